@@ -1,0 +1,32 @@
+# The three kinds of target that the folders are made of.
+
+# qt7_library(NAME LIBRARY...): all sources of this folder as a static library.
+function(qt7_library name)
+  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
+  add_library(${name} STATIC ${sources})
+  target_link_libraries(${name} PUBLIC ${ARGN})
+endfunction()
+
+# qt7_program(NAME SOURCES FILE... [LIBRARIES LIBRARY...] [DESTINATION DIR])
+# Installed as NAME and NAME.exe, because callers use both names.
+function(qt7_program name)
+  cmake_parse_arguments(arg "" "DESTINATION" "SOURCES;LIBRARIES" ${ARGN})
+  if(NOT arg_DESTINATION)
+    set(arg_DESTINATION u/qt7/xeq)
+  endif()
+  add_executable(${name} ${arg_SOURCES})
+  target_link_libraries(${name} PRIVATE ${arg_LIBRARIES})
+  install(TARGETS ${name} RUNTIME DESTINATION ${arg_DESTINATION})
+  install(CODE "
+    file(CREATE_LINK ${name} \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/${arg_DESTINATION}/${name}.exe\"
+         SYMBOLIC)")
+endfunction()
+
+# qt7_tests(NAME LIBRARY...): all GoogleTest sources of this folder as the test program test_NAME.
+function(qt7_tests name)
+  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
+  add_executable(test_${name} ${sources})
+  target_link_libraries(test_${name} PRIVATE ${ARGN} GTest::gmock GTest::gtest_main)
+  gtest_discover_tests(test_${name} TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST
+                       DISCOVERY_TIMEOUT 120 PROPERTIES TIMEOUT 300)
+endfunction()
