@@ -1,0 +1,47 @@
+// One table names every data file: kind and short name give the path.
+#pragma once
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace qt7 {
+
+enum FileKind {
+  kSystemFile = 0,
+  kTipFile = 2,
+  kAlignmentFile = 3,
+  kShellFile = 6,
+  kTemplateFile = 7,
+  kIconFile = 8,
+  kMacroFile = 9,
+  kToleranceFile = 12,
+  kNominal321File = 13,
+  kProgramFile = 14,
+  kSetPointFile = 16,
+  kFeatureFile = 17,
+  kFormPlotFile = 19,
+  kMiscFile = 22,
+  kFileKinds = 42
+};
+
+struct FileKindRow {
+  int naming, area, subdirectory;
+  int32_t version, record_size;
+};
+const FileKindRow* file_kind(int kind);  // null for an unknown kind
+
+int f_MakeName(std::string_view name, int kind, std::string& path);
+int f_FileExists(std::string_view name, int kind, int mode, std::string& path);
+int f_MakeNameDefData(std::string_view name, int kind, std::string& path);
+void f_MakeDefPart(std::string_view part);
+int f_MakePath(std::string_view part_or_path);
+// Makes the part current and names the program's files; the path is that of the ".R" file.
+int f_InitFiles(std::string_view part, std::string_view program, std::string& path);
+std::string current_part();
+std::string default_part();
+std::string default_part_path();
+
+int GetIconPath(std::string& path, std::string_view icon);
+int GetDefIcon(int32_t code, std::string& icon, std::string& path);
+
+}  // namespace qt7

@@ -1,0 +1,47 @@
+// The calls that go upwards: what lower folders ask of screens, controller link and CAD model.
+//
+// The defaults are harmless and are what console tools run with. The measuring program fills the
+// struct at start-up; a test fills just what it watches. Whoever needs a further call adds a line
+// here, with a default that lets a program without screens and machine go on.
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+
+namespace qt7 {
+
+struct Co;
+struct FeatureRec;
+struct BlockInfo;
+
+struct Upcalls {
+  // Asking the operator. Answers 0 for yes, kErrRefused or kErrAborted for no.
+  std::function<int(int question, std::string_view text, std::string_view file)> DoFileConfirm =
+      [](int, std::string_view, std::string_view) { return 0; };
+  std::function<int(int text1, std::string_view with1, int text2, std::string_view with2, bool ask)>
+      DoPrompt = [](int, std::string_view, int, std::string_view, bool) { return 0; };
+  std::function<bool(std::string_view title, std::string_view question)> PrteAskOk =
+      [](std::string_view, std::string_view) { return true; };
+
+  // Requests of the operator and the server, polled between commands: 0 go on, kJumped, else stop.
+  std::function<int(const char* caller)> CheckForAction = [](const char*) { return 0; };
+
+  // The execute screen.
+  std::function<void(std::string_view text)> UpdateText = [](std::string_view) {};
+  std::function<void(bool on)> BusyCursor = [](bool) {};
+
+  // View blocks of a program, for the program screens.
+  std::function<int(const BlockInfo&)> AddBlock = [](const BlockInfo&) { return 0; };
+  std::function<int()> DeleteAllBlocks = [] { return 0; };
+
+  // The controller: request codes of the link; 0 or an error.
+  std::function<int(int request)> fpxvaltalk = [](int) { return 0; };
+
+  // A stored feature is shown to the CAD model.
+  std::function<int(const FeatureRec&)> QT7FeatToCad = [](const FeatureRec&) { return 0; };
+};
+
+Upcalls& upcalls();
+
+}  // namespace qt7
