@@ -1,0 +1,26 @@
+// The execution pass: runs one command, or the stored program from its read position on.
+#pragma once
+#include "qt7/store/records.h"
+
+namespace qt7 {
+
+// flags are those of the request. With kWholeProgram co receives the command that failed.
+int execpass(Co& co, int flags);
+int ExecComm(Co& co, int flags);
+
+int InitExecPass();  // once, until FreeExecPass
+void FreeExecPass();
+int InitStdFeatures();
+
+int NotErrors(int code);     // 0 for kPassEnds
+int JustWarnings(int code);  // 0 for warnings
+// Takes a command that failed while it was learned out of the program again.
+int CheckForDelete(int flags, int result, Co& co);
+
+// The last command that measures until DONE/, for what repeats or extends the last feature.
+const Co& LastCo();
+// The last automatic element learned; code 0 when there is none.
+const Co& AutoFeatCo();
+bool& HistUpdateOneLine();  // the history follows single commands
+
+}  // namespace qt7

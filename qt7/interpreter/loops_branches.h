@@ -1,0 +1,24 @@
+// Loops, jumps and comparisons inside one program level.
+#pragma once
+#include <cstdint>
+#include <string_view>
+
+#include "qt7/store/records.h"
+
+namespace qt7 {
+
+extern int LoopCounter;  // of the newest loop
+
+int InitLoopStack();
+void ReleaseStack();
+// Ends the newest loop of the current level; -20 when there is none.
+int PopLoopStack();
+int UpdateLoopFeature(bool counter_only);
+// Brings a changed loop feature back into its loop.
+int UpdateLoopStack(const FeatureRec& feature);
+// 0: the label is no loop variable. 1: done, position is where execution goes on.
+int BranchLoop(std::string_view label, int64_t& position);
+
+void register_flow_handlers();
+
+}  // namespace qt7

@@ -1,0 +1,23 @@
+// Labels to which a part program goes on when a command fails.
+#pragma once
+#include <string>
+
+namespace qt7 {
+
+int InitErrorStacks();
+void ReleaseErrors();
+void PopOnErrorCurrLevel();
+int ResetON_ERROR(int scope, int error_class);
+
+// Routes one error: kJumped when execution goes on at a handler, the code itself when no handler
+// may take it, 0 when none does.
+int aerror(const char* caller, int code);
+bool RecoverableError(int code);
+int CheckOutTol();  // -88 when more results are out of tolerance than the program allows
+
+extern int SystemErrNo;  // what a handler took last
+extern std::string SystemErrMsg;
+
+void register_error_handlers();
+
+}  // namespace qt7
