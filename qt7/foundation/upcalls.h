@@ -29,6 +29,17 @@ struct Upcalls {
 
   // The execute screen.
   std::function<void(std::string_view text)> UpdateText = [](std::string_view) {};
+  std::function<void()> UpdateTextControl = [] {};  // empties the text area at a page break
+  std::function<int(const Co&)> UpdateTextWrite = [](const Co&) { return 0; };
+  // Position 0 replaces the summary, 1 appends and shows it, 2 appends.
+  std::function<int(int position, std::string_view text)> UpdateSummary =
+      [](int, std::string_view) { return 0; };
+  std::function<int(std::string& line)> UpdateKeyboard = [](std::string&) { return -23; };
+  std::function<int(std::string_view path, int device)> UpdateHeader = [](std::string_view, int) {
+    return 0;
+  };
+  std::function<int(std::string_view path, std::string_view name)> DisplayFile =
+      [](std::string_view, std::string_view) { return 0; };
   std::function<void(bool on)> BusyCursor = [](bool) {};
 
   // View blocks of a program, for the program screens.
@@ -37,6 +48,24 @@ struct Upcalls {
 
   // The controller: request codes of the link; 0 or an error.
   std::function<int(int request)> fpxvaltalk = [](int) { return 0; };
+
+  // The printers: request 10 prints a file and removes it, 33 prints a piece of text.
+  std::function<int(int request, std::string_view text)> SendToPrinter = [](int, std::string_view) {
+    return 0;
+  };
+  std::function<bool(int printer)> HavePrinter = [](int) { return false; };
+  std::function<int(int printer, bool program_ends, int count)> SendFormFeeds = [](int, bool, int) {
+    return 0;
+  };
+
+  // What the store needs of the interpreter: values of expressions and of names with extensions.
+  std::function<int(std::string_view text, double& value)> expr = [](std::string_view, double&) {
+    return -74;
+  };
+  std::function<int(double& value, const FeatureRec&, std::string_view extension)> GetExtValue =
+      [](double&, const FeatureRec&, std::string_view) { return -30; };
+  std::function<int(std::string_view name, std::string_view extension, std::string& value)>
+      FindStringFeature = [](std::string_view, std::string_view, std::string&) { return -29; };
 
   // A stored feature is shown to the CAD model.
   std::function<int(const FeatureRec&)> QT7FeatToCad = [](const FeatureRec&) { return 0; };

@@ -1,0 +1,22 @@
+// Texts by name: text variables and parts of them, and the texts of features.
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "qt7/store/records.h"
+
+namespace qt7 {
+
+void InitExtensionsString();
+
+int StringMapExtToIndex(std::string_view extension, const FeatureRec& feature, int& index);
+
+enum TextFound { kNothingFound = 0, kTextValue = 1, kNameFound = 2, kPlainText = 4 };
+// The text that name and extension stand for. allow: kNameFound lets a feature without extension
+// answer with its name, kPlainText an unknown name with `text`.
+int FindStringFeature(std::string_view name, std::string_view extension, std::string& value,
+                      std::string_view text = {}, int allow = 0, int* found = nullptr);
+// Stores a text under a name, which may have an extension and subscripts.
+int AddStringFeature(std::string_view name, const Co& co, int kind, std::string_view text);
+
+}  // namespace qt7
