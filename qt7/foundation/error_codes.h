@@ -61,6 +61,28 @@ inline constexpr int kErrFileExtension = -260;
 inline constexpr int kErrRefused = -297;  // the operator said no
 inline constexpr int kErrTextTooLong = -333;
 
+// Stored programs and libraries
+inline constexpr int kErrNoRecordThere = -11;
+inline constexpr int kErrCommandFile = -12;  // also: a head or library can't be written
+inline constexpr int kErrLabelFile = -16;
+inline constexpr int kErrTextFile = -35;
+inline constexpr int kErrTooManyLevels = -38;
+inline constexpr int kErrNameReference = -79;
+inline constexpr int kErrTooManyNames = -155;
+inline constexpr int kErrNotOpen = -160;
+inline constexpr int kErrBlockFile = -198;
+inline constexpr int kErrBlockText = -199;
+inline constexpr int kErrNoSuchLine = -218;
+inline constexpr int kErrTooManyPrograms = -235;
+inline constexpr int kErrSection = -242;
+inline constexpr int kErrLibraryOpen = -243;
+inline constexpr int kErrLibraryHead = -245;
+inline constexpr int kErrLibraryTable = -246;
+inline constexpr int kErrInLibrary = -249;  // can't be written
+inline constexpr int kErrNoProgram = -250;
+inline constexpr int kErrNoProgramName = -256;
+inline constexpr int kErrScanNameTooLong = -332;
+
 // Geometry and hits
 inline constexpr int kErrDegenerate = -18;
 inline constexpr int kErrNoHit = -20;
