@@ -14,6 +14,7 @@ namespace qt7 {
 struct Co;
 struct FeatureRec;
 struct BlockInfo;
+struct SetPoint;
 
 struct Upcalls {
   // Asking the operator. Answers 0 for yes, kErrRefused or kErrAborted for no.
@@ -80,9 +81,42 @@ struct Upcalls {
       [](double&, const FeatureRec&, std::string_view) { return -30; };
   std::function<int(std::string_view name, std::string_view extension, std::string& value)>
       FindStringFeature = [](std::string_view, std::string_view, std::string&) { return -29; };
+  std::function<bool(std::string_view name)> IsItMath = [](std::string_view) { return false; };
+  std::function<int(std::string_view name)> IsLabelValid = [](std::string_view) { return 0; };
+  // Reports a stored feature on every device that wants all features of this kind.
+  std::function<int(const FeatureRec&)> AutoReport = [](const FeatureRec&) { return 0; };
+
+  // A measuring command starts its feature.
+  std::function<void()> ResetMDP = [] {};  // forgets the measured datum point
+  std::function<void(const Co&)> UpdateMeasure = [](const Co&) {};
+  std::function<bool()> FakeDCCInLearn = [] { return false; };
+  std::function<void()> UpdatePlane = [] {};  // the reference plane has another name
+  std::function<int(int flags)> StartErrorRecovery = [](int) { return 0; };
+
+  // Hits that are read from a file or pass through the buffer. AppendScanPoint answers 1 when no
+  // scan program is being recorded, 2 when the hit was taken.
+  std::function<int(SetPoint&)> AdjustMDP = [](SetPoint&) { return 0; };
+  std::function<int(const SetPoint&, std::string_view file, int number)> RecallForMDP =
+      [](const SetPoint&, std::string_view, int) { return 0; };
+  std::function<int(const SetPoint&, int32_t code, bool new_line)> AppendScanPoint =
+      [](const SetPoint&, int32_t, bool) { return 1; };
+  std::function<int(bool open)> ScanBufferCommand = [](bool) { return 0; };
+  std::function<int(SetPoint&)> CompensateHit = [](SetPoint&) { return 0; };
+  std::function<void(FeatureRec&, const SetPoint&, bool compensated)> SetProbeCompInfo =
+      [](FeatureRec&, const SetPoint&, bool) {};
+
+  // Default names and values that the learn screens keep.
+  std::function<int(std::string_view rule, std::string& text)> ArgDefault =
+      [](std::string_view, std::string& text) { return text.clear(), 0; };
+  std::function<int(std::string_view name, int item, std::string& next)> GetDefNameItem =
+      [](std::string_view name, int, std::string& next) { return next = name, 0; };
 
   // A stored feature is shown to the CAD model.
   std::function<int(const FeatureRec&)> QT7FeatToCad = [](const FeatureRec&) { return 0; };
+  std::function<void(bool ignore)> QT7FeatToCadIgnore = [](bool) {};
+  std::function<void(const Co&, const FeatureRec&)> CadNominalColor = [](const Co&,
+                                                                         const FeatureRec&) {};
+  std::function<void()> CadRedraw = [] {};
 };
 
 Upcalls& upcalls();

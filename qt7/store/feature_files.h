@@ -1,0 +1,33 @@
+// Named feature files: features and variables of a part saved, read back and listed.
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "qt7/store/records.h"
+
+namespace qt7 {
+
+// Writes every feature to a new file; confirm: the operator is asked before one is replaced.
+[[nodiscard]] int WriteFeatureData(std::string_view name, bool confirm);
+
+enum FeatureWriteMode {
+  kWriteAllFeatures = 0,
+  kAppendAllFeatures = 1,
+  kOpenFeatureFile = 2,
+  kOpenFeatureFileForAppending = 3,
+  kWriteOneFeature = 4,  // text names it
+  kCloseFeatureFile = 5
+};
+[[nodiscard]] int WriteFeatureDataWA(std::string_view name, int mode, const char* text);
+
+// Reads files of every record version.
+int ReadFeatureData(std::string_view file);                               // stores all
+int ReadFeatureDataOne(std::string_view file, std::string_view feature);  // stores one
+int ReadFeatureDataOnePeek(std::string_view file, std::string_view feature, FeatureRec& record);
+// Lists time and name of the features (kind 0: of every kind) in a file; how many, or an error.
+int ReadFeatureDataList(std::string_view file, std::string_view list_path, int32_t kind);
+
+// old: a record of that version's size.
+void MapFeatureToCurrentVersion(int version, const void* old, FeatureRec& feature);
+
+}  // namespace qt7
