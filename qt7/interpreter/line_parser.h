@@ -1,0 +1,16 @@
+// Pass 2: one line of program text becomes a command record. Values aren't looked at here.
+#pragma once
+#include <string_view>
+
+#include "qt7/store/records.h"
+
+namespace qt7 {
+
+// 0, -2 when a text block goes on in the next lines, or an error; the record then holds what was
+// understood. Texts go to the text store of the current program.
+int BuildStruct(std::string_view line, Co& co);
+
+// Makes the record one that keeps a text: a comment, a kept line or an assignment.
+int SetCoForText(Co& co, int32_t code, std::string_view text);
+
+}  // namespace qt7

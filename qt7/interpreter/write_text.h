@@ -1,0 +1,15 @@
+// A stored program is written back as text.
+#pragma once
+#include <string_view>
+
+namespace qt7 {
+
+// Replaces the text at path by the current level's program; empty: the program's own text.
+// ".writeend." writes that too and adds the end line when there is none. A program without commands
+// leaves its text alone.
+int BuildAscii(std::string_view path = {});
+
+// Adds a whole file to the text at path; empty: the program's own text.
+int AppendAscii(std::string_view path, std::string_view source);
+
+}  // namespace qt7

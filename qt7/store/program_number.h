@@ -1,0 +1,11 @@
+// Numbers as the system writes them into program text.
+#pragma once
+#include <string>
+
+namespace qt7 {
+
+// Decimals -1: as configured; a scan program always gets 6. room counts the ending NUL; a longer
+// text is cut to room characters and answered with kErrTooLong.
+int StripTrail0s(std::string& text, int decimals, double value, int room);
+
+}  // namespace qt7
