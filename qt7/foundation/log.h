@@ -2,6 +2,7 @@
 // records.
 #pragma once
 #include <cstdint>
+#include <cstdio>
 
 namespace qt7 {
 
@@ -23,20 +24,27 @@ void lprintf(uint32_t mask, const char* format, ...) __attribute__((format(print
 void mp(int level, const char* format, ...) __attribute__((format(printf, 2, 3)));
 
 // Kind 0: label is a format with its values. Other kinds dump the record that the first value
-// points to, through the function that the record's owner has set.
+// points to, through the function that the record's owner has set. Kind 2: a count and a pointer to
+// that many doubles. Kind 7: the record and an int.
 void dbgprintf(uint32_t mask, int kind, const char* label, ...);
-using RecordDump = void (*)(uint32_t mask, const char* label, const void* record,
-                            const void* second);
+using RecordDump = void (*)(uint32_t mask, const char* label, const void* record, intptr_t second);
 void set_record_dump(int kind, RecordDump dump);
 
 // Console tools send the log to standard output, without the tag "RZ " and whatever the category.
 void log_to_console(bool on);
 
+// Opened for appending after it was emptied, so that programs that log at the same time never
+// overwrite each other's lines; standard error when that fails.
+FILE* lopen(const char* path);
+
 // Command line: an optional option word, then debug words. Gives the new argument count.
 int debug_init(int argc, char** argv);
-int debug_decode(int count, const char* const* words);
-int debug_set(const char* text);
+int debug_decode(int count, const char* const* words);  // the number of words used
+int debug_set(const char* text);                        // replaces the categories
 void debug_fin();
+
+// An internal mistake: the log names the place and the program ends.
+[[noreturn]] void assertion_failed(const char* file, int line);
 
 void msg(const char* format, ...) __attribute__((format(printf, 1, 2)));
 [[noreturn]] void fatal(const char* format, ...) __attribute__((format(printf, 1, 2)));

@@ -8,7 +8,9 @@
 
 namespace qt7 {
 
-// Bytes above 126 stay as they are in Japanese.
+// Bytes above 126 stay as they are in Japanese. Whoever reads the settings says which language it
+// is.
+void set_japanese_case(bool on);
 int TKtoupper(int character);
 int TKtolower(int character);
 

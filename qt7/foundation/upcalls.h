@@ -5,6 +5,7 @@
 // here, with a default that lets a program without screens and machine go on.
 #pragma once
 #include <cstdint>
+#include <cstdlib>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -60,6 +61,9 @@ struct Upcalls {
   std::function<int(std::string_view label, int64_t& position)> BranchLoop =
       [](std::string_view, int64_t&) { return 0; };
   std::function<int()> SubLevelInc = [] { return 0; };  // a program level was entered
+
+  // Ends the program in good order, after an internal mistake with status -1.
+  std::function<void(int status)> main_exit = [](int status) { std::exit(status == 0 ? 0 : 1); };
 
   // The controller: request codes of the link; 0 or an error.
   std::function<int(int request)> fpxvaltalk = [](int) { return 0; };
