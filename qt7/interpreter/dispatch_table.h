@@ -19,6 +19,9 @@ struct HandlerRow {
 // Rows in any order. A code that has a handler already gets the new one.
 void add_handlers(std::span<const HandlerRow> rows);
 
+// Comments, kept lines, and the commands that only structure a program.
+void register_text_handlers();
+
 Handler FindFunc(const Co& co);  // null when there is none
 int FuncTabSize();
 

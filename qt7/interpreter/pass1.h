@@ -20,11 +20,6 @@ int WriteCommand(bool reposition, Co& co);
 void InitPass1();
 void FreePass1();
 
-// The twelve standard features, in the current language; row counts from 0.
-inline constexpr int kStandardNames = 12;
-const std::string& standard_name(int row);
-// Whether it is one of them, in the current language or in English.
-bool is_standard_name(std::string_view name);
 // A standard feature's English name; false when the name is none of them or already English.
 bool NativeToEnglishNames(std::string_view name, std::string& english);
 

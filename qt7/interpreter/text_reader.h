@@ -2,8 +2,10 @@
 #pragma once
 #include <cstdint>
 #include <cstdio>
+#include <deque>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace qt7 {
 
@@ -15,21 +17,33 @@ class TextReader {
   TextReader& operator=(const TextReader&) = delete;
 
   [[nodiscard]] int open(std::string_view path);  // 0, kErrFileMissing or kErrOpen
-  // The next line with its line end, as far as the file has one. False at the end or when reading
-  // fails: error() tells them apart.
+  // The next line with its line end, as far as the file has one. Comments and texts that are longer
+  // than a program line come as several. False at the end or when reading fails: error() tells them
+  // apart.
   bool next(std::string& line);
   int error() const { return error_; }
 
-  // After a line that opens a text block: whether the block is closed further down. If not, the
-  // opening line is a faulty one (kErrSyntax) and the lines after it are commands.
+  // To be asked when pass 1 wants more lines: whether the text block is closed further down. If
+  // not, the line that opens it is a faulty one (kErrSyntax) and the lines after it are commands.
   bool block_ends();
 
  private:
+  bool read_line(std::string& line);
+  void find_last_closing();
+
   FILE* file_ = nullptr;
   int error_ = 0;
-  int64_t last_closing_ = -1;  // offset of the last line that closes a block; -1 not yet looked for
-  char* line_ = nullptr;
+  bool in_block_ = false;
+  int64_t last_closing_ = -1;  // offset behind the last line that can close a block; -1 not known
+  char* buffer_ = nullptr;
   size_t room_ = 0;
+  std::deque<std::string> pieces_;
 };
+
+// What a text block keeps of a line. True when the line closes the block.
+bool keep_block_line(std::string_view line, std::string& kept);
+
+// A comment or kept line, each piece short enough for a program line and of the same sort.
+std::vector<std::string> text_pieces(std::string_view line);
 
 }  // namespace qt7

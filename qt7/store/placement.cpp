@@ -1,0 +1,93 @@
+#include "qt7/store/placement.h"
+
+#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/lang_texts.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/store/program_set.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kErrNotAllowedHere = -49;
+constexpr int kErrOnlyElsewhere = -75;
+constexpr int kErrNoScanProgram = -39;
+constexpr int kErrNoSubroutine = -214;
+constexpr int kErrNoAlignmentProgram = -354;
+
+constexpr int kAbortAlignmentText = 235;
+constexpr int kAbortSubroutineText = 204;
+
+bool is_called_program(int kind) {
+  return kind == kSubroutine || kind == kToolChangeProgram || kind == kAlignmentProgram;
+}
+
+int current_kind() { return program_kind(current_program().head.type); }
+
+}  // namespace
+
+int SOSErrorCmdRTL(int command_number, int32_t option_code, int code, int order) {
+  const CommandRec* command = GetComRec(command_number);
+  const OptionRec* option = GetOptId(option_code);
+  std::string text = command ? command->name.str() : std::string();
+  text += "/";
+  text += option ? option->name.view() : " ";
+  SetErrorDb(text, code, order);
+  return code;
+}
+
+int CanWeExecCmdRTL(int32_t code) {
+  if (!IsCmdInDB(code)) return 0;
+  const OptionRec* option = GetOptId(code);
+  if (!option || !option->placement) return 0;
+
+  const int kind = current_kind();
+  const bool called = is_called_program(kind);
+  const struct {
+    int bit;
+    bool broken;
+    int code, named_kind;
+  } rules[] = {
+      {0x04, called, kErrNotAllowedHere, kind},
+      {0x01, kind == kScanProgram, kErrNotAllowedHere, kScanProgram},
+      {0x10, kind == kAlignmentProgram, kErrNotAllowedHere, kAlignmentProgram},
+      {0x08, !called, kErrOnlyElsewhere, 0},
+      {0x02, kind != kScanProgram, kErrOnlyElsewhere, kScanProgram},
+      {0x20, kind != kAlignmentProgram, kErrOnlyElsewhere, kAlignmentProgram},
+  };
+  for (const auto& rule : rules)
+    if ((option->placement & rule.bit) && rule.broken)
+      return SOSErrorTextRTL(rule.named_kind << 16, rule.code, 97);
+  return 0;
+}
+
+int CanWeEndSubRTL(int32_t code) {
+  const int kind = current_kind();
+  int refusal = kErrBadRequest;
+  bool fits = false;
+  switch (code) {
+    case 9002:
+    case 80112:
+      refusal = kErrNoSubroutine;
+      fits = is_called_program(kind);
+      break;
+    case 13202:
+      refusal = kErrNoScanProgram;
+      fits = kind == kScanProgram;
+      break;
+    case 30004:
+      refusal = kErrNoAlignmentProgram;
+      fits = kind == kAlignmentProgram;
+      break;
+  }
+  if (cv()->LearnMode == kLearnMode && SubLevel == 0) fits = false;
+  return fits ? 0 : refusal;
+}
+
+std::string AbortSubText() {
+  return GetTextPtr(
+      kText20, current_kind() == kAlignmentProgram ? kAbortAlignmentText : kAbortSubroutineText);
+}
+
+}  // namespace qt7
