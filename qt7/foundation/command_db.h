@@ -8,7 +8,7 @@
 
 namespace qt7 {
 
-extern int dberr;    // why the last look-up found nothing
+extern int dberr;    // of the last look-up: 0, or why it found nothing
 extern int COMM_ID;  // number of the command found last by name
 
 int OpenDb();  // all databases of the language, once a process

@@ -76,6 +76,10 @@ struct ComOptName {
 };
 static_assert(sizeof(ComOptName) == 28);
 
+// Texts in slots: text n begins at (n - 1) times this.
+inline constexpr int kArgumentTextSize = 40;  // "_args.data"
+inline constexpr int kSwitchTextSize = 25;    // "_switch.data"
+
 struct ArgRec {
   int32_t text_handle;  // 0 in the file
   int16_t text_number;
@@ -95,5 +99,14 @@ struct ArgRec {
 };
 static_assert(sizeof(ArgRec) == 24 && offsetof(ArgRec, type) == 6 && offsetof(ArgRec, last) == 14 &&
               offsetof(ArgRec, default_setting) == 18);
+
+struct ServoErrRec {
+  int16_t display_manual, display_automatic;
+  int16_t process_manual, process_automatic;
+  int16_t tf_number, bit_number;
+  int16_t axis;         // 1 X, 2 Y, 3 Z, 4 W; -v adds v to the text
+  int16_t text_number;  // in "_servo.data", from 1: its first line belongs to no error
+};
+static_assert(sizeof(ServoErrRec) == 16);
 
 }  // namespace qt7

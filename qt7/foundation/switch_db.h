@@ -2,6 +2,7 @@
 #pragma once
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace qt7 {
 
@@ -16,5 +17,14 @@ int plot_color_count();
 // english tells that the name was found in the English list only.
 int PlotColorSwitchOffset(std::string_view color, bool* english = nullptr);
 int DBGetColor(int n, std::string& name);
+
+// One line of a language's plot colour file.
+struct PlotColor {
+  std::string name;
+  std::string x_color;
+  std::string alternate;  // "*": none
+};
+// The user's file, else the shipped one; empty without either.
+std::vector<PlotColor> read_plot_colors(char language_letter);
 
 }  // namespace qt7

@@ -16,6 +16,7 @@ struct Co;
 struct FeatureRec;
 struct BlockInfo;
 struct SetPoint;
+int f_MakeName(std::string_view name, int kind, std::string& path);
 
 struct Upcalls {
   // Asking the operator. Answers 0 for yes, kErrRefused or kErrAborted for no.
@@ -114,6 +115,15 @@ struct Upcalls {
       [](std::string_view, std::string& text) { return text.clear(), 0; };
   std::function<int(std::string_view name, int item, std::string& next)> GetDefNameItem =
       [](std::string_view name, int, std::string& next) { return next = name, 0; };
+  // The program store names the files of a part's program; the path is theirs without a suffix.
+  std::function<int(std::string_view program, int kind, std::string& path)> MakeSupportFilesRTL =
+      [](std::string_view program, int kind, std::string& path) {
+        return f_MakeName(program.substr(0, 12), kind, path);
+      };
+
+  // Names of the reserved variables, loaded and freed with the databases.
+  std::function<int()> InitRsvData = [] { return 0; };
+  std::function<void()> FreeRsvData = [] {};
 
   // A stored feature is shown to the CAD model.
   std::function<int(const FeatureRec&)> QT7FeatToCad = [](const FeatureRec&) { return 0; };

@@ -1,0 +1,121 @@
+// What an error code says to the operator, and what the last errors were.
+#include "qt7/foundation/errors.h"
+
+#include <cstdint>
+#include <cstdio>
+#include <cstring>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/text_db.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kHistorySize = 4;
+constexpr std::size_t kLongestText = 79;
+constexpr int kBadLabelCharacter = -6;
+constexpr int kFirstContourError = -322, kLastContourError = -329;
+constexpr int kSubroutineExit = -349;
+constexpr int kComposedText = -357;
+constexpr int kTextBefore = 98;
+
+struct Entry {
+  int code = 0;  // 0: empty
+  std::string text;
+};
+
+struct Errors {
+  TextDb texts;
+  Entry replaced;  // the latest one only: an older one would speak of a file long closed
+  ErrorDetails details;
+  Entry history[kHistorySize];
+  int next = 0;
+
+  int latest() const { return (next + kHistorySize - 1) % kHistorySize; }
+};
+Errors errors;
+
+std::string system_error_text(int number) {
+  const char* text = strerrordesc_np(number);
+  return text ? text : " ??? ";
+}
+
+}  // namespace
+
+int InitErrorDb() {
+  errors.replaced = {};
+  return OpenRamDb(errors.texts, "_errmsg.data");
+}
+
+void FreeErrorDb() { CloseRamDb(errors.texts); }
+
+void DumpError() { DumpRamDb(errors.texts); }
+
+ErrorDetails& error_details() { return errors.details; }
+
+std::string GetError(int code) {
+  code = static_cast<int16_t>(code);
+  if (code < kLowestError) code += 1000;
+  const ErrorDetails& live = errors.details;
+  const std::string text = GetRamDb(errors.texts, code);
+  if (code == kErrServo || code == kErrServoFatal) return live.servo_error;
+  if (code == kErrFatal) return errors.history[errors.latest()].text;
+  if (code == kErrSystem) return system_error_text(live.system_error);
+  if (code <= kFirstContourError && code >= kLastContourError)
+    return format_text("%s (%d)", text.c_str(), live.contour_number);
+  if (code == kBadLabelCharacter && live.label_letter)
+    return format_text("%s (%c)", text.c_str(), live.label_letter);
+  if (code == kSubroutineExit) return live.sub_exit;
+  if (code == kComposedText) return live.error_text;
+  if (code != 0 && code == errors.replaced.code) return errors.replaced.text;
+  return text;
+}
+
+void SetErrorDb(std::string_view text, int code, int order) {
+  const std::string stored = GetRamDb(errors.texts, code), given(text);
+  const bool before = order == kTextBefore;
+  errors.replaced = {code, format_text("%s %s", (before ? given : stored).c_str(),
+                                       (before ? stored : given).c_str())
+                               .substr(0, kLongestText)};
+}
+
+void BuildErrorStr(int code, std::string_view text) {
+  if (code == 0 || code == kErrFatal) return;
+  const std::string error = GetError(code), detail(text);
+  const bool traced = debuglevel & trace::kOnErr;
+  if (traced)
+    std::printf("ErrHistCt = %d; err = %s; str = %s\n", errors.next, error.c_str(), detail.c_str());
+  errors.history[errors.next] = {
+      code, (detail.empty() ? error : error + ": " + detail).substr(0, kLongestText)};
+  errors.next = (errors.next + 1) % kHistorySize;
+  if (traced) std::printf("  ErrHistCt now at %d\n", errors.next);
+}
+
+void ResetError() {
+  for (Entry& entry : errors.history) entry = {};
+  errors.next = 0;
+}
+
+int ReturnErrorPos() { return errors.latest(); }
+
+std::string LastError(int& code) {
+  const Entry& entry = errors.history[errors.latest()];
+  code = entry.code;
+  return entry.text;
+}
+
+std::string PopAllErrors() {
+  std::string texts;
+  for (int taken = 0; taken < kHistorySize; ++taken) {
+    Entry& entry = errors.history[errors.latest()];
+    if (entry.code == 0) break;
+    texts += entry.text + "\n";
+    entry = {};
+    errors.next = errors.latest();
+  }
+  return texts;
+}
+
+}  // namespace qt7
