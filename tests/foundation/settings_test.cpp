@@ -1,0 +1,123 @@
+// Numbered settings, and values in the operator's units.
+#include <gtest/gtest.h>
+
+#include <cstring>
+
+#include "qt7/foundation/config.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/units.h"
+#include "tests/support/private_tree.h"
+
+namespace qt7 {
+namespace {
+
+constexpr const char* kFile = "/u/qt7/sys_data/files/sysconfed.bin";
+
+struct Items {
+  explicit Items(int count) : bytes(64 * count, '\0') {}
+  template <typename Value>
+  void set(int item, Value value) {
+    std::memcpy(&bytes[64 * item], &value, sizeof value);
+  }
+  void text(int item, const std::string& text) { bytes.replace(64 * item, text.size(), text); }
+  std::string bytes;
+};
+
+TEST(Settings, FileThenDefaults) {
+  const test::PrivateTree tree;
+  CloseSysconfed();
+  EXPECT_EQ(InitConfigure(), kErrNoConfiguration);
+  Items items(10);
+  items.set(0, 3);  // a language that is not installed
+  items.text(5, "ACME Works" + std::string(53, ' '));
+  items.text(6, " ");
+  items.set(8, 12.75);
+  items.set(9, -7);
+  tree.write(kFile, items.bytes + "rest");
+  ASSERT_EQ(InitConfigure(), 0);
+
+  const struct {
+    int item, value, status;
+  } numbers[] = {{0, 0, 0},  {9, -7, 0}, {10, 0, 2}, {52, 0, 2}, {53, 4, 0},
+                 {59, 1, 0}, {85, 2, 0}, {86, 0, 0}, {95, 1, 0}, {-1, 0, 2}};
+  for (const auto& n : numbers) {
+    EXPECT_EQ(IntConf(n.item), n.value) << n.item;
+    EXPECT_EQ(ConfErr, n.status) << n.item;
+  }
+  EXPECT_EQ(RealConf(8), 12.75);
+  EXPECT_EQ(RealConf(10), 0.0);
+  EXPECT_EQ(ConfErr, 2);
+  EXPECT_STREQ(TextConf(5), "ACME Works");
+  EXPECT_STREQ(TextConf(6), " ");
+  EXPECT_STREQ(TextConf(90), "RED");
+  EXPECT_EQ(TextConf(95), nullptr);
+
+  tree.write("/u/qt7/database/hswitch.data", "x");
+  ASSERT_EQ(InitConfigure(), 0);
+  EXPECT_EQ(IntConf(0), 3);
+  CloseSysconfed();
+  EXPECT_EQ(IntConf(9), 0);
+}
+
+TEST(Units, DegreesMinutesSeconds) {
+  const struct {
+    double dms, degrees;
+  } cases[] = {{45.3, 45.5},   {30.1545, 30.2625}, {10.3, 10.5},
+               {-10.3, -10.5}, {10.06, 10.1},      {0, 0}};
+  for (const auto& c : cases) {
+    EXPECT_NEAR(getdeg(c.dms), c.degrees, 1e-12);
+    EXPECT_NEAR(getdms(c.degrees), c.dms, 1e-12);
+  }
+  EXPECT_NEAR(getdeg(10.59999999999), 11.0, 1e-9);
+  EXPECT_NEAR(getdeg(10.5999999999), 11.0111111, 1e-6);
+  EXPECT_NEAR(getdms(10.9999999999999), 11.0, 1e-12);
+}
+
+TEST(Units, BetweenSystemAndOperator) {
+  static UnitModes modes;
+  set_unit_source([] { return modes; });
+  const struct {
+    UnitModes modes;
+    int kind;
+    double system, user;
+  } both_ways[] = {{{1, 1, 1, 0}, kLength, 25.4, 1},
+                   {{0, 1, 1, 0}, kLength, 25.4, 25.4},
+                   {{0, 1, 1, 0}, kAngle, CCDEGTORAD * 90, 90},
+                   {{0, 2, 1, 0}, kAngle, CCDEGTORAD * 45.5, 45.3},
+                   {{0, 0, 1, 0}, kAngle, 1.5, 1.5},
+                   {{0, 1, 1, 1}, kTemperature, 20, 68},
+                   {{1, 1, 1, 0}, kPercent, 0.5, 0.5}};
+  for (const auto& c : both_ways) {
+    modes = c.modes;
+    double value = c.system;
+    UserAxis(c.kind, value);
+    EXPECT_NEAR(value, c.user, 1e-12) << c.kind;
+    SystemAxis(c.kind, value);
+    EXPECT_NEAR(value, c.system, 1e-12) << c.kind;
+  }
+  // Angles that commands want in degrees, whatever the operator types.
+  const struct {
+    UnitModes modes;
+    int kind;
+    double typed, degrees;
+  } typed[] = {{{0, 1, 2, 0}, kAngleFirst, 30, 30},
+               {{0, 1, 2, 0}, kAngleSecond, 30.3, 30.5},
+               {{0, 0, 2, 0}, kAngleFirst, CCDEGTORAD * 30, 30}};
+  for (const auto& c : typed) {
+    modes = c.modes;
+    double value = c.typed;
+    ArgumentUnits(c.kind, value);
+    EXPECT_NEAR(value, c.degrees, 1e-12);
+  }
+  double share = 0.25;
+  EXPECT_EQ(GetUserUnits(kPercent, share), 0);
+  EXPECT_EQ(share, 25);
+  ArgumentUnits(kPercent, share);
+  EXPECT_EQ(share, 0.25);
+  EXPECT_EQ(GetUserUnits(7, share), kErrBadRequest);
+  EXPECT_EQ(share, 0.25);
+  set_unit_source(nullptr);
+}
+
+}  // namespace
+}  // namespace qt7
