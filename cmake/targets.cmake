@@ -35,6 +35,9 @@ function(qt7_tests name)
   endif()
   add_executable(test_${name} ${sources})
   target_link_libraries(test_${name} PRIVATE ${ARGN} GTest::gmock GTest::gtest_main)
+  # tests/support/vocabulary.h copies the built databases from there.
+  target_compile_definitions(test_${name} PRIVATE QT7_VOCABULARY="${QT7_VOCABULARY}")
+  add_dependencies(test_${name} vocabulary)
   gtest_discover_tests(test_${name} TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST
                        DISCOVERY_TIMEOUT 120 PROPERTIES TIMEOUT 300)
 endfunction()

@@ -1,0 +1,108 @@
+// The tables of the part-program language: what the tool refuses, and what it writes.
+#include <gmock/gmock.h>
+
+#include <cstring>
+#include <vector>
+
+#include "data/tool/databases.h"
+#include "qt7/foundation/database_records.h"
+#include "tests/support/vocabulary.h"
+
+namespace qt7 {
+namespace {
+
+using test::PrivateTree;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+// A small language of its own, in the private tree under /data.
+class VocabularyTest : public testing::Test {
+ protected:
+  VocabularyTest() {
+    tree.write("/data/texts/switches.txt", "250 NO YES\n");
+    for (const char* name : {"labels20", "labels80", "reference", "errors", "titles", "servo"})
+      tree.write("/data/texts/" + std::string(name) + ".txt", "");
+    tree.write("/data/texts/reserved.txt", "group 0 STATUS\n");
+  }
+  std::vector<std::string> build(const std::string& commands) {
+    tree.write("/data/commands/some.txt", commands);
+    vocabulary::Problems problems;
+    vocabulary::write_databases(tree("/data"), tree("/"), problems);
+    std::vector<std::string> lines;
+    for (const auto& line : problems.lines()) lines.push_back(line.substr(line.find("some.txt")));
+    return lines;
+  }
+  template <typename Record>
+  std::vector<Record> records(const std::string& name) {
+    const auto bytes = tree.read("/u/qt7/database/" + name + ".data");
+    std::vector<Record> records(bytes.size() / sizeof(Record));
+    EXPECT_EQ(bytes.size() % sizeof(Record), 0u);
+    std::memcpy(static_cast<void*>(records.data()), bytes.data(), bytes.size());
+    return records;
+  }
+  PrivateTree tree;
+};
+
+TEST_F(VocabularyTest, NamesFileAndLineOfEachBadRow) {
+  const std::string head = "command 0 LOOP | Loop | Repeats\n9101 START | Start | Starts\n";
+  const struct {
+    std::string rows, problem;
+  } cases[] = {
+      {"  R : Diameter\n  R 0..7777 : Length\n", "some.txt:4: no entry in the table of limits"},
+      {"  S : Words\n", "some.txt:3: a switch argument needs its words"},
+      {"  S {@250 OFF ON} : Words\n", "some.txt:3: word 250 is NO already, not OFF"},
+      {"  S {A B C D E F G H I J K} field=S : Words\n", "some.txt:3: a box shows at most 10 words"},
+      {"  R =48 : Length\n", "some.txt:3: default 48 is not known for this type"},
+      {"  Q x4 : Text\n", "some.txt:2: more than 3 quoted fields"},
+      {"  A x21 learn=Y : Name\n", "some.txt:2: more than 20 arguments"},
+      {"  T : Text\n  A x19 : Name\n", "some.txt:2: offered values take 555 bytes, 524 fit"},
+      {"9101 END | End | Ends\n", "some.txt:3: code 9101 exists already"},
+      {"9002 END | End | Ends\n", "some.txt:3: the end of a called program: class 11"},
+      {"command 0 EXEC | Run | Runs\n", "some.txt:3: command number 0 exists already"},
+      {"command 1 TIP | Tip | Tips\n", "some.txt:3: a command word has at least 4 letters"},
+      {"command 1 LOOPS | Loop | Loops\n1 START | Start | Starts\n",
+       "some.txt:4: LOOPS/START can't be told from LOOP/START"},
+  };
+  for (const auto& [rows, problem] : cases)
+    EXPECT_THAT(build(head + rows), testing::Contains(HasSubstr(problem))) << rows;
+  EXPECT_THAT(build(head), ElementsAre());
+}
+
+TEST_F(VocabularyTest, WritesRecordsThatProgramsRead) {
+  ASSERT_THAT(build("command 2 LOOP | Loop | Repeats\n"
+                    "9101 START L waits | Start | Starts\n"
+                    "  label A? name=LOOP : Name\n"
+                    "  I 1..360 =1 : Count\n"
+                    "  S? {NO YES} : Again\n"
+                    "  R len record=9 : Length\n"
+                    "9102 * | End | Ends\n"
+                    "  I 1..360 =1 : Count\n"),
+              ElementsAre());
+  const auto commands = records<CommandRec>("DBcom");
+  ASSERT_EQ(commands.size(), 3u);  // numbers 0 and 1 are fillers
+  EXPECT_EQ(commands[1].name, "*");
+  EXPECT_EQ(commands[2].name, "LOOP");
+  EXPECT_EQ(commands[2].option_count, 2);
+
+  const auto options = records<OptionRec>("DBopt");
+  ASSERT_EQ(options.size(), 2u);
+  EXPECT_EQ(options[0].code, 9101);
+  EXPECT_EQ(options[0].kind_letter, 'L');
+  EXPECT_EQ(options[0].controller, 2);
+  EXPECT_EQ(options[0].argument_count, 3);
+  EXPECT_EQ(options[0].arguments[2], 9);
+  EXPECT_EQ(options[0].default_name, 1);
+  EXPECT_EQ(options[0].arguments[0], options[1].arguments[0]);  // equal arguments share a record
+
+  const auto arguments = records<ArgRec>("DBargs");
+  const ArgRec& words = arguments.at(options[0].arguments[1] - 1);
+  EXPECT_EQ(words.type, 'S');
+  EXPECT_EQ(words.empty_class, 'H');
+  EXPECT_EQ(words.first, 250);
+  EXPECT_EQ(words.last, 251);
+  EXPECT_EQ(arguments[8].range_kind, 'C');
+  EXPECT_EQ(tree.read("/u/qt7/def_data/misc/edefnames"), "?\nLOOP\n");
+}
+
+}  // namespace
+}  // namespace qt7
