@@ -4,11 +4,13 @@
 #include <cctype>
 #include <cstdio>
 #include <cstring>
+#include <optional>
 
 namespace qt7 {
 namespace {
 
 bool japanese_case = false;
+std::optional<std::string> left_text;
 
 bool is_blank(char c) { return c == ' ' || c == '\t'; }
 bool is_line_end(char c) { return c == '\r' || c == '\n'; }
@@ -123,6 +125,10 @@ std::string StripQuote(std::string_view text) {
   get_a_quote(text, content, false);
   return content;
 }
+
+const char* put_tmp(std::string_view text) { return left_text.emplace(text).c_str(); }
+
+const char* get_tmp() { return left_text ? left_text->c_str() : nullptr; }
 
 int u_FmtBuf(char* buffer, int size, int slot_size) {
   if (size <= 0 || slot_size <= 0) return 0;

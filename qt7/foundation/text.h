@@ -29,6 +29,10 @@ bool StrIsNum(std::string_view text);
 std::string_view get_a_quote(std::string_view source, std::string& target, bool keep);
 std::string StripQuote(std::string_view text);
 
+// One text that a screen leaves for another. Null before the first put_tmp.
+const char* put_tmp(std::string_view text);
+const char* get_tmp();
+
 // A buffer cut into slots, with a table of pointers in front. Gives the number of slots.
 int u_FmtBuf(char* buffer, int size, int slot_size);
 void noisy(int n);

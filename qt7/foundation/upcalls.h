@@ -63,6 +63,9 @@ struct Upcalls {
       [](std::string_view, int64_t&) { return 0; };
   std::function<int()> SubLevelInc = [] { return 0; };  // a program level was entered
 
+  // Empties the macro engine's numeric variables, before a macro file is read.
+  std::function<void()> StartMacro = [] {};
+
   // Ends the program in good order, after an internal mistake with status -1.
   std::function<void(int status)> main_exit = [](int status) { std::exit(status == 0 ? 0 : 1); };
 

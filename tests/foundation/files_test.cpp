@@ -6,6 +6,7 @@
 
 #include <csignal>
 
+#include "qt7/foundation/dirs.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
@@ -111,6 +112,50 @@ TEST(SafeFile, ScratchFilesAreTheOwners) {
   struct stat status;
   stat(tree("/u/tmp/hard").c_str(), &status);
   EXPECT_EQ(status.st_mode & 0777, 0600u);
+}
+
+TEST(Dirs, FindsFilesByExtension) {
+  const test::PrivateTree tree;
+  tree.write("/u/qt7/usr_data/macro/deutsch/A.MAC", "user");
+  tree.write("/u/qt7/def_data/macro/deutsch/A.MAC", "shipped");
+  tree.write("/u/qt7/def_data/macro/deutsch/B.PAG", "shipped");
+  dirLang("deutsch");
+  const struct {
+    const char* name;
+    int file_class, result;
+    const char* path;
+  } cases[] = {{"A", kMacroClass, 0, "/u/qt7/usr_data/macro/deutsch/A.MAC"},
+               {"B.PAG", kPageClass, 0, "/u/qt7/def_data/macro/deutsch/B.PAG"},
+               {"C", kIconClass, kErrFileMissing, "/u/qt7/def_data/icon/C.ICN"},
+               {"A.PAG", kMacroClass, kErrFileExtension, ""},
+               {"Dbuf", kScratchClass, 0, "/u/tmp/Dbuf"},
+               {"P1", kProgramTextClass, 0, "/u/qt7/part/P1/program/llf"}};
+  for (const auto& c : cases) {
+    std::string path;
+    EXPECT_EQ(dirPath(path, c.name, c.file_class), c.result) << c.name;
+    EXPECT_EQ(path, c.path);
+  }
+  dirLang("english");
+  EXPECT_EQ(dirEXT("X.PAG"), kPageClass);
+  EXPECT_EQ(dirEXT("X"), kPlainClass);
+  EXPECT_EQ(dirEXT("X.txt"), kErrFileExtension);
+  EXPECT_TRUE(dirIsExt("X.HLP", kHelpClass));
+}
+
+TEST(Dirs, CopiesWholeFiles) {
+  const test::PrivateTree tree;
+  std::string text;
+  EXPECT_EQ(filewrite("/u/tmp/a", "abc"), 0);
+  EXPECT_EQ(filecat("/u/tmp/b", "/u/tmp/a"), 0);
+  EXPECT_EQ(filecat("/u/tmp/b", "/u/tmp/a"), 0);
+  EXPECT_EQ(fileread("/u/tmp/b", text, 6), 0);
+  EXPECT_EQ(text, "abcab");
+  EXPECT_EQ(fileread("/u/tmp/b", text, 1), 0);
+  EXPECT_EQ(text, "");
+  EXPECT_EQ(fileread("/u/tmp/none", text, 10), -1);
+  EXPECT_EQ(filecopy("/u/tmp/b", "/u/tmp/none"), -1);
+  EXPECT_EQ(filecopy("/u/none/b", "/u/tmp/a"), -1);
+  EXPECT_EQ(tree.read("/u/tmp/b"), "abcabc");
 }
 
 }  // namespace

@@ -1,0 +1,75 @@
+#include "qt7/foundation/line_list.h"
+
+#include <algorithm>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text.h"
+#include "qt7/foundation/upcalls.h"
+
+namespace qt7 {
+
+int bline_init(std::unique_ptr<bline>& list) {
+  list = std::make_unique<bline>();
+  return kOk;
+}
+
+int bline_file(std::unique_ptr<bline>& list, std::string_view path, int line_size) {
+  lprintf(trace::kLevel, "bline_file: %.*s\n", static_cast<int>(path.size()), path.data());
+  std::string text;
+  if (read_file(path, text) != kOk) return kErrOpen;
+  lprintf(trace::kLevel, "bline_init: OK\n");
+  bline_init(list);
+  upcalls().StartMacro();
+  const std::size_t longest = std::max(line_size - 1, 1);
+  for (std::size_t start = 0; start < text.size();) {
+    const std::size_t end = std::min(text.find('\n', start), text.size() - 1) + 1;
+    const std::size_t length = std::min(end - start, longest);
+    bline_ainsert(*list, std::string_view(text).substr(start, length));
+    start += length;
+  }
+  if (list->lines.empty()) list.reset();
+  bline_rewind(list.get());
+  return kOk;
+}
+
+void bline_free(bline& list) { list = {}; }
+
+void bline_fin(std::unique_ptr<bline>& list) { list.reset(); }
+
+int bline_ainsert(bline& list, std::string_view text) {
+  text = StripLeading(text);
+  text = text.substr(0, text.find_first_of(std::string_view("\r\n\0", 3)));
+  const std::size_t place = std::min(list.cursor + 1, list.lines.size());
+  list.lines.emplace(list.lines.begin() + static_cast<std::ptrdiff_t>(place), text);
+  list.cursor = place;
+  return kOk;
+}
+
+void bline_rewind(bline* list) {
+  if (list) list->cursor = 0;
+}
+
+const char* bline_next(bline* list) {
+  if (!list || list->cursor >= list->lines.size()) return nullptr;
+  return list->lines[list->cursor++].c_str();
+}
+
+const char* bline_prev(bline* list) {
+  if (!list || list->cursor >= list->lines.size()) return nullptr;
+  const char* text = list->lines[list->cursor].c_str();
+  list->cursor = list->cursor > 0 ? list->cursor - 1 : list->lines.size();
+  return text;
+}
+
+int bline_lineno(const bline* list) {
+  if (!list) return 0;
+  return static_cast<int>(list->cursor > 0 ? list->cursor : list->lines.size() + 1);
+}
+
+void bline_jumplineno(bline* list, int n) {
+  if (list) list->cursor = std::min<std::size_t>(std::max(n, 1) - 1, list->lines.size());
+}
+
+}  // namespace qt7
