@@ -1,15 +1,13 @@
 // The numbered settings as every program reads them, with defaults for files of older editors.
 #include "qt7/foundation/config.h"
 
-#include <array>
-#include <cstdint>
-#include <cstring>
 #include <span>
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/settings_file.h"
 
 namespace qt7 {
 
@@ -21,8 +19,6 @@ constexpr const char* kPath = "/u/qt7/sys_data/files/sysconfed.bin";
 constexpr int kNoSuchItem = 2;
 constexpr int kLanguageItem = 0;
 constexpr int kLastLanguage = 8;
-
-using SysConfEntry = std::array<char, 64>;
 
 struct Settings {
   std::vector<SysConfEntry> entries;
@@ -60,13 +56,6 @@ SysConfEntry* stored_entry(int item) {
   return &settings.entries[item];
 }
 
-template <typename Value>
-Value value_of(const SysConfEntry& entry) {
-  Value value;
-  std::memcpy(&value, entry.data(), sizeof value);
-  return value;
-}
-
 // A language whose switch words are not installed can't be worked in: English instead.
 int usable_language(int language) {
   if (language <= 0 || language > kLastLanguage) return 0;
@@ -80,9 +69,7 @@ int usable_language(int language) {
 int InitConfigure() {
   std::string bytes;
   if (read_file(kPath, bytes) != kOk || bytes.empty()) return kErrNoConfiguration;
-  settings.entries.resize(bytes.size() / sizeof(SysConfEntry));
-  std::memcpy(settings.entries.data(), bytes.data(),
-              settings.entries.size() * sizeof(SysConfEntry));
+  settings.entries = whole_records<SysConfEntry>(bytes);
   settings.language = -1;
   return kOk;
 }
@@ -92,7 +79,7 @@ void CloseSysconfed() { settings = {}; }
 int IntConf(int item) {
   ConfErr = 0;
   if (const SysConfEntry* entry = stored_entry(item)) {
-    const int32_t value = value_of<int32_t>(*entry);
+    const int32_t value = entry->whole();
     if (item != kLanguageItem) return value;
     // Asked for every character that changes case, so the disk is looked at once.
     if (settings.language < 0) settings.language = usable_language(value);
@@ -104,7 +91,7 @@ int IntConf(int item) {
 
 double RealConf(int item) {
   ConfErr = 0;
-  if (const SysConfEntry* entry = stored_entry(item)) return value_of<double>(*entry);
+  if (const SysConfEntry* entry = stored_entry(item)) return entry->real();
   ConfErr = kNoSuchItem;
   return 0.0;
 }
@@ -112,10 +99,10 @@ double RealConf(int item) {
 const char* TextConf(int item) {
   ConfErr = 0;
   if (SysConfEntry* entry = stored_entry(item)) {
-    entry->back() = '\0';
-    for (std::size_t end = std::strlen(entry->data()); end > 1 && (*entry)[end - 1] == ' '; --end)
-      (*entry)[end - 1] = '\0';
-    return entry->data();
+    std::string_view text = entry->text();
+    while (text.size() > 1 && text.back() == ' ') text.remove_suffix(1);
+    entry->set(std::string(text));
+    return entry->bytes;
   }
   const TextDefault* row = default_of<TextDefault>(kTextDefaults, item);
   return row ? row->value : nullptr;

@@ -1,6 +1,5 @@
 // Databases that are plain arrays of records.
 #pragma once
-#include <cstring>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -9,6 +8,7 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/raw_records.h"
 #include "qt7/foundation/safe_file.h"
 
 namespace qt7 {
@@ -25,9 +25,7 @@ int read_record_array(std::string_view file, std::vector<Record>& records) {
   }
   if (bytes.size() % sizeof(Record) != 0)
     lprintf(0, "%s: damaged, its last record is incomplete\n", path.c_str());
-  records.resize(bytes.size() / sizeof(Record));
-  if (!records.empty())
-    std::memcpy(static_cast<void*>(records.data()), bytes.data(), records.size() * sizeof(Record));
+  records = whole_records<Record>(bytes);
   return kOk;
 }
 
