@@ -37,7 +37,7 @@ function(qt7_tests name)
   target_link_libraries(test_${name} PRIVATE ${ARGN} GTest::gmock GTest::gtest_main)
   # tests/support/vocabulary.h copies the built databases from there.
   target_compile_definitions(test_${name} PRIVATE QT7_VOCABULARY="${QT7_VOCABULARY}")
-  add_dependencies(test_${name} vocabulary)
+  add_dependencies(test_${name} vocabulary settings)
   gtest_discover_tests(test_${name} TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST
                        DISCOVERY_TIMEOUT 120 PROPERTIES TIMEOUT 300)
 endfunction()

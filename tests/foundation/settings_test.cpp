@@ -5,6 +5,7 @@
 
 #include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/settings_file.h"
 #include "qt7/foundation/units.h"
 #include "tests/support/private_tree.h"
 
@@ -57,6 +58,81 @@ TEST(Settings, FileThenDefaults) {
   EXPECT_EQ(IntConf(0), 3);
   CloseSysconfed();
   EXPECT_EQ(IntConf(9), 0);
+}
+
+// Definitions of whole numbers from 0 to 4 with the item number as default.
+std::string definitions(int count) {
+  std::string bytes;
+  for (int16_t item = 0; item < count; ++item) {
+    SysConfDef definition = {};
+    definition.item = item;
+    definition.type = 'i';
+    const int32_t most = 4, initial = item;
+    std::memcpy(definition.maximum, &most, sizeof most);
+    std::memcpy(definition.initial, &initial, sizeof initial);
+    bytes.append(reinterpret_cast<const char*>(&definition), sizeof definition);
+  }
+  return bytes;
+}
+
+TEST(SettingsFile, DefaultsFillWhatIsNotStored) {
+  const test::PrivateTree tree;
+  SettingsFile settings;
+  EXPECT_EQ(settings.InitSysconfed(1), -1);
+  tree.write("/u/qt7/database/sysconfed.data", definitions(10) + "rest");
+  ASSERT_EQ(settings.InitSysconfed(1), 0);
+  EXPECT_EQ(settings.conf[9].whole(), 9);
+
+  Items stored(6);
+  stored.set(5, -1);
+  tree.write(kFile, stored.bytes);
+  ASSERT_EQ(settings.InitSysconfed(1), 0);
+  EXPECT_EQ(settings.conf[5].whole(), -1);
+  EXPECT_EQ(settings.conf[6].whole(), 6);
+  EXPECT_EQ(settings.CheckIntRange(4), 0);
+  EXPECT_EQ(settings.CheckIntRange(5), 1);
+  EXPECT_EQ(settings.CheckIntRange(6), 1);
+  EXPECT_EQ(settings.WriteSysConfigFile(1), 1);
+  EXPECT_EQ(tree.read(kFile).size(), 640u);
+
+  tree.write(kFile, Items(12).bytes);
+  ASSERT_EQ(settings.InitSysconfed(1), 0);
+  EXPECT_EQ(settings.WriteSysConfigFile(1), 1);
+  EXPECT_EQ(tree.read(kFile).size(), 640u);
+}
+
+TEST(SettingsFile, LimitsOfEachType) {
+  SettingsFile settings;
+  settings.sysconfed.resize(3);
+  settings.conf.resize(3);
+  for (int16_t i = 0; i < 3; ++i) settings.sysconfed[i].item = i;
+  SysConfDef &length = settings.sysconfed[0], &choice = settings.sysconfed[1];
+  const double most = 100;
+  const int32_t choices = 3;
+  length.type = 'r';
+  std::memcpy(length.maximum, &most, sizeof most);
+  choice.type = 's';
+  std::memcpy(choice.maximum, &choices, sizeof choices);
+  settings.sysconfed[2].type = 't';
+  const struct {
+    double length;
+    int choice;
+    std::size_t text_size;
+    int result;
+  } cases[] = {{3.937 * 25.4, 0, 0, 0},
+               {100.00005, 2, 30, 0},
+               {3.9371 * 25.4, 3, 31, 1},
+               {-0.001, -1, 63, 1}};
+  for (const auto& c : cases) {
+    settings.conf[0].set(c.length);
+    settings.conf[1].set(c.choice);
+    settings.conf[2].set(std::string(c.text_size, 'x'));
+    for (int i = 0; i < 3; ++i)
+      EXPECT_EQ(settings.check_value(i), c.result) << i << " " << c.length;
+  }
+  settings.sysconfed[0].item = 3;  // no such item
+  settings.FillConf();
+  EXPECT_EQ(settings.check_value(0), 1);
 }
 
 TEST(Units, DegreesMinutesSeconds) {

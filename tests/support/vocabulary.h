@@ -1,4 +1,5 @@
-// The language's databases, as the build makes them, for a test's private tree.
+// What the build makes for an installation, for a test's private tree: the language's databases
+// and the settings.
 #pragma once
 #include <filesystem>
 
@@ -10,6 +11,13 @@ namespace qt7::test {
 inline void copy_vocabulary(const PrivateTree& tree) {
   std::filesystem::copy(
       QT7_VOCABULARY, tree("/"),
+      std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
+}
+
+// The settings of a new installation. They count from the next InitConfigure on.
+inline void copy_settings(const PrivateTree& tree) {
+  std::filesystem::copy(
+      std::filesystem::path(QT7_VOCABULARY).parent_path() / "settings/u", tree("/u"),
       std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
 }
 
