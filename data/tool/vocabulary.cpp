@@ -73,6 +73,7 @@ class Reader {
   };
 
   void fill_gaps();
+  void copy_arguments();
   void row(const Place& place, std::string_view line);
   void command_row(const Place& place, std::string_view line);
   void option_row(const Place& place, std::string_view line);
@@ -201,6 +202,10 @@ void Reader::argument_row(const Place& place, std::string_view line) {
   const bool label = head.starts_with("label ");
   if (label) head = trimmed(head.substr(6));
   if (!group_ && !in_option_) return fail(place, "an argument needs an option above it");
+  if (long code; head.starts_with("as ") && to_number(head.substr(3), code) && !group_) {
+    option()->same_as = int32_t(code);
+    return;
+  }
   auto& list = group_ ? *group_ : option()->arguments;
 
   // A group's name stands for its arguments; a mark behind it holds for all of them.
@@ -379,6 +384,32 @@ void Reader::fill_gaps() {
                    [](const Command& a, const Command& b) { return a.number < b.number; });
 }
 
+// Options that say "as CODE" get the arguments of that option in front of their own.
+void Reader::copy_arguments() {
+  std::map<int32_t, Option*> options;
+  for (auto& command : out_.commands)
+    for (auto& option : command.options) options[option.code] = &option;
+  for (int depth = 0; depth < 3; ++depth)  // the other one may itself be "as" a third
+    for (auto& [code, option] : options) {
+      if (!option->same_as) continue;
+      const auto other = options.find(option->same_as);
+      if (other == options.end()) {
+        fail(option->place, "there is no option " + std::to_string(option->same_as));
+        option->same_as = 0;
+        continue;
+      }
+      const Option& from = *other->second;
+      if (from.same_as) continue;
+      option->arguments.insert(option->arguments.begin(), from.arguments.begin(),
+                               from.arguments.end());
+      if (!option->label_argument) {
+        option->label_argument = from.label_argument;
+        option->default_name = from.default_name;
+      }
+      option->same_as = 0;
+    }
+}
+
 // Gives free word lists the numbers of equal words in a row, or new ones above all fixed numbers.
 void Reader::finish() {
   const int top = out_.switches.empty() ? 0 : out_.switches.rbegin()->first;
@@ -411,6 +442,7 @@ void Reader::finish() {
     argument.last = last;
   };
   fill_gaps();
+  copy_arguments();
   out_.default_names = {"?"};
   for (auto& command : out_.commands)
     for (auto& option : command.options) {

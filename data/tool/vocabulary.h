@@ -38,6 +38,7 @@ struct Option {
   std::vector<Argument> arguments;
   std::optional<Argument> label_argument;
   std::string default_name;  // of what the label names; "?" asks the argument defaults
+  int32_t same_as = 0;       // takes label and arguments of the option with this code
 };
 
 struct Command {
