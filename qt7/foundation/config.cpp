@@ -8,6 +8,7 @@
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/settings_file.h"
+#include "qt7/foundation/text.h"
 
 namespace qt7 {
 
@@ -18,6 +19,7 @@ namespace {
 constexpr const char* kPath = "/u/qt7/sys_data/files/sysconfed.bin";
 constexpr int kNoSuchItem = 2;
 constexpr int kLanguageItem = 0;
+constexpr int kJapanese = 6;
 constexpr int kLastLanguage = 8;
 
 struct Settings {
@@ -71,17 +73,21 @@ int InitConfigure() {
   if (read_file(kPath, bytes) != kOk || bytes.empty()) return kErrNoConfiguration;
   settings.entries = whole_records<SysConfEntry>(bytes);
   settings.language = -1;
+  set_japanese_case(IntConf(kLanguageItem) == kJapanese);
   return kOk;
 }
 
-void CloseSysconfed() { settings = {}; }
+void CloseSysconfed() {
+  settings = {};
+  set_japanese_case(false);
+}
 
 int IntConf(int item) {
   ConfErr = 0;
   if (const SysConfEntry* entry = stored_entry(item)) {
     const int32_t value = entry->whole();
     if (item != kLanguageItem) return value;
-    // Asked for every character that changes case, so the disk is looked at once.
+    // Asked again and again, so the disk is looked at once.
     if (settings.language < 0) settings.language = usable_language(value);
     return settings.language;
   }

@@ -56,6 +56,7 @@ constexpr DebugWord kDebugWords[] = {
 
 struct Log {
   FILE* file = nullptr;
+  std::string path;  // where the file was opened
   bool console = false;
   std::array<RecordDump, 8> dumps = {};
 };
@@ -68,7 +69,10 @@ void put(const std::string& text) {
     std::fflush(stdout);
     return;
   }
+  std::string path = real_path(kLogPath);
+  if (path != log.path) debug_fin();  // the tree is another one now
   if (!log.file) log.file = lopen(kLogPath);
+  log.path = std::move(path);
   const int descriptor = fileno(log.file);
   for (std::size_t done = 0; done < text.size();) {
     const ssize_t written = ::write(descriptor, text.data() + done, text.size() - done);
