@@ -18,6 +18,9 @@ struct BlockInfo;
 struct SetPoint;
 int f_MakeName(std::string_view name, int kind, std::string& path);
 
+struct Upcalls;
+Upcalls& upcalls();
+
 struct Upcalls {
   // Asking the operator. Answers 0 for yes, kErrRefused or kErrAborted for no.
   std::function<int(int question, std::string_view text, std::string_view file)> DoFileConfirm =
@@ -33,10 +36,11 @@ struct Upcalls {
   // The execute screen.
   std::function<void(std::string_view text)> UpdateText = [](std::string_view) {};
   std::function<void()> UpdateTextControl = [] {};  // empties the text area at a page break
-  std::function<int(const Co&)> UpdateTextWrite = [](const Co&) { return 0; };
+  // Shows a text block; 1: not shown, its lines are to go through UpdateText.
+  std::function<int(const Co&)> UpdateTextWrite = [](const Co&) { return 1; };
   // Position 0 replaces the summary, 1 appends and shows it, 2 appends.
   std::function<int(int position, std::string_view text)> UpdateSummary =
-      [](int, std::string_view) { return 0; };
+      [](int, std::string_view text) { return upcalls().UpdateText(text), 0; };
   std::function<int(std::string& line)> UpdateKeyboard = [](std::string&) { return -23; };
   std::function<int(std::string_view path, int device)> UpdateHeader = [](std::string_view, int) {
     return 0;
@@ -69,6 +73,7 @@ struct Upcalls {
   // Ends the program in good order, after an internal mistake with status -1.
   std::function<void(int status)> main_exit = [](int status) { std::exit(status == 0 ? 0 : 1); };
 
+  std::function<int()> rackinit = [] { return 0; };  // the tool rack after its port was opened
   // The controller: request codes of the link; 0 or an error.
   std::function<int(int request)> fpxvaltalk = [](int) { return 0; };
 
@@ -76,6 +81,7 @@ struct Upcalls {
   std::function<int(int request, std::string_view text)> SendToPrinter = [](int, std::string_view) {
     return 0;
   };
+  std::function<void()> ResetPrinterRedirection = [] {};
   std::function<bool(int printer)> HavePrinter = [](int) { return false; };
   std::function<int(int printer, bool program_ends, int count)> SendFormFeeds = [](int, bool, int) {
     return 0;
@@ -128,6 +134,27 @@ struct Upcalls {
   std::function<int()> InitRsvData = [] { return 0; };
   std::function<void()> FreeRsvData = [] {};
 
+  // Whether an automatic command may be learned with this many arguments left to the operator.
+  std::function<int(Co&, int& learn_nulls, int flags)> CheckAutoCo = [](Co&, int&, int) {
+    return -47;
+  };
+  // The argument record that describes a slot of the command being checked.
+  std::function<void(int slot, int argument)> ArgDefSaveArgIds = [](int, int) {};
+
+  // Values of CAD features and CAD table entries; subscript 0: the extension has none.
+  using CadGetNumber = std::function<int(int index, const FeatureRec&, int subscript, double&)>;
+  using CadPutNumber = std::function<int(int index, FeatureRec&, int subscript, double)>;
+  using CadGetText = std::function<int(int index, const FeatureRec&, int start, std::string&)>;
+  using CadPutText = std::function<int(int index, FeatureRec&, int start, std::string_view)>;
+  CadGetNumber CadGetFeatAxisValue = [](int, const FeatureRec&, int, double&) { return -30; };
+  CadGetNumber CadGetTableAxisValue = CadGetFeatAxisValue;
+  CadPutNumber CadPutFeatAxisValue = [](int, FeatureRec&, int, double) { return -30; };
+  CadPutNumber CadPutTableAxisValue = CadPutFeatAxisValue;
+  CadGetText StrCadGetFeatAxisValue = [](int, const FeatureRec&, int, std::string&) { return -30; };
+  CadGetText StrCadGetTableAxisValue = StrCadGetFeatAxisValue;
+  CadPutText StrCadPutFeatAxisValue = [](int, FeatureRec&, int, std::string_view) { return -30; };
+  CadPutText StrCadPutTableAxisValue = StrCadPutFeatAxisValue;
+
   // A stored feature is shown to the CAD model.
   std::function<int(const FeatureRec&)> QT7FeatToCad = [](const FeatureRec&) { return 0; };
   std::function<void(bool ignore)> QT7FeatToCadIgnore = [](bool) {};
@@ -135,7 +162,5 @@ struct Upcalls {
                                                                          const FeatureRec&) {};
   std::function<void()> CadRedraw = [] {};
 };
-
-Upcalls& upcalls();
 
 }  // namespace qt7
