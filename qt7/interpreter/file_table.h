@@ -78,6 +78,10 @@ struct FileTable {
   int LastReadFD = kKeyboard;
   Port PortD[kPorts];
   int PortDLastRead = -1, PortDLastWrite = -1;
+  struct Sequence {
+    FixedText<12> name;
+    int32_t counter = 0;
+  } SeqList[26];  // numbered names
 };
 FileTable& files();
 
@@ -102,8 +106,8 @@ int CanWriteSetup(Co& co, int slot, int found, bool known_only);
 enum PortDirection { kPortRead = 1, kPortWrite = 2 };
 int CanUsePort(std::string_view name, PortDirection direction, int& port);
 
-// Closes a device file and ends a printer redirection into it.
-void close_device(int device);
+// Closes a device file and ends a printer redirection into it. kErrWrite when text was lost.
+int close_device(int device);
 // Printer output goes to a device file until ClosePrinter.
 int OpenPrinter(std::string_view file, std::string_view device_name, const char* mode);
 bool ClosePrinter();  // whether there was a redirection

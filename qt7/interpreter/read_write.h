@@ -14,6 +14,7 @@ void register_read_write_handlers();
 int DoPrintf(int device, std::string& format, Co& co);
 // Stores the fields of a line in the variables that arguments 3, 4, ... name.
 int DoScanf(std::string_view line, std::string_view format, Co& co);
+int DoScanfCount();  // how many fields the last DoScanf stored
 
 enum FormFeedMode : int { kFeedWithHeader = -1, kFeedOnly = -2 };
 
