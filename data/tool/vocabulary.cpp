@@ -54,7 +54,6 @@ constexpr Flag kOptionFlags[] = {
     {"sheet-metal", &Option::group, 4},
     {"merge", &Option::group, 8},
     {"cad", &Option::group, 16},
-    {"older", &Option::older, 1},
 };
 
 class Reader {
@@ -148,8 +147,8 @@ void Reader::command_row(const Place& place, std::string_view line) {
   command.label = parts[1];
   command.hint = parts[2];
   for (size_t i = 2; i < words.size(); ++i)
-    if (words[i] == "unlisted")
-      command.lists = 0;
+    if (words[i] == "older")
+      command.older = true, command.lists = 0;
     else
       fail(place, "unknown word: " + std::string(words[i]));
   out_.commands.push_back(std::move(command));
@@ -168,6 +167,10 @@ void Reader::option_row(const Place& place, std::string_view line) {
   option.word = words[1];
   option.label = parts[1];
   option.hint = parts[2];
+  if (out_.commands.back().older) {
+    option.older = 1;
+    option.lists = 0;
+  }
   for (size_t i = 2; i < words.size(); ++i) {
     const auto word = words[i];
     const auto flag = std::find_if(std::begin(kOptionFlags), std::end(kOptionFlags),

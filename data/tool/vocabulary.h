@@ -47,6 +47,7 @@ struct Command {
   std::string word;  // "*": a number that is not in use
   std::string label, hint;
   uint8_t lists = 2;
+  bool older = false;  // all its options belong to the older language
   std::vector<Option> options;
 };
 
