@@ -1,5 +1,6 @@
 // Rules that the programs rely on: most of these faults would end one of them at run time.
 #include <algorithm>
+#include <cctype>
 #include <cstring>
 #include <map>
 #include <set>
@@ -99,10 +100,30 @@ void check_words(const Vocabulary& vocabulary, Problems& problems) {
   }
 }
 
+// New labels are such a name and the next free number, so "P" and "P1" would get in each other's
+// way.
+void check_default_names(const Vocabulary& vocabulary, Problems& problems) {
+  const auto& names = vocabulary.default_names;
+  std::set<std::string> all(names.begin(), names.end());
+  for (const auto& command : vocabulary.commands)
+    for (const auto& option : command.options) {
+      std::string name = option.default_name;
+      if (name.size() > 16) problems.add(option.place, "a default name has at most 16 letters");
+      while (!name.empty() && std::isdigit(static_cast<unsigned char>(name.back()))) {
+        name.pop_back();
+        if (all.contains(name))
+          problems.add(option.place, option.default_name + " looks like a number of " + name);
+      }
+    }
+  if (names.size() > 150)
+    problems.add(vocabulary.commands.back().place, "more than 150 default names");
+}
+
 }  // namespace
 
 void check_vocabulary(const Vocabulary& vocabulary, Problems& problems) {
   check_words(vocabulary, problems);
+  check_default_names(vocabulary, problems);
   std::map<int32_t, Place> codes;
   std::map<int, Argument> records;
   for (const auto& command : vocabulary.commands) {
