@@ -96,7 +96,6 @@ struct Upcalls {
   std::function<int(std::string_view name, std::string_view extension, std::string& value)>
       FindStringFeature = [](std::string_view, std::string_view, std::string&) { return -29; };
   std::function<bool(std::string_view name)> IsItMath = [](std::string_view) { return false; };
-  std::function<int(std::string_view name)> IsLabelValid = [](std::string_view) { return 0; };
   // Reports a stored feature on every device that wants all features of this kind.
   std::function<int(const FeatureRec&)> AutoReport = [](const FeatureRec&) { return 0; };
 
@@ -120,8 +119,8 @@ struct Upcalls {
       [](FeatureRec&, const SetPoint&, bool) {};
 
   // Default names and values that the learn screens keep.
-  std::function<int(std::string_view rule, std::string& text)> ArgDefault =
-      [](std::string_view, std::string& text) { return text.clear(), 0; };
+  std::function<int(int argument_record, std::string& text)> ArgDefault =
+      [](int, std::string& text) { return text.clear(), 0; };
   std::function<int(std::string_view name, int item, std::string& next)> GetDefNameItem =
       [](std::string_view name, int, std::string& next) { return next = name, 0; };
   // The program store names the files of a part's program; the path is theirs without a suffix.

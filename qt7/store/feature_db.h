@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/records.h"
 
@@ -21,7 +22,6 @@ extern FixedText<25> CurLabel;                   // its name
 extern FeatureRec StandList[kStandardFeatures];  // planes, axes, origin of the part alignment, ...
 extern bool CurFeatAssign;                       // the next feature may take a variable's name
 extern bool FakeDCCInLearn;                      // machine moves of this feature are simulated
-extern int16_t system_switch;                    // coordinate system of new records: 0 or 1
 
 // Names of the standard features, in the operator's language and in English.
 extern FixedText<25> rsv[kStandardFeatures], Ersv[kStandardFeatures];
@@ -49,6 +49,10 @@ void InitMiscFeatureInfo(const Co& creator, FeatureRec& feature, std::string_vie
 // Stores the record under its name, at its old place when there is one, and reports it when the
 // program wants that. The name, time and place in the record are updated.
 [[nodiscard]] int UpdateFeatureFile(FeatureRec& feature);
+
+// The two halves of it: only storing, and showing a stored record to the CAD model and the devices.
+[[nodiscard]] int store_feature(FeatureRec& feature);
+int announce_feature(const FeatureRec& feature);
 
 // Replaces each [expression] of a name by its value. room: size of the field the name goes to.
 int FixArrayFeatureName(std::string& name, int room);
@@ -83,5 +87,6 @@ inline bool in_memory_only(int32_t id) { return (id & kNumericVariable) != 0; }
 inline bool is_feature(int32_t id) {
   return !(id & (kNumericVariable | kTextVariable)) && id < kFirstCadItem;
 }
+inline bool is_plane(int32_t id) { return is_feature(id) && (id & 0x7f) == kPlane; }
 
 }  // namespace qt7

@@ -22,7 +22,8 @@ struct MeasuringContext {
 };
 
 extern MeasuringContext Misc;
-extern int16_t WhichDiam;   // diameter that the hits are compensated with: 0 ball, 1 shaft
-extern int OverridePrehit;  // the prehit distance is given by the command
+extern int16_t WhichDiam;    // diameter that the hits are compensated with: 0 ball, 1 shaft
+extern int OverridePrehit;   // the prehit distance is given by the command
+extern int MeasurePtsTaken;  // hits taken for the current feature
 
 }  // namespace qt7

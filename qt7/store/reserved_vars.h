@@ -39,7 +39,7 @@ enum ReservedGroup : int {
 
 inline constexpr int kRsvLoopCounter = 5;  // entry of the loop group that NAME[] stands for
 
-// What a value entry holds or points at. A read gives one of the first column's kinds.
+// What a value entry holds or points at. A read gives one of the held kinds or a text.
 enum ReservedType : int16_t {
   kHeldDouble = 1,
   kDoublePointer = 2,
@@ -48,12 +48,8 @@ enum ReservedType : int16_t {
   kTextPointer = 5,
   kHeldTime = 6,
   kTimePointer = 7,
-  kHeldInt8 = 8,
   kInt8Pointer = 9,
-  kHeldInt16 = 10,
   kInt16Pointer = 11,
-  kSwitchText = 12,
-  kTableText = 13,
   kCurrentTime = 14
 };
 
@@ -73,11 +69,14 @@ struct RsvName {
   int16_t count = 0;  // -1: a user constant
 };
 
+// Loads and frees the names with the databases from now on; for the start of every program.
+void register_reserved_vars();
 int InitRsvData();  // names from the language's database; 0 or an error
 void FreeRsvData();
 int UpdateRsvData();  // binds every entry to its owner's state
 
-// The owner of some state shows it in an entry. Pointers must outlive the binding.
+// The owner of some state shows it in an entry of a group. The state must live as long as the
+// program; an entry that nobody has bound reads as 0.
 void bind_reserved(int group, int index, const double* value);
 void bind_reserved(int group, int index, const int32_t* value);
 void bind_reserved(int group, int index, const int16_t* value);

@@ -12,8 +12,7 @@ inline constexpr int kScanOutputFile = 18;  // file kind of the scan files
 
 enum HitOutput { kNoHitOutput = 0, kHitFileOutput = 1, kScanOutput = 2 };
 HitOutput SetPType();
-int PointsInFile();  // hits written to the open file
-
+extern int PointsInFile;     // hits written to the open file
 extern int PointsRequested;  // hits that the current feature has or expects, at most kMaxHits
 
 // question: text number of the question asked before a file is replaced, 0 for none.
