@@ -242,28 +242,43 @@ void Writer::switch_records(const Vocabulary& vocabulary) {
   switch_slots_ = slots.texts();
 }
 
-// Rows "NUMBER display-manual display-auto process-manual process-auto TF bit axis | text".
+// Rows "text NUMBER TEXT" and "error NUMBER DISPLAY PROCESS AXIS TEXT-NUMBER".
 void Writer::servo_records() {
-  TextPool texts;
-  std::vector<std::array<int16_t, 8>> records;
+  constexpr int kErrors = 328;  // 41 status bytes of 8 bits
+  constexpr int16_t kEndsTheRun = 1;
+  struct Record {
+    int16_t display_manual, display_auto, process_manual, process_auto, byte, bit, axis, text;
+  };
+  std::vector<Record> records;
+  for (int16_t n = 0; n < kErrors; ++n)
+    records.push_back({1, 1, kEndsTheRun, kEndsTheRun, int16_t(n / 8), int16_t(n % 8), 0, 0});
   read_rows(data_ / "texts/servo.txt", problems_, [&](const Place& place, std::string_view line) {
-    const auto parts = parts_of(line, '|');
-    const auto words = words_of(parts[0]);
-    std::array<long, 8> numbers{};
-    bool good = parts.size() == 2 && words.size() == 8;
-    for (size_t i = 0; good && i < 8; ++i) good = to_number(words[i], numbers[i]);
-    if (!good || numbers[0] < 0 || numbers[0] > 2000)
-      return problems_.add(place, "expected 8 numbers | text");
-    if (records.size() <= size_t(numbers[0])) records.resize(numbers[0] + 1);
-    auto& record = records[numbers[0]];
-    for (int i = 0; i < 7; ++i) record[i] = int16_t(numbers[i + 1]);
-    record[7] = parts[1].empty() ? 0 : int16_t(texts.number(std::string(parts[1])));
+    const auto words = words_of(line);
+    std::array<long, 5> numbers{};
+    const bool text = words[0] == "text" && words.size() > 2;
+    const bool error = words[0] == "error" && words.size() == 6;
+    bool good = text || error;
+    for (size_t i = 0; good && i < (text ? 1 : numbers.size()); ++i)
+      good = to_number(words[i + 1], numbers[i]);
+    if (!good || numbers[0] < 0 || numbers[0] >= kErrors)
+      return problems_.add(place,
+                           "expected: text NUMBER TEXT or error NUMBER DISPLAY PROCESS AXIS TEXT");
+    if (text) {
+      if (servo_.size() <= size_t(numbers[0])) servo_.resize(numbers[0] + 1);
+      servo_[numbers[0]] = std::string(words[2].data(), line.data() + line.size());
+      return;
+    }
+    if (numbers[4] <= 0 || size_t(numbers[4]) >= servo_.size() || servo_[numbers[4]].empty())
+      return problems_.add(place, "there is no text " + std::to_string(numbers[4]) + " above");
+    Record& record = records[numbers[0]];
+    record.display_manual = record.display_auto = int16_t(numbers[1]);
+    record.process_manual = record.process_auto = int16_t(numbers[2]);
+    record.axis = int16_t(numbers[3]);
+    record.text = int16_t(numbers[4]);
   });
   std::string bytes;
   for (const auto& record : records) append(bytes, record);
   file("u/qt7/database/DBservo.data", bytes);
-  servo_ = texts.texts();
-  servo_.insert(servo_.begin(), "");  // counted from 0, and 0 means no text
 }
 
 void Writer::language_files(const Language& language) {

@@ -5,7 +5,12 @@
 #include <vector>
 
 #include "data/tool/databases.h"
-#include "qt7/foundation/database_records.h"
+#include "qt7/foundation/argument_db.h"
+#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/config.h"
+#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/servo_db.h"
+#include "qt7/foundation/switch_db.h"
 #include "tests/support/vocabulary.h"
 
 namespace qt7 {
@@ -29,7 +34,8 @@ class VocabularyTest : public testing::Test {
     vocabulary::Problems problems;
     vocabulary::write_databases(tree("/data"), tree("/"), problems);
     std::vector<std::string> lines;
-    for (const auto& line : problems.lines()) lines.push_back(line.substr(line.find("some.txt")));
+    for (const auto& line : problems.lines())
+      lines.push_back(line.substr(line.rfind("/", line.find(".txt")) + 1));
     return lines;
   }
   template <typename Record>
@@ -102,6 +108,54 @@ TEST_F(VocabularyTest, WritesRecordsThatProgramsRead) {
   EXPECT_EQ(words.last, 251);
   EXPECT_EQ(arguments[8].range_kind, 'C');
   EXPECT_EQ(tree.read("/u/qt7/def_data/misc/edefnames"), "?\nLOOP\n");
+}
+
+// Every file of a language stands beside the English one; what has no translation stays English.
+TEST_F(VocabularyTest, AnotherLanguageHasItsOwnWords) {
+  tree.write("/data/texts/labels20.txt", "2 Measure\n4 Stop\n");
+  tree.write("/data/languages/german.txt",
+             "language g\n[commands]\nLOOP = SCHLEIFE\n[options]\nSTART = ANFANG\n"
+             "[switches]\nNO = NEIN\nYES = JA\n[arguments]\nAgain = Noch einmal\n"
+             "[texts]\nMeasure = Messen\n");
+  ASSERT_THAT(build("command 0 LOOP | Loop | Repeats\n"
+                    "9101 START | Start | Starts\n"
+                    "  S {NO YES} : Again\n"),
+              ElementsAre());
+  // The loaders find the language through item 0 of the settings.
+  std::string settings(64, '\0');
+  settings[0] = 2;
+  tree.write("/u/qt7/sys_data/files/sysconfed.bin", settings);
+  ASSERT_EQ(InitConfigure(), 0);
+  ASSERT_EQ(OpenDb(), 0);
+  const OptionRec* option = GetOptId(9101);
+  ASSERT_NE(option, nullptr);
+  EXPECT_EQ(option->name, "ANFANG");
+  EXPECT_EQ(GetComId("SCHLEIFE"), 0);
+  EXPECT_EQ(GetComId("LOOP"), -1);
+  EXPECT_EQ(argument_text(*GetArgRec(option->arguments[0])), "Noch einmal");
+  EXPECT_EQ(GetSwitch(251), "JA");
+  EXPECT_EQ(GetSwitchENG(251), "YES");
+  EXPECT_EQ(GetTextPtr(kText20, 2), "Messen");
+  EXPECT_EQ(GetTextPtr(kText20, 4), "Stop");
+  CloseDb();
+  CloseSysconfed();
+}
+
+TEST_F(VocabularyTest, ServoErrorsHaveTheirTexts) {
+  tree.write("/data/texts/servo.txt", "text 32 Lags behind\nerror 32 1 2 1 32\nerror 33 1 2 0 7\n");
+  EXPECT_THAT(build("command 0 LOOP | Loop | Repeats\n"), testing::SizeIs(1));  // no text 7
+  tree.write("/data/texts/servo.txt", "text 32 Lags behind\nerror 32 1 2 1 32\n");
+  ASSERT_THAT(build("command 0 LOOP | Loop | Repeats\n"), ElementsAre());
+  ASSERT_EQ(InitServoErrorDb(), 0);
+  int process, display;
+  std::string text;
+  EXPECT_EQ(GetServoError(32, false, process, display, text), 0);
+  EXPECT_EQ(process, 2);
+  EXPECT_EQ(text, "X Lags behind");
+  EXPECT_EQ(GetServoError(43, false, process, display, text), 0);
+  EXPECT_EQ(process, 1);  // what nobody described ends the run
+  EXPECT_EQ(text, "TF05 B3");
+  FreeServoErrorDb();
 }
 
 }  // namespace
