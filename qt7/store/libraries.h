@@ -11,8 +11,8 @@ namespace qt7 {
 
 struct Library {
   FileHeadRTL head;
-  std::vector<LookUp> programs;  // empty when the slot is free
-  std::string path;
+  std::vector<LookUp> programs;
+  std::string path;  // empty when the slot is free
   std::string description;
 };
 

@@ -57,8 +57,9 @@ struct FileData {  // one program level
   int64_t position[kSections] = {};  // of the next read or write, from the section's start
   std::shared_ptr<LabelIndex> labels;
   std::string program_name;
-  std::string base_path;  // without ".R" and so on; also the path of the program's text
-  int run_mode = 0;       // RunMode
+  std::string base_path;     // without ".R" and so on; also the path of the program's text
+  int run_mode = 0;          // RunMode
+  bool has_no_text = false;  // a program without text to make its files from: they are kept
   int argument_count = 0;
   std::array<std::string, 19> arguments;
   int64_t calling_position = 0;

@@ -1,0 +1,265 @@
+#include "qt7/store/view_blocks.h"
+
+#include <algorithm>
+
+#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/store/command_records.h"
+#include "qt7/store/program_file.h"
+#include "qt7/store/program_section.h"
+#include "qt7/store/text_section.h"
+
+namespace qt7 {
+
+bool ViewBlockRTL = true;
+
+namespace {
+
+constexpr int kDefaultRoom = 30000;
+constexpr std::string_view kEndText = "The End";
+constexpr std::string_view kDefaultIcon = "BLOCKMOVER_DEF.ICN";
+constexpr int32_t kBlockStart = 50000, kBlockEnd = 50001, kDone = 38199, kScanMove = 13203;
+
+enum BlockKind { kEndRecord = 0, kOpenedBlock = 1, kUntilDone = 2, kComments = 3, kSingle = 100 };
+
+ViewBlock own_block;
+ViewBlock* current = &own_block;
+
+bool is_comment(int32_t code) { return code == kComment || code == kKeptLine; }
+
+int append(std::string_view line) {
+  if (current->text.size() + line.size() >= static_cast<std::size_t>(current->info.text_room))
+    return kErrTextTooLong;
+  current->text += line;
+  current->info.text_length = static_cast<int32_t>(current->text.size());
+  return kOk;
+}
+
+int finish_block() {
+  const int result = WriteBlockRTL(true);
+  ResetBlock();
+  return result;
+}
+
+bool given(const Co& co, int slot) { return co.num_args_act > slot && co.ar[slot].ArgError == 0; }
+
+std::string default_icon() {
+  std::string path;
+  return GetIconPath(path, kDefaultIcon) == kOk ? std::string(kDefaultIcon) : std::string();
+}
+
+// Icon, letter and title of a block that the program opens itself.
+void fill_opened_block(const Co& co) {
+  BlockInfo& info = current->info;
+  info.kind = kOpenedBlock;
+  info.icon = given(co, 0) ? co.ar[0].arg.view() : std::string_view();
+  if (info.icon.empty()) info.icon = default_icon();
+
+  if (given(co, 1) && !co.ar[1].arg.empty()) {
+    const std::string_view letter = co.ar[1].arg;
+    const char second = letter.size() > 1 ? letter[1] : '\0';
+    if (letter[0] != '-')
+      info.letter = letter[0];
+    else if (second >= 'A' && second <= 'Z')
+      info.letter = static_cast<char>(second - 'A' + 'a');
+  }
+
+  if (!given(co, 2)) return BuildBlockLabel(co);
+  if (co.ar[2].ArgKind != kQuotedArgument) {
+    info.title = co.ar[2].arg.view();
+    return;
+  }
+  std::string title;
+  if (const int bad = ReadTextRTL(co.ar[2].u.position, true, title))
+    title = format_text("Error ReadText: %d", bad);
+  info.title = title;
+}
+
+// A scan move shows the icon of the profile that it belongs to.
+int32_t icon_code(const Co& co) {
+  const int32_t kind = co.comm_opt_num == kScanMove ? co.ar[1].u.i : -1;
+  if (kind == 0 || kind == 2) return 13101;
+  return kind == 1 ? 13102 : co.comm_opt_num;
+}
+
+// The block of any other command; gives whether it is complete with this line.
+bool fill_command_block(const Co& co) {
+  BlockInfo& info = current->info;
+  std::string icon, path;
+  if (GetDefIcon(icon_code(co), icon, path) != kOk) icon.clear();
+  info.icon = icon.empty() ? default_icon() : icon;
+  if (co.Label.empty())
+    BuildBlockLabel(co);
+  else
+    info.title = co.Label.view();
+
+  const OptionRec* option = GetOptId(co.comm_opt_num);
+  if (is_comment(co.comm_opt_num))
+    info.kind = kComments;
+  else
+    info.kind = option && option->kind_letter == 'D' ? kUntilDone : kSingle;
+  return info.kind == kSingle;
+}
+
+// Reads the record and text at a place of the block section. 1 at the section's end, else 0 or an
+// error. The text is read only when it is asked for.
+int read_block(int64_t position, BlockInfo& info, std::string* text, int room) {
+  const FileData& program = current_program();
+  const int64_t got = read_section(program, kBlockSection, position, &info, sizeof info);
+  if (got != sizeof info || info.kind == kEndRecord) return 1;
+  if (info.text_length < 0 || info.text_length >= room) return kErrTextTooLong;
+  if (!text) return kOk;
+  text->resize(info.text_length);
+  return read_section(program, kBlockSection, position + static_cast<int64_t>(sizeof info),
+                      text->data(), text->size()) == info.text_length
+             ? kOk
+             : kErrBlockText;
+}
+
+}  // namespace
+
+void SaveBlockAddr(ViewBlock* block) {
+  current = block ? block : &own_block;
+  if (current->info.text_room <= 0) current->info.text_room = kDefaultRoom;
+}
+
+ViewBlock& GetBlockAddr() { return *current; }
+void ResetBlockCount() {}
+
+void ResetBlock() {
+  const int32_t room = current->info.text_room;
+  current->info = BlockInfo();
+  current->info.state = 1;
+  current->info.text_room = room;
+  current->text.clear();
+}
+
+int WriteBlockRTL(bool to_end) {
+  FileData& program = current_program();
+  if (in_library(program)) return kErrInLibrary;
+  BlockInfo& info = current->info;
+  const bool ends_program = current->text.empty();
+  if (ends_program) {
+    info.kind = kEndRecord;
+    current->text = kEndText;
+  }
+  info.text_length = static_cast<int32_t>(current->text.size());
+  if (GetPosRTL(kBlockSection, to_end, info.position) != kOk) return kErrBlockFile;
+  ++info.write_count;
+
+  std::string bytes(reinterpret_cast<const char*>(&info), sizeof info);
+  bytes += current->text;
+  if (!write_section(program, kBlockSection, info.position, bytes.data(), bytes.size()))
+    return kErrBlockFile;
+  program.position[kBlockSection] = info.position + static_cast<int64_t>(bytes.size());
+  upcalls().AddBlock(info, current->text);
+  if (ends_program) ResetBlock();
+  return kOk;
+}
+
+int FlushBlock() { return current->info.kind == 0 ? kOk : finish_block(); }
+
+bool DoesFileHaveBlocks() { return program_kind(current_program().head.type) != kScanProgram; }
+
+int BuildBlocks(int parse_result, std::string_view line, const Co& co) {
+  if (!DoesFileHaveBlocks() && co.comm_opt_num != kScanMove) return kOk;
+  BlockInfo& info = current->info;
+  info.last = co.CommOffset;
+  if (parse_result == kErrAwaitsMoreLines) return append(line);
+  if (parse_result != kOk) return kOk;
+
+  const bool continues = info.kind == kOpenedBlock || info.kind == kUntilDone ||
+                         (info.kind == kComments && is_comment(co.comm_opt_num));
+  if (!continues) return StartBlock(line, co);
+  if (const int bad = append(line)) return bad;
+  const bool ends = (info.kind == kOpenedBlock && co.comm_opt_num == kBlockEnd) ||
+                    (info.kind == kUntilDone && co.comm_opt_num == kDone);
+  return ends ? finish_block() : kOk;
+}
+
+int StartBlock(std::string_view line, const Co& co) {
+  if (const int bad = append(line)) return bad;
+  BlockInfo& info = current->info;
+  info.letter = 'A';
+  // Comments in front have set it; lines of the command's own text block haven't.
+  if (info.kind == 0) info.first = co.CommOffset;
+  info.last = co.CommOffset;
+  if (co.comm_opt_num == kBlockStart) {
+    fill_opened_block(co);
+    return kOk;
+  }
+  return fill_command_block(co) ? finish_block() : kOk;
+}
+
+void BuildBlockLabel(const Co& co) {
+  constexpr std::size_t kTitle = 14, kOptionPart = 6;
+  const std::string_view option = co.Option == "*" ? std::string_view() : co.Option.view();
+  const std::string_view shown = option.substr(0, kOptionPart);
+  current->info.title =
+      std::string(co.Command.view().substr(0, kTitle - shown.size())).append("/").append(shown);
+}
+
+int RestoreAllBlocksRTL() {
+  upcalls().DeleteAllBlocks();
+  if (!ViewBlockRTL && XdvPassthru == 0x10000) return kOk;
+  BlockInfo info;
+  std::string text;
+  const int32_t room = current->info.text_room;
+  int64_t position = 0;
+  int result = kOk;
+  while ((result = read_block(position, info, &text, room)) == kOk) {
+    position += static_cast<int64_t>(sizeof info) + info.text_length;
+    info.text_address = 0;
+    info.text_room = room;
+    upcalls().AddBlock(info, text);
+  }
+  ResetBlock();
+  return std::min(result, 0);
+}
+
+int CreateBlocksFromRandomRTL() {
+  FileData& program = current_program();
+  if (!CanWeEditRTL() || !DoesFileHaveBlocks()) return kOk;
+  int64_t old_position = 0;
+  if (const int bad = RewindCoRTL(old_position)) return bad;
+  upcalls().DeleteAllBlocks();
+  int result =
+      program.file[kBlockSection] && program.file[kBlockSection]->truncate(0) ? kOk : kErrBlockFile;
+  program.position[kBlockSection] = 0;
+  ResetBlock();
+
+  Co co;
+  std::string line, text;
+  while (result == kOk && ReadCoRTL(co)) {
+    const bool has_text = upcalls().BuildFullCmd(co, line);
+    if (!has_text) {
+      result = BuildBlocks(kOk, line + "\n", co);
+      continue;
+    }
+    result = ReadTextBufferRTL(co, text);
+    if (result != kOk) break;
+    if (const std::size_t blank = text.rfind(' '); blank != text.npos) text[blank] = '}';
+    result = BuildBlocks(kErrAwaitsMoreLines, line + "{\n", co);
+    if (result == kOk) result = BuildBlocks(kOk, text, co);
+  }
+  if (result == kOk) result = ReadErrorRTL();
+  if (result == kOk) result = FlushBlock();
+  const int back = SetPosRTL(kCommandSection, old_position);
+  return result != kOk ? result : back;
+}
+
+bool IsItFirstCmdInBlock(int64_t command) {
+  BlockInfo info;
+  int64_t position = 0;
+  while (read_block(position, info, nullptr, INT32_MAX) == kOk) {
+    if (info.first == command) return true;
+    if (info.first > command || info.last >= command) return false;
+    position += static_cast<int64_t>(sizeof info) + info.text_length;
+  }
+  return false;
+}
+
+}  // namespace qt7
