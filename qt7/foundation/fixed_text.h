@@ -35,7 +35,7 @@ class FixedText {
  private:
   void assign(std::string_view text) {
     const std::size_t length = std::min(text.size(), N - 1);
-    std::memmove(bytes_, text.data(), length);
+    if (length > 0) std::memmove(bytes_, text.data(), length);
     std::memset(bytes_ + length, 0, N - length);
   }
 

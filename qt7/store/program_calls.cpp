@@ -79,7 +79,8 @@ bool runtime_set_is_newer(const std::string& text_path) {
   const int64_t text_time = file_time_ns(text_path);
   return std::all_of(std::begin(kSuffixes), std::end(kSuffixes), [&](const char* suffix) {
     const std::string path = text_path + suffix;
-    return file_size(path) > 0 && file_time_ns(path) >= text_time;
+    const bool may_be_empty = suffix[1] == 'T';  // few of these programs have texts
+    return file_size(path) >= (may_be_empty ? 0 : 1) && file_time_ns(path) >= text_time;
   });
 }
 
