@@ -39,7 +39,11 @@ struct Texts {
 };
 Texts texts;
 
+char chosen_letter = '\0';  // 0: as the settings say
+
 const Language& language() {
+  for (const Language& row : kLanguages)
+    if (row.letter == chosen_letter) return row;
   const int number = IntConf(0);
   const bool known = number >= 0 && number < static_cast<int>(std::size(kLanguages));
   return kLanguages[known ? number : 0];
@@ -67,6 +71,8 @@ Release release() {
 }  // namespace
 
 char language_letter() { return language().letter; }
+
+void use_language(char letter) { chosen_letter = letter; }
 
 std::string GetLangDir() { return language().directory; }
 

@@ -13,6 +13,8 @@ enum TextKind { kTextGeneral, kText80, kText20, kTextDb, kTextNone, kText20Engli
 std::string GetLangDir();
 std::string GetLangDirKnown(char letter);
 char language_letter();
+// For tools that print another language than the settings name. '\0': the settings' one again.
+void use_language(char letter);
 // Puts the language letter in the place of a leading '_'. 1 when there was one.
 int GetLang(std::string& name);
 std::string GetLangDb(std::string_view name);
