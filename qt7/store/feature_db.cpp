@@ -131,6 +131,8 @@ void close_working_features() {
   InitTnode();
 }
 
+int flush_working_features() { return store.file && fflush(store.file) ? kErrWrite : kOk; }
+
 std::string working_features_path() { return store.path; }
 
 int read_working_feature(int32_t offset, FeatureRec& feature) {
