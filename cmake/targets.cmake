@@ -35,6 +35,10 @@ function(qt7_tests name)
   endif()
   add_executable(test_${name} ${sources})
   target_link_libraries(test_${name} PRIVATE ${ARGN} GTest::gmock GTest::gtest_main)
+  if(QT7_SANITIZE)
+    # Test code is most of the build's work; what it calls stays under both sanitizers.
+    target_compile_options(test_${name} PRIVATE -O0 -fno-sanitize=undefined)
+  endif()
   # tests/support/vocabulary.h copies the built databases from there.
   target_compile_definitions(test_${name} PRIVATE QT7_VOCABULARY="${QT7_VOCABULARY}")
   add_dependencies(test_${name} vocabulary settings)
