@@ -33,6 +33,21 @@ struct Upcalls {
   // Requests of the operator and the server, polled between commands: 0 go on, kJumped, else stop.
   std::function<int(const char* caller)> CheckForAction = [](const char*) { return 0; };
 
+  // Server, compensation and controller of a running instance. A program without them goes on.
+  std::function<int()> InitSys = [] { return 0; };  // attaches to the server
+  std::function<void()> CloseDalvo = [] {};         // and detaches
+  std::function<void(bool on)> MessageState = [](bool) {};
+  std::function<int()> GetAttachedCompData = [] { return 0; };
+  std::function<int()> InitCompData = [] { return 0; };
+  std::function<void()> KillComp = [] {};
+  // The probe offset that the compensation applies; already 0 when it is called.
+  std::function<int(double offsets[3])> comp_offsets = [](double*) { return 0; };
+  std::function<bool()> CheckDeath = [] { return true; };  // the controller link has ended
+  std::function<int()> CheckIplError = [] { return 0; };   // a pending error of the controller
+  std::function<int()> servo_kind = [] { return 0; };
+  std::function<double(int parameter)> GETservovalue = [](int) { return 1000.0; };
+  std::function<bool()> FlyCapable = [] { return false; };
+
   // The execute screen.
   std::function<void(std::string_view text)> UpdateText = [](std::string_view) {};
   std::function<void()> UpdateTextControl = [] {};  // empties the text area at a page break
@@ -48,6 +63,25 @@ struct Upcalls {
   std::function<int(std::string_view path, std::string_view name)> DisplayFile =
       [](std::string_view, std::string_view) { return 0; };
   std::function<void(bool on)> BusyCursor = [](bool) {};
+  std::function<int()> InitExecDisplay = [] { return 0; };
+  std::function<void(bool for_good)> ReleaseExecDisplay = [](bool) {};
+  std::function<void(const char* reason)> x_down = [](const char*) {};
+  std::function<int(std::string_view text)> UpdatePause = [](std::string_view) { return 0; };
+  std::function<void(bool allowed)> SetCanDoAPause = [](bool) {};
+  std::function<void(int64_t command, bool only_when_shown)> LocateBlock = [](int64_t, bool) {};
+  std::function<void(const Co&)> HistUpdateUI = [](const Co&) {};
+  std::function<void()> HIST_reset = [] {};
+  std::function<void(bool on)> UpdateMacro = [](bool) {};
+  std::function<void(int type)> SetHWbWrist = [](int) {};
+  std::function<void(std::string_view text)> UpdateQT7TitleBar = [](std::string_view) {};
+  std::function<void(bool at_once)> CloseDraw = [](bool) {};  // the plot window
+
+  // The learn screens: the list of commands being learned, and values remembered as defaults.
+  std::function<void(const Co&, std::string_view line, int command)> InsertNomCo =
+      [](const Co&, std::string_view, int) {};
+  std::function<void()> InitArgDefaults = [] {};
+  std::function<void(const Co&)> ArgDefUpdateDb = [](const Co&) {};
+  std::function<void(double value, int unit, int slot)> SaveArgDefD = [](double, int, int) {};
 
   // View blocks of a program, for the program screens.
   std::function<int(const BlockInfo&, std::string_view text)> AddBlock =
@@ -83,6 +117,8 @@ struct Upcalls {
   };
   std::function<void()> ResetPrinterRedirection = [] {};
   std::function<bool(int printer)> HavePrinter = [](int) { return false; };
+  std::function<int(int printer, std::string_view paper, int feeds)> SetupPrinter =
+      [](int, std::string_view, int) { return 0; };
   std::function<int(int printer, bool program_ends, int count)> SendFormFeeds = [](int, bool, int) {
     return 0;
   };

@@ -15,12 +15,15 @@ int InitStdFeatures();
 int NotErrors(int code);     // 0 for kPassEnds
 int JustWarnings(int code);  // 0 for warnings
 // Takes a command that failed while it was learned out of the program again.
-int CheckForDelete(int flags, int result, Co& co);
+void CheckForDelete(int flags, int result, Co& co);
 
 // The last command that measures until DONE/, for what repeats or extends the last feature.
-const Co& LastCo();
+Co& LastCo();
 // The last automatic element learned; code 0 when there is none.
 const Co& AutoFeatCo();
-bool& HistUpdateOneLine();  // the history follows single commands
+// Off: the history doesn't follow the running commands.
+bool& HistUpdateOneLine();
+// After a measuring command has started; 350 ms unless a program without a machine sets it to 0.
+int& done_pause_ms();
 
 }  // namespace qt7

@@ -18,6 +18,8 @@ int UpdateLoopFeature(bool counter_only);
 int UpdateLoopStack(const FeatureRec& feature);
 // 0: the label is no loop variable. 1: done, position is where execution goes on.
 int BranchLoop(std::string_view label, int64_t& position);
+// Whether a jump to the label continues or leaves a loop of the current level.
+bool is_loop_jump(std::string_view label);
 
 void register_flow_handlers();
 

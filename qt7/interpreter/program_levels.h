@@ -4,7 +4,7 @@
 
 namespace qt7 {
 
-enum CloseSubFlag { kWriteLevelText = 4 };
+enum CloseSubFlag { kDropLevelText = 0, kWriteLevelText = 4 };
 
 // Closes the current level with its loops and error handlers. kPassEnds when the level below is
 // being learned.
@@ -17,8 +17,6 @@ int OpenExistingSub(Co& co, bool with_diameter);
 // After the fatal error -139: saves everything being written and closes the levels. 1 for that
 // error.
 int RecoverFromFatalError(int error);
-// Gives an alignment program's record the position to go on from.
-int GetExecAddr(Co& co);
 
 // A scan profile was opened for appending without its diameter line.
 bool& CreateACTInLearn();

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "qt7/store/records.h"
+#include "qt7/store/view_blocks.h"
 
 namespace qt7 {
 
@@ -11,7 +12,7 @@ struct RequestRecord {
   int16_t result = 0;  // command number of the line's or the failing command; -1 for texts
   std::string line;    // the line to parse; afterwards the one that failed
   Co co;
-  BlockInfo block;  // the program screens' view block
+  ViewBlock block;  // the program screens' view block
 };
 extern RequestRecord* const gm;
 

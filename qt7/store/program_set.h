@@ -71,6 +71,7 @@ FileData& program_level(int level);
 FileData& current_program();
 
 extern int32_t XdvPassthru;  // request word of the last accepted pass-through request
+inline int32_t XdvRun = 0;   // its process-part bits; 0x800: errors may be recovered from
 
 void InitRTL();  // clears all levels, the libraries and the search order
 void SetFileHeadRTL(FileHeadRTL& head, int32_t type);

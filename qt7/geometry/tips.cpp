@@ -1,0 +1,67 @@
+#include "qt7/geometry/tips.h"
+
+#include <algorithm>
+
+#include "qt7/foundation/config.h"
+#include "qt7/foundation/lang_texts.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/store/reserved_vars.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kNotCompensated = -1, kNotFromFile = 1;  // as a tip's place in its file
+constexpr double kNotSet = -999999;
+constexpr int kGeneralTexts = 2, kNoNameText = 63;
+
+double configured_length(int item) { return RealConf(item) * (cv()->inch ? 25.4 : 1.0); }
+
+}  // namespace
+
+void tip_init() {
+  TipBlock& tip = cv()->tip;
+  tip = {};
+  tip.comp = 1;
+  std::string name;
+  GetTextStr(kGeneralTexts, kNoNameText, name);
+  tip.data.rname = name;
+  tip.data.rbyteoffset = kNotFromFile;
+  tip.data.wristtype = static_cast<int16_t>(IntConf(21));
+  tip.data.probetype = static_cast<int16_t>(IntConf(22));
+  tip.refsphdia = configured_length(27);
+  for (int i = 0; i < 3; ++i) {
+    tip.refsph[i] = configured_length(28 + i);
+    tip.data.shaftvec[i] = kNotSet;
+    tip.data.spmat[i][i] = 1;
+  }
+  std::fill_n(tip.data.wrist, 2, -1.0);
+}
+
+void tip_diameter(double diameter) {
+  TipRecord& tip = cv()->tip.data;
+  tip.prbdia = diameter;
+  if (tip.rbyteoffset == kNotCompensated) tip.rbyteoffset = kNotFromFile;
+  tip_StandList(kProbeValues);
+}
+
+void tip_compensate(bool on) { cv()->tip.data.rbyteoffset = on ? kNotFromFile : kNotCompensated; }
+
+void tip_offsets(const double offsets[3]) {
+  TipBlock& tip = cv()->tip;
+  tip.comp = std::any_of(offsets, offsets + 3, [](double offset) { return offset != 0; });
+  std::copy_n(offsets, 3, tip.data.xyz);
+}
+
+void tip_StandList(int values) {
+  const TipRecord& tip = cv()->tip.data;
+  if (values & kProbeValues) {
+    UpdateRsvDOUBLE(kRsvProbe, 8, tip.prbdia / 2);
+    UpdateRsvDOUBLE(kRsvProbe, 10, tip.prbdia);
+  }
+  if (values & (kProbeValues | kShaftValues)) {
+    UpdateRsvDOUBLE(kRsvShaft, 3, tip.shaftdiam / 2);
+    UpdateRsvDOUBLE(kRsvShaft, 4, tip.shaftdiam);
+  }
+}
+
+}  // namespace qt7

@@ -1,0 +1,15 @@
+// The current probe tip, kept in the status segment.
+#pragma once
+
+namespace qt7 {
+
+void tip_init();  // back to the configured tip
+void tip_diameter(double diameter);
+void tip_compensate(bool on);
+void tip_offsets(const double offsets[3]);
+
+enum TipValues { kProbeValues = 1, kShaftValues = 4 };
+// Shows the tip's diameters in the reserved variables; the probe's always include the shaft's.
+void tip_StandList(int values);
+
+}  // namespace qt7

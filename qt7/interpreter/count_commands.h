@@ -1,0 +1,13 @@
+// Looks ahead in the stored program for the commands that belong together.
+#pragma once
+#include <cstdint>
+
+namespace qt7 {
+
+// From the read position on. 9102 finds the end of the loop that the position is in; 36002 counts
+// the manual hits that follow, 36201 and 13206 the moves and scan points. go_back leaves the
+// position alone; otherwise the command that ended the count is read next. Their number or an
+// error.
+int CountCommands(int32_t code, bool go_back);
+
+}  // namespace qt7

@@ -1,0 +1,9 @@
+// A command record in the log, for debug word "CO".
+#pragma once
+#include "qt7/store/records.h"
+
+namespace qt7 {
+
+void PrintCo(const Co& co);
+
+}  // namespace qt7

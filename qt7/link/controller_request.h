@@ -1,0 +1,65 @@
+// What the measuring program asks of the machine controller: the request codes, and the record that
+// carries a request's values.
+#pragma once
+#include <cstdint>
+
+namespace qt7 {
+
+enum ControllerCode : int {
+  CCONCOUNTERS = 1,
+  CCOFFCOUNTERS = 2,
+  CCVALAUTO = 3,
+  CCVALMANUAL = 4,
+  CCREADCOUNTER = 9,
+  CCUPDATEPROBE = 11,
+  CCMOVEWRIST = 14,
+  CCSERVOECHO = 15,
+  CCINIT = 16,
+  CCVALWAIT = 21,
+  CCCHANGEPROBE = 24,
+  CC_U9 = 25,
+  CCMOVEDEFAULT = 31,
+  CCSERVOMODE = 43,
+  CCINITDEFAULTS = 46,
+  CCDOPURGE = 47,
+  CCMESSCLEAR = 48,
+  CCFLYON = 61,
+  CCFLYOFF = 62,
+};
+
+struct MotionSet {  // in thousandths
+  int32_t acceleration = 0, speed = 0;
+  int32_t unused[4] = {};
+};
+
+struct ControllerRequest {
+  int32_t rep_rate = 100;  // position reports while counters are on
+  int32_t delay = 0;       // seconds before a delayed read
+  int32_t tabmode = 0;     // table move: 0 shortest way, 1 positive, 2 negative, 3 relative
+  int32_t retmode = 1;     // retract 1 along the probing direction, 2 straight to nextpre
+  int32_t probetype = 0;   // 0 none, 1 touch-trigger, 2 scanning
+  int32_t retracted = 0;
+  int32_t noretract = 0;
+  // Program line of the command being executed. The machine runs behind the interpreter: after a
+  // servo error this is the command that it was at; -1 when not known.
+  int32_t line = -1;
+  int32_t servomode = 0;
+  double xyz[3] = {};
+  double center[3] = {};
+  double AB[2] = {-1, -1};  // wrist angles; -1: not set
+  double W = 0;             // table angle in degrees
+  double prehit = 2.54, searchfactor = 3, retract = 2.54;
+  double prbdia = 0;
+  double ijk[3] = {};
+  double nextpre[3] = {};
+  uint8_t outbytes[10] = {};
+  MotionSet motion[7];
+  double scandelta[3] = {};
+  int32_t scanrate = 0;
+  int32_t wrist = 0;
+  int32_t homed = 0;
+  int32_t probe_state[5] = {};
+};
+inline ControllerRequest vtalk;
+
+}  // namespace qt7

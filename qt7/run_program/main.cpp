@@ -1,0 +1,23 @@
+// Runs a part program from the command line, without a machine:
+//   run_program PROGRAM [SUBROUTINE...]
+// The program's output goes to standard output. Status 0 when it ran to its end; otherwise 1, and
+// the error with its line on standard error.
+#include <cstdio>
+
+#include "qt7/run_program/program_runner.h"
+
+int main(int argc, char** argv) {
+  if (argc < 2) {
+    std::fputs("Usage: run_program PROGRAM [SUBROUTINE...]\n", stderr);
+    return 2;
+  }
+  const qt7::ProgramError error = qt7::run_program(argv[1], {argv + 2, argv + argc});
+  if (error.code == 0) return 0;
+  std::string line = error.line_text;
+  while (!line.empty() && (line.back() == '\n' || line.back() == '\r')) line.pop_back();
+  if (error.line) std::fprintf(stderr, "%s:%d: ", error.file.c_str(), error.line);
+  if (!error.line && !error.file.empty()) std::fprintf(stderr, "%s: ", error.file.c_str());
+  std::fprintf(stderr, "%s (%d)\n", error.message.c_str(), error.code);
+  if (!line.empty()) std::fprintf(stderr, "  %s\n", line.c_str());
+  return 1;
+}

@@ -1,0 +1,21 @@
+// Runs the text of a part program without machine and screens.
+#pragma once
+#include <string>
+#include <vector>
+
+namespace qt7 {
+
+struct ProgramError {
+  int code = 0;  // 0: the program ran to its end
+  std::string file;
+  int line = 0;  // of the file; 0 when the error belongs to no line
+  std::string line_text;
+  std::string message;
+};
+
+// The program becomes the part and program of its file's name in the system's tree. Texts of
+// subroutines are compiled first, each under its file's name.
+ProgramError run_program(const std::string& text_path,
+                         const std::vector<std::string>& subroutine_paths);
+
+}  // namespace qt7
