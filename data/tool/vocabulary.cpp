@@ -274,7 +274,7 @@ bool Reader::parse_argument(const Place& place, std::string_view head, std::stri
   if (argument.type != type[0]) {
     argument.type = type[0];
     argument.extension_rule = type[0] == 'F' ? 'N' : 'u';
-    if (std::strchr("IRXYZ", type[0])) argument.range_kind = 'N';
+    if (std::strchr("ADIQRXYZ", type[0])) argument.range_kind = 'N';  // no limits
   }
   if (type.size() == 2) {
     const auto mark = std::string_view("?~*").find(type[1]);

@@ -141,6 +141,7 @@ void connect_upcalls() {
 
 void connect_interpreter() {
   connect_upcalls();
+  register_reserved_vars();
   connect_compiler();
   register_text_handlers();
   register_level_handlers();

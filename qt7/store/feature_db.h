@@ -31,6 +31,7 @@ int standard_feature_index(std::string_view name);  // -1: none
 // Creates the part's working file anew and forgets all names.
 int open_working_features();
 void close_working_features();
+int flush_working_features();
 std::string working_features_path();
 int read_working_feature(int32_t offset, FeatureRec& feature);  // 0, kErrSeek or kErrNoFeature
 
