@@ -396,6 +396,8 @@ int MakeDouble(Co& co, int slot) {
 int CheckBounds(Co& co, int slot) {
   const ArgRec* argument = argument_of(co, slot);
   if (!argument || (argument->range_kind != 'C' && argument->range_kind != 'S')) return 0;
+  // Values to be written are texts for the database, which have no limits.
+  if (std::string_view("IRXYZ").find(argument->type) == std::string_view::npos) return 0;
   const double unit = argument->range_kind == 'C' && cv()->inch ? 25.4 : 1;
   const double value = co.ar[slot].u.d;
   if (value < GetRange(argument->first) / unit) return kErrBelowRange;

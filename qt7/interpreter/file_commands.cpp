@@ -282,7 +282,9 @@ int append_to_device(Co& co, int number, const std::string& source) {
     device.OpenFlag = 0;
     return mark(co, 1, kErrWrite);
   }
-  const int error = f_AppendBlindNoHead(source, device.FileName.view());
+  const std::string_view path = device.FileName;
+  const int error =
+      file_size(path) > 0 ? f_AppendBlindNoHead(source, path) : f_CopyBlind(source, path);
   device.fd = TKfopen("FILE/COPY", device.FileName.c_str(), "a+");
   if (device.fd) return error;
   device.OpenFlag = 0;
