@@ -125,22 +125,11 @@ int reset_real_part() {
   return 0;
 }
 
-void connect_upcalls() {
-  Upcalls& calls = upcalls();
-  calls.expr = expr;
-  calls.IsItMath = IsItMath;
-  calls.GetExtValue = GetExtValue;
-  calls.FindStringFeature = [](std::string_view name, std::string_view extension,
-                               std::string& value) {
-    return FindStringFeature(name, extension, value);
-  };
-  calls.BranchLoop = BranchLoop;
-}
-
 }  // namespace
 
 void connect_interpreter() {
-  connect_upcalls();
+  register_expressions();
+  upcalls().BranchLoop = BranchLoop;
   register_reserved_vars();
   connect_compiler();
   register_text_handlers();
