@@ -210,7 +210,9 @@ int CheckArguments(Co& co, int flags) {
 
   state.nulls = {};
   int result = 0;
-  const int required = std::clamp(co.num_args_req, 0, kMaxArguments);
+  // The record has a slot for each argument of the line, surplus ones too.
+  const int required =
+      std::clamp<int>(std::min<int>(co.num_args_req, option->argument_count), 0, kMaxArguments);
   for (int i = 0; i < required; ++i) {
     int16_t& status = co.ar[i].ArgError;
     if (status == 0 || status == kErrArgumentNotGiven)
@@ -219,7 +221,7 @@ int CheckArguments(Co& co, int flags) {
       result = status;
   }
   if (result == 0) {
-    if (co.num_args_act > co.num_args_req)
+    if (co.num_args_act > required)
       result = kErrTooManyArguments;
     else if (option->flags & 0x80 || option->option_class == kAutomaticMove)
       result = check_automatic(co, flags);

@@ -15,6 +15,7 @@
 #include "qt7/store/line_writer.h"
 #include "qt7/store/placement.h"
 #include "qt7/store/program_calls.h"
+#include "qt7/store/program_file.h"
 #include "qt7/store/program_set.h"
 #include "qt7/store/view_blocks.h"
 
@@ -187,6 +188,21 @@ int BuildRand(std::string_view name, std::string_view text_path, int32_t type, b
   if (result == 0) return CloseAllRTL(8);
   DeleteAllRTL();
   return result;
+}
+
+int mark_half_built(bool half_built) {
+  FileData& program = current_program();
+  const auto& file = program.file[kCommandSection];
+  if (!file) return kErrOpen;
+  const int32_t time = half_built ? 0 : program.head.time;
+  return file->write(offsetof(FileHeadRTL, time), &time, sizeof time) ? 0 : kErrWriteHead;
+}
+
+bool is_half_built() {
+  const auto& file = current_program().file[kCommandSection];
+  int32_t time = 0;
+  return CanWeEditRTL() && file &&
+         file->read(offsetof(FileHeadRTL, time), &time, sizeof time) == sizeof time && time == 0;
 }
 
 CompilerPlace& compiler_place() {

@@ -239,7 +239,9 @@ int compile_program(int flags, RequestRecord& request) {
   }
 
   Compiler compiler(flags, text, request);
-  int result = compiler.run();
+  int result = mark_half_built(true);
+  if (result == 0) result = compiler.run();
+  if (result == 0) result = mark_half_built(false);
   if (const int error = FlushAllRTL(); result == 0) result = error;
   if (flags & kBuildViewBlocks)
     if (const int error = FlushBlock(); result == 0) result = error;

@@ -10,6 +10,7 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/interpreter/compile_text.h"
 #include "qt7/interpreter/text_reader.h"
 #include "qt7/store/command_records.h"
 #include "qt7/store/line_writer.h"
@@ -144,6 +145,7 @@ int write_program(const std::string& path, bool add_end) {
   if (const int result = GetPosRTL(kCommandSection, true, length)) return result;
   if (const int result = RewindCoRTL(ignored)) return result;
   if (length == 0) return 0;  // nothing was ever stored: the text is all there is of the program
+  if (is_half_built()) return kErrRead;
 
   SafeFile out;
   if (out.open(path)) return kErrFileMissing;

@@ -1,6 +1,7 @@
 #include "qt7/store/view_blocks.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
@@ -27,6 +28,7 @@ enum BlockKind { kEndRecord = 0, kOpenedBlock = 1, kUntilDone = 2, kComments = 3
 
 ViewBlock own_block;
 ViewBlock* current = &own_block;
+std::unordered_map<int32_t, std::string> icons;  // by command, looked up since the last reset
 
 bool is_comment(int32_t code) { return code == kComment || code == kKeptLine; }
 
@@ -38,9 +40,17 @@ int append(std::string_view line) {
   return kOk;
 }
 
+void clear_block() {
+  const int32_t room = current->info.text_room;
+  current->info = BlockInfo();
+  current->info.state = 1;
+  current->info.text_room = room;
+  current->text.clear();
+}
+
 int finish_block() {
   const int result = WriteBlockRTL(true);
-  ResetBlock();
+  clear_block();
   return result;
 }
 
@@ -85,12 +95,20 @@ int32_t icon_code(const Co& co) {
   return kind == 1 ? 13102 : co.comm_opt_num;
 }
 
+const std::string& icon_of(int32_t code) {
+  const auto [place, is_new] = icons.try_emplace(code);
+  if (is_new) {
+    std::string path;
+    if (GetDefIcon(code, place->second, path) != kOk) place->second.clear();
+    if (place->second.empty()) place->second = default_icon();
+  }
+  return place->second;
+}
+
 // The block of any other command; gives whether it is complete with this line.
 bool fill_command_block(const Co& co) {
   BlockInfo& info = current->info;
-  std::string icon, path;
-  if (GetDefIcon(icon_code(co), icon, path) != kOk) icon.clear();
-  info.icon = icon.empty() ? default_icon() : icon;
+  info.icon = icon_of(icon_code(co));
   if (co.Label.empty())
     BuildBlockLabel(co);
   else
@@ -130,11 +148,8 @@ ViewBlock& GetBlockAddr() { return *current; }
 void ResetBlockCount() {}
 
 void ResetBlock() {
-  const int32_t room = current->info.text_room;
-  current->info = BlockInfo();
-  current->info.state = 1;
-  current->info.text_room = room;
-  current->text.clear();
+  clear_block();
+  icons.clear();
 }
 
 int WriteBlockRTL(bool to_end) {
