@@ -1,6 +1,7 @@
 #include "qt7/foundation/words.h"
 
-#include <cctype>
+#include <algorithm>
+#include <bitset>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/text.h"
@@ -8,9 +9,22 @@
 namespace qt7 {
 namespace {
 
-bool is_space(char c) { return std::isspace(static_cast<unsigned char>(c)) != 0; }
+bool is_space(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 bool is_line_end(char c) { return c == '\r' || c == '\n'; }
 bool is_in(char c, std::string_view set) { return set.find(c) != set.npos; }
+
+// Long files are split with one set, so asking it must be quick.
+class CharacterSet {
+ public:
+  explicit CharacterSet(std::string_view characters) {
+    for (const char c : characters) has_.set(static_cast<unsigned char>(c));
+  }
+  bool has(char c) const { return has_[static_cast<unsigned char>(c)]; }
+  bool empty() const { return has_.none(); }
+
+ private:
+  std::bitset<256> has_;
+};
 
 void skip_space(std::string_view& text) {
   while (!text.empty() && is_space(text.front())) text.remove_prefix(1);
@@ -31,6 +45,26 @@ std::size_t copy_quoted(std::string_view source, std::string& word) {
   if (i == source.size() || source[i] != '"') return i;
   word += '"';
   return i + 1;
+}
+
+// What get_a_word does; source begins with a character that is no white space.
+void take_word(std::string_view& source, std::string& word, const CharacterSet& delimiters) {
+  if (delimiters.empty() || delimiters.has(source.front())) {
+    word = source.front();
+    source.remove_prefix(1);
+    return;
+  }
+  const auto ends_plain_part = [&](char c) {
+    return c == '"' || is_line_end(c) || delimiters.has(c);
+  };
+  std::size_t i = 0;
+  while (i < source.size() && !ends_plain_part(source[i])) ++i;
+  word = source.substr(0, i);
+  if (i < source.size() && source[i] == '"' && !delimiters.has('"'))
+    i += copy_quoted(source.substr(i), word);
+  while (!word.empty() && is_space(word.back())) word.pop_back();
+  if (i < source.size() && is_line_end(source[i])) i = source.size();
+  source.remove_prefix(i);
 }
 
 void upper_all(std::vector<std::string>& words) {
@@ -93,22 +127,7 @@ bool get_a_word(std::string_view& source, std::string& word, std::string_view de
   word.clear();
   skip_space(source);
   if (source.empty()) return false;
-  if (delimiters.empty() || is_in(source.front(), delimiters)) {
-    word = source.front();
-    source.remove_prefix(1);
-    return !source.empty();
-  }
-  std::size_t i = 0;
-  while (i < source.size() && !is_in(source[i], delimiters) && !is_line_end(source[i])) {
-    if (source[i] == '"') {
-      i += copy_quoted(source.substr(i), word);
-      break;
-    }
-    word += source[i++];
-  }
-  while (!word.empty() && is_space(word.back())) word.pop_back();
-  if (i < source.size() && is_line_end(source[i])) i = source.size();
-  source.remove_prefix(i);
+  take_word(source, word, CharacterSet(delimiters));
   return !source.empty();
 }
 
@@ -121,22 +140,21 @@ bool GET_A_WORD(std::string_view& source, std::string& word, std::string_view de
 std::vector<std::string> get_n_words(std::string_view source, int n, std::string_view delimiters,
                                      char stop) {
   std::vector<std::string> words;
-  const bool blanks_separate = is_in(' ', delimiters) || is_in('\t', delimiters);
+  const CharacterSet set(delimiters);
+  const bool blanks_separate = set.has(' ') || set.has('\t');
   bool after_delimiter = false;
-  std::string word;
   while (static_cast<int>(words.size()) < n) {
     skip_space(source);
     if (source.empty() || (stop && source.front() == stop)) break;
-    if (after_delimiter && !blanks_separate && is_in(source.front(), delimiters)) {
-      words.emplace_back();  // nothing between two delimiters
-      source.remove_prefix(1);
+    if (words.empty()) words.reserve(std::min(n, 8));
+    std::string& word = words.emplace_back();
+    if (after_delimiter && !blanks_separate && set.has(source.front())) {
+      source.remove_prefix(1);  // nothing between two delimiters
       continue;
     }
-    get_a_word(source, word, delimiters);
-    words.push_back(word);
+    take_word(source, word, set);
     if (blanks_separate) skip_space(source);
-    after_delimiter =
-        !source.empty() && source.front() != stop && is_in(source.front(), delimiters);
+    after_delimiter = !source.empty() && source.front() != stop && set.has(source.front());
     if (after_delimiter) source.remove_prefix(1);
   }
   return words;
