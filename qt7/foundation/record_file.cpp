@@ -1,6 +1,8 @@
 // Record files: the head is checked before any record is read or written.
 #include "qt7/foundation/record_file.h"
 
+#include <sys/stat.h>
+
 #include <cstring>
 #include <ctime>
 #include <filesystem>
@@ -29,6 +31,10 @@ struct OpenFile {
     const int result = file && TKfclose(kOwner, file) != 0 ? kErrWrite : kOk;
     *this = {};
     return result;
+  }
+  int64_t size() const {
+    struct stat status;
+    return fstat(fileno(file), &status) == 0 ? status.st_size : -1;
   }
   int seek(int64_t offset) const {
     if (offset <= 0) return kErrOffset;
@@ -132,22 +138,19 @@ int f_WriteFileHead(std::string_view name, int kind, std::string& path, FileHead
 int f_WriteOpen(std::string_view name, int kind, const FileHead& head, std::string& path) {
   writing.close();
   if (const int bad = f_MakeName(name, kind, path)) return bad;
-  FILE* file;
+  FILE* file = TKfopen(kOwner, path.c_str(), "r+");
+  if (!file) file = TKfopen(kOwner, path.c_str(), "w+");
+  if (!file) return kErrCreate;
+  writing = {file, record_size(kind)};
   int result = kOk;
-  if (file_size(path) > 0) {
-    file = TKfopen(kOwner, path.c_str(), "r+");
-    if (!file) return kErrCreate;
+  if (writing.size() > 0) {
     // Records of this layout among those of another would make the file unreadable for both.
     FileHead found;
     result = check_head(file, kind, found);
-  } else {
-    file = TKfopen(kOwner, path.c_str(), "w+");
-    if (!file) return kErrCreate;
-    if (std::fwrite(&head, sizeof head, 1, file) != 1 || std::fflush(file) != 0)
-      result = kErrWriteHead;
+  } else if (std::fwrite(&head, sizeof head, 1, file) != 1 || std::fflush(file) != 0) {
+    result = kErrWriteHead;
   }
-  writing = {file, record_size(kind)};
-  if (result == kOk && fseeko(file, kHeadSize, SEEK_SET) != 0) result = kErrSeek;
+  if (result == kOk) result = f_WriteSeek(kHeadSize);
   if (result != kOk) writing.close();
   return result;
 }
