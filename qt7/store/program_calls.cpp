@@ -212,7 +212,9 @@ int CheckSubStartErrsRTL(std::string_view name, int16_t& name_status, int64_t& p
     name_status = static_cast<int16_t>(result);
     return result;
   }
-  return GetPosRTL(kCommandSection, false, position);
+  // A tool calls programs without a main program being open.
+  if (GetPosRTL(kCommandSection, false, position) != kOk) position = 0;
+  return kOk;
 }
 
 int GetSubRTL(Co& call) {
