@@ -18,7 +18,7 @@ using testing::UnorderedElementsAre;
 
 class LibraryBuilder : public ToolRun {
  protected:
-  LibraryBuilder() { directories = ".I LITERAL /u/tmp/in\n.O LITERAL /u/tmp/out/\n"; }
+  LibraryBuilder() { directories = ".I PATH /u/tmp/in\n.O PATH /u/tmp/out/\n"; }
 
   int run(const std::string& lines) { return ToolRun::run(library_builder, directories + lines); }
   void subroutine(const std::string& name, const std::string& body = "A = 5\n") {
@@ -57,7 +57,7 @@ TEST_F(LibraryBuilder, MakesTheFileThatOtherProgramsRead) {
 }
 
 TEST_F(LibraryBuilder, MergesTextsAndLibrariesEvenIntoASource) {
-  directories = ".I LITERAL /u/tmp/in\n.O LITERAL /u/tmp/in\n";
+  directories = ".I PATH /u/tmp/in\n.O PATH /u/tmp/in\n";
   for (const char* name : {"C", "A", "E", "B", "D"})
     subroutine(name, "! about " + std::string(name) + "\nX = 1\n");
   ASSERT_EQ(run(".P C E A ! the first three\n.L LIB\n"), 0) << printed;
@@ -72,7 +72,7 @@ TEST_F(LibraryBuilder, MergesTextsAndLibrariesEvenIntoASource) {
   EXPECT_THAT(printed, HasSubstr("Library LIB is READ ONLY (extract will not work)\n"));
 
   ASSERT_EQ(run(".P LIB\n.L LIB\n"), 0) << printed;
-  directories = ".I LITERAL /u/tmp/in\n.O LITERAL /u/tmp/out\n";
+  directories = ".I PATH /u/tmp/in\n.O PATH /u/tmp/out\n";
   ASSERT_EQ(run(".X LIB D b\n"), 0) << printed;
   EXPECT_THAT(names_in("/u/tmp/out"), UnorderedElementsAre("D", "B"));
   EXPECT_THAT(text_of("B"), HasSubstr("! about B\n"));
@@ -116,7 +116,7 @@ TEST_F(LibraryBuilder, AFailureLeavesTheOldLibraryAndNoScratchFiles) {
            {".P ! GOOD\n", 1, "line 3, argument 1\n"},
            {".I\n", 4, "line 3, argument 1\n"},
            {".I ELSEWHERE\n", 3, "line 3, argument 2\n"},
-           {".I LITERAL\n", 2, "line 3, argument 2\n"},
+           {".I PATH\n", 2, "line 3, argument 2\n"},
        }) {
     SCOPED_TRACE(c.lines);
     EXPECT_EQ(run(c.lines), c.status);
