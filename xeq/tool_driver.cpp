@@ -80,6 +80,7 @@ int directory_of_kind(int kind, std::string& directory) {
 
 int InitToolGen(std::string_view tool) {
   log_to_console(true);
+  debuglevel = 0;
   use_status_segment(nullptr);
   cv()->LearnMode = kExecuteMode;
   if (const int bad = InitConfigure()) return bad;

@@ -146,7 +146,7 @@ FILE* lopen(const char* path) {
 }
 
 void lprintf(uint32_t mask, const char* format, ...) {
-  if (!log.console && !is_written(mask)) return;
+  if (!is_written(mask)) return;
   va_list values;
   va_start(values, format);
   put_category(mask, format_text_list(format, values));

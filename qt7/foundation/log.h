@@ -30,7 +30,8 @@ void dbgprintf(uint32_t mask, int kind, const char* label, ...);
 using RecordDump = void (*)(uint32_t mask, const char* label, const void* record, intptr_t second);
 void set_record_dump(int kind, RecordDump dump);
 
-// Console tools send the log to standard output, without the tag "RZ " and whatever the category.
+// Console tools send the log to standard output, without the tag "RZ ". Their callers read that
+// output, so a category is still written only when it is switched on.
 void log_to_console(bool on);
 
 // Opened for appending after it was emptied, so that programs that log at the same time never

@@ -32,6 +32,7 @@ class LibraryBuilder : public ToolRun {
 TEST_F(LibraryBuilder, MakesTheFileThatOtherProgramsRead) {
   subroutine("SUB1");
   ASSERT_EQ(run(".P SUB1\n.L SUBS\n"), 0) << printed;
+  EXPECT_EQ(printed, "");
   const std::string bytes = tree.read("/u/tmp/out/SUBS.B");
   ASSERT_GT(bytes.size(), 68u);
   int32_t type, programs;
