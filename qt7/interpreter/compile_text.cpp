@@ -151,7 +151,7 @@ int build_set(std::string_view name, std::string_view text_path, int32_t type) {
   if (const int result = text.open(text_path)) return result;
   Frame frame(type);
   while (text.next(place.BuildRandNextCmd)) {
-    ++place.BuildRandLineNo;
+    place.BuildRandLineNo = text.line_number();
     if (const int result = build_line(place.BuildRandNextCmd, name, text_path, text, frame))
       return result;
   }

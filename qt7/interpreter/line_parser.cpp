@@ -93,7 +93,8 @@ Separators FindSeps(std::string_view line) {
 
 int store_text(std::string_view text, int64_t& position) {
   std::string kept(without_line_end(text));
-  std::replace(kept.begin(), kept.end(), '\0', ' ');
+  std::replace(kept.begin(), kept.end(), '\0', ' ');  // both would end the text when it is read
+  std::replace(kept.begin(), kept.end(), '\r', ' ');
   return WriteTextRTL(true, kept + '\n', position);
 }
 

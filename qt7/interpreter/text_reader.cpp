@@ -92,11 +92,17 @@ bool TextReader::read_line(std::string& line) {
 bool TextReader::next(std::string& line) {
   if (pieces_.empty()) {
     if (!file_ || !read_line(line)) return false;
-    const std::string_view text = without_line_end(line);
+    ++line_number_;
     std::string kept;
     const bool closes = in_block_ && keep_block_line(line, kept);
-    if (text.size() > kLongestWrittenLine && (in_block_ || sort_of_line(text) != 'c')) {
-      const std::vector<std::string> pieces = in_block_ ? cut(text, {}) : text_pieces(text);
+    const std::string_view text = without_line_end(line);
+    if (text.size() > kLongestWrittenLine) {
+      std::vector<std::string> pieces;
+      if (in_block_)
+        pieces = cut(kept, {});
+      else if (sort_of_line(text) != 'c')
+        pieces = text_pieces(text);
+      if (closes) pieces.back().back() = '}';
       for (const std::string& piece : pieces) pieces_.push_back(piece + '\n');
     }
     if (closes) in_block_ = false;
@@ -108,7 +114,7 @@ bool TextReader::next(std::string& line) {
 }
 
 bool TextReader::block_ends() {
-  if (in_block_) return true;
+  if (in_block_ || !pieces_.empty()) return true;
   if (last_closing_ < 0) find_last_closing();
   in_block_ = ftello(file_) < last_closing_;
   return in_block_;

@@ -22,6 +22,7 @@ class TextReader {
   // apart.
   bool next(std::string& line);
   int error() const { return error_; }
+  int line_number() const { return line_number_; }  // in the file, from 1
 
   // To be asked when pass 1 wants more lines: whether the text block is closed further down. If
   // not, the line that opens it is a faulty one (kErrSyntax) and the lines after it are commands.
@@ -33,6 +34,7 @@ class TextReader {
 
   FILE* file_ = nullptr;
   int error_ = 0;
+  int line_number_ = 0;
   bool in_block_ = false;
   int64_t last_closing_ = -1;  // offset behind the last line that can close a block; -1 not known
   char* buffer_ = nullptr;

@@ -174,6 +174,8 @@ TEST_F(ProgramText, TenRoundsChangeNothing) {
       {"TEXT/PROMPT;{}\n", blanks + "TEXT/PROMPT; {}\n"},
       {"TEXT/PROMPT;{\n" + std::string(200, 'z') + "\n}\n",
        columns + std::string(198, 'z') + "\nzz\n}\n"},
+      {"TEXT/PROMPT;{\n" + std::string(190, 'z') + " } the end\n",
+       columns + std::string(190, 'z') + "  the \nend}\n"},
       // Surplus arguments are an error when the command runs; they must stay in the text.
       {"MEAS/;1,2,3,4,5,6,7,8,9\n", blanks + "MEAS/; 1, 2, 3, 4, 5, 6, 7, 8, 9\n"},
       {"LOOP/START;,,\n", blanks + "LOOP/START; , , \n"},
@@ -182,7 +184,7 @@ TEST_F(ProgramText, TenRoundsChangeNothing) {
       {"EXEC/EXTERNAL;LS,SHELL,\"ends in \\\",X\n",
        blanks + "EXEC/EXTERNAL; LS, SHELL, \"ends in \\\",X\"\n"},
       {"ENDOF/PROGRAM;\n", blanks + "ENDOF/PROGRAM;\n"},
-      {std::string("! zero \0 byte\n", 14), "! zero   byte\n"},
+      {std::string("! zero \0 byte\r!\r\n", 17), "! zero   byte !\n"},
   };
   std::string text, written;
   for (const auto& one : cases) {
@@ -382,14 +384,14 @@ TEST_F(ProgramText, MissingEndsAreWritten) {
 }
 
 TEST_F(ProgramText, ScanCommandsCarryTheirValues) {
-  ASSERT_EQ(compile("S = SCAN/START;\nSCAN/DIAM; 2.5\nSCAN/END;\n", kScanType), 0);
+  ASSERT_EQ(compile("S = SCAN/START;\nSCAN/DIAM; 2.5\nMEASURE/;1\nSCAN/END;\n", kScanType), 0);
   Co co;
   int64_t ignored = 0;
   ASSERT_EQ(RewindCoRTL(ignored), 0);
   while (ReadCoRTL(co) && co.comm_opt_num != 13208) {
   }
   EXPECT_EQ(co.ar[0].u.d, 2.5);
-  EXPECT_EQ(written_back(), "S = SCAN/START;\n SCAN/DIAM; 2.5\n SCAN/END;\n");
+  EXPECT_EQ(written_back(), "S = SCAN/START;\n SCAN/DIAM; 2.5\n MEAS/; 1\n SCAN/END;\n");
 }
 
 TEST_F(ProgramText, NumbersOfProgramText) {
