@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "data/tool/databases.h"
+#include "data/tool/fits.h"
 
 int main(int argc, char** argv) {
   if (argc != 3) {
@@ -11,7 +12,10 @@ int main(int argc, char** argv) {
     return 2;
   }
   qt7::vocabulary::Problems problems;
-  qt7::vocabulary::write_databases(argv[1], argv[2], problems);
+  const std::filesystem::path data = argv[1], root = argv[2];
+  qt7::vocabulary::write_databases(data, root, problems);
+  qt7::vocabulary::write_bytes(root / "u/qt7/def_data/tolerance/ISO.ISO",
+                               qt7::vocabulary::fit_table(data / "fits.txt", problems), problems);
   for (const auto& line : problems.lines()) std::fprintf(stderr, "%s\n", line.c_str());
   return problems.none() ? 0 : 1;
 }

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
-#include <fstream>
 #include <set>
 #include <tuple>
 
@@ -133,7 +132,9 @@ class Writer {
   void language_files(const Language& language);
   void text_file(const Language& language, const char* name, const std::vector<std::string>& texts);
   void reserved_names(const Language& language);
-  void file(const fs::path& name, const std::string& bytes);
+  void file(const fs::path& name, const std::string& bytes) {
+    write_bytes(root_ / name, bytes, problems_);
+  }
   std::string letter_file(const Language& language, const char* name) {
     return std::string("u/qt7/database/") + language.letter + name + ".data";
   }
@@ -338,16 +339,6 @@ void Writer::reserved_names(const Language& language) {
   for (const auto& name : extensions)
     append_padded(bytes, language.translated("switches", name), 10);
   file(letter_file(language, "rsv"), bytes);
-}
-
-void Writer::file(const fs::path& name, const std::string& bytes) {
-  const fs::path path = root_ / name;
-  std::error_code error;
-  fs::create_directories(path.parent_path(), error);
-  std::ofstream out(path, std::ios::binary);
-  out << bytes;
-  out.close();
-  if (!out) problems_.add({path.string(), 0}, "can't be written");
 }
 
 }  // namespace

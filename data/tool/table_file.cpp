@@ -21,6 +21,15 @@ void read_rows(const std::filesystem::path& file, Problems& problems,
   }
 }
 
+void write_bytes(const std::filesystem::path& file, const std::string& bytes, Problems& problems) {
+  std::error_code error;
+  std::filesystem::create_directories(file.parent_path(), error);
+  std::ofstream out(file, std::ios::binary);
+  out << bytes;
+  out.close();
+  if (!out) problems.add({file.string(), 0}, "can't be written");
+}
+
 std::string_view trimmed(std::string_view text) {
   const auto first = text.find_first_not_of(" \t");
   if (first == text.npos) return {};

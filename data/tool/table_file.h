@@ -28,6 +28,8 @@ class Problems {
 void read_rows(const std::filesystem::path& file, Problems& problems,
                const std::function<void(const Place&, std::string_view line)>& row);
 
+void write_bytes(const std::filesystem::path& file, const std::string& bytes, Problems& problems);
+
 std::string_view trimmed(std::string_view text);
 std::vector<std::string_view> words_of(std::string_view text);
 std::vector<std::string_view> parts_of(std::string_view text, char separator);
