@@ -1,11 +1,12 @@
-// Shows what the foundation does so far, in the tree that QT7_ROOT names: files that are replaced
-// safely, a text split into words, the log with its categories, the settings, and records that are
-// found by name.
+// Shows what the foundation does, in the tree that QT7_ROOT names: settings of the installation,
+// records in a named file, a program line taken apart, and the log with its categories.
 #include <cstdio>
 #include <string>
 
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/config.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
@@ -15,40 +16,11 @@
 #include "qt7/foundation/switch_db.h"
 #include "qt7/foundation/text_db.h"
 #include "qt7/foundation/words.h"
+#include "qt7/ipc/machine_records.h"
 
 namespace {
 
 using namespace qt7;
-
-constexpr char kProgram[] = "/u/tmp/tour.txt";
-constexpr char kText[] =
-    "CIRC1 = CIRCLE/INNER 4, 25.0 ! the bore\n"
-    "DISPLAY/TEXT \"Turn the part over\"\n";
-
-int show_words() {
-  if (const int result = replace_file(kProgram, kText)) return result;
-  std::string text;
-  if (const int result = read_file(kProgram, text)) return result;
-  std::printf("\nThe words of %s\n", real_path(kProgram).c_str());
-  for (std::size_t start = 0; start < text.size(); start = text.find('\n', start) + 1) {
-    const std::string line = text.substr(start, text.find('\n', start) - start);
-    for (const std::string& word : get_n_words(line, 20, " \t=/,", '!'))
-      std::printf("  [%s]", word.c_str());
-    std::puts("");
-  }
-  return 0;
-}
-
-int show_log() {
-  debug_set("FILES TIP");
-  lprintf(trace::kFiles, "written: category FILES is on\n");
-  lprintf(trace::kMath, "not written: category MATH is off\n");
-  debug_fin();
-  std::string log;
-  if (const int result = read_file("/u/qt7/xeq/XX", log)) return result;
-  std::printf("\nThe log %s\n%s", real_path("/u/qt7/xeq/XX").c_str(), log.c_str());
-  return 0;
-}
 
 std::string shown(const SysConfDef& definition, const SysConfEntry& entry) {
   if (definition.type == 's')
@@ -76,33 +48,60 @@ int show_settings() {
   return 0;
 }
 
-int show_records() {
-  struct Alignment {
-    NamedRecord start;
-    char rest[108];
-  } record;
+int save_tip(const char* name, double diameter_mm) {
   FileHead head;
-  for (const char* name : {"FIXTURE_A", "FIXTURE_B", "FIXTURE_A"}) {
-    f_ReadRecName("tour", name, kAlignmentFile, head, &record);  // or prepares a new one
-    if (const int result = f_WriteRec("tour", kAlignmentFile, head, &record)) return result;
-  }
-  if (const int result = f_ReadOpen("tour", kAlignmentFile, head)) return result;
-  std::printf("\nRecords of a file of version %d\n", head.version);
-  while (f_ReadNext(&record) == 0)
-    std::printf("  %s at byte %d\n", record.start.name.str().c_str(), record.start.offset);
+  f_SetFileHead(kTipFile, head);
+  TipRecord tip = {};
+  const int found = f_ReadRecName("tour", name, kTipFile, head, &tip);  // or prepares a new one
   f_ReadClose();
-  return f_DeleteFile("tour", 0, kAlignmentFile);
+  if (found < 0 && found != kErrNoRecord && found != kErrFileMissing) return found;
+  tip.prbdia = diameter_mm;
+  return f_WriteRec("tour", kTipFile, head, &tip);
+}
+
+int show_tips() {
+  for (const auto& [name, diameter_mm] : {std::pair{"SHORT", 2.0}, {"LONG", 4.0}})
+    if (const int result = save_tip(name, diameter_mm)) return result;
+  std::string path;
+  if (const int result = f_MakeName("tour", kTipFile, path)) return result;
+  std::printf("\nProbe tips in %s\n", real_path(path).c_str());
+  FileHead head;
+  if (const int result = f_ReadOpen("tour", kTipFile, head)) return result;
+  for (TipRecord tip; f_ReadNext(&tip) == 0;)
+    std::printf("  %-32s %.1f mm\n", tip.rname.c_str(), tip.prbdia);
+  f_ReadClose();
+  return 0;
+}
+
+int show_words() {
+  constexpr char line[] = "CIR1 = GEOM/CIRCLE; , INNER, 4";
+  std::printf("\nThe words of  %s\n ", line);
+  for (const std::string& word : get_n_words(line, 20, "=/;,", '!'))
+    std::printf(" [%s]", word.c_str());
+  std::puts("");
+  return 0;
+}
+
+int show_log() {
+  debug_set("FILES TIP");
+  lprintf(trace::kTip, "written: category TIP is on\n");
+  lprintf(trace::kMath, "not written: category MATH is off\n");
+  debug_fin();
+  std::string log;
+  if (const int result = read_file("/u/qt7/xeq/XX", log)) return result;
+  std::printf("\nThe log %s\n%s", real_path("/u/qt7/xeq/XX").c_str(), log.c_str());
+  return 0;
 }
 
 }  // namespace
 
 int main() {
   std::puts(
-      "CMM workstation. What works already: the foundation that all programs stand on.\n"
-      "There is no measuring yet.");
-  for (const auto step : {show_words, show_log, show_settings, show_records}) {
+      "CMM workstation. Part programs run without a machine:  ./run PROGRAM\n"
+      "There are no windows yet. This is what the programs stand on.");
+  for (const auto step : {show_settings, show_tips, show_words, show_log}) {
     if (const int result = step()) {
-      std::printf("Failed with code %d\n", result);
+      std::printf("Failed: %s (%d)\n", GetError(result).c_str(), result);
       return 1;
     }
   }
