@@ -32,6 +32,7 @@
 #include "qt7/interpreter/read_write.h"
 #include "qt7/interpreter/setting_commands.h"
 #include "qt7/interpreter/startup_settings.h"
+#include "qt7/interpreter/trace_command.h"
 #include "qt7/interpreter/value_ext_numeric.h"
 #include "qt7/interpreter/value_ext_text.h"
 #include "qt7/ipc/memory_cells.h"
@@ -132,6 +133,7 @@ void connect_interpreter() {
   upcalls().BranchLoop = BranchLoop;
   register_reserved_vars();
   connect_compiler();
+  register_dumps();
   register_text_handlers();
   register_level_handlers();
   register_flow_handlers();

@@ -10,6 +10,7 @@ namespace qt7 {
 enum RecordDumpKind {
   kDumpFeature = 1,           // FeatureRec
   kDumpTolerance = 3,         // AxisTable
+  kDumpReportSettings = 4,    // Device
   kDumpToleranceResults = 5,  // AxisTable
   kDumpCommandReference = 6,  // CommandReference
   kDumpCheckedCommand = 7     // Co; the second value is the result of its argument check
