@@ -2,8 +2,11 @@
 // and arguments must take them as they stand.
 #include <gtest/gtest.h>
 
+#include "qt7/foundation/argument_db.h"
 #include "qt7/foundation/command_db.h"
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
+#include "qt7/foundation/switch_db.h"
 #include "qt7/interpreter/argument_check.h"
 #include "qt7/interpreter/pass1.h"
 #include "qt7/store/placement.h"
@@ -88,6 +91,39 @@ TEST_F(WrittenLines, AreAccepted) {
   for (const char* line : lines) {
     Co co;
     EXPECT_EQ(check(line, co), 0) << line;
+  }
+}
+
+// A line with a first word, a 1 or a name for each argument reaches its option and is taken as it
+// is, but for features, which must exist, and text blocks, which want more lines.
+TEST_F(WrittenLines, EachOptionTakesItsOwn) {
+  for (int n = 0; n < option_count(); ++n) {
+    const OptionRec& option = *option_at(n);
+    std::string line = "L1 = " + GetCmdOptStr(option.code);
+    bool wants_lines = false;
+    for (int i = 0; i < option.argument_count; ++i) {
+      const ArgRec* argument = GetArgRec(option.arguments[i]);
+      ASSERT_TRUE(argument) << line;
+      const char type = argument->type;
+      const bool number = std::string_view("IRXYZ").find(type) != std::string_view::npos;
+      wants_lines |= type == 'T';
+      line += i ? ", " : " ";
+      line += number        ? "1"
+              : type == 'S' ? GetSwitch(argument->first)
+              : type == 'Q' ? "\"1\""
+              : type == 'T' ? "{"
+                            : "NAME";
+    }
+    Co co;
+    EXPECT_EQ(pass1(line, kPassParse, co), wants_lines ? kErrAwaitsMoreLines : 0) << line;
+    EXPECT_EQ(co.comm_opt_num, option.code) << line;
+    ResetContinuation();
+    if (wants_lines) continue;
+    (void)CheckArguments(co, 0);
+    for (int i = 0; i < option.argument_count; ++i) {
+      const bool feature = GetArgRec(option.arguments[i])->type == 'F';
+      EXPECT_TRUE(feature || co.ar[i].ArgError == 0) << line << ", argument " << i + 1;
+    }
   }
 }
 
