@@ -33,7 +33,9 @@ enum DeviceReset : int32_t {
 
 struct Device {
   FILE* fd = nullptr;
-  int32_t spool = 0;  // of the printer: the device that receives its output, 0 for none
+  // Of the printer: the device that receives its output, 0 for none. Of the statistics file: the
+  // device whose reports it follows, -1 for the screen.
+  int32_t spool = 0;
   int32_t OpenFlag = 0;
   int32_t CurrentPage = 0, CurrentLine = 0;
   bool NeedBanner = false;
