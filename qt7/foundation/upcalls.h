@@ -10,6 +10,8 @@
 #include <string>
 #include <string_view>
 
+#include "qt7/foundation/learn_calls.h"
+
 namespace qt7 {
 
 struct Co;
@@ -196,6 +198,8 @@ struct Upcalls {
   std::function<void(const Co&, const FeatureRec&)> CadNominalColor = [](const Co&,
                                                                          const FeatureRec&) {};
   std::function<void()> CadRedraw = [] {};
+
+  LearnCalls learn;
 };
 
 }  // namespace qt7
