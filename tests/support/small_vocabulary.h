@@ -24,6 +24,7 @@ struct SmallVocabulary {
     char range_kind = 0;
     int16_t first = 0, last = 0;
     char extension_rule = 0;
+    char field_letter = 0;  // L: the label of the option
   };
 
   std::map<int, std::string> texts, texts80, texts20, texts_db;  // by number, from 1
@@ -58,6 +59,7 @@ struct SmallVocabulary {
       argument.empty_class = a.empty_class;
       argument.range_kind = a.range_kind;
       argument.extension_rule = a.extension_rule;
+      argument.field_letter = a.field_letter;
       argument.first = a.first;
       argument.last = a.last;
       arguments_.push_back(argument);
