@@ -1,5 +1,6 @@
 // Labels to which a part program goes on when a command fails.
 #pragma once
+#include <cstdint>
 #include <string>
 
 namespace qt7 {
@@ -15,8 +16,9 @@ int aerror(const char* caller, int code);
 bool RecoverableError(int code);
 int CheckOutTol();  // -88 when more results are out of tolerance than the program allows
 
-extern int SystemErrNo;  // what a handler took last
+extern int32_t SystemErrNo;  // what a handler took last
 extern std::string SystemErrMsg;
+void bind_error_variables();  // shows them to part programs
 
 void register_error_handlers();
 

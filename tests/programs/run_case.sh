@@ -1,0 +1,27 @@
+#!/usr/bin/env bash
+# Runs one part program on a tree of its own and compares what it prints and leaves behind:
+#   run_case.sh BUILD CASE
+# CASE has program.txt (without one: the example of its name), texts of subroutines (NAME.sub),
+# expected.txt with the output and the status, and below files/ what the tree must hold afterwards.
+# With UPDATE=1 expected.txt is written anew.
+set -euo pipefail
+build=$1 case=$2
+cd "$case"
+program=program.txt
+[ -f "$program" ] || program=../../../examples/programs/$(basename "$case").txt
+QT7_ROOT=$(mktemp -d /tmp/qt7-program-XXXXXX)
+export QT7_ROOT
+trap 'rm -rf "$QT7_ROOT"' EXIT
+cp -r "$build"/vocabulary/. "$build"/settings/. "$QT7_ROOT"
+
+shopt -s nullglob
+status=0
+output=$("$build/bin/run_program" "$program" *.sub 2>&1) || status=$?
+output+=$'\n'"status $status"
+if [ "${UPDATE:-}" = 1 ]; then printf '%s\n' "$output" > expected.txt; fi
+printf '%s\n' "$output" | diff -u expected.txt -
+if [ -d files ]; then
+  (cd files && find . -type f -print0) | while IFS= read -r -d '' file; do
+    diff -u "files/$file" "$QT7_ROOT/$file"
+  done
+fi
