@@ -17,6 +17,8 @@ cp -r "$build"/vocabulary/. "$build"/settings/. "$QT7_ROOT"
 shopt -s nullglob
 status=0
 output=$("$build/bin/run_program" "$program" *.sub 2>&1) || status=$?
+# Of an error its line and code count, not the wording.
+output=$(sed -E 's/^(.*:[0-9]+): .* \((-[0-9]+)\)$/\1: error \2/' <<< "$output")
 output+=$'\n'"status $status"
 if [ "${UPDATE:-}" = 1 ]; then printf '%s\n' "$output" > expected.txt; fi
 printf '%s\n' "$output" | diff -u expected.txt -
