@@ -76,7 +76,12 @@ TextReader::~TextReader() {
 int TextReader::open(std::string_view path) {
   if (!file_exists(path)) return kErrFileMissing;
   file_ = TKfopen("TextReader", std::string(path).c_str(), "r");
-  return file_ ? 0 : kErrOpen;
+  if (!file_) return kErrOpen;
+  // What can be opened may still be unreadable: a directory, a damaged disk.
+  const int first = std::getc(file_);
+  if (first == EOF && std::ferror(file_)) return kErrOpen;
+  if (first != EOF) std::ungetc(first, file_);
+  return 0;
 }
 
 bool TextReader::read_line(std::string& line) {

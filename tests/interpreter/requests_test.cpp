@@ -1,0 +1,194 @@
+// Requests of the screens: lines are parsed, stored and run, programs compiled and continued.
+#include <gmock/gmock.h>
+
+#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/dispatch_table.h"
+#include "qt7/interpreter/exec_pass.h"
+#include "qt7/interpreter/life_cycle.h"
+#include "qt7/interpreter/request.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/store/command_records.h"
+#include "qt7/store/program_set.h"
+#include "tests/support/vocabulary.h"
+
+namespace qt7::test {
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+
+constexpr const char* kText = "/u/qt7/part/P/program/P";
+
+class Requests : public testing::Test {
+ protected:
+  Requests() {
+    copy_vocabulary(tree);
+    copy_settings(tree);
+    for (const char* folder :
+         {"program", "info", "buffer", "feature", "contour", "formraw", "plot", "stat", "cad"})
+      std::filesystem::create_directories(tree("/u/qt7/part/P") / folder);
+    use_status_segment(nullptr);
+    upcalls() = Upcalls();
+    upcalls().UpdateText = [this](std::string_view text) { screen += text; };
+    connect_interpreter();
+    // Two settings commands of other folders.
+    static constexpr HandlerRow kRows[] = {{10200, [](Co&, int) { return 0; }},
+                                           {40011, [](Co&, int) { return 0; }}};
+    add_handlers(kRows);
+    EXPECT_EQ(GuiInter(INITSYS), 0);
+    std::string path;
+    f_InitFiles("P", "P", path);
+    XdvName = 0x800;
+  }
+  ~Requests() override {
+    GuiInter(PURGEFILES);
+    upcalls() = Upcalls();
+    use_status_segment(nullptr);
+  }
+
+  void start(int run_mode) {
+    cv()->LearnMode = run_mode;
+    ASSERT_EQ(GuiInter(RESETALL), 0);
+    ASSERT_EQ(GuiInter(RESETTREE), 0);
+  }
+  int compile(const std::string& text, int run_mode = kExecuteMode) {
+    tree.write(kText, text);
+    start(run_mode);
+    return GuiInter(PREPROCBLK);
+  }
+  static int execute() {
+    gm->co = {};
+    return GuiInter(EXECPRE);
+  }
+  static int line(int code, const std::string& text) {
+    gm->line = text;
+    return GuiInter(code);
+  }
+
+  PrivateTree tree;
+  std::string screen;
+};
+
+TEST_F(Requests, UnknownCodesAreRefused) {
+  ASSERT_EQ(compile("! nothing\n"), 0);
+  for (const int code : {5, 32, 0x10009, 0x8007}) EXPECT_EQ(GuiInter(code), -110) << code;
+  EXPECT_EQ(line(39, "FILE/WRITE; SCREEN, \"x\""), 0);  // 7, and the hits stay
+  EXPECT_EQ(screen, "x");
+}
+
+TEST_F(Requests, FaultyLinesStayInTheText) {
+  EXPECT_EQ(compile("A = 1\nNOSUCH/COMMAND; 5\nB = 2\n"), -7);
+  EXPECT_EQ(gm->line, "NOSUCH/COMMAND; 5\n");
+  EXPECT_THAT(tree.read(kText), HasSubstr("? NOSUCH/COMMAND; 5\n"));
+  EXPECT_THAT(tree.read(kText), HasSubstr("= 2\n"));
+  EXPECT_EQ(GuiInter(PREPROCBLK), -3);  // the kept line is still no command
+}
+
+TEST_F(Requests, AnOpenTextBlockSwallowsNothing) {
+  EXPECT_EQ(compile("TEXT/WRITE; SCREEN, {\nA = 1\nFILE/WRITE; SCREEN, \"%d\", A\n"), -3);
+  EXPECT_THAT(tree.read(kText), HasSubstr("? TEXT/WRITE; SCREEN, {\n"));
+  EXPECT_THAT(tree.read(kText), HasSubstr("\"%d\", A\n"));
+}
+
+TEST_F(Requests, UnreadableTextDeletesNothing) {
+  ASSERT_EQ(compile("A = 1\n"), 0);
+  const std::string stored = tree.read(std::string(kText) + ".R");
+  std::filesystem::remove(tree(kText));
+  std::filesystem::create_directory(tree(kText));  // there, but no text
+  EXPECT_LT(GuiInter(PREPROCBLK), 0);
+  EXPECT_EQ(tree.read(std::string(kText) + ".R"), stored);
+}
+
+TEST_F(Requests, AppendingTakesTheEndOff) {
+  ASSERT_EQ(compile("A = 1\nENDOF/PROGRAM;\n", kAppendMode), 0);
+  EXPECT_THAT(tree.read(kText), Not(HasSubstr("ENDOF")));
+  ASSERT_EQ(line(81, "B = 2"), 0);
+  Co co;
+  ASSERT_EQ(SetCoToLineNoRTL(2, co), 0);
+  EXPECT_EQ(co.Label, "B");
+}
+
+TEST_F(Requests, AFailedLearnedCommandLeavesTheProgram) {
+  tree.write(kText, "! empty\n");
+  start(kLearnMode);
+  ASSERT_EQ(GuiInter(PREPROCBLK), 0);
+  EXPECT_EQ(line(87, "LONG = NO_SUCH_THING_ANYWHERE"), -29);
+  EXPECT_EQ(line(87, "FIRST = 1"), 0);
+  EXPECT_EQ(line(87, "SECOND = 2"), 0);
+  int64_t position = 0;
+  RewindCoRTL(position);
+  std::string labels;
+  for (Co co; ReadCoRTL(co);) labels += co.Label.str() + ' ';
+  EXPECT_EQ(labels, " FIRST SECOND ");
+}
+
+TEST_F(Requests, ExecutionGoesOnAtTheFailingCommand) {
+  ASSERT_EQ(compile("LOOP/START; 2\n"
+                    "A = MISSING\n"
+                    "FILE/WRITE; SCREEN, \"%d \", LOOP.COUNT\n"
+                    "LOOP/END;\n"
+                    "FILE/WRITE; SCREEN, \"end\"\n"),
+            0);
+  EXPECT_EQ(execute(), -29);
+  EXPECT_EQ(gm->co.Lineno, 2);
+  EXPECT_THAT(gm->line, HasSubstr("= MISSING"));
+  EXPECT_EQ(GuiInter(EXECSKIPDCC), -29);
+  EXPECT_EQ(screen, "1 ");
+  ASSERT_EQ(line(7, "MISSING = 5"), 0);
+  SetCoToLineNoRTL(2, gm->co);
+  EXPECT_EQ(GuiInter(EXECONEDCC), 0);
+  EXPECT_EQ(screen, "1 2 end");
+}
+
+TEST_F(Requests, AJumpExecutedAloneIsFollowed) {
+  ASSERT_EQ(
+      compile("GOTO/; FAR\nFILE/WRITE; SCREEN, \"near\"\nFAR = FILE/WRITE; SCREEN, \"far\"\n"), 0);
+  SetCoToLineNoRTL(1, gm->co);
+  EXPECT_EQ(GuiInter(EXECONEDCC), 0);
+  EXPECT_EQ(screen, "far");
+}
+
+// A handler's screen may ask for a line to be checked; what follows still has its controller.
+TEST_F(Requests, NestedRequestsKeepTheOptionWord) {
+  ASSERT_EQ(compile("! nothing\n"), 0);
+  static int32_t inside, after;
+  static constexpr HandlerRow kRow[] = {{6101, [](Co&, int) {
+                                           inside = XdvName;
+                                           RequestRecord inner;
+                                           inner.line = "X = 1";
+                                           GuiInter(7, inner);
+                                           after = XdvName;
+                                           OrInXdvNameHold(0x2000);
+                                           return GuiInterFlag == 15 ? 0 : -1;
+                                         }}};
+  add_handlers(kRow);
+  EXPECT_EQ(line(15, "PROGRAM/PAUSE;"), 0);
+  EXPECT_EQ(inside & 2, 0);
+  EXPECT_EQ(after, inside);
+  EXPECT_EQ(XdvName, 0x2800);
+  EXPECT_EQ(GuiInterFlag, 0);
+}
+
+TEST_F(Requests, WarningsAndQuietEndsStopWithoutErrorHandling) {
+  static int result;
+  static constexpr HandlerRow kRow[] = {{6101, [](Co&, int) { return result; }}};
+  add_handlers(kRow);
+  ASSERT_EQ(compile("ON_ERROR/GENERAL; L\nPROGRAM/PAUSE;\nGOTO/; E\nL = FILE/WRITE; SCREEN, \"L\"\n"
+                    "E = FILE/WRITE; SCREEN, \"E\"\n"),
+            0);
+  const struct {
+    int handler, program;
+    const char* screen;
+  } cases[] = {{0, 0, "E"}, {-1000, -1000, ""}, {-219, 0, ""}, {-26, 0, "LE"}, {-197, -197, ""}};
+  for (const auto& c : cases) {
+    screen.clear();
+    result = c.handler;
+    EXPECT_EQ(execute(), c.program) << c.handler;
+    EXPECT_EQ(screen, c.screen) << c.handler;
+  }
+}
+
+}  // namespace
+}  // namespace qt7::test
