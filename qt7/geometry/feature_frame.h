@@ -1,0 +1,13 @@
+// The frame in which patterns of hits are laid out and form errors are plotted.
+#pragma once
+#include "qt7/ipc/machine_records.h"
+
+namespace qt7 {
+
+extern AlignRec featalign;
+
+// Sets the rotation of featalign: Z is the axis as given, X follows the part axes. Origin and state
+// stay with the caller.
+[[nodiscard]] int build_rotmat(const double axis[3]);
+
+}  // namespace qt7

@@ -1,0 +1,16 @@
+// The file that the form plots read: a fitted feature and its hits in the feature's own frame.
+#pragma once
+#include <span>
+
+#include "qt7/ipc/machine_records.h"
+#include "qt7/store/records.h"
+
+namespace qt7 {
+
+// smallest, largest: where the extreme deviations are, machine coordinates; they are taken to part
+// coordinates. Sets featalign.
+[[nodiscard]] int setupplot(const FeatureRec& feature, std::span<const SetPoint> hits,
+                            const double reference_direction[3], const double origin[3],
+                            double smallest[3], double largest[3]);
+
+}  // namespace qt7
