@@ -1,0 +1,15 @@
+// Records of the system's binary files in readable form, on standard output, with lengths in
+// millimetres and inches.
+#pragma once
+#include <span>
+
+namespace qt7 {
+
+// False for a kind whose records can't be shown. record is as long as the kind's records.
+bool can_dump(int kind);
+void dump_record(int kind, std::span<const char> record);
+
+void DumpJ2L();
+void dosizes();
+
+}  // namespace qt7
