@@ -173,10 +173,10 @@ int N_10086(Co& co, int) {  // part header from a template
 }
 
 int N_10087(Co& co, int) {  // make a part's directory
-  std::string path = current_part();
+  std::string path;
   if (was_given(co, 0))
     if (const int error = take_name(co, 0, path)) return error;
-  return f_MakePath(path);
+  return f_MakePath(path.empty() ? current_part() : path);
 }
 
 // Prints the file from an offset on. The printers' server removes the copy when it is done.

@@ -116,23 +116,23 @@ std::string formatted(const Element& e, char letter, Value value) {
   if (e.width) format += std::to_string(e.width);
   if (e.precision >= 0) format += "." + std::to_string(e.precision);
   format += letter;
-  char text[1000];
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wformat-nonliteral"
 #pragma GCC diagnostic ignored "-Wformat-security"
-  const int length = snprintf(text, sizeof text, format.c_str(), value);
+  return format_text(format.c_str(), value);
 #pragma GCC diagnostic pop
-  return {text, static_cast<std::size_t>(std::clamp<int>(length, 0, sizeof text - 1))};
 }
 
 bool was_given(const Co& co, int slot) {
-  return slot < co.num_args_act && co.ar[slot].ArgError != kErrArgumentNotGiven &&
-         co.ar[slot].ArgError != kErrArgumentEmpty;
+  if (slot >= std::min(co.num_args_act, kMaxArguments)) return false;
+  const CoArg& argument = co.ar[slot];
+  return argument.ArgError != kErrArgumentNotGiven && argument.ArgError != kErrArgumentEmpty &&
+         !(argument.ArgKind == kPlainArgument && argument.arg.empty());
 }
 
 // A conversion without a value formats an empty text or 0.
 int format_value(const Element& e, Co& co, int slot, std::string& output) {
-  const bool given = slot < kMaxArguments && was_given(co, slot);
+  const bool given = was_given(co, slot);
   if (is_text(e)) {
     std::string text;
     if (given)

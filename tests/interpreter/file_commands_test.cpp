@@ -158,6 +158,16 @@ TEST_F(FileCommands, NewNames) {
   EXPECT_EQ(run("V = FILE/NAME; TT, UNIQUE"), -26);
 }
 
+TEST_F(FileCommands, PartDirectoryOfTheFiles) {
+  std::filesystem::create_directories(tree("/u/tmp/files"));
+  ASSERT_EQ(run("FILE/PATHS; \"/u/tmp/files\""), 0);
+  ASSERT_EQ(run("FILE/OPEN; F, WRITE, THERE"), 0);
+  EXPECT_TRUE(tree.exists("/u/tmp/files/THERE"));
+  ASSERT_EQ(run("FILE/PATHS;"), 0);
+  ASSERT_EQ(run("FILE/OPEN; F, WRITE, HERE"), 0);
+  EXPECT_TRUE(has_info("HERE"));
+}
+
 TEST_F(FileCommands, PrinterRedirectedIntoAFile) {
   const std::string printer = files().FD[kPrinter].FileDesc.str();
   ASSERT_EQ(OpenPrinter("SPOOL", "SPOOL", "w+"), 0);
