@@ -74,21 +74,9 @@ int set_directory(std::string_view command, ScriptWords& words) {
   return kOk;
 }
 
-// Calls with each program name of the line until one fails.
-template <typename Action>
-int each_program(ScriptWords& words, Action action) {
-  std::string name;
-  if (!words.next(name)) return SOSErrorTextRTL(kSubroutineType, kErrNoProgramName, 98);
-  do {
-    if (name.size() > decltype(LookUp::name)::capacity()) return kErrNameTooLong;
-    if (const int bad = action(name)) return bad;
-  } while (words.next(name));
-  return kOk;
-}
-
 int make_ready(std::string_view command, ScriptWords& words) {
   RTLorLIB = TKtoupper(command[1]) == 'P' ? 1 : 0;
-  return each_program(words, [](const std::string& name) -> int {
+  return each_program(words, kSubroutineType, [](const std::string& name) -> int {
     compiler_place() = CompilerPlace();
     const int result = ProcessFileGT(state.in, state.out, name, kSubroutineType);
     if (result == kOk) return kOk;
@@ -109,7 +97,7 @@ int make_ready(std::string_view command, ScriptWords& words) {
 }
 
 int write_text(std::string_view, ScriptWords& words) {
-  return each_program(words, [](const std::string& name) {
+  return each_program(words, kSubroutineType, [](const std::string& name) {
     return MakeAsciiGT(state.in, state.out, name, kSubroutineType);
   });
 }

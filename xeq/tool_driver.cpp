@@ -195,10 +195,14 @@ int MakeAsciiGT(std::string_view directory, std::string_view out_directory, std:
   return kOk;
 }
 
-int OpenScanFileGT(std::string_view part, std::string_view scan_program, int level) {
+int scan_directory(std::string_view part, std::string& directory) {
   f_MakeDefPart(part);
+  return directory_of_kind(kScanFiles, directory);
+}
+
+int OpenScanFileGT(std::string_view part, std::string_view scan_program, int level) {
   std::string directory;
-  if (const int bad = directory_of_kind(kScanFiles, directory)) return bad;
+  if (const int bad = scan_directory(part, directory)) return bad;
   constexpr int32_t type = kScanProgram << 16 | kFourFiles;
   RTLorLIB = 0;
   if (const int bad = ProcessFileGT(directory, directory, scan_program, type)) return bad;

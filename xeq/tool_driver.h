@@ -27,6 +27,8 @@ int UseAsciiFileGT(std::string_view name, std::string_view text_path, std::strin
 int MakeAsciiGT(std::string_view directory, std::string_view out_directory, std::string_view name,
                 int32_t type);
 
+// The directory of a part's scan programs. The part becomes the current one.
+int scan_directory(std::string_view part, std::string& directory);
 int OpenScanFileGT(std::string_view part, std::string_view scan_program, int level);
 int CloseScanFileGT(int flags, int level);  // 4: the text is written anew first
 

@@ -6,6 +6,7 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text.h"
+#include "qt7/store/program_set.h"
 #include "xeq/tool_driver.h"
 
 namespace qt7 {
@@ -88,6 +89,16 @@ int run_tool(const ScriptTool& tool, int argc, char** argv) {
     result = run_scripts(tool, std::span(argv, argc).subspan(std::min(argc, 1)));
   CloseToolGen();
   return exit_status(result);
+}
+
+int each_program(ScriptWords& words, int32_t type, int (*action)(const std::string& name)) {
+  std::string name;
+  if (!words.next(name)) return SOSErrorTextRTL(type, kErrNoProgramName, 98);
+  do {
+    if (name.size() > decltype(LookUp::name)::capacity()) return kErrNameTooLong;
+    if (const int bad = action(name)) return bad;
+  } while (words.next(name));
+  return kOk;
 }
 
 int switch_trace(std::string_view, ScriptWords&) {

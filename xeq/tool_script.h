@@ -1,5 +1,6 @@
 // Scripts of dot commands, which several console tools run line by line.
 #pragma once
+#include <cstdint>
 #include <span>
 #include <string>
 #include <string_view>
@@ -40,6 +41,10 @@ struct ScriptTool {
 
 // Runs the scripts that the command line names, up to the first failure. Gives main's result.
 int run_tool(const ScriptTool& tool, int argc, char** argv);
+
+// Calls with each program name of the line until one fails. type: of the programs, for the message
+// when there is none.
+int each_program(ScriptWords& words, int32_t type, int (*action)(const std::string& name));
 
 // The command that switches the trace on or off.
 int switch_trace(std::string_view command, ScriptWords& words);

@@ -1,0 +1,56 @@
+// Writes the part program that was prepared last as text and prints the result code.
+#include <cstdio>
+#include <string>
+
+#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/config.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/safe_file.h"
+#include "qt7/interpreter/write_text.h"
+#include "qt7/store/program_set.h"
+
+namespace qt7 {
+namespace {
+
+bool read_name(FILE* names, std::string& name) {
+  char line[199];
+  if (!std::fgets(line, sizeof line, names)) return false;
+  name = line;
+  if (name.ends_with('\n')) name.pop_back();
+  return !name.empty();
+}
+
+bool last_program(std::string& part, std::string& program) {
+  FILE* names = open_scratch("/u/tmp/LLF_NAMES", "r");
+  if (!names) return false;
+  const bool complete = read_name(names, part) && read_name(names, program);
+  std::fclose(names);
+  return complete;
+}
+
+int write_text(const std::string& part, const std::string& program) {
+  std::string path;
+  const int prepared = f_InitFiles(part, program, path);
+  if (prepared != kOk && prepared != kErrFileMissing) return prepared;
+  if (const int bad = OpenAllRTL("r+")) return bad;
+  const int result = BuildAscii();
+  const int closed = CloseAllRTL(0);
+  return result != kOk ? result : closed;
+}
+
+}  // namespace
+}  // namespace qt7
+
+int main() {
+  using namespace qt7;
+  std::string part, program;
+  if (!last_program(part, program)) return 0;
+  InitRTL();
+  int result = InitConfigure();
+  if (result == kOk) result = OpenDb();
+  if (result == kOk) result = write_text(part, program);
+  CloseDb();
+  CloseSysconfed();
+  std::printf("%d\n", result);
+}
