@@ -18,6 +18,7 @@
 #include "qt7/foundation/trace_profile.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/argument_check.h"
+#include "qt7/interpreter/auto_report.h"
 #include "qt7/interpreter/compile_text.h"
 #include "qt7/interpreter/dispatch_table.h"
 #include "qt7/interpreter/exec_pass.h"
@@ -25,11 +26,13 @@
 #include "qt7/interpreter/feature_commands.h"
 #include "qt7/interpreter/file_commands.h"
 #include "qt7/interpreter/file_table.h"
+#include "qt7/interpreter/learned_commands.h"
 #include "qt7/interpreter/loops_branches.h"
 #include "qt7/interpreter/on_error.h"
 #include "qt7/interpreter/pass1.h"
 #include "qt7/interpreter/program_levels.h"
 #include "qt7/interpreter/read_write.h"
+#include "qt7/interpreter/set_point_commands.h"
 #include "qt7/interpreter/setting_commands.h"
 #include "qt7/interpreter/startup_settings.h"
 #include "qt7/interpreter/trace_command.h"
@@ -142,6 +145,9 @@ void connect_interpreter() {
   register_file_handlers();
   register_setting_handlers();
   register_feature_handlers();
+  register_set_point_handlers();
+  register_auto_report();
+  register_learned_commands();
 }
 
 void add_life_cycle_step(LifeCycle when, int (*step)()) { state.steps.emplace_back(when, step); }

@@ -13,6 +13,7 @@
 #include "qt7/interpreter/compile_text.h"
 #include "qt7/interpreter/exec_pass.h"
 #include "qt7/interpreter/file_table.h"
+#include "qt7/interpreter/learned_commands.h"
 #include "qt7/interpreter/life_cycle.h"
 #include "qt7/interpreter/pass1.h"
 #include "qt7/interpreter/read_write.h"
@@ -117,6 +118,7 @@ int ParseOne(int flags, RequestRecord& request) {
   const bool opens_block = option_class(co) == kOpensBlock;
   if ((flags & kBuildViewBlocks) && !opens_block) build_block();
   if (result == 0 && (flags & kExecute)) {
+    if (flags & kParseLine) take_learned_text(co);
     const OptionWord option_word(flags & kUseController);
     result = execpass(co, flags);
   }
