@@ -177,7 +177,7 @@ int list(std::string_view, ScriptWords& words) {
     if (ldebug) lprintf(0, "ListLib(): %s\n", path.c_str());
     Library library;
     if (const int bad = OpenLibRTL("List", path, library)) return bad;
-    DumpFileFormat(library.head, "\n" + path + "\n", 31);
+    DumpFileFormat(library.head, "\n" + path, 31);
     if (library.head.type & kReadOnlyLibrary) std::printf(" Note: This library is READ ONLY\n");
     std::fflush(stdout);
     const uint32_t categories = debuglevel;

@@ -80,10 +80,11 @@ int SafeFile::write(const void* bytes, std::size_t size) {
   return failed_ ? kErrWrite : kOk;
 }
 
-int SafeFile::commit() {
+int SafeFile::commit(bool survives_crash) {
   if (!file_) return kErrWrite;
   if (fflush(file_) != 0 || ferror(file_)) failed_ = true;
-  if (!beside_.empty() && !failed_ && fdatasync(fileno(file_)) != 0) failed_ = true;
+  if (survives_crash && !beside_.empty() && !failed_ && fdatasync(fileno(file_)) != 0)
+    failed_ = true;
   if (fclose(file_) != 0) failed_ = true;
   file_ = nullptr;
   if (beside_.empty()) return failed_ ? kErrWrite : kOk;

@@ -19,7 +19,8 @@ class SafeFile {
   // Both answer 0 or kErrWrite; after a failed write commit fails too.
   [[nodiscard]] int write(std::string_view bytes);
   [[nodiscard]] int write(const void* bytes, std::size_t size);
-  [[nodiscard]] int commit();
+  // Scratch files needn't survive a crash: then the disk isn't waited for.
+  [[nodiscard]] int commit(bool survives_crash = true);
   // For code that prints into a FILE; commit checks its error flag.
   FILE* stream() const { return file_; }
 

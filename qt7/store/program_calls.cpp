@@ -327,7 +327,7 @@ int MakeLib1RTL() {
     if (const int bad = copy_section(program, part.section, library)) return bad;
     if (library.write(part.end) != kOk) return kErrCommandFile;
   }
-  if (library.commit() != kOk) return kErrCommandFile;
+  if (library.commit(false) != kOk) return kErrCommandFile;  // its text can be compiled again
   return DeleteAllRTL();
 }
 

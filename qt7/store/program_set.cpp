@@ -299,6 +299,7 @@ int ResetTotalLines(int value) {
 
 void DumpFileFormat(const FileHeadRTL& head, std::string_view title, int fields) {
   std::string out(title);
+  if (!out.empty() && !out.ends_with('\n')) out += '\n';
   if (fields & 1) out += format_text(" Type of file       = %ld\n", static_cast<long>(head.type));
   if (fields & 4)
     out += format_text(" Record Version     = %ld\n", static_cast<long>(head.record_version));

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <cstring>
+#include <random>
 
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/upcalls.h"
@@ -170,6 +171,36 @@ TEST_F(Calls, DamagedLibrariesAreRefused) {
   ASSERT_EQ(OpenLibRTL("old", "/u/tmp/OLD.B", library), 0);
   EXPECT_EQ(library.head.type, 0x20200);
   EXPECT_EQ(OpenLibRTL("none", "/u/tmp/NONE.B", library), -243);
+}
+
+// Whatever a damaged library says, reading it stays within its file and comes to an end.
+TEST_F(Calls, AnyDamageIsSurvived) {
+  make_library("LIB", "SUB", 11);
+  const std::string good = tree.read("/u/tmp/LIB.B");
+  std::mt19937 random(1);
+  for (int round = 0; round < 400; ++round) {
+    std::string bytes = good;
+    for (int n = random() % 4; n >= 0; --n)
+      bytes[random() % bytes.size()] = "\0\1\x7f\xff"[random() % 4];
+    if (round % 5 == 0) bytes.resize(random() % bytes.size());
+    tree.write("/u/tmp/BAD.B", bytes);
+    CloseAllLibsRTL();
+    OpenStdLibsRTL();
+    Co co = command(9201, 1, {"SUB"});
+    if (OpenLibPriRTL(0, "bad", 2, "/u/tmp/BAD") != 0 || GetSubRTL(co) != 0) continue;
+    std::string text;
+    for (int n = 0; ReadCoRTL(co); ++n) {
+      ASSERT_LT(n, 10);
+      (void)ReadTextBufferRTL(co, text);
+    }
+    std::vector<ListItem> labels;
+    ListLabelsRTL(100, labels);
+    RestoreAllBlocksRTL();
+    BranchRTL("SUB");
+    IsItFirstCmdInBlock(0);
+    ASSERT_EQ(CloseAllRTL(1), 0);
+    SubLevel = 0;
+  }
 }
 
 TEST_F(Calls, TextProgramsAreCompiledForTheCall) {

@@ -1,8 +1,10 @@
 // Subroutine texts become libraries, and libraries become texts again.
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <cstring>
 
 #include "qt7/foundation/switch_db.h"
@@ -123,6 +125,27 @@ TEST_F(LibraryBuilder, AFailureLeavesTheOldLibraryAndNoScratchFiles) {
     EXPECT_EQ(run(c.lines), c.status);
     EXPECT_THAT(printed, HasSubstr(c.printed));
     EXPECT_THAT(printed, HasSubstr("\nERROR: "));
+    EXPECT_EQ(tree.read("/u/tmp/out/LIB.B"), old);
+    EXPECT_THAT(names_in("/u/tmp/out"), UnorderedElementsAre("LIB.B"));
+    EXPECT_THAT(names_in("/u/tmp"), UnorderedElementsAre("SCRIPT", "QT7_TOOLS"));
+  }
+}
+
+TEST_F(LibraryBuilder, AFullDiskLeavesTheOldLibrary) {
+  subroutine("GOOD");
+  ASSERT_EQ(run(".P GOOD\n.L LIB\n"), 0) << printed;
+  const std::string old = tree.read("/u/tmp/out/LIB.B");
+  subroutine("OTHER");
+  signal(SIGXFSZ, SIG_IGN);
+  rlimit limit;
+  getrlimit(RLIMIT_FSIZE, &limit);
+  for (const rlim_t room : {100, 600, 1000, 1500}) {
+    SCOPED_TRACE(room);
+    const rlimit small = {room, limit.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    const int status = run(".P GOOD OTHER\n.L LIB\n");
+    setrlimit(RLIMIT_FSIZE, &limit);
+    EXPECT_NE(status, 0);
     EXPECT_EQ(tree.read("/u/tmp/out/LIB.B"), old);
     EXPECT_THAT(names_in("/u/tmp/out"), UnorderedElementsAre("LIB.B"));
     EXPECT_THAT(names_in("/u/tmp"), UnorderedElementsAre("SCRIPT", "QT7_TOOLS"));
