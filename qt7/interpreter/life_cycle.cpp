@@ -24,6 +24,7 @@
 #include "qt7/interpreter/exec_pass.h"
 #include "qt7/interpreter/expression.h"
 #include "qt7/interpreter/feature_commands.h"
+#include "qt7/interpreter/feature_file_commands.h"
 #include "qt7/interpreter/file_commands.h"
 #include "qt7/interpreter/file_table.h"
 #include "qt7/interpreter/learned_commands.h"
@@ -32,6 +33,7 @@
 #include "qt7/interpreter/pass1.h"
 #include "qt7/interpreter/program_levels.h"
 #include "qt7/interpreter/read_write.h"
+#include "qt7/interpreter/reserved_state.h"
 #include "qt7/interpreter/set_point_commands.h"
 #include "qt7/interpreter/setting_commands.h"
 #include "qt7/interpreter/startup_settings.h"
@@ -135,6 +137,7 @@ void connect_interpreter() {
   register_expressions();
   upcalls().BranchLoop = BranchLoop;
   register_reserved_vars();
+  bind_interpreter_state();
   connect_compiler();
   register_dumps();
   register_text_handlers();
@@ -145,6 +148,7 @@ void connect_interpreter() {
   register_file_handlers();
   register_setting_handlers();
   register_feature_handlers();
+  register_feature_file_handlers();
   register_set_point_handlers();
   register_auto_report();
   register_learned_commands();

@@ -112,6 +112,25 @@ int realize(MbNode* node) {
   return kOk;
 }
 
+// Every record that is written or read, for those who look for a lost command.
+void print_MbListData(const char* operation, const void* record) {
+  constexpr int kTraceLevel = 1;
+  if (debugqt7 > kTraceLevel) return;
+  int16_t size;
+  int32_t kind;
+  std::memcpy(&size, record, sizeof size);
+  std::memcpy(&kind, static_cast<const char*>(record) + 4, sizeof kind);
+  if (kind == kPcdRecord) {
+    pcd p;
+    std::memcpy(static_cast<void*>(&p), record, std::clamp<int>(size, 0, MAXPCDLEN - 1));
+    print_pcd(operation, p);
+  } else if (kind == kTextRecord) {
+    mp(kTraceLevel, "%s: %s\n", operation, static_cast<const char*>(record) + kTextHead);
+  } else if (kind == kStateRecord) {
+    mp(kTraceLevel, "STATE: %s\n", operation);
+  }
+}
+
 struct Busy {
   Busy() { upcalls().BusyCursor(true); }
   ~Busy() { upcalls().BusyCursor(false); }
@@ -121,7 +140,7 @@ struct Busy {
 
 int buf_init() {
   buf_fin();
-  return frec_new("mb", nullptr, mb.records);
+  return frec_new("mb", print_MbListData, mb.records);
 }
 
 void buf_fin() {

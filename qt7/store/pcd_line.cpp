@@ -74,7 +74,7 @@ std::string bind_exp(std::string_view text) {
     const std::string_view word = text.substr(0, end);
     std::string value;
     if (!word.empty() && upcalls().learn.vartab_get(upper(word), value) == 0) {
-      mp(0, "%s: %s\n   : %s, %s\n", "bind_exp", std::string(text).c_str(),
+      mp(1, "%s: %s\n   : %s, %s\n", "bind_exp", std::string(text).c_str(),
          std::string(word).c_str(), value.c_str());
       bound += value;
     } else {
@@ -98,7 +98,7 @@ std::string bind_qstr(std::string_view text) {
 
 int bind_args(pcd& p) {
   for (int i = 0; i < p.nargs; ++i) {
-    mp(0, "%s: p->ArgError[%d] = %d; ISHIDE = %d;\n", "bind_args", i, p.ArgError[i], !in_use(p, i));
+    mp(1, "%s: p->ArgError[%d] = %d; ISHIDE = %d;\n", "bind_args", i, p.ArgError[i], !in_use(p, i));
     if (!in_use(p, i) || i == p.argtext) continue;
     const std::string bound = bind_exp(slot_text(p, i));
     if (bound.size() >= p.argsize[i]) return kErrTooLong;

@@ -1,0 +1,19 @@
+#include "qt7/interpreter/reserved_state.h"
+
+#include "qt7/interpreter/on_error.h"
+#include "qt7/interpreter/setting_commands.h"
+#include "qt7/store/reserved_vars.h"
+
+namespace qt7 {
+
+void bind_interpreter_state() {
+  const ProgramSettings& settings = program_settings();
+  bind_reserved(kRsvProbe, 39, &settings.ProbeStateFlag);
+  bind_reserved(kRsvSystem, 4, &settings.PrintLLF);
+  bind_reserved(kRsvSystem, 5, &SystemErrNo);
+  bind_reserved_text(kRsvSystem, 6, [] { return SystemErrMsg; });
+  bind_reserved(kRsvPlot, 0, &settings.WritePLOTtoMETA);
+  bind_reserved(kRsvPlot, 1, &settings.WritePLOTtoLLF);
+}
+
+}  // namespace qt7
