@@ -8,3 +8,14 @@ foreach(folder
     u/qt7/usr_data/misc u/qt7/usr_data/icon u/qt7/usr_data/printers)
   install(DIRECTORY DESTINATION ${folder})
 endforeach()
+
+# The key files, one for each queue, segment and semaphore set. One that exists stays as it is: a
+# new file would give running processes and new ones different keys.
+install(CODE [[
+  foreach(name MSGSRV THERMCOMP_FTOK1 SHM_COMP1 SHM_MAIN1 SEM_MAIN1 SHM_RING1 SEM_RING1 SHM_POINT1
+      SEM_POINT1 SHM_XPROC1 SEM_XPROC1 CTLLINKXDVL1)
+    set(file "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/usr/bin/${name}")
+    if(NOT EXISTS "${file}")
+      file(WRITE "${file}" "")
+    endif()
+  endforeach()]])

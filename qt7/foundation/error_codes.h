@@ -92,11 +92,15 @@ inline constexpr int kErrNoHits = -104;
 // Running
 inline constexpr int kErrTimeOut = -82;
 inline constexpr int kErrCompensation = -83;
+inline constexpr int kErrAttach = -84;  // a segment, semaphore or queue of the instance
 inline constexpr int kErrServo = -128;  // recoverable; the text is the current servo error
 inline constexpr int kErrServoFatal = -139;
 inline constexpr int kJumped = -168;  // execution goes on elsewhere: success for the caller
 inline constexpr int kErrAborted = -197;
 inline constexpr int kErrFatal = -200;  // the text is the latest entry of the error history
+inline constexpr int kErrWrongReply = -227;
+inline constexpr int kErrNoMessage = -228;
+inline constexpr int kErrServerKey = -229;
 inline constexpr int kPassEnds = -219;  // ends an execution pass quietly
 
 // Codes below this are warnings; their text is that of code + 1000.

@@ -46,6 +46,7 @@ struct Upcalls {
   std::function<int(double offsets[3])> comp_offsets = [](double*) { return 0; };
   std::function<bool()> CheckDeath = [] { return true; };  // the controller link has ended
   std::function<int()> CheckIplError = [] { return 0; };   // a pending error of the controller
+  std::function<int()> CheckCtllinkError = [] { return 0; };  // one of its link process
   std::function<int()> servo_kind = [] { return 0; };
   std::function<double(int parameter)> GETservovalue = [](int) { return 1000.0; };
   std::function<bool()> FlyCapable = [] { return false; };

@@ -1,59 +1,88 @@
 #include "qt7/ipc/hit_buffer.h"
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/ipc/segments.h"
 #include "qt7/ipc/status_segment.h"
 
 namespace qt7 {
 
 namespace {
 
-PointBuffer own_buffer;
-PointBuffer* buffer = &own_buffer;
+constexpr int kErrLock = -40;
+
+InstanceArea<PointBuffer> buffer;
+
+// The result of work done under the buffer's lock.
+template <typename Work>
+int locked(Work work) {
+  SegmentLock lock(buffer.set());
+  if (!lock.held()) return kErrLock;
+  const int result = work(*buffer.get());
+  return lock.release() ? result : kErrLock;
+}
+
+// The indexes lie in memory that other processes write.
+int in_buffer(int index) { return index >= 0 && index < kMaxHits ? index : 0; }
 
 }  // namespace
 
-PointBuffer* point_buffer() { return buffer; }
+PointBuffer* point_buffer() { return buffer.get(); }
 
-void use_point_buffer(PointBuffer* shared) {
-  own_buffer = PointBuffer{};
-  buffer = shared ? shared : &own_buffer;
+void use_point_buffer(PointBuffer* shared) { buffer.use(shared); }
+
+int InitPointBuffer(int segment, int semaphores) {
+  if (!buffer.attach(segment)) return kErrLock;
+  buffer->semaphore = semaphores;
+  buffer->capacity = kMaxHits;
+  return ResetPB();
 }
 
+int GetAttachedPB(int segment) { return buffer.attach(segment) ? 0 : kErrLock; }
+
+void RemovePoint() { buffer.detach(); }
+
+int RemovePointBuffer() { return buffer.remove(); }
+
 int ResetPB() {
-  buffer->write_index = 0;
-  buffer->read_index = -1;
-  buffer->unread = 0;
-  buffer->spare1 = -1;
-  buffer->wrapped = 0;
-  cv()->motion_check = cv()->keep_switch_off == 1 ? 0 : 1;
-  return 0;
+  return locked([](PointBuffer& pb) {
+    pb.write_index = pb.unread = pb.wrapped = 0;
+    pb.read_index = pb.spare1 = -1;
+    cv()->motion_check = cv()->keep_switch_off == 1 ? 0 : 1;
+    return 0;
+  });
 }
 
 int PutPoint(const SetPoint& hit) {
-  PointBuffer& pb = *buffer;
-  if (pb.unread >= kMaxHits) {
-    pb.read_index = (pb.read_index + 1) % kMaxHits;
-    pb.unread = kMaxHits - 1;
-  }
-  pb.hits[pb.write_index] = hit;
-  ++pb.unread;
-  if (++pb.write_index == kMaxHits) {
-    pb.write_index = 0;
-    pb.wrapped = 1;
-  }
-  if (pb.read_index < 0) pb.read_index = 0;
-  return 0;
+  return locked([&](PointBuffer& pb) {
+    if (pb.unread >= kMaxHits) {
+      pb.read_index = (in_buffer(pb.read_index) + 1) % kMaxHits;
+      pb.unread = kMaxHits - 1;
+    }
+    pb.write_index = in_buffer(pb.write_index);
+    pb.hits[pb.write_index] = hit;
+    ++pb.unread;
+    if (++pb.write_index == kMaxHits) {
+      pb.write_index = 0;
+      pb.wrapped = 1;
+    }
+    if (pb.read_index < 0) pb.read_index = 0;
+    return 0;
+  });
 }
 
 int GetPoint(SetPoint& hit) {
-  PointBuffer& pb = *buffer;
-  if (pb.unread <= 0 || pb.read_index < 0) return kErrNoHit;
-  hit = pb.hits[pb.read_index];
-  pb.read_index = (pb.read_index + 1) % kMaxHits;
-  return --pb.unread;
+  return locked([&](PointBuffer& pb) {
+    if (pb.unread <= 0 || pb.read_index < 0) return kErrNoHit;
+    pb.read_index = in_buffer(pb.read_index);
+    hit = pb.hits[pb.read_index];
+    pb.read_index = (pb.read_index + 1) % kMaxHits;
+    return --pb.unread;
+  });
 }
 
-int GetCurrentSlotIndexPB() { return buffer->read_index < 0 ? kErrNoHit : buffer->read_index; }
+int GetCurrentSlotIndexPB() {
+  return locked([](PointBuffer& pb) { return pb.read_index < 0 ? kErrNoHit : pb.read_index; });
+}
 
 int NumberToBeReadPB() { return buffer->unread; }
 
@@ -67,14 +96,15 @@ int ReadPoint(int slot, SetPoint& hit) {
 }
 
 int ClearLastHit() {
-  PointBuffer& pb = *buffer;
-  if (pb.unread <= 0) return 0;
-  --pb.unread;
-  if (pb.write_index > 0)
-    --pb.write_index;
-  else if (pb.wrapped)
-    pb.write_index = kMaxHits - 1;
-  return 0;
+  return locked([](PointBuffer& pb) {
+    if (pb.unread <= 0) return 0;
+    --pb.unread;
+    if (pb.write_index > 0)
+      --pb.write_index;
+    else if (pb.wrapped)
+      pb.write_index = kMaxHits - 1;
+    return 0;
+  });
 }
 
 }  // namespace qt7

@@ -22,6 +22,11 @@ static_assert(sizeof(PointBuffer) == 23072);
 PointBuffer* point_buffer();
 void use_point_buffer(PointBuffer* buffer);  // null: back to the private one
 
+int InitPointBuffer(int segment, int semaphores);  // attaches and empties it
+int GetAttachedPB(int segment);                    // attaches it as it is
+void RemovePoint();                                // detaches
+int RemovePointBuffer();                           // for the creator: removes the segment
+
 int ResetPB();
 int PutPoint(const SetPoint& hit);  // gives up the oldest unread hit when all slots are unread
 int GetPoint(SetPoint& hit);        // how many are still unread, or kErrNoHit

@@ -1,10 +1,9 @@
 #include "qt7/ipc/memory_cells.h"
 
-#include <sys/sem.h>
+#include <cstdio>
 
-#include <cerrno>
-#include <cstring>
-
+#include "qt7/foundation/log.h"
+#include "qt7/ipc/segments.h"
 #include "qt7/ipc/system_sleep.h"
 
 namespace qt7 {
@@ -18,35 +17,11 @@ struct BankLimits {
 };
 constexpr BankLimits kBanks[] = {{kBitCells, 4, 2, 1}, {kByteCells, 4, 9, 255}};
 
-XprocArea private_area;
-XprocArea* area_in_use = &private_area;
+InstanceArea<XprocArea> area;
 
-bool change_lock(short by) {
-  if (area_in_use == &private_area) return true;
-  sembuf change = {0, by, SEM_UNDO};
-  int result;
-  do result = semop(area_in_use->semaphore, &change, 1);
-  while (result != 0 && errno == EINTR);
-  return result == 0;
+void trace_call(const char* format, auto... values) {
+  if (debuglevel & trace::kXproc) printf(format, values...);
 }
-
-class Lock {
- public:
-  Lock() : held_(change_lock(-1)) {}
-  ~Lock() {
-    if (held_) change_lock(1);
-  }
-  Lock(const Lock&) = delete;
-  bool held() const { return held_; }
-  bool release() {
-    if (held_ && !change_lock(1)) return false;
-    held_ = false;
-    return true;
-  }
-
- private:
-  bool held_;
-};
 
 int changed(int operation, int cell, int value) {
   switch (operation) {
@@ -86,24 +61,48 @@ bool holds(int test, int cell, int value) {
 
 }  // namespace
 
-XprocArea* memory_cells() { return area_in_use; }
+XprocArea* memory_cells() { return area.get(); }
 
-void use_memory_cells(XprocArea* area) {
-  private_area = {};
-  area_in_use = area ? area : &private_area;
+void use_memory_cells(XprocArea* cells) { area.use(cells); }
+
+int InitXPROC(int segment, int semaphores) {
+  if (!area.attach(segment)) return kErrLock;
+  area->semaphore = semaphores;
+  return ResetXPROC();
 }
 
+int GetAttachedXPROC(int segment) { return area.attach(segment) ? 0 : kErrLock; }
+
+void RemoveXproc() { area.detach(); }
+
+int RemoveXPROC() { return area.remove(); }
+
 int ResetXPROC() {
-  Lock lock;
+  SegmentLock lock(area.set());
   if (!lock.held()) return kErrLock;
-  const int semaphore = area_in_use->semaphore;
-  std::memset(area_in_use, 0, sizeof *area_in_use);
-  area_in_use->semaphore = semaphore;
+  const int semaphore = area->semaphore;
+  *area.get() = {};
+  area->semaphore = semaphore;
   return lock.release() ? 0 : kErrLock;
+}
+
+void XprocSet(int operation, int value, int& cell) {
+  trace_call(" SET - oper = %d; result = %d; value = %d;", operation, cell, value);
+  cell = changed(operation, cell, value);
+  trace_call(" RESULT = %d\n", cell);
+}
+
+void XprocTest(int operation, int value, int& cell) {
+  trace_call(" TEST - oper = %d; result = %d; value = %d;", operation, cell, value);
+  cell = holds(operation, cell, value);
+  trace_call(" RESULT = %d\n", cell);
 }
 
 int XprocAction(int bank, int function, int cell, int operation, int value, int seconds,
                 int& result) {
+  trace_call(
+      "ENTER XPROC - dtype = %d; ftype = %d; index = %d; oper = %d; value = %d; delay = %d\n", bank,
+      function, cell, operation, value, seconds);
   if (bank != kBitBank && bank != kByteBank) return kErrBank;
   if (function < kSetCell || function > kWaitForCell) return kErrFunction;
   const BankLimits& limits = kBanks[bank];
@@ -115,14 +114,21 @@ int XprocAction(int bank, int function, int cell, int operation, int value, int 
   if (cell < 0 || cell >= limits.cells) return kErrCell;
 
   for (;;) {
-    Lock lock;
+    SegmentLock lock(area.set());
     if (!lock.held()) return kErrLock;
-    int32_t& stored = bank == kBitBank ? area_in_use->bits[cell] : area_in_use->bytes[cell];
+    int32_t& stored = bank == kBitBank ? area->bits[cell] : area->bytes[cell];
     result = stored;
-    if (function == kSetCell) result = stored = changed(operation, stored, value);
-    if (function == kTestCell || function == kWaitForCell) result = holds(operation, stored, value);
+    if (function == kSetCell) {
+      XprocSet(operation, value, result);
+      stored = result;
+    }
+    if (function == kTestCell || function == kWaitForCell) XprocTest(operation, value, result);
     if (!lock.release()) return kErrLock;
-    if (function != kWaitForCell || result) return 0;
+    if (function != kWaitForCell || result) {
+      trace_call("EXIT XPROC - result = %d\n", result);
+      return 0;
+    }
+    // Without the lock, so that others can set the cell.
     if (const int stop = SystemSleep("MEMORY/WAIT", seconds, false)) return stop;
   }
 }

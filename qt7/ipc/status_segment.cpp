@@ -1,15 +1,16 @@
 #include "qt7/ipc/status_segment.h"
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/units.h"
+#include "qt7/ipc/segments.h"
 
 namespace qt7 {
 namespace {
 
-StatusSegment private_segment;
-StatusSegment* segment_in_use = &private_segment;
+constinit InstanceArea<StatusSegment> area;
 
 UnitModes modes_of_segment() {
-  const StatusSegment& s = *segment_in_use;
+  const StatusSegment& s = *area.get();
   return {s.inch, s.angle_format, s.second_angle_format, s.fahrenheit};
 }
 
@@ -20,11 +21,40 @@ const bool units_follow_segment = [] {
 
 }  // namespace
 
-StatusSegment* cv() { return segment_in_use; }
+StatusSegment* cv() { return area.get(); }
 
-void use_status_segment(StatusSegment* segment) {
-  private_segment = {};
-  segment_in_use = segment ? segment : &private_segment;
+void use_status_segment(StatusSegment* segment) { area.use(segment); }
+
+bool attach_status_segment(int segment) { return area.attach(segment); }
+
+void detach_status_segment() { area.detach(); }
+
+int RemoveShmSys() { return area.remove(); }
+
+int GetJumpError(int& error) {
+  error = cv()->jump_error;
+  return 0;
+}
+
+int PutJumpError(int error) {
+  SegmentLock lock(area.set());
+  if (!lock.held()) return kErrAttach;
+  cv()->jump_error = error;
+  return lock.release() ? 0 : kErrAttach;
+}
+
+int GetValMode(int& mode) {
+  SegmentLock lock(area.set());
+  if (!lock.held()) return kErrAttach;
+  mode = cv()->value_mode;
+  return lock.release() ? 0 : kErrAttach;
+}
+
+int PutValMode(int mode) {
+  SegmentLock lock(area.set());
+  if (!lock.held()) return kErrAttach;
+  cv()->value_mode = mode;
+  return lock.release() ? 0 : kErrAttach;
 }
 
 }  // namespace qt7

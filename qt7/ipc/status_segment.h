@@ -95,5 +95,14 @@ static_assert(offsetof(StatusSegment, volcomp_switch) == 1488 &&
 // The segment in use: that of the instance once a program has attached, before that a private one.
 StatusSegment* cv();
 void use_status_segment(StatusSegment* segment);  // null: back to the private one, zeroed
+bool attach_status_segment(int segment);
+void detach_status_segment();
+int RemoveShmSys();  // for the creator: removes the attached segment and its semaphores
+
+// Words that other processes write at the same time. 0 or kErrAttach.
+int GetJumpError(int& error);
+int PutJumpError(int error);
+int GetValMode(int& mode);  // ValueMode
+int PutValMode(int mode);
 
 }  // namespace qt7
