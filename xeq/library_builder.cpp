@@ -231,8 +231,8 @@ void report(int code, const ScriptPlace* place) {
   const std::string text = code == kOwnMessage ? state.message : GetError(code);
   std::printf("\nERROR: %s\n", text.c_str());
   if (place)
-    std::printf("input script %s, line %d, argument %d\n%s", place->script.c_str(), place->line,
-                place->argument, place->text.c_str());
+    std::printf("input script %s, line %d, argument %d\n%s%s", place->script.c_str(), place->line,
+                place->argument, place->text.c_str(), place->text.ends_with('\n') ? "" : "\n");
   std::fflush(stdout);
 }
 

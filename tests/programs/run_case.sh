@@ -2,6 +2,7 @@
 # Runs one part program on a tree of its own and compares what it prints and leaves behind:
 #   run_case.sh BUILD CASE
 # CASE has program.txt (without one: the example of its name), texts of subroutines (NAME.sub),
+# perhaps a library.script that sublibmake runs first,
 # expected.txt with the output and the status, and below files/ what the tree must hold afterwards.
 # With UPDATE=1 expected.txt is written anew.
 set -euo pipefail
@@ -14,6 +15,8 @@ export QT7_ROOT
 trap 'rm -rf "$QT7_ROOT"' EXIT
 cp -r "$build"/vocabulary/. "$build"/settings/. "$QT7_ROOT"
 
+mkdir -p "$QT7_ROOT/u/tmp" "$QT7_ROOT/u/qt7/usr_data/sub"
+if [ -f library.script ]; then "$build/bin/sublibmake" library.script; fi
 shopt -s nullglob
 status=0
 output=$("$build/bin/run_program" "$program" *.sub 2>&1) || status=$?
