@@ -29,4 +29,4 @@ build_tree() {
   cmake --build "$dir" --parallel "$(nproc)"
 }
 
-install_missing_packages
+install_missing_packages >&2
