@@ -5,6 +5,14 @@
 
 namespace qt7 {
 
+inline constexpr int kErrGauge = -290;
+
+enum DistanceResult : int32_t {
+  kGaugePoint = 11,
+  kTruePosition = 16393,
+  kTruePositionAtDepth = 16397
+};
+
 double dist_3d(const double a[3], const double b[3]);
 
 enum DistanceClass { kNoDistance = 0, kLikePoint = 2, kLikeAxis = 3, kLikePlane = 5 };
@@ -13,16 +21,18 @@ int dist_check(int32_t id);
 void dist_remapfeat(FeatureRec& feature);  // a closest approach of two axes becomes a point
 
 // Points that were measured without compensation are compensated along the distance.
-[[nodiscard]] int dist_calc(double probe_diameter, bool in_plane, FeatureRec& first,
-                            FeatureRec& second, const FeatureRec& workplane, FeatureRec& out);
+[[nodiscard]] int dist_calc(double probe_diameter, bool in_plane, const FeatureRec& first,
+                            const FeatureRec& second, const FeatureRec& workplane, FeatureRec& out);
 
 // Where a cone or ball has the gauge's diameter, and how far that is from the plane.
 [[nodiscard]] int dist_gage(double gauge_diameter, const FeatureRec& plane,
                             const FeatureRec& feature, FeatureRec& out);
 
-// diameters: 1 the nominal's counts, 2 the actual's, 3 both. Not planar: an axis down to depth.
+// diameters: 1 the second feature's counts, 2 the first's, 3 both. Not planar: an axis down to
+// depth.
 [[nodiscard]] int dist_truepos(bool planar, int diameters, bool bonus, double depth,
-                               const AlignRec& alignment, FeatureRec& actual, FeatureRec& nominal,
-                               const FeatureRec& datum_plane, FeatureRec& out);
+                               const AlignRec& alignment, const FeatureRec& first,
+                               const FeatureRec& second, const FeatureRec& datum_plane,
+                               FeatureRec& out);
 
 }  // namespace qt7

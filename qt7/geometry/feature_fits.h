@@ -20,6 +20,7 @@ inline constexpr int kErrConeFit = -56;
 inline constexpr int kErrCylinderFit = -57;
 inline constexpr int kErrSlotFit = -259;
 
+inline constexpr int32_t kUncompensatedSphere = 11;
 inline constexpr int32_t kOutside = 0x80;         // in a feature's id: touched from outside
 inline constexpr int32_t kSeedGiven = 0x800;      // in a seed's id: start from its values
 inline constexpr int32_t kTouchedAlong = 0x8000;  // in a line's id: compensated along the hits

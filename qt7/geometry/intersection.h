@@ -1,5 +1,4 @@
 // Features where others meet, stand at right angles, or come closest; and angles between them.
-// Positions and directions of the features given may be changed: pass copies.
 #pragma once
 #include "qt7/store/records.h"
 
@@ -31,7 +30,7 @@ enum ConstructedFeature : int32_t {
 [[nodiscard]] int int_line(const double point[3], const FeatureRec& a, const FeatureRec& b,
                            FeatureRec& line);
 // Lines, cylinders and cones (as their axes), circles and planes. -106: not for these kinds.
-[[nodiscard]] int int_point(FeatureRec& a, FeatureRec& b, FeatureRec& point);
+[[nodiscard]] int int_point(const FeatureRec& a, const FeatureRec& b, FeatureRec& point);
 // Where a plane cuts a sphere, cylinder or cone.
 [[nodiscard]] int int_circle(const FeatureRec& plane, const FeatureRec& solid, FeatureRec& circle);
 [[nodiscard]] int int_cylinder(const FeatureRec& a, const FeatureRec& b, FeatureRec& out);
@@ -40,7 +39,7 @@ double t_acos(double x);
 // Radians; negative for obtuse pairs: the angle less pi.
 double t_angle(const double a[3], const double b[3]);
 // Between lines and planes, 0 to pi, in scn[2]; with the place where they meet, if they do.
-[[nodiscard]] int t_angle_between(FeatureRec& a, FeatureRec& b, FeatureRec& out);
+[[nodiscard]] int t_angle_between(const FeatureRec& a, const FeatureRec& b, FeatureRec& out);
 
 // From a point at right angles to a line or plane.
 [[nodiscard]] int perp_line(const FeatureRec& point, const FeatureRec& feature, FeatureRec& line);

@@ -8,7 +8,8 @@
 
 namespace qt7 {
 
-enum OrientationCode : int32_t {  // the second of each pair works in the reference plane
+enum OrientationCode : int32_t {  // the next code is the same without or with a
+                                  // reference plane
   kAngularity = 36815,
   kParallelism = 36817,
   kPerpendicularity = 36819
@@ -17,12 +18,11 @@ enum OrientationCode : int32_t {  // the second of each pair works in the refere
 // Surfaces (circle, plane) have a normal, axis features (line, cylinder, cone) a direction.
 bool form_check(int32_t id, bool surface);
 
-// Over the reference length, or, when that is 0, the zone that holds the hits. Feature and datum
-// are changed.
+// Over the reference length, or, when that is 0, the zone that holds the hits.
 [[nodiscard]] int form_compute(bool in_plane, int32_t code, double nominal_angle_rad,
                                double reference_length, std::span<const SetPoint> hits,
-                               const FeatureRec& workplane, FeatureRec& feature, FeatureRec& datum,
-                               FeatureRec& out);
+                               const FeatureRec& workplane, const FeatureRec& feature,
+                               const FeatureRec& datum, FeatureRec& out);
 [[nodiscard]] int form_coax(double length, const FeatureRec& feature, const FeatureRec& datum,
                             FeatureRec& out);
 [[nodiscard]] int form_conc(const FeatureRec& feature, const FeatureRec& datum,

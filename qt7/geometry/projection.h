@@ -19,9 +19,9 @@ inline constexpr int kErrPerpendicular = -151;
 [[nodiscard]] int proj_lineplane(double line_point[3], double direction[3], const double n[3],
                                  double d);
 
-// Features onto a plane feature; a point also onto a line feature. proj_line changes the line too.
+// Features onto a plane feature; a point also onto a line feature.
 [[nodiscard]] int proj_point(const FeatureRec& point, const FeatureRec& target, FeatureRec& out);
-[[nodiscard]] int proj_line(FeatureRec& line, const FeatureRec& plane, FeatureRec& out);
+[[nodiscard]] int proj_line(const FeatureRec& line, const FeatureRec& plane, FeatureRec& out);
 [[nodiscard]] int proj_circle(const FeatureRec& circle, const FeatureRec& plane, FeatureRec& out);
 
 // Two points: the second becomes the unit direction from the first to it. -52 when they coincide.

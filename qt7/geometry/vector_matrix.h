@@ -4,6 +4,7 @@
 #include <cmath>
 #include <span>
 
+#include "qt7/foundation/units.h"
 #include "qt7/ipc/machine_records.h"
 
 namespace qt7 {
@@ -11,7 +12,7 @@ namespace qt7 {
 inline constexpr double D_0 = 0, D_PT5 = 0.5, D_1 = 1, D_180 = 180, D_360 = 360;
 inline constexpr double D_PI = 3.14159265358979323846, D_2PI = 2 * D_PI, D_PI2 = D_PI / 2,
                         D_PI4 = D_PI / 4, D_PI6 = D_PI / 6;
-inline constexpr double CCDEGTORAD = D_PI / 180, RADI = 180 / D_PI;
+inline constexpr double RADI = 180 / D_PI;  // CCDEGTORAD is its opposite
 inline constexpr double D_EN03 = 1e-3, D_EN06 = 1e-6, D_EN08 = 1e-8, D_EN09 = 1e-9, D_EN10 = 1e-10,
                         D_EN12 = 1e-12, D_EP12 = 1e12;
 inline constexpr double D_EXPR_EPSILON = 1e-7, D_TEST_EPSILON = 1e-6, D_HOUSE_EPSILON = 1e-10,
@@ -61,7 +62,8 @@ int normalise(Vec3& v);  // m_normvect in place
 void m_cross(const double a[3], const double b[3], double out[3]);
 void M_addvect(const double a[3], const double b[3], double out[3]);
 void M_subvect(const double a[3], const double b[3], double out[3]);  // a - b
-void sym_point(const double a[3], const double b[3], double out[3]);  // the middle
+void sym_point(const double a[3], const double b[3],
+               double out[3]);  // the middle
 
 void m_vectspin(const double m[3][3], int transposed, const double v[3], double out[3]);
 Vec3 spin(const double m[3][3], const Vec3& v);

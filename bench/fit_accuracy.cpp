@@ -1,0 +1,150 @@
+// Prints how near the fits come to features whose least-squares answer is known: docs/accuracy.md.
+#include <cstdio>
+#include <functional>
+
+#include "qt7/geometry/feature_fits.h"
+#include "tests/support/reference_features.h"
+
+namespace {
+
+using namespace qt7;
+using reference::Random;
+using reference::Shape;
+using reference::Truth;
+
+constexpr int kSets = 2000;
+
+struct Worst {
+  int refused = 0;
+  double position = 0, direction = 0, size = 0, form = 0;
+};
+
+struct Row {
+  const char* name;
+  FeatureKind kind;
+  int least_hits;
+  bool in_space;
+  std::function<int(const Truth&, std::vector<SetPoint>&, FeatureRec&)> fit;
+};
+
+double off_axis(const Vec3& a, const Vec3& b) {
+  return std::asin(std::min(length(cross(a, b)), 1.0));
+}
+
+Shape random_shape(const Row& row, double smallest, double largest, Random& random) {
+  Shape shape;
+  shape.kind = row.kind;
+  shape.in_space = row.in_space;
+  shape.axis = random.direction();
+  shape.place = random.between(0, 1500) * random.direction();
+  shape.radius = smallest / 2 * std::pow(largest / smallest, random.between(0, 1));
+  shape.height = shape.radius * random.between(0.5, 4);
+  shape.half_angle = random.between(5, 70) * CCDEGTORAD;
+  if (row.kind == kCone)
+    shape.height = shape.radius / std::tan(shape.half_angle) * random.between(0.3, 1.5);
+  shape.arc = random.between(0, 1) < 0.5 ? D_2PI : random.between(30, 330) * CCDEGTORAD;
+  shape.levels = row.kind == kCircle || row.kind == kLine ? 1 : random.whole(2, 5);
+  shape.hits = std::min(shape.levels * random.whole(std::max(4, row.least_hits), 72), kMaxHits);
+  // What makes an arc different from a straight line must stand out of the noise.
+  const double bend = shape.radius * (1 - std::cos(std::min(shape.arc, D_PI) / 2));
+  shape.noise = std::min(0.005, 0.02 * bend);
+  return shape;
+}
+
+void measure(const Row& row, double smallest, double largest) {
+  Random random(static_cast<uint64_t>(row.kind * 1000 + row.in_space) + 77);
+  Worst worst;
+  for (int i = 0; i < kSets; ++i) {
+    const Shape shape = random_shape(row, smallest, largest, random);
+    const Truth truth = reference::make_truth(shape, random);
+    std::vector<SetPoint> hits = truth.hits;
+    FeatureRec found;
+    if (row.fit(truth, hits, found) != 0) {
+      ++worst.refused;
+      continue;
+    }
+    const Vec3 from = Vec3(found.xyz) - truth.place;
+    double position = length(from), size = 0;
+    if (row.kind == kPlane) position = std::fabs(dot(from, truth.axis));
+    if (row.kind == kLine || row.kind == kCylinder)
+      position = length(from - dot(from, truth.axis) * truth.axis);
+    if (row.kind == kCircle || row.kind == kCylinder || row.kind == kSphere)
+      size = std::fabs(found.scn[1] - 2 * truth.radius);
+    if (row.kind == kCone) size = std::fabs(found.scn[2] - 2 * truth.half_angle) * truth.radius;
+    worst.position = std::max(worst.position, position);
+    worst.size = std::max(worst.size, size);
+    if (row.kind != kSphere)
+      worst.direction = std::max(worst.direction, off_axis(found.ijk, truth.axis));
+    if (!row.in_space) worst.form = std::max(worst.form, std::fabs(found.form - truth.form));
+  }
+  std::printf("| %s | %g to %g mm | %d | %.2g | %.2g | %.2g | %.2g |\n", row.name, smallest,
+              largest, worst.refused, worst.position * 1e6, worst.direction * 1e9, worst.size * 1e6,
+              worst.form * 1e6);
+}
+
+FeatureRec workplane_of(const Truth& truth, const Vec3& normal) {
+  FeatureRec plane;
+  plane.id = kPlane;
+  normal.copy_to(plane.ijk);
+  plane.scn[0] = plane.scn[1] = dot(truth.place, normal);
+  return plane;
+}
+
+}  // namespace
+
+int main() {
+  const Row rows[] = {
+      {"Line in the work plane", kLine, 2, false,
+       [](const Truth& truth, std::vector<SetPoint>& hits, FeatureRec& out) {
+         const FeatureRec plane = workplane_of(truth, cross(truth.axis, hits[0].ijk));
+         return line_meas(false, plane, false, hits, out);
+       }},
+      {"Line in space", kLine, 2, true,
+       [](const Truth&, std::vector<SetPoint>& hits, FeatureRec& out) {
+         return line3d_meas(0, hits, out);
+       }},
+      {"Plane", kPlane, 3, false,
+       [](const Truth&, std::vector<SetPoint>& hits, FeatureRec& out) {
+         return plane_meas(false, false, hits, out);
+       }},
+      {"Circle", kCircle, 3, false,
+       [](const Truth& truth, std::vector<SetPoint>& hits, FeatureRec& out) {
+         FeatureRec seed;
+         return circle_meas(false, workplane_of(truth, truth.axis), false, seed, hits, out);
+       }},
+      {"Sphere", kSphere, 4, false,
+       [](const Truth&, std::vector<SetPoint>& hits, FeatureRec& out) {
+         FeatureRec seed;
+         return sphere_meas(true, seed, hits, out);
+       }},
+      {"Cylinder", kCylinder, 5, false,
+       [](const Truth&, std::vector<SetPoint>& hits, FeatureRec& out) {
+         FeatureRec seed;
+         return cylinder_meas(seed, hits, out);
+       }},
+      {"Cone", kCone, 6, false,
+       [](const Truth&, std::vector<SetPoint>& hits, FeatureRec& out) {
+         FeatureRec seed;
+         return cone_meas(false, seed, hits, out);
+       }},
+  };
+  std::printf(
+      "# Accuracy of the fits\n\n"
+      "`bench_fit_accuracy` prints this page. Each row stands for %d random features in all\n"
+      "orientations, up to 1.5 m from the origin, touched by up to 360 hits on arcs from 30 "
+      "degrees\n"
+      "to the full circumference. The deviations of the hits, up to 5 um, are at right angles to\n"
+      "everything that a fit can change, so the least-squares feature is the nominal one. The "
+      "table\n"
+      "shows the largest differences from it: positions across the feature (for cones of the "
+      "apex),\n"
+      "diameters (for cones the angle times the mean radius) and form errors in nm, directions in\n"
+      "nrad.\n\n"
+      "| Feature | Size | Refused | Position | Direction | Size | Form |\n"
+      "|---|---|---|---|---|---|---|\n",
+      kSets);
+  for (const Row& row : rows) {
+    measure(row, 1, 30);
+    measure(row, 30, 3000);
+  }
+}

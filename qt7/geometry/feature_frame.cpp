@@ -1,0 +1,32 @@
+#include "qt7/geometry/feature_frame.h"
+
+#include "qt7/geometry/vector_matrix.h"
+#include "qt7/ipc/coordinate_frames.h"
+#include "qt7/ipc/status_segment.h"
+
+namespace qt7 {
+
+AlignRec featalign;
+
+int build_rotmat(const double axis[3]) {
+  const AlignRec& part = cv()->part_alignment;
+  Vec3 normal;
+  a_mach2part(axis, false, part, normal.v);
+  const int largest = largest_component(normal);
+  const int along = (largest + (normal[largest] < 0 ? 2 : 1)) % 3;
+  Vec3 x;
+  x[along] = 1;
+  x = x - dot(x, normal) / dot(normal, normal) * normal;
+  if (const int result = normalise(x); result < 0) return result;
+  Vec3 y = cross(normal, x);
+  a_part2mach(x.v, false, part, x.v);
+  a_part2mach(y.v, false, part, y.v);
+  for (int i = 0; i < 3; ++i) {
+    featalign.matrix[i][0] = x[i];
+    featalign.matrix[i][1] = y[i];
+    featalign.matrix[i][2] = axis[i];
+  }
+  return 0;
+}
+
+}  // namespace qt7

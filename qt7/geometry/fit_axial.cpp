@@ -1,0 +1,352 @@
+#include "qt7/geometry/fit_axial.h"
+
+#include <algorithm>
+#include <array>
+#include <limits>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/log.h"
+#include "qt7/geometry/fit_common.h"
+#include "qt7/geometry/projection.h"
+#include "qt7/geometry/solvers.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kMostIterations = 100;
+constexpr double kMostDamping = 1e10;
+constexpr int kSearchedDirections = 150, kRefinedStarts = 4;
+// A surface that leaves more than this share of how the hits stand out of a plane may be the wrong
+// one, and so may one that the probe would have touched from its side.
+constexpr double kGoodShare = 0.1, kLeastAgreement = 0.8;
+
+using Unknowns = std::array<double, kMostUnknowns>;
+
+struct Sides {
+  Vec3 x, y;
+  explicit Sides(const Vec3& axis) {
+    Vec3 unit;
+    unit[std::fabs(axis[0]) < 0.6 ? 0 : 1] = 1;
+    x = cross(axis, unit);
+    x = 1 / length(x) * x;
+    y = cross(axis, x);
+  }
+};
+
+double sum_of_squares(std::span<const Vec3> hits, const AxialSurface& surface) {
+  const double c = std::cos(surface.angle), s = std::sin(surface.angle);
+  double sum = 0;
+  for (const Vec3& hit : hits) {
+    const Vec3 d = hit - surface.place;
+    const double h = dot(d, surface.axis);
+    const double e = length(d - h * surface.axis) * c + h * s - surface.offset;
+    sum += e * e;
+  }
+  return sum;
+}
+
+// Moves the place along the axis to where it is next to the middle of the hits: there a shift and a
+// tilt of the axis hardly depend on each other.
+void recentre(const Vec3& middle, AxialSurface& surface) {
+  const double along = dot(middle - surface.place, surface.axis);
+  surface.place = surface.place + along * surface.axis;
+  surface.offset -= along * std::sin(surface.angle);
+}
+
+// Normal equations for small changes: two shifts and two tilts across the axis, the offset, and for
+// cones the angle. So no direction of the axis is special.
+class Equations {
+ public:
+  Equations(const AxialSurface& surface, int unknowns)
+      : surface_(surface), sides_(surface.axis), unknowns_(unknowns) {}
+
+  bool build(std::span<const Vec3> hits) {
+    const double c = std::cos(surface_.angle), s = std::sin(surface_.angle);
+    for (const Vec3& hit : hits) {
+      const Vec3 d = hit - surface_.place;
+      const double x = dot(d, sides_.x), y = dot(d, sides_.y), h = dot(d, surface_.axis);
+      const double radius = std::sqrt(x * x + y * y);
+      if (!(radius > 0)) return false;
+      const double e = radius * c + h * s - surface_.offset;
+      const double along = s - c * h / radius;
+      const Unknowns row = {-c * x / radius,   -c * y / radius, along * x, along * y, -1,
+                            h * c - radius * s};
+      for (int i = 0; i < unknowns_; ++i) {
+        right_[i] -= e * row[i];
+        for (int j = i; j < unknowns_; ++j) matrix_[i][j] += row[i] * row[j];
+      }
+    }
+    for (int i = 0; i < unknowns_; ++i)
+      for (int j = 0; j < i; ++j) matrix_[i][j] = matrix_[j][i];
+    return true;
+  }
+
+  bool solve(double damping, AxialSurface& next) const {
+    double m[kMostUnknowns][kMostUnknowns], sign;
+    std::copy_n(&matrix_[0][0], kMostUnknowns * kMostUnknowns, &m[0][0]);
+    for (int i = 0; i < unknowns_; ++i) m[i][i] *= 1 + damping;
+    Unknowns change = right_;
+    int rows[kMostUnknowns];
+    if (ludcmp(m, unknowns_, rows, sign) != 0) return false;
+    lubksb(m, unknowns_, rows, change.data());
+    next = surface_;
+    next.place = next.place + change[0] * sides_.x + change[1] * sides_.y;
+    next.axis = next.axis + change[2] * sides_.x + change[3] * sides_.y;
+    next.axis = 1 / length(next.axis) * next.axis;
+    next.offset += change[4];
+    next.angle += change[5];
+    return true;
+  }
+
+ private:
+  const AxialSurface& surface_;
+  Sides sides_;
+  int unknowns_;
+  double matrix_[kMostUnknowns][kMostUnknowns] = {};
+  Unknowns right_ = {};
+};
+
+// Gauss-Newton steps, damped where a full one would lead away.
+int refine(std::span<const Vec3> hits, AxialKind kind, AxialSurface& surface, double& squares) {
+  const int unknowns = kind == AxialKind::kConeSurface ? 6 : 5;
+  const double count = static_cast<double>(hits.size());
+  const Vec3 middle = centroid(hits);
+  double damping = 0;
+  bool settled = false;
+  squares = sum_of_squares(hits, surface);
+  for (int iteration = 0; iteration < kMostIterations; ++iteration) {
+    recentre(middle, surface);
+    Equations equations(surface, unknowns);
+    if (!equations.build(hits)) return kErrDegenerate;
+    AxialSurface next;
+    double next_squares;
+    for (;;) {
+      next_squares = std::numeric_limits<double>::infinity();
+      if (equations.solve(damping, next)) next_squares = sum_of_squares(hits, next);
+      if (next_squares <= squares * (1 + 1e-12) + count * 1e-24) break;
+      damping = damping == 0 ? 1e-3 : damping * 10;
+      if (damping > kMostDamping) {
+        next = surface;
+        next_squares = squares;
+        break;
+      }
+    }
+    const double change = std::fabs(squares - next_squares);
+    surface = next;
+    squares = next_squares;
+    damping = damping > 1e-6 ? damping / 10 : 0;
+    // Sums of large parts never repeat to the last digit, so the change is also seen against them.
+    const bool small = change <= count * 1e-14 || change <= 1e-12 * squares;
+    if (small && settled) return kOk;
+    settled = small;
+  }
+  return kErrSystem;
+}
+
+// With a known axis the rest follows from linear equations.
+bool start_along(std::span<const Vec3> hits, AxialKind kind, const Vec3& axis, const Vec3& middle,
+                 AxialSurface& start) {
+  const bool cone = kind == AxialKind::kConeSurface;
+  const int unknowns = cone ? 4 : 3, count = static_cast<int>(hits.size());
+  const Sides sides(axis);
+  double a[kMaxHits][kMostUnknowns], b[kMaxHits], x[kMostUnknowns] = {};
+  double size = 0, lowest = 0, highest = 0;
+  for (const Vec3& hit : hits) size = std::max(size, length(hit - middle));
+  for (int i = 0; i < count; ++i) {
+    const Vec3 d = 1 / size * (hits[i] - middle);
+    const double px = dot(d, sides.x), py = dot(d, sides.y), h = dot(d, axis);
+    a[i][0] = 2 * px;
+    a[i][1] = 2 * py;
+    a[i][2] = 1;
+    a[i][3] = h;
+    b[i] = px * px + py * py;
+    lowest = std::min(lowest, h);
+    highest = std::max(highest, h);
+  }
+  if (householder(a, b, x, unknowns, count) != 0) return false;
+  const double squared_radius = x[2] + x[0] * x[0] + x[1] * x[1];
+  const auto radius_at = [&](double h) {
+    return std::sqrt(std::max(squared_radius + x[3] * h, 0.0));
+  };
+  const double slope =
+      cone && highest > lowest ? (radius_at(lowest) - radius_at(highest)) / (highest - lowest) : 0;
+  start.axis = axis;
+  start.place = middle + size * (x[0] * sides.x + x[1] * sides.y);
+  start.angle = std::atan(slope);
+  start.offset = size * (radius_at(lowest) + slope * lowest) * std::cos(start.angle);
+  return true;
+}
+
+// Levels of hits lie on circles: the axis is at right angles to the first, or joins two of them.
+struct LikelyAxes {
+  std::array<Vec3, 2> axes;
+  int count = 0;
+};
+
+LikelyAxes likely_axes(std::span<const Vec3> hits) {
+  LikelyAxes found;
+  FeatureRec first, second;
+  if (circle_3points(hits[0].v, hits[1].v, hits[2].v, first) < 0) return found;
+  found.axes[found.count++] = first.ijk;
+  const int next_level = split_into_levels(static_cast<int>(hits.size())).size(0);
+  if (next_level + 3 > static_cast<int>(hits.size())) return found;
+  const Vec3* level = &hits[next_level];
+  Vec3 axis = first.xyz;
+  if (circle_3points(level[0].v, level[1].v, level[2].v, second) == kOk &&
+      line_2points(second.xyz, axis.v) == kOk)
+    found.axes[found.count++] = axis;
+  return found;
+}
+
+struct Scatter {
+  std::array<Vec3, 3> axes;  // the last is that of the least scatter
+  double sizes[3] = {};      // mean distances along them
+};
+
+bool find_scatter(std::span<const Vec3> points, Scatter& scatter) {
+  double a[kMaxHits][3], w[3], v[3][3];
+  const Vec3 middle = centroid(points);
+  for (size_t i = 0; i < points.size(); ++i) (points[i] - middle).copy_to(a[i]);
+  if (svdcmp(a, w, v, static_cast<int>(points.size()), 3) != 0) return false;
+  int order[3] = {0, 1, 2};
+  std::sort(order, order + 3, [&](int i, int j) { return w[i] > w[j]; });
+  for (int i = 0; i < 3; ++i) {
+    const int k = order[i];
+    scatter.axes[i] = {v[0][k], v[1][k], v[2][k]};
+    scatter.sizes[i] = w[k] / std::sqrt(static_cast<double>(points.size()));
+  }
+  return true;
+}
+
+// How well the surface faces the probe, 1 at best; 1 as well when the hits don't know where the
+// probe came from.
+double agreement(std::span<const SetPoint> hits, const AxialSurface& surface) {
+  const double c = std::cos(surface.angle), s = std::sin(surface.angle);
+  double sum = 0;
+  int count = 0;
+  for (const SetPoint& hit : hits) {
+    const double size = m_vectleng(hit.ijk);
+    if (size <= D_PT5) continue;
+    const Vec3 d = Vec3(hit.xyz) - surface.place;
+    const Vec3 out = d - dot(d, surface.axis) * surface.axis;
+    const Vec3 normal = c / length(out) * out + s * surface.axis;
+    sum += std::fabs(dot(normal, hit.ijk)) / size;
+    ++count;
+  }
+  return count > 0 ? sum / count : 1;
+}
+
+// Directions at right angles to a surface make the same angle with its axis: as points they lie in
+// a plane across it.
+bool axis_of_directions(std::span<const SetPoint> hits, Vec3& axis) {
+  std::array<Vec3, kMaxHits> directions;
+  int count = 0;
+  for (const SetPoint& hit : hits) {
+    const double size = m_vectleng(hit.ijk);
+    if (size > D_PT5) directions[count++] = 1 / size * Vec3(hit.ijk);
+  }
+  Scatter scatter;
+  if (count < 3 || !find_scatter({directions.data(), static_cast<size_t>(count)}, scatter))
+    return false;
+  axis = scatter.axes[2];
+  return scatter.sizes[1] > 2 * scatter.sizes[2];
+}
+
+struct RankedStart {
+  double squares = std::numeric_limits<double>::infinity();
+  AxialSurface surface;
+};
+using RankedStarts = std::array<RankedStart, kRefinedStarts>;
+
+// Starts in all directions, the most promising first.
+RankedStarts search_starts(std::span<const Vec3> hits, AxialKind kind, const Vec3& middle,
+                           const Scatter& scatter) {
+  RankedStarts starts;
+  const auto consider = [&](const Vec3& direction) {
+    RankedStart start;
+    if (!start_along(hits, kind, direction, middle, start.surface)) return;
+    start.squares = sum_of_squares(hits, start.surface);
+    if (!(start.squares < starts.back().squares)) return;
+    starts.back() = start;
+    std::sort(starts.begin(), starts.end(),
+              [](const RankedStart& a, const RankedStart& b) { return a.squares < b.squares; });
+  };
+  for (const Vec3& axis : scatter.axes) consider(axis);
+  const double turn = D_PI * (3 - std::sqrt(5.0));
+  for (int i = 0; i < kSearchedDirections; ++i) {
+    const double z = (i + 0.5) / kSearchedDirections, across = std::sqrt(1 - z * z);
+    consider({across * std::cos(i * turn), across * std::sin(i * turn), z});
+  }
+  return starts;
+}
+
+void point_to_apex(AxialSurface& cone) {
+  double c = std::cos(cone.angle), s = std::sin(cone.angle);
+  if (c < 0) {
+    c = -c;
+    cone.axis = -cone.axis;
+    cone.offset = -cone.offset;
+  }
+  if (s < 0) {
+    s = -s;
+    cone.axis = -cone.axis;
+  }
+  cone.angle = std::atan2(s, c);
+}
+
+}  // namespace
+
+double AxialSurface::deviation(const Vec3& point) const {
+  const Vec3 d = point - place;
+  const double h = dot(d, axis);
+  return length(d - h * axis) * std::cos(angle) + h * std::sin(angle) - offset;
+}
+
+int fit_axial(std::span<const SetPoint> hits, AxialKind kind, const AxialSurface* given,
+              AxialSurface& surface) {
+  const HitPositions positions(hits);
+  const Vec3 middle = centroid(positions);
+  Scatter scatter;
+  if (!find_scatter(positions, scatter)) return kErrDegenerate;
+  const double good = kGoodShare * scatter.sizes[2];
+  const double good_squares = positions.size() * good * good;
+  double best = std::numeric_limits<double>::infinity();
+  bool best_faces_probe = false;
+  int result = kErrDegenerate;
+
+  // True when there is no need to look further.
+  const auto try_start = [&](AxialSurface candidate) {
+    double squares;
+    const int tried = refine(positions, kind, candidate, squares);
+    if (result != kOk) result = tried;
+    if (tried != kOk) return false;
+    const bool faces_probe = agreement(hits, candidate) >= kLeastAgreement;
+    if (faces_probe == best_faces_probe ? squares < best : faces_probe) {
+      best = squares;
+      best_faces_probe = faces_probe;
+      surface = candidate;
+    }
+    return best_faces_probe && best <= good_squares;
+  };
+  const auto try_axis = [&](const Vec3& axis) {
+    AxialSurface start;
+    return start_along(positions, kind, axis, middle, start) && try_start(start);
+  };
+
+  bool found = given && try_start(*given);
+  Vec3 axis;
+  if (!found && axis_of_directions(hits, axis)) found = try_axis(axis);
+  if (!found) {
+    const LikelyAxes likely = likely_axes(positions);
+    for (int i = 0; i < likely.count && !found; ++i) found = try_axis(likely.axes[i]);
+  }
+  if (!found) {
+    lprintf(trace::kMath, "fit_axial: no likely axis leads to a good surface\n");
+    for (const RankedStart& start : search_starts(positions, kind, middle, scatter))
+      if (std::isfinite(start.squares)) try_start(start.surface);
+  }
+  if (result == kOk && kind == AxialKind::kConeSurface) point_to_apex(surface);
+  return result;
+}
+
+}  // namespace qt7

@@ -1,0 +1,396 @@
+#include <gmock/gmock.h>
+
+#include <functional>
+#include <limits>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/geometry/feature_fits.h"
+#include "qt7/geometry/flatness.h"
+#include "qt7/ipc/status_segment.h"
+#include "tests/support/reference_features.h"
+
+namespace qt7 {
+namespace {
+
+using reference::Random;
+using reference::Shape;
+using reference::Truth;
+using testing::DoubleNear;
+using testing::ElementsAre;
+
+SetPoint hit_at(double x, double y, double z, const Vec3& direction = {}) {
+  SetPoint hit;
+  Vec3(x, y, z).copy_to(hit.xyz);
+  direction.copy_to(hit.ijk);
+  hit.tip_address = -1;
+  return hit;
+}
+
+FeatureRec plane_feature(const Vec3& normal, double d) {
+  FeatureRec plane;
+  plane.name = "WORK";
+  plane.id = kPlane;
+  normal.copy_to(plane.ijk);
+  plane.scn[0] = plane.scn[1] = d;
+  return plane;
+}
+
+auto near(double x, double y, double z, double within = 1e-5) {
+  return ElementsAre(DoubleNear(x, within), DoubleNear(y, within), DoubleNear(z, within));
+}
+
+// Hits on a circle in a plane x = const or z = const whose radius is off by turns.
+void add_circle(std::vector<SetPoint>& hits, const Vec3& centre, double radius, const Vec3& a,
+                const Vec3& b) {
+  for (int i = 0; i < 8; ++i) {
+    const double r = radius + (i % 2 ? -0.01 : 0.01), angle = i * D_PI4;
+    const Vec3 p = centre + r * std::cos(angle) * a + r * std::sin(angle) * b;
+    hits.push_back(hit_at(p[0], p[1], p[2]));
+  }
+}
+
+TEST(Fits, PublishedExamples) {
+  FeatureRec seed, out;
+  const FeatureRec xy = plane_feature({0, 0, 1}, 0);
+  std::vector<SetPoint> hits;
+  for (const auto& [x, y] : {std::pair(1, 7), {2, 6}, {5, 8}, {7, 7}, {9, 5}, {3, 7}})
+    hits.push_back(hit_at(x, y, 0));
+  ASSERT_EQ(circle_meas(false, xy, false, seed, hits, out), 0);
+  EXPECT_THAT(out.xyz, near(4.73978, 2.98353, 0));
+  EXPECT_NEAR(out.scn[0], 4.71422, 1e-5);
+  EXPECT_NEAR(out.form, 1.41300, 1e-5);
+  EXPECT_NEAR(out.sdev, 0.63969, 1e-5);
+
+  hits.clear();
+  add_circle(hits, {}, 25, {1, 0, 0}, {0, 1, 0});
+  ASSERT_EQ(circle_meas(false, xy, false, seed = {}, hits, out = {}), 0);
+  EXPECT_THAT(out.xyz, near(0, 0, 0, 1e-9));
+  EXPECT_NEAR(out.scn[1], 50, 1e-9);
+  EXPECT_NEAR(out.form, 0.02, 1e-9);
+  EXPECT_NEAR(out.sdev, 0.012649, 1e-6);
+  EXPECT_EQ(out.refplane, "WORK");
+
+  hits.clear();
+  add_circle(hits, {100, 200, 300}, 10, {0, 1, 0}, {0, 0, 1});
+  add_circle(hits, {160, 200, 300}, 10, {0, 1, 0}, {0, 0, 1});
+  ASSERT_EQ(cylinder_meas(seed = {}, hits, out = {}), 0);
+  EXPECT_THAT(out.ijk, near(1, 0, 0, 1e-9));
+  EXPECT_THAT(out.xyz, near(130, 200, 300, 1e-9));
+  EXPECT_NEAR(out.scn[1], 20, 1e-9);
+  EXPECT_NEAR(out.form, 0.02, 1e-9);
+  EXPECT_NEAR(out.sdev, 0.012060, 1e-6);
+}
+
+TEST(Fits, FormOfAPlaneWithAndWithoutTheMinimumZone) {
+  const double heights[3][3] = {{0, 4, 1}, {2, 5, 0}, {1, 3, 2}};
+  std::vector<SetPoint> hits;
+  for (int i = 0; i < 9; ++i)
+    hits.push_back(hit_at(10 * (i / 3), 10 * (i % 3), 0.01 * heights[i / 3][i % 3], {0, 0, -1}));
+  FeatureRec out;
+  ASSERT_EQ(plane_meas(false, false, hits, out), 0);
+  EXPECT_NEAR(out.form, 0.0500, 1e-6);
+  EXPECT_GT(out.ijk[2], 0.99);
+  ASSERT_EQ(plane_meas(false, true, hits, out), 0);
+  EXPECT_NEAR(out.form, 0.0475, 1e-6);
+}
+
+// The least distance of two planes around the points, over all that touch three of them on one side
+// or two on each.
+double width_of(const std::vector<SetPoint>& hits) {
+  const int n = static_cast<int>(hits.size());
+  double least = std::numeric_limits<double>::infinity();
+  const auto consider = [&](Vec3 normal) {
+    if (normalise(normal) < 0) return;
+    double low = 1e9, high = -1e9;
+    for (const SetPoint& hit : hits) {
+      low = std::min(low, dot(hit.xyz, normal));
+      high = std::max(high, dot(hit.xyz, normal));
+    }
+    least = std::min(least, high - low);
+  };
+  const auto edge = [&](int i, int j) { return Vec3(hits[j].xyz) - Vec3(hits[i].xyz); };
+  for (int i = 0; i < n; ++i)
+    for (int j = i + 1; j < n; ++j)
+      for (int k = 0; k < n; ++k)
+        for (int l = k + 1; l < n; ++l) consider(cross(edge(i, j), edge(k, l)));
+  return least;
+}
+
+TEST(Fits, MinimumZoneIsTheExactWidth) {
+  Random random(5);
+  for (int set = 0; set < 40; ++set) {
+    const Vec3 normal = random.direction();
+    const Vec3 x = reference::detail::beside(normal), y = cross(normal, x);
+    const double noise = set % 2 ? 0.0002 : 0.05;
+    std::vector<SetPoint> hits;
+    for (int i = 0; i < 4 + set % 9; ++i) {
+      // Every other set lies on a grid, with rows of hits in line.
+      const double u = set % 4 < 2 ? random.between(0, 100) : 10.0 * (i % 3);
+      const double v = set % 4 < 2 ? random.between(0, 100) : 10.0 * (i / 3) + i % 3;
+      const Vec3 p = u * x + v * y + random.between(0, noise) * normal;
+      hits.push_back(hit_at(p[0], p[1], p[2]));
+    }
+    FeatureRec out;
+    ASSERT_EQ(plane_meas(false, true, hits, out), 0);
+    EXPECT_NEAR(out.form, width_of(hits), 1e-9) << "set " << set;
+  }
+}
+
+struct FitCase {
+  const char* name;
+  FeatureKind kind;
+  int least_hits;
+  int own_error;
+  std::function<int(std::span<SetPoint>, FeatureRec&)> fit;
+};
+
+const FeatureRec kWorkplane = plane_feature({0, 0, 1}, 5);
+
+const FitCase kFits[] = {
+    {"point", kPoint, 1, kErrDegenerate,
+     [](auto hits, auto& out) { return point_meas(1, hits, out); }},
+    {"line", kLine, 2, kErrLineFit,
+     [](auto hits, auto& out) { return line_meas(false, kWorkplane, false, hits, out); }},
+    {"line in space", kLine, 2, kErrLineFit,
+     [](auto hits, auto& out) { return line3d_meas(1, hits, out); }},
+    {"circle", kCircle, 3, kErrCircleFit,
+     [](auto hits, auto& out) {
+       FeatureRec seed;
+       return circle_meas(false, kWorkplane, false, seed, hits, out);
+     }},
+    {"plane", kPlane, 3, kErrPlaneFit,
+     [](auto hits, auto& out) { return plane_meas(false, false, hits, out); }},
+    {"sphere", kSphere, 4, kErrSphereFit,
+     [](auto hits, auto& out) {
+       FeatureRec seed;
+       return sphere_meas(true, seed, hits, out);
+     }},
+    {"cylinder", kCylinder, 5, kErrCylinderFit,
+     [](auto hits, auto& out) {
+       FeatureRec seed;
+       return cylinder_meas(seed, hits, out);
+     }},
+    {"cone", kCone, 6, kErrConeFit,
+     [](auto hits, auto& out) {
+       FeatureRec seed;
+       return cone_meas(false, seed, hits, out);
+     }},
+    {"slot", kSlot, 5, kErrSlotFit,
+     [](auto hits, auto& out) { return slot_meas(kWorkplane.ijk, 0, AlignRec(), hits, out); }},
+};
+
+TEST(Fits, RefuseWhatTheyCannotFit) {
+  for (const FitCase& fit : kFits) {
+    SCOPED_TRACE(fit.name);
+    FeatureRec out;
+    std::vector<SetPoint> hits(fit.least_hits - 1);
+    EXPECT_EQ(fit.fit(hits, out), kErrTooFewHits);
+    EXPECT_EQ(out.id, 0);
+    hits.resize(kMaxHits + 1);
+    EXPECT_EQ(fit.fit(hits, out), kErrTooManyHits);
+    hits.resize(12);
+    hits[7].xyz[1] = std::numeric_limits<double>::quiet_NaN();
+    EXPECT_EQ(fit.fit(hits, out), fit.own_error);
+    if (fit.kind == kPoint || fit.kind == kSlot) continue;
+    std::vector<SetPoint> one_place(12, hit_at(1, 2, 3, {0, 0, -1}));
+    EXPECT_EQ(fit.fit(one_place, out), fit.own_error);
+  }
+}
+
+// Hits as ball centres of a 4 mm tip: the features are those of the surfaces that were touched,
+// from outside and from inside.
+TEST(Fits, HitsAreCompensatedForTheBall) {
+  cv()->tip = {};
+  cv()->tip.data.prbdia = 4;
+  cv()->tip.data.rbyteoffset = 1;
+  Random random(11);
+  for (const FitCase& fit : kFits) {
+    if (fit.kind == kPoint || fit.kind == kSlot) continue;
+    for (const bool inside : {false, true}) {
+      SCOPED_TRACE(std::string(fit.name) + (inside ? " inside" : " outside"));
+      Shape shape;
+      shape.kind = fit.kind;
+      shape.levels = fit.kind == kLine || fit.kind == kCircle ? 1 : 3;
+      shape.hits = 24;
+      shape.noise = 0.003;
+      shape.place = {30, -20, 5};
+      if (fit.kind != kLine && fit.kind != kCircle) shape.axis = random.direction();
+      Truth truth = reference::make_truth(shape, random);
+      for (SetPoint& hit : truth.hits) {
+        if (inside) (-Vec3(hit.ijk)).copy_to(hit.ijk);
+        (Vec3(hit.xyz) - 2 * Vec3(hit.ijk)).copy_to(hit.xyz);
+        hit.tip_address = 1;
+      }
+      FeatureRec out;
+      ASSERT_EQ(fit.fit(truth.hits, out), 0);
+      EXPECT_EQ(out.id & 0x7f, fit.kind);
+      const bool has_sides = fit.kind != kLine && fit.kind != kPlane;
+      EXPECT_EQ((out.id & kOutside) != 0, has_sides && !inside);
+      EXPECT_NEAR(std::fabs(dot(out.ijk, truth.axis)), fit.kind == kSphere ? 0 : 1, 1e-9);
+      if (fit.kind == kPlane) {
+        EXPECT_NEAR(dot(out.ijk, truth.axis), inside ? -1 : 1, 1e-9);
+      }
+      const Vec3 from = Vec3(out.xyz) - truth.place;
+      if (fit.kind == kPlane)
+        EXPECT_NEAR(dot(from, truth.axis), 0, 1e-7);
+      else if (fit.kind != kSphere && fit.kind != kCone && fit.kind != kCircle)
+        EXPECT_NEAR(length(from - dot(from, truth.axis) * truth.axis), 0, 1e-7);
+      else
+        EXPECT_THAT(out.xyz, near(truth.place[0], truth.place[1], truth.place[2], 1e-7));
+      if (has_sides) {
+        const bool cone = fit.kind == kCone;
+        EXPECT_NEAR(cone ? out.scn[2] : out.scn[1], cone ? 2 * truth.half_angle : 20, 1e-7);
+      }
+      if (fit.own_error != kErrLineFit || out.refplane == "WORK") {
+        EXPECT_NEAR(out.form, truth.form, 1e-7);
+      }
+    }
+  }
+}
+
+struct RandomSet {
+  FeatureKind kind;
+  bool directions;  // the hits know where the probe came from
+};
+
+// Aligned and arbitrary axes, 1 mm to 3 m, arcs from 30 degrees, few and many hits.
+TEST(Fits, RandomFeaturesAreFoundExactly) {
+  const RandomSet sets[] = {
+      {kCylinder, true}, {kCylinder, false}, {kCone, true}, {kCircle, false}, {kSphere, false}};
+  for (const RandomSet& set : sets) {
+    Random random(set.kind);
+    for (int i = 0; i < 1000; ++i) {
+      Shape shape;
+      shape.kind = set.kind;
+      shape.axis = i % 4 ? random.direction() : Vec3(i % 3 == 0, i % 3 == 1, i % 3 == 2);
+      shape.place = 1000 * random.direction();
+      shape.radius = 0.5 * std::pow(3000, random.between(0, 1));
+      shape.half_angle = random.between(5, 70) * CCDEGTORAD;
+      shape.height = shape.radius * random.between(0.5, 6);
+      if (set.kind == kCone)
+        shape.height = shape.radius / std::tan(shape.half_angle) * random.between(0.3, 1.5);
+      if (i % 2) shape.arc = random.between(30, 300) * CCDEGTORAD;
+      shape.levels = set.kind == kCircle ? 1 : random.whole(2, 4);
+      shape.hits = shape.levels * random.whole(4, 20);
+      shape.noise =
+          std::min(0.005, 0.02 * shape.radius * (1 - std::cos(std::min(shape.arc, D_PI) / 2)));
+      Truth truth = reference::make_truth(shape, random);
+      if (!set.directions)
+        for (SetPoint& hit : truth.hits) std::fill_n(hit.ijk, 3, 0.0);
+      const FeatureRec plane = plane_feature(truth.axis, dot(truth.axis, truth.place));
+      FeatureRec seed, out;
+      int result = 0;
+      switch (set.kind) {
+        case kCylinder:
+          result = cylinder_meas(seed, truth.hits, out);
+          break;
+        case kCone:
+          result = cone_meas(false, seed, truth.hits, out);
+          break;
+        case kCircle:
+          result = circle_meas(false, plane, false, seed, truth.hits, out);
+          break;
+        default:
+          result = sphere_meas(true, seed, truth.hits, out);
+          break;
+      }
+      ASSERT_EQ(result, 0) << set.kind << " set " << i;
+      const double size = set.kind == kCone ? out.scn[2] : out.scn[0];
+      ASSERT_NEAR(size, set.kind == kCone ? truth.half_angle * 2 : truth.radius, 1e-6)
+          << set.kind << " set " << i;
+      ASSERT_NEAR(out.form, truth.form, 1e-6) << set.kind << " set " << i;
+      if (set.kind == kCone) {
+        ASSERT_GT(dot(out.ijk, truth.axis), 0.999999) << "apex side";
+      }
+    }
+  }
+}
+
+TEST(Fits, LinesInSpace) {
+  const struct {
+    Vec3 direction;
+    int balanced_axis;
+  } cases[] = {{{0, 1, 0}, 0}, {{0, 0, 1}, 1}, {{1, 0, 0}, 2}, {{0.6, 0, -0.8}, 1}};
+  for (const auto& line : cases) {
+    std::vector<SetPoint> hits;
+    const double off[] = {0.01, -0.01, -0.01, 0.01};
+    for (int i = 0; i < 4; ++i) {
+      Vec3 p = Vec3(5, 6, 7) + 10.0 * i * line.direction;
+      p[line.balanced_axis] += off[i];
+      hits.push_back(hit_at(p[0], p[1], p[2]));
+    }
+    FeatureRec out;
+    ASSERT_EQ(line3d_meas(0, hits, out), 0);
+    EXPECT_THAT(out.ijk, near(line.direction[0], line.direction[1], line.direction[2], 1e-12));
+    EXPECT_NEAR(out.form, 0.01, 1e-12);
+    EXPECT_EQ(out.dmin, 0);
+    std::reverse(hits.begin(), hits.end());
+    ASSERT_EQ(line3d_meas(0, hits, out), 0);
+    EXPECT_LT(dot(out.ijk, line.direction), 0);
+  }
+}
+
+TEST(Fits, PointsAndLinesRememberTheirCompensation) {
+  std::vector<SetPoint> hits = {hit_at(0, 0, 5, {0, 0, -1}), hit_at(4, 0, 5, {0, 0, -1})};
+  for (SetPoint& hit : hits) hit.tip_address = 12, hit.table_angle = 30, hit.diameter_selector = 1;
+  FeatureRec out;
+  ASSERT_EQ(point_meas(0, hits, out), 0);
+  EXPECT_THAT(out.xyz, near(2, 0, 5));
+  EXPECT_THAT(out.ijk, near(0, 0, -1));
+  EXPECT_THAT(out.scn, ElementsAre(12, 30, 1));
+  EXPECT_EQ(out.probecomp, 0);
+  EXPECT_DOUBLE_EQ(out.dmax, 2);
+  EXPECT_DOUBLE_EQ(out.sdev, std::sqrt(8));
+  for (SetPoint& hit : hits) hit.tip_address = -1;
+  ASSERT_EQ(point_meas(0, hits, out), 0);
+  EXPECT_EQ(out.scn[0], -1);
+  EXPECT_EQ(out.probecomp, 1);
+
+  // Hits of a line whose direction isn't known stay as they are.
+  hits = {hit_at(10, 0, 9), hit_at(0, 10, 9)};
+  hits[0].tip_address = 7;
+  ASSERT_EQ(line_meas(false, kWorkplane, false, hits, out), 0);
+  EXPECT_THAT(out.ijk, near(-std::sqrt(0.5), std::sqrt(0.5), 0));
+  EXPECT_THAT(out.xyz, near(5, 5, 5));
+  EXPECT_EQ(out.scn[0], 7);
+  EXPECT_EQ(out.form, 0);
+  ASSERT_EQ(line_meas(false, kWorkplane, true, hits, out), 0);
+  EXPECT_THAT(out.xyz, near(5, 5, 9));
+}
+
+TEST(Fits, SlotsFromSidesAndFromRoundEnds) {
+  // 30 long and 10 wide, its long axis at 30 degrees in a turned part frame.
+  AlignRec part;
+  part.state = 1;
+  part.origin[0] = 100;
+  m_getrotmat(40, 2, part.matrix);
+  double turned[3][3];
+  m_getrotmat(70, 2, turned);
+  const auto place = [&](double along, double across) {
+    const Vec3 p = Vec3(100, 0, 0) + spin(turned, {along, across, 2});
+    return hit_at(p[0], p[1], p[2]);
+  };
+  std::vector<SetPoint> sides = {place(-5, -5), place(6, -5), place(1, 5), place(15, 0),
+                                 place(-15, 0)};
+  const Vec3 normal = {0, 0, 1};
+  FeatureRec out;
+  ASSERT_EQ(slot_meas(normal.v, 4, part, sides, out), 0);
+  EXPECT_THAT(out.xyz, near(100, 0, 2, 1e-9));
+  EXPECT_THAT(out.ijk, near(turned[0][0], turned[1][0], 0, 1e-9));
+  EXPECT_THAT(out.scn, near(10, 30, 0, 1e-9));
+  EXPECT_EQ(out.id, kSlot);
+  for (SetPoint& hit : sides) hit.tip_address = 1;
+  ASSERT_EQ(slot_meas(normal.v, 4, part, sides, out), 0);
+  EXPECT_THAT(out.scn, near(14, 34, 0, 1e-9));
+
+  std::vector<SetPoint> ends = {place(10, 5),  place(15, 0),   place(10, -5), place(-10, 5),
+                                place(-15, 0), place(-10, -5), place(99, 99)};
+  ASSERT_EQ(slot_meas(normal.v, 4, part, ends, out), 0);
+  EXPECT_THAT(out.xyz, near(100, 0, 2, 1e-9));
+  EXPECT_THAT(out.ijk, near(turned[0][0], turned[1][0], 0, 1e-9));
+  EXPECT_THAT(out.scn, near(10, 30, 0, 1e-9));
+  EXPECT_EQ(out.pts, 7);
+}
+
+}  // namespace
+}  // namespace qt7
