@@ -19,6 +19,7 @@ struct FeatureRec;
 struct BlockInfo;
 struct SetPoint;
 int f_MakeName(std::string_view name, int kind, std::string& path);
+int IntConf(int item);
 
 struct Upcalls;
 Upcalls& upcalls();
@@ -44,12 +45,35 @@ struct Upcalls {
   std::function<void()> KillComp = [] {};
   // The probe offset that the compensation applies; already 0 when it is called.
   std::function<int(double offsets[3])> comp_offsets = [](double*) { return 0; };
+  // Corrects a machine position that was read with a probe offset; towards_machine: one to move to.
+  std::function<int(const double point[3], double table_angle, const double probe_offset[3],
+                    int towards_machine, double corrected[3])>
+      dovolcomp = [](const double* point, double, const double*, int, double* corrected) {
+        for (int i = 0; i < 3; ++i) corrected[i] = point[i];
+        return 0;
+      };
+  // a - b as the compensated machine sees it.
+  std::function<int(const double a[3], const double b[3], double offset[3])> dovoloffset =
+      [](const double* a, const double* b, double* offset) {
+        for (int i = 0; i < 3; ++i) offset[i] = a[i] - b[i];
+        return 0;
+      };
   std::function<bool()> CheckDeath = [] { return true; };  // the controller link has ended
   std::function<int()> CheckIplError = [] { return 0; };   // a pending error of the controller
   std::function<int()> CheckCtllinkError = [] { return 0; };  // one of its link process
   std::function<int()> servo_kind = [] { return 0; };
   std::function<double(int parameter)> GETservovalue = [](int) { return 1000.0; };
   std::function<bool()> FlyCapable = [] { return false; };
+
+  std::function<int()> wrist_in_use = [] { return IntConf(21); };
+  // Asks before a move under computer control. check: number of the question's text; the values
+  // from first_argument on are shown. skip: the answer on machines that can't make the move.
+  std::function<int(int check, const Co&, int first_argument, int skip)> OkayToDoDCC =
+      [](int, const Co&, int, int) { return 0; };
+  // The overhang of the tip's shaft that sheet metal is measured with has another value.
+  std::function<int(double overhang)> CheckSM_Overhang = [](double) { return 0; };
+  // Reads the head alignment that this station got from the others, or stores it for them.
+  std::function<int(bool write)> MergeAlign = [](bool) { return 0; };
 
   // The execute screen.
   std::function<void(std::string_view text)> UpdateText = [](std::string_view) {};

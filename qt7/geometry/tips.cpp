@@ -4,14 +4,15 @@
 
 #include "qt7/foundation/config.h"
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/reserved_vars.h"
 
 namespace qt7 {
 namespace {
 
-constexpr int kNotCompensated = -1, kNotFromFile = 1;  // as a tip's place in its file
 constexpr double kNotSet = -999999;
+constexpr int kMoveWrist = 14;  // the controller's request
 constexpr int kGeneralTexts = 2, kNoNameText = 63;
 
 double configured_length(int item) { return RealConf(item) * (cv()->inch ? 25.4 : 1.0); }
@@ -63,5 +64,7 @@ void tip_StandList(int values) {
     UpdateRsvDOUBLE(kRsvShaft, 4, tip.shaftdiam);
   }
 }
+
+int tip_move(bool move) { return move ? upcalls().fpxvaltalk(kMoveWrist) : 0; }
 
 }  // namespace qt7

@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "qt7/foundation/units.h"
+#include "qt7/geometry/axis_order.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
@@ -33,9 +34,5 @@ int GetQuotedStringWithQuotes(int64_t position, std::string& text);
 
 // Where a switch word of an older program stands in a list of switch numbers; -5 when it doesn't.
 int RemapOldSwitches(std::string_view word, std::span<const int> switches);
-
-// Reads an order of axes such as "+X-Y+Z": place[axis] and sign[place]. -158 when an axis had to be
-// completed, which callers may accept; -130 and -159 for texts that are no order.
-int FindXYZ(std::string_view text, std::array<int, 3>& place, std::array<int, 3>& sign);
 
 }  // namespace qt7
