@@ -55,7 +55,6 @@ void for_each_unquoted(Text& line, Visit visit) {
 }
 
 void MakeUpper(std::string& line) {
-  std::replace(line.begin(), line.end(), '\t', ' ');
   for_each_unquoted(line, [&](std::size_t i) {
     line[i] = static_cast<char>(TKtoupper(static_cast<unsigned char>(line[i])));
   });
@@ -92,10 +91,7 @@ Separators FindSeps(std::string_view line) {
 }
 
 int store_text(std::string_view text, int64_t& position) {
-  std::string kept(without_line_end(text));
-  std::replace(kept.begin(), kept.end(), '\0', ' ');  // both would end the text when it is read
-  std::replace(kept.begin(), kept.end(), '\r', ' ');
-  return WriteTextRTL(true, kept + '\n', position);
+  return WriteTextRTL(true, std::string(text) + '\n', position);
 }
 
 int AddLabel(std::string_view line, std::size_t equals, Co& co) {
@@ -183,7 +179,7 @@ int ArgumentReader::MoveArg(CoArg& slot, bool& counts) {
     }
     if (c == '{') return text.empty() ? read_block(slot) : kErrSyntax;
     if (c == '"' && text.empty()) return read_quoted(slot);
-    if (c != ' ') text += c;
+    if (c != ' ') text += static_cast<char>(TKtoupper(static_cast<unsigned char>(c)));
     if (text.size() > 24) return kErrTooLong;
   }
   slot.arg = text;
@@ -240,7 +236,9 @@ int BuildAssignStruct(std::string_view line, std::size_t equals, Co& co) {
   return SetCoForText(co, kStringAssignment, value.substr(quote + 1, end - quote - 1));
 }
 
-int build_command(std::string_view line, const Separators& seps, Co& co) {
+// Arguments are taken as written: each turns to upper case by itself when it isn't quoted.
+int build_command(std::string_view line, std::string_view as_written, const Separators& seps,
+                  Co& co) {
   if (const int result = BuildCommStruct(line, seps, co)) {
     if (debuglevel & trace::kPass)
       lprintf(trace::kPass, "BuildCommStruct Error = %s\n", GetError(result).c_str());
@@ -248,7 +246,7 @@ int build_command(std::string_view line, const Separators& seps, Co& co) {
   }
   const int label_result = AddLabel(line, seps.equals, co);
   co.LabelStatus = static_cast<int16_t>(label_result);
-  const int result = BuildArgs(line, seps.semicolon, co);
+  const int result = BuildArgs(as_written, seps.semicolon, co);
   return label_result ? label_result : result;
 }
 
@@ -274,6 +272,8 @@ int SetCoForText(Co& co, int32_t code, std::string_view text) {
 int BuildStruct(std::string_view text, Co& co) {
   COMM_ID = -1;
   std::string line(without_line_end(text));
+  std::replace(line.begin(), line.end(), '\0', ' ');  // both would end a text when it is read back
+  std::replace(line.begin(), line.end(), '\r', ' ');
   const auto first = std::find_if(line.begin(), line.end(), [](char c) {
     return is_letter_or_digit(c) || c == '!' || c == '?';
   });
@@ -282,11 +282,13 @@ int BuildStruct(std::string_view text, Co& co) {
     return SetCoForText(co, *first == '!' ? kComment : kKeptLine,
                         std::string_view(line).substr(first - line.begin()));
 
+  std::replace(line.begin(), line.end(), '\t', ' ');
+  const std::string as_written = line;
   MakeUpper(line);
   const Separators seps = FindSeps(line);
   int result = kErrSyntax;
   if (seps.command()) {
-    result = build_command(line, seps, co);
+    result = build_command(line, as_written, seps, co);
   } else if (seps.equals != npos && seps.equals > 0 &&
              (seps.semicolon == npos || seps.semicolon == 0)) {
     result = BuildAssignStruct(line, seps.equals, co);

@@ -14,6 +14,7 @@
 #include "qt7/interpreter/argument_check.h"
 #include "qt7/interpreter/compile_text.h"
 #include "qt7/interpreter/pass1.h"
+#include "qt7/interpreter/text_reader.h"
 #include "qt7/interpreter/write_text.h"
 #include "qt7/store/command_records.h"
 #include "qt7/store/labels.h"
@@ -194,6 +195,46 @@ TEST_F(ProgramText, TenRoundsChangeNothing) {
   for (int round = 0; round < 10; ++round) {
     text = there_and_back(text);
     ASSERT_EQ(text, written) << round;
+  }
+}
+
+// Whatever stands in a text: once written back, it is understood and stays as it is.
+TEST_F(ProgramText, RandomTextsSettleAtOnce) {
+  std::mt19937 random(3);
+  const auto any = [&](const std::vector<std::string>& words) {
+    return words[random() % words.size()];
+  };
+  const auto take_in = [&](const std::string& text) {  // faulty lines are kept with a mark
+    tree_.write("/u/tmp/TEXT", text);
+    open(kPartType, "w+");
+    TextReader reader;
+    EXPECT_EQ(reader.open("/u/tmp/TEXT"), 0);
+    int faulty = 0;
+    Co co;
+    for (std::string line; reader.next(line);) {
+      const int result = pass1(line, kPassParse | kPassWrite, co);
+      if (result == 0 || (result == kErrAwaitsMoreLines && reader.block_ends())) continue;
+      ResetContinuation();
+      ++faulty;
+      EXPECT_EQ(pass1("? " + line, kPassParse | kPassWrite, co), 0);
+    }
+    return faulty;
+  };
+  for (int i = 0; i < 40; ++i) {
+    std::string text;
+    for (int line = 0; line < 20; ++line) {
+      text += any({"", "A = ", "P[ I/2 ]=", " LONG_LABEL.XYZ = "});
+      text += any({"meas/;", "MEASURE / ;", "TEXT/PROMPT;", "exec/external;a,", "\"", "", "5+"});
+      for (int n = random() % 9; n > 0; --n)
+        text += any({"1", "a b", "\"a, b\"", "\"", "\"q\\\"q\"", "\"x\" y", "{\ntext\n}", "{", "}",
+                     "{\na {b}\n\n c } d", "{}", "\t", "a\"b", "\\", std::string(40, ' '), "x=y"}) +
+                any({",", ",", ""});
+      text += any({"\n", "\r\n", "\r"});
+    }
+    take_in(text);
+    const std::string written = written_back();
+    ASSERT_EQ(take_in(written), 0) << text;
+    ASSERT_EQ(written_back(), written) << text;
   }
 }
 
