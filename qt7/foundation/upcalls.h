@@ -119,10 +119,6 @@ struct Upcalls {
   // Compiles a text into the current level's open set; library 1 packs it into a library.
   std::function<int(std::string_view name, std::string_view text_path, int32_t type, int library)>
       BuildRand = [](std::string_view, std::string_view, int32_t, int) { return -46; };
-  // The text line of a command. True when a text block follows it.
-  std::function<bool(const Co&, std::string& line)> BuildFullCmd = [](const Co&, std::string&) {
-    return false;
-  };
   // 1 when the label belongs to a loop, which has gone on or ended; 0 when it doesn't.
   std::function<int(std::string_view label, int64_t& position)> BranchLoop =
       [](std::string_view, int64_t&) { return 0; };

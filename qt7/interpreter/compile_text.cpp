@@ -12,7 +12,6 @@
 #include "qt7/interpreter/pass1.h"
 #include "qt7/interpreter/text_reader.h"
 #include "qt7/store/command_records.h"
-#include "qt7/store/line_writer.h"
 #include "qt7/store/placement.h"
 #include "qt7/store/program_calls.h"
 #include "qt7/store/program_file.h"
@@ -230,7 +229,6 @@ bool FillCo(Co& co) {
 void connect_compiler() {
   upcalls().BuildRand = [](std::string_view name, std::string_view text_path, int32_t type,
                            int library) { return BuildRand(name, text_path, type, library == 1); };
-  upcalls().BuildFullCmd = BuildFullCmd;
 }
 
 }  // namespace qt7

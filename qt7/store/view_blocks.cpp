@@ -9,6 +9,7 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/store/command_records.h"
+#include "qt7/store/line_writer.h"
 #include "qt7/store/program_file.h"
 #include "qt7/store/program_section.h"
 #include "qt7/store/text_section.h"
@@ -249,7 +250,7 @@ int CreateBlocksFromRandomRTL() {
   Co co;
   std::string line, text;
   while (result == kOk && ReadCoRTL(co)) {
-    const bool has_text = upcalls().BuildFullCmd(co, line);
+    const bool has_text = BuildFullCmd(co, line);
     if (!has_text) {
       result = BuildBlocks(kOk, line + "\n", co);
       continue;

@@ -121,6 +121,9 @@ class Blocks : public StoredProgram {
     Co co = command(code, 0);
     co.Command = line.substr(0, line.find('/'));
     co.Option = "OPTION";
+    if (code == kComment) {
+      EXPECT_EQ(WriteTextRTL(true, line + "\n", co.txt), 0);
+    }
     if (result == 0) {
       EXPECT_EQ(AppendCoRTL(co), 0);
     }
@@ -154,14 +157,13 @@ TEST_F(Blocks, GroupTheLinesOfAProgram) {
     if (IsItFirstCmdInBlock(n * 124)) starts.push_back(n + 1);
   EXPECT_THAT(starts, ElementsAre(1, 4, 7));
 
-  upcalls().BuildFullCmd = [](const Co& co, std::string& line) {
-    line = "L" + std::to_string(co.comm_opt_num);
-    return false;
-  };
   ASSERT_EQ(CreateBlocksFromRandomRTL(), 0);
-  EXPECT_THAT(shown,
-              ElementsAre("INDEPEND/OPTION: L20000\nL20000\nL1000\n",
-                          "BLOCK/OPTION: L50000\nL1001\nL50001\n", "TEXT}/OPTION: L20005\n"));
+  const std::string blanks(13, ' ');
+  EXPECT_THAT(shown, ElementsAre("INDEPEND/OPTION: ! first\n! second\n" + blanks +
+                                     "INDEPENDENTLY/OPTION;\n",
+                                 "BLOCK/OPTION: " + blanks + "BLOCK/OPTION;\n" + blanks +
+                                     "MOVE/OPTION;\n" + blanks + "BLOCK/OPTION;\n",
+                                 "TEXT}/OPTION: " + blanks + "TEXT}/OPTION;\n"));
 }
 
 TEST_F(Blocks, ThatAreTooLongOrDamagedAreRefused) {
