@@ -180,8 +180,8 @@ struct Upcalls {
   // Default names and values that the learn screens keep.
   std::function<int(int argument_record, std::string& text)> ArgDefault =
       [](int, std::string& text) { return text.clear(), 0; };
-  std::function<int(std::string_view name, int item, std::string& next)> GetDefNameItem =
-      [](std::string_view name, int, std::string& next) { return next = name, 0; };
+  // The next free name in a list of the screens; without them the feature database counts.
+  std::function<int(std::string_view name, int item, std::string& next)> GetDefNameItem;
   // The program store names the files of a part's program; the path is theirs without a suffix.
   std::function<int(std::string_view program, int kind, std::string& path)> MakeSupportFilesRTL =
       [](std::string_view program, int kind, std::string& path) {

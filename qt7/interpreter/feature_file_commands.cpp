@@ -6,12 +6,14 @@
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/dispatch_table.h"
 #include "qt7/interpreter/file_table.h"
+#include "qt7/interpreter/point_text_file.h"
 #include "qt7/interpreter/read_write.h"
 #include "qt7/interpreter/value_ext_numeric.h"
 #include "qt7/interpreter/value_ext_text.h"
@@ -24,6 +26,7 @@ namespace qt7 {
 namespace {
 
 constexpr const char* kListFile = "/u/tmp/QT7_RFD";
+constexpr int kPartTextFile = 15;
 constexpr int kAll = 0, kNone = -1;
 
 enum Code : int32_t { kMerge = 7004, kSave = 7005, kDelete = 7008 };
@@ -154,6 +157,13 @@ int N_7002(Co& co, int) {
   return kOk;
 }
 
+int N_7003(Co& co, int) {
+  std::string path;
+  if (const int bad = f_FileExists(co.ar[0].arg, kPartTextFile, 0, path)) return mark(co, 0, bad);
+  if (const int bad = StartCurFeat(co, true, 1)) return bad;
+  return f_ascii(path, CurFeat.name, cv()->inch != 0, cv()->part_alignment);
+}
+
 int N_7004(Co& co, int) {
   const std::string file = co.ar[0].arg.str();
   return given(co, 1) ? do_pairs(co, {kMerge, file, 1}) : ReadFeatureData(file);
@@ -204,8 +214,8 @@ bool name_matches(std::string_view pattern, std::string_view name) {
 }
 
 void register_feature_file_handlers() {
-  static constexpr HandlerRow kRows[] = {
-      {7002, N_7002}, {7004, N_7004}, {7005, N_7005}, {7006, N_7006}, {7008, N_7008}};
+  static constexpr HandlerRow kRows[] = {{7002, N_7002}, {7003, N_7003}, {7004, N_7004},
+                                         {7005, N_7005}, {7006, N_7006}, {7008, N_7008}};
   add_handlers(kRows);
 }
 

@@ -290,7 +290,8 @@ int exec_pcd(pcd& p, char modifier, int request) {
   int status = learn.TestFatal(GuiInter(request, *gm));
   print_gm("exec_pcd", status);
   status = CopyArgErr(p, gm->co, status);
-  if (status == kErrArgumentEmpty) status = modifier == 'v' ? kOk : refuse_empty_arguments(p);
+  if (status == kErrArgumentEmpty)
+    status = modifier == 'v' ? finish(p, kOk) : refuse_empty_arguments(p);
   if (moves) {
     if (status == kOk) status = finish(p, upcalls().fpxvaltalk(kWaitForController));
     learn.SetInDCC(false);

@@ -315,7 +315,8 @@ int GetNewName(int32_t code, std::string& name) {
   }
   if (name.starts_with('?')) return upcalls().ArgDefault(item, name);
   if (name.empty()) return kOk;
-  if (item > 0) return upcalls().GetDefNameItem(std::string(name), item, name);
+  if (item > 0 && upcalls().GetDefNameItem)
+    return upcalls().GetDefNameItem(std::string(name), item, name);
 
   const char letter = cad_prefix(code);
   const std::string prefix = letter ? letter + name : name;
