@@ -98,6 +98,15 @@ struct Upcalls {
   std::function<void(int64_t command, bool only_when_shown)> LocateBlock = [](int64_t, bool) {};
   std::function<void(const Co&)> HistUpdateUI = [](const Co&) {};
   std::function<void()> HIST_reset = [] {};
+  // The step dialog: its choice for the command, and a command shown for some seconds.
+  std::function<int(const char* caller, const Co&, std::string_view next)> xstep_up =
+      [](const char*, const Co&, std::string_view) { return 0; };
+  std::function<int(const char* caller, int seconds, std::string_view text)> x_delay =
+      [](const char*, int, std::string_view) { return 1; };
+  std::function<void(const char* caller)> STEP_resetUI = [](const char*) {};
+  std::function<void(const char* caller, int mode)> STEP_toggle = [](const char*, int) {};
+  std::function<void(const char* caller)> arg_SkipArgScreen = [](const char*) {};
+  std::function<void(bool on)> PromptForDCC = [](bool) {};
   std::function<void(bool on)> UpdateMacro = [](bool) {};
   std::function<void(int type)> SetHWbWrist = [](int) {};
   std::function<void(std::string_view text)> UpdateQT7TitleBar = [](std::string_view) {};

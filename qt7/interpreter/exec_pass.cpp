@@ -16,6 +16,7 @@
 #include "qt7/interpreter/on_error.h"
 #include "qt7/interpreter/request.h"
 #include "qt7/interpreter/setting_commands.h"
+#include "qt7/interpreter/single_step.h"
 #include "qt7/interpreter/trace_command.h"
 #include "qt7/interpreter/value_ext_numeric.h"
 #include "qt7/interpreter/value_ext_text.h"
@@ -124,6 +125,9 @@ int run_program(int flags, Co& co) {
     const int request = upcalls().CheckForAction("execpass()");
     if (request == kJumped) continue;
     if (request) return request;
+    const int step = DoSingleStep(co);
+    if (step == kSkipCommand) continue;
+    if (step) return step == kEndExecution ? 0 : step;
     const int result = ExecComm(co, flags);
     if (result && result != kJumped) return result;
     if (result == 0 && ends_program(co)) return 0;  // what follows is reached by jumps only
@@ -172,6 +176,7 @@ int ExecComm(Co& co, int flags) {
 int InitExecPass() {
   if (pass.prepared) return 0;
   if (const int error = upcalls().InitExecDisplay()) return error;
+  if (const int error = InitSingleStep()) return error;
   if (SubLevel == 0) {
     if (const int error = InitLoopStack()) return error;
     if (const int error = InitErrorStacks()) return error;

@@ -17,6 +17,7 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/trace_profile.h"
 #include "qt7/foundation/upcalls.h"
+#include "qt7/geometry/tips.h"
 #include "qt7/interpreter/argument_check.h"
 #include "qt7/interpreter/auto_report.h"
 #include "qt7/interpreter/compile_text.h"
@@ -27,6 +28,7 @@
 #include "qt7/interpreter/feature_file_commands.h"
 #include "qt7/interpreter/file_commands.h"
 #include "qt7/interpreter/file_table.h"
+#include "qt7/interpreter/jump_list.h"
 #include "qt7/interpreter/learned_commands.h"
 #include "qt7/interpreter/loops_branches.h"
 #include "qt7/interpreter/on_error.h"
@@ -36,6 +38,7 @@
 #include "qt7/interpreter/reserved_state.h"
 #include "qt7/interpreter/set_point_commands.h"
 #include "qt7/interpreter/setting_commands.h"
+#include "qt7/interpreter/single_step.h"
 #include "qt7/interpreter/startup_settings.h"
 #include "qt7/interpreter/trace_command.h"
 #include "qt7/interpreter/value_ext_numeric.h"
@@ -147,6 +150,7 @@ void connect_interpreter() {
   register_read_write_handlers();
   register_file_handlers();
   register_setting_handlers();
+  register_step_handlers();
   register_feature_handlers();
   register_feature_file_handlers();
   register_set_point_handlers();
@@ -177,6 +181,7 @@ int reset_all() {
   FreeExecPass();
   FreePass1();
   if (SubLevel == 0) {
+    tip_init();
     if (const int error = run_steps(LifeCycle::kRunStarts)) return error;
     ResetCV();
   }
@@ -212,6 +217,7 @@ int close_programs(bool delete_program) {
     CloseAllRTL(0);
   CloseThings();
   TempTextRTL('D');
+  ResetSingleStep();
   return 0;
 }
 
@@ -224,6 +230,7 @@ void CloseThings() {
   trace_step("CloseMultBuffer", CloseMultBuffer());
   trace_step("ResetXPROC", ResetXPROC());
   InitFeatToDelete(false);
+  InitJ2L();
   upcalls().ResetMDP();
   trace_step("steps", run_steps(LifeCycle::kProgramCloses));
 }

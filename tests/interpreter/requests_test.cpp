@@ -1,75 +1,10 @@
 // Requests of the screens: lines are parsed, stored and run, programs compiled and continued.
-#include <gmock/gmock.h>
-
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/log.h"
-#include "qt7/foundation/upcalls.h"
-#include "qt7/interpreter/dispatch_table.h"
-#include "qt7/interpreter/exec_pass.h"
-#include "qt7/interpreter/life_cycle.h"
-#include "qt7/interpreter/request.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/command_records.h"
-#include "qt7/store/program_set.h"
-#include "tests/support/vocabulary.h"
+#include "tests/interpreter/requests.h"
 
 namespace qt7::test {
 namespace {
 
-using testing::HasSubstr;
 using testing::Not;
-
-constexpr const char* kText = "/u/qt7/part/P/program/P";
-
-class Requests : public testing::Test {
- protected:
-  Requests() {
-    copy_vocabulary(tree);
-    copy_settings(tree);
-    for (const char* folder :
-         {"program", "info", "buffer", "feature", "contour", "formraw", "plot", "stat", "cad"})
-      std::filesystem::create_directories(tree("/u/qt7/part/P") / folder);
-    use_status_segment(nullptr);
-    upcalls() = Upcalls();
-    upcalls().UpdateText = [this](std::string_view text) { screen += text; };
-    connect_interpreter();
-    // Two settings commands of other folders.
-    static constexpr HandlerRow kRows[] = {{10200, [](Co&, int) { return 0; }},
-                                           {40011, [](Co&, int) { return 0; }}};
-    add_handlers(kRows);
-    EXPECT_EQ(GuiInter(INITSYS), 0);
-    std::string path;
-    f_InitFiles("P", "P", path);
-    XdvName = 0x800;
-  }
-  ~Requests() override {
-    GuiInter(PURGEFILES);
-    upcalls() = Upcalls();
-    use_status_segment(nullptr);
-  }
-
-  void start(int run_mode) {
-    cv()->LearnMode = run_mode;
-    ASSERT_EQ(GuiInter(RESETALL), 0);
-    ASSERT_EQ(GuiInter(RESETTREE), 0);
-  }
-  int compile(const std::string& text, int run_mode = kExecuteMode) {
-    tree.write(kText, text);
-    start(run_mode);
-    return GuiInter(PREPROCBLK);
-  }
-  static int execute() {
-    gm->co = {};
-    return GuiInter(EXECPRE);
-  }
-  static int line(int code, const std::string& text) {
-    gm->line = text;
-    return GuiInter(code);
-  }
-
-  PrivateTree tree;
-  std::string screen;
-};
 
 TEST_F(Requests, UnknownCodesAreRefused) {
   ASSERT_EQ(compile("! nothing\n"), 0);
