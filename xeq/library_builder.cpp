@@ -190,6 +190,8 @@ int list(std::string_view, ScriptWords& words) {
 
 // Opens the program at the next level and writes it as text.
 int extract_program(const std::string& name) {
+  // A library from elsewhere must not choose where its texts are written.
+  if (name.empty() || name[0] == '.' || name.find('/') != name.npos) return kErrNameCharacter;
   SubLevel = 0;
   cv()->LearnMode = kExecuteMode;
   Co call;

@@ -32,7 +32,6 @@ int32_t QT7LANG = 0;
 namespace {
 
 constexpr int kScanFiles = 18;
-constexpr int kBlockRoom = 50000;
 constexpr int kWriteTextBack = 4;
 constexpr const char* kTemporaryFolder = "/u/tmp/";
 
@@ -154,7 +153,7 @@ int UseAsciiFileGT(std::string_view name, std::string_view text_path, std::strin
     lprintf(0, "              : SUBNAME  = !%s!\n", std::string(text_path).c_str());
   }
   ViewBlock block;
-  block.info.text_room = kBlockRoom;
+  block.info.text_room = kLargestBlockRoom;
   SaveBlockAddr(&block);
 
   SubLevel = 1;

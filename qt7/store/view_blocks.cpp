@@ -1,7 +1,9 @@
 #include "qt7/store/view_blocks.h"
 
 #include <algorithm>
+#include <cstring>
 #include <unordered_map>
+#include <utility>
 
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
@@ -123,20 +125,47 @@ bool fill_command_block(const Co& co) {
   return info.kind == kSingle;
 }
 
-// Reads the record and text at a place of the block section. 1 at the section's end, else 0 or an
-// error. The text is read only when it is asked for.
-int read_block(int64_t position, BlockInfo& info, std::string* text, int room) {
-  const FileData& program = current_program();
-  const int64_t got = read_section(program, kBlockSection, position, &info, sizeof info);
-  if (got != sizeof info || info.kind == kEndRecord) return 1;
-  if (info.text_length < 0 || info.text_length >= room) return kErrTextTooLong;
-  if (!text) return kOk;
-  text->resize(info.text_length);
-  return read_section(program, kBlockSection, position + static_cast<int64_t>(sizeof info),
-                      text->data(), text->size()) == info.text_length
-             ? kOk
-             : kErrBlockText;
-}
+// The blocks of a program from its first on, read in large pieces: closing a subroutine goes
+// through all blocks of its caller.
+class BlockReader {
+ public:
+  // 0 with the next block, 1 at the section's end, else an error. The text is valid until the next
+  // call.
+  int next(int room) {
+    const std::string_view record = take(sizeof info);
+    if (record.size() != sizeof info) return 1;
+    std::memcpy(static_cast<void*>(&info), record.data(), sizeof info);
+    if (info.kind == kEndRecord) return 1;
+    if (info.text_length < 0 || info.text_length >= room) return kErrTextTooLong;
+    text = take(info.text_length);
+    return static_cast<int32_t>(text.size()) == info.text_length ? kOk : kErrBlockText;
+  }
+
+  BlockInfo info;
+  std::string_view text;
+
+ private:
+  std::string_view take(std::size_t size) {
+    if (piece_.size() - used_ < size) read_on();
+    const std::string_view taken = std::string_view(piece_).substr(used_, size);
+    used_ += taken.size();
+    return taken;
+  }
+  void read_on() {
+    constexpr std::size_t kPiece = 1 << 18;  // more than any block
+    piece_.erase(0, std::exchange(used_, 0));
+    const std::size_t kept = piece_.size();
+    piece_.resize(kept + kPiece);
+    const int64_t got =
+        read_section(current_program(), kBlockSection, position_, piece_.data() + kept, kPiece);
+    piece_.resize(kept + std::max<int64_t>(got, 0));
+    position_ += std::max<int64_t>(got, 0);
+  }
+
+  std::string piece_;
+  std::size_t used_ = 0;
+  int64_t position_ = 0;
+};
 
 }  // namespace
 
@@ -221,16 +250,13 @@ void BuildBlockLabel(const Co& co) {
 int RestoreAllBlocksRTL() {
   upcalls().DeleteAllBlocks();
   if (!ViewBlockRTL && XdvPassthru == 0x10000) return kOk;
-  BlockInfo info;
-  std::string text;
+  BlockReader blocks;
   const int32_t room = current->info.text_room;
-  int64_t position = 0;
   int result = kOk;
-  while ((result = read_block(position, info, &text, room)) == kOk) {
-    position += static_cast<int64_t>(sizeof info) + info.text_length;
-    info.text_address = 0;
-    info.text_room = room;
-    upcalls().AddBlock(info, text);
+  while ((result = blocks.next(std::max(room, kLargestBlockRoom))) == kOk) {
+    blocks.info.text_address = 0;
+    blocks.info.text_room = room;
+    upcalls().AddBlock(blocks.info, blocks.text);
   }
   ResetBlock();
   return std::min(result, 0);
@@ -268,12 +294,10 @@ int CreateBlocksFromRandomRTL() {
 }
 
 bool IsItFirstCmdInBlock(int64_t command) {
-  BlockInfo info;
-  int64_t position = 0;
-  while (read_block(position, info, nullptr, INT32_MAX) == kOk) {
-    if (info.first == command) return true;
-    if (info.first > command || info.last >= command) return false;
-    position += static_cast<int64_t>(sizeof info) + info.text_length;
+  BlockReader blocks;
+  while (blocks.next(kLargestBlockRoom) == kOk) {
+    if (blocks.info.first == command) return true;
+    if (blocks.info.first > command || blocks.info.last >= command) return false;
   }
   return false;
 }

@@ -14,6 +14,9 @@ struct ViewBlock {
   std::string text;  // at most info.text_room characters
 };
 
+// Tools compile with this much room, so blocks of that size are read everywhere.
+inline constexpr int kLargestBlockRoom = 50000;
+
 extern bool ViewBlockRTL;  // off: programs that a host executes have no blocks
 
 void SaveBlockAddr(ViewBlock* block);  // the block being built; null: back to an own one

@@ -229,6 +229,17 @@ TEST_F(Calls, TextProgramsAreCompiledForTheCall) {
   EXPECT_EQ(call("SCAN", 13101), -3);
   EXPECT_EQ(SubLevel, 0);
   EXPECT_FALSE(tree.exists(scan + ".R"));
+
+  // One that is only stored has nothing to be compiled from again, so its files stay.
+  SubLevel = 1;
+  LookUp entry;
+  ASSERT_EQ(MakeStdAloneRTL(1, 0x30112, "/u/qt7/part/P/contour/", "ALONE", "ALONE", "w+", entry),
+            0);
+  fill("ALONE", 7);
+  ASSERT_EQ(CloseAllRTL(8), 0);
+  SubLevel = 0;
+  EXPECT_EQ(call("ALONE", 13101), 7);
+  EXPECT_EQ(call("ALONE", 13101), 7);
 }
 
 TEST_F(Calls, ALearnedSubroutineReplacesAnOldOneOnlyWhenAllowed) {

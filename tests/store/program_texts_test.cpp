@@ -171,7 +171,11 @@ TEST_F(Blocks, ThatAreTooLongOrDamagedAreRefused) {
   EXPECT_EQ(add(50000, "BLOCK/START;"), 0);
   EXPECT_EQ(add(1001, std::string(29000, 'x')), 0);
   EXPECT_EQ(add(1001, std::string(1000, 'x')), -333);
+  GetBlockAddr().info.text_room = kLargestBlockRoom;  // as tools have it
+  EXPECT_EQ(add(1001, std::string(10000, 'x')), 0);
   ASSERT_EQ(FlushBlock(), 0);
+  GetBlockAddr().info.text_room = 30000;
+  EXPECT_EQ(RestoreAllBlocksRTL(), 0);
   ASSERT_EQ(CloseAllRTL(0), 0);
   std::string bytes = tree.read("/u/tmp/PROG.E");
   tree.write("/u/tmp/PROG.E", bytes.substr(0, bytes.size() - 1));

@@ -131,6 +131,16 @@ TEST_F(LibraryBuilder, AFailureLeavesTheOldLibraryAndNoScratchFiles) {
   }
 }
 
+TEST_F(LibraryBuilder, AForeignLibraryWritesOnlyIntoTheOutputDirectory) {
+  subroutine("SUBSUB");
+  ASSERT_EQ(run(".P SUBSUB\n.L LIB\n"), 0) << printed;
+  std::string bytes = tree.read("/u/tmp/out/LIB.B");
+  bytes.replace(20, 6, "../BAD");
+  tree.write("/u/tmp/in/LIB.B", bytes);
+  EXPECT_EQ(run(".X LIB\n"), 256 - 239);
+  EXPECT_FALSE(tree.exists("/u/tmp/BAD"));
+}
+
 TEST_F(LibraryBuilder, AFullDiskLeavesTheOldLibrary) {
   subroutine("GOOD");
   ASSERT_EQ(run(".P GOOD\n.L LIB\n"), 0) << printed;
