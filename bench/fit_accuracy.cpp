@@ -75,11 +75,19 @@ void measure(const Row& row, double smallest, double largest) {
     worst.size = std::max(worst.size, size);
     if (row.kind != kSphere)
       worst.direction = std::max(worst.direction, off_axis(found.ijk, truth.axis));
-    if (!row.in_space) worst.form = std::max(worst.form, std::fabs(found.form - truth.form));
+    worst.form = std::max(worst.form, std::fabs(found.form - truth.form));
   }
-  std::printf("| %s | %g to %g mm | %d | %.2g | %.2g | %.2g | %.2g |\n", row.name, smallest,
-              largest, worst.refused, worst.position * 1e6, worst.direction * 1e9, worst.size * 1e6,
-              worst.form * 1e6);
+  std::printf("| %s | %g to %g mm | %d", row.name, smallest, largest, worst.refused);
+  for (const double value :
+       {worst.position * 1e6, worst.direction * 1e9, worst.size * 1e6, worst.form * 1e6}) {
+    if (value == 0)
+      std::printf(" | -");
+    else if (value < 0.001)
+      std::printf(" | under 0.001");
+    else
+      std::printf(" | %.3f", value);
+  }
+  std::printf(" |\n");
 }
 
 FeatureRec workplane_of(const Truth& truth, const Vec3& normal) {
@@ -130,16 +138,15 @@ int main() {
   };
   std::printf(
       "# Accuracy of the fits\n\n"
-      "`bench_fit_accuracy` prints this page. Each row stands for %d random features in all\n"
-      "orientations, up to 1.5 m from the origin, touched by up to 360 hits on arcs from 30 "
-      "degrees\n"
-      "to the full circumference. The deviations of the hits, up to 5 um, are at right angles to\n"
-      "everything that a fit can change, so the least-squares feature is the nominal one. The "
-      "table\n"
-      "shows the largest differences from it: positions across the feature (for cones of the "
-      "apex),\n"
-      "diameters (for cones the angle times the mean radius) and form errors in nm, directions in\n"
-      "nrad.\n\n"
+      "How far the fitted features are, at worst, from features whose least-squares answer is\n"
+      "known. `bench_fit_accuracy` measures it and prints this page.\n\n"
+      "Each row stands for %d random features in all orientations, up to 1.5 m from the origin,\n"
+      "touched by up to 360 hits on arcs from 30 degrees to the full circumference. The "
+      "deviations\n"
+      "of the hits, up to 5 um, are at right angles to everything that a fit can change, so the\n"
+      "least-squares feature is the nominal one.\n\n"
+      "Positions (across the feature; of a cone its apex), sizes (diameters; of a cone the angle\n"
+      "times the mean radius) and form errors are in nm, directions in nrad.\n\n"
       "| Feature | Size | Refused | Position | Direction | Size | Form |\n"
       "|---|---|---|---|---|---|---|\n",
       kSets);

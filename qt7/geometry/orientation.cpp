@@ -34,41 +34,22 @@ double measured_angle(const OrientationPair& pair, const Vec3& f, const Vec3& d)
   return angle;
 }
 
-// How the zone that holds the hits is laid: along the datum's direction, or that turned by an
-// angle.
-struct Zone {
-  bool turned = false;
-  bool none = false;  // feature and datum leave no direction for it
-  double angle = 0;
-};
-
-Zone choose_zone(const OrientationPair& pair, double nominal_angle, const Vec3& f, const Vec3& d) {
-  const bool across = std::fabs(dot(f, d)) < D_EN10, along = length(cross(f, d)) < D_EN10;
-  const bool datum_surface = pair.datum_is_surface;
-  if (pair.code == kAngularity && pair.alike())
-    return {.turned = true,
-            .angle = nominal_angle + (std::fabs(nominal_angle) > D_PI2 ? -D_PI2 : D_PI2)};
-  if (pair.code == kAngularity)
-    return {.turned = datum_surface, .none = !datum_surface && across, .angle = nominal_angle};
-  if (pair.code == kParallelism && pair.alike())
-    return {.turned = !datum_surface, .none = !datum_surface && along, .angle = D_PI2};
-  if (pair.code == kParallelism) return {.turned = true, .none = across, .angle = nominal_angle};
-  return {.turned = datum_surface, .none = pair.alike() ? across : along, .angle = nominal_angle};
-}
-
-// Turns the datum's direction in the plane of both directions.
-int turn_datum(const OrientationPair& pair, double angle, const Vec3& f, Vec3& d) {
-  // Features within a few seconds of arc of each other still have a plane between them.
+// The direction in which the zone of the hits is measured: along a surface's normal or across an
+// axis, as the nominal angle to the datum wants it and as near to the feature as that allows.
+// False when feature and datum lie along each other and leave none.
+bool zone_direction(const OrientationPair& pair, double nominal_angle, const Vec3& f, const Vec3& d,
+                    Vec3& direction) {
+  double angle = nominal_angle;
+  if (!pair.datum_is_surface) angle = pair.feature_is_surface ? D_PI2 - angle : D_PI2 + angle;
+  direction = d;
+  if (std::fabs(std::sin(angle)) < D_EN10) return true;
   const Vec3 m = cross(f, d);
   const double size = length(m);
-  if (!(size > 0)) return kErrDegenerate;
-  const Vec3 w = 1 / size * cross(m, d);
-  const Vec3 plus = std::cos(angle) * d + std::sin(angle) * w;
-  const Vec3 minus = std::cos(angle) * d - std::sin(angle) * w;
-  const double along_plus = std::fabs(dot(plus, f)), along_minus = std::fabs(dot(minus, f));
-  const bool smaller_wanted = pair.code == kAngularity && !pair.feature_is_surface;
-  d = (smaller_wanted ? along_plus < along_minus : along_plus > along_minus) ? plus : minus;
-  return kOk;
+  if (size < D_EN10) return false;
+  const Vec3 along = std::cos(angle) * d, beside = std::sin(angle) / size * cross(m, d);
+  const bool plus_is_nearer = std::fabs(dot(along + beside, f)) > std::fabs(dot(along - beside, f));
+  direction = plus_is_nearer == pair.feature_is_surface ? along + beside : along - beside;
+  return true;
 }
 
 }  // namespace
@@ -108,19 +89,16 @@ int form_compute(bool in_plane, int32_t code, double nominal_angle, double refer
   }
 
   if (hits.empty()) return kErrTooFewHits;
-  const Zone zone = choose_zone(pair, nominal_angle, f, d);
   lprintf(trace::kMath,
-          "FORM_COMPUTE:\n reflength = %lf\n dat_plane = %d\n ft_plane  = %d\n "
-          "rotate    = %d\n"
+          "FORM_COMPUTE:\n reflength = %lf\n dat_plane = %d\n ft_plane  = %d\n"
           " firstIJK  = %lf %lf %lf\n datumIJK  = %lf %lf %lf\n ipts      = %d\n",
-          reference_length, pair.datum_is_surface, pair.feature_is_surface, zone.turned, f[0], f[1],
-          f[2], d[0], d[1], d[2], static_cast<int>(hits.size()));
-  if (zone.none) {
+          reference_length, pair.datum_is_surface, pair.feature_is_surface, f[0], f[1], f[2], d[0],
+          d[1], d[2], static_cast<int>(hits.size()));
+  Vec3 direction;
+  if (!zone_direction(pair, nominal_angle, f, d, direction)) {
     set_tolerance(out, 0, 0);
     return kOk;
   }
-  if (zone.turned)
-    if (const int result = turn_datum(pair, zone.angle, f, d); result < 0) return result;
 
   const bool projected = in_plane && form_check(feature.id, false) && form_check(datum.id, false);
   double largest = -999999, smallest = 999999;
@@ -129,8 +107,8 @@ int form_compute(bool in_plane, int32_t code, double nominal_angle, double refer
     if (projected)
       if (const int result = proj_pointplane(x.v, workplane.ijk, workplane.scn[1], x.v); result < 0)
         return result;
-    largest = std::max(largest, dot(x, d));
-    smallest = std::min(smallest, dot(x, d));
+    largest = std::max(largest, dot(x, direction));
+    smallest = std::min(smallest, dot(x, direction));
   }
   lprintf(trace::kMath, " max = %lf; min = %lf\n", largest, smallest);
   set_tolerance(out, largest - smallest, largest - smallest);

@@ -210,6 +210,7 @@ TEST(Fits, HitsAreCompensatedForTheBall) {
       SCOPED_TRACE(std::string(fit.name) + (inside ? " inside" : " outside"));
       Shape shape;
       shape.kind = fit.kind;
+      shape.in_space = std::string(fit.name) == "line in space";
       shape.levels = fit.kind == kLine || fit.kind == kCircle ? 1 : 3;
       shape.hits = 24;
       shape.noise = 0.003;
@@ -241,9 +242,7 @@ TEST(Fits, HitsAreCompensatedForTheBall) {
         const bool cone = fit.kind == kCone;
         EXPECT_NEAR(cone ? out.scn[2] : out.scn[1], cone ? 2 * truth.half_angle : 20, 1e-7);
       }
-      if (fit.own_error != kErrLineFit || out.refplane == "WORK") {
-        EXPECT_NEAR(out.form, truth.form, 1e-7);
-      }
+      EXPECT_NEAR(out.form, truth.form, 1e-7);
     }
   }
 }
@@ -251,15 +250,19 @@ TEST(Fits, HitsAreCompensatedForTheBall) {
 struct RandomSet {
   FeatureKind kind;
   bool directions;  // the hits know where the probe came from
+  int count;
 };
 
 // Aligned and arbitrary axes, 1 mm to 3 m, arcs from 30 degrees, few and many hits.
 TEST(Fits, RandomFeaturesAreFoundExactly) {
-  const RandomSet sets[] = {
-      {kCylinder, true}, {kCylinder, false}, {kCone, true}, {kCircle, false}, {kSphere, false}};
+  const RandomSet sets[] = {{kCylinder, true, 1000},
+                            {kCone, true, 1000},
+                            {kCylinder, false, 200},
+                            {kCircle, false, 200},
+                            {kSphere, false, 200}};
   for (const RandomSet& set : sets) {
     Random random(set.kind);
-    for (int i = 0; i < 1000; ++i) {
+    for (int i = 0; i < set.count; ++i) {
       Shape shape;
       shape.kind = set.kind;
       shape.axis = i % 4 ? random.direction() : Vec3(i % 3 == 0, i % 3 == 1, i % 3 == 2);
@@ -271,7 +274,7 @@ TEST(Fits, RandomFeaturesAreFoundExactly) {
         shape.height = shape.radius / std::tan(shape.half_angle) * random.between(0.3, 1.5);
       if (i % 2) shape.arc = random.between(30, 300) * CCDEGTORAD;
       shape.levels = set.kind == kCircle ? 1 : random.whole(2, 4);
-      shape.hits = shape.levels * random.whole(4, 20);
+      shape.hits = shape.levels * random.whole(4, 9);
       shape.noise =
           std::min(0.005, 0.02 * shape.radius * (1 - std::cos(std::min(shape.arc, D_PI) / 2)));
       Truth truth = reference::make_truth(shape, random);

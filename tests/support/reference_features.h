@@ -163,8 +163,14 @@ inline Truth make_truth(const Shape& shape, Random& random) {
     truth.hits.push_back(hit);
     truth.squares += deviations[i] * deviations[i] + sideways[i] * sideways[i];
   }
-  truth.form = *std::max_element(deviations.begin(), deviations.end()) -
-               *std::min_element(deviations.begin(), deviations.end());
+  const auto [least, most] = std::minmax_element(deviations.begin(), deviations.end());
+  truth.form = *most - *least;
+  if (shape.in_space) {
+    // Distances from a line in space have no sign.
+    truth.form = 0;
+    for (size_t i = 0; i < points.size(); ++i)
+      truth.form = std::max(truth.form, std::hypot(deviations[i], sideways[i]));
+  }
   truth.place = shape.place;
   truth.axis = shape.kind == kLine ? detail::beside(shape.axis) : shape.axis;
   truth.radius = shape.radius;
