@@ -15,10 +15,16 @@ namespace {
 
 constexpr int kMostIterations = 100;
 constexpr double kMostDamping = 1e10;
-constexpr int kSearchedDirections = 150, kRefinedStarts = 4;
+constexpr int kSearchedDirections = 150, kRefinedStarts = 8;
 // A surface that leaves more than this share of how the hits stand out of a plane may be the wrong
-// one, and so may one that the probe would have touched from its side.
-constexpr double kGoodShare = 0.1, kLeastAgreement = 0.8;
+// one, and so may one that doesn't face the probe.
+constexpr double kGoodShare = 0.1, kFacing = 0.02;
+// How far hits are off a surface even at best, in mm, and probing directions off its normal, in
+// radians, when the operator moves the probe.
+constexpr double kLeastNoise = 1e-4, kLooseDirection = 0.3;
+constexpr double kFurthestApex = 1e7;
+// Enough to tell which surface is the right one; all hits then say where exactly it is.
+constexpr int kTellingHits = 60;
 
 using Unknowns = std::array<double, kMostUnknowns>;
 
@@ -218,22 +224,20 @@ bool find_scatter(std::span<const Vec3> points, Scatter& scatter) {
   return true;
 }
 
-// How well the surface faces the probe, 1 at best; 1 as well when the hits don't know where the
-// probe came from.
-double agreement(std::span<const SetPoint> hits, const AxialSurface& surface) {
+// How much the normals at the hits are turned from the probing directions: the sum of 1 - cosine. 0
+// as well when the hits don't know where the probe came from.
+double turned_from_probe(std::span<const SetPoint> hits, const AxialSurface& surface) {
   const double c = std::cos(surface.angle), s = std::sin(surface.angle);
   double sum = 0;
-  int count = 0;
   for (const SetPoint& hit : hits) {
     const double size = m_vectleng(hit.ijk);
     if (size <= D_PT5) continue;
     const Vec3 d = Vec3(hit.xyz) - surface.place;
     const Vec3 out = d - dot(d, surface.axis) * surface.axis;
     const Vec3 normal = c / length(out) * out + s * surface.axis;
-    sum += std::fabs(dot(normal, hit.ijk)) / size;
-    ++count;
+    sum += 1 - std::fabs(dot(normal, hit.ijk)) / size;
   }
-  return count > 0 ? sum / count : 1;
+  return sum;
 }
 
 // Directions at right angles to a surface make the same angle with its axis: as points they lie in
@@ -294,6 +298,77 @@ void point_to_apex(AxialSurface& cone) {
   cone.angle = std::atan2(s, c);
 }
 
+// Several surfaces can go through the same few hits. The most likely one leaves the least
+// deviations and faces the probe.
+class Choice {
+ public:
+  // likely: axes that the order of all hits suggests.
+  Choice(std::span<const SetPoint> hits, const LikelyAxes& likely, AxialKind kind)
+      : hits_(hits),
+        likely_(likely),
+        positions_(hits),
+        kind_(kind),
+        middle_(centroid(positions_)) {}
+
+  int find(const AxialSurface* given, AxialSurface& surface) {
+    if (!find_scatter(positions_, scatter_)) return kErrDegenerate;
+    if (!(given && try_start(*given)) && !try_likely_axes()) {
+      lprintf(trace::kMath, "fit_axial: no likely axis leads to a good surface\n");
+      for (const RankedStart& start : search_starts(positions_, kind_, middle_, scatter_))
+        if (std::isfinite(start.squares)) try_start(start.surface);
+    }
+    surface = best_;
+    return result_;
+  }
+
+ private:
+  bool try_likely_axes() {
+    Vec3 axis;
+    if (axis_of_directions(hits_, axis) && try_axis(axis)) return true;
+    for (int i = 0; i < likely_.count; ++i)
+      if (try_axis(likely_.axes[i])) return true;
+    return false;
+  }
+
+  bool try_axis(const Vec3& axis) {
+    AxialSurface start;
+    return start_along(positions_, kind_, axis, middle_, start) && try_start(start);
+  }
+
+  // True when there is no need to look further.
+  bool try_start(AxialSurface candidate) {
+    double squares;
+    int tried = refine(positions_, kind_, candidate, squares);
+    // A cone that is as good as a cylinder.
+    if (tried == kOk && kind_ == AxialKind::kConeSurface &&
+        !(std::fabs(candidate.offset) < kFurthestApex * std::fabs(std::sin(candidate.angle))))
+      tried = kErrDegenerate;
+    if (result_ != kOk) result_ = tried;
+    if (tried != kOk) return false;
+
+    const double count = positions_.size(), turned = turned_from_probe(hits_, candidate);
+    const double freedom = count - (kind_ == AxialKind::kConeSurface ? 6 : 5);
+    const double unlikely = freedom / 2 * std::log(squares / count + kLeastNoise * kLeastNoise) +
+                            turned / (kLooseDirection * kLooseDirection);
+    if (unlikely < least_unlikely_) {
+      least_unlikely_ = unlikely;
+      best_ = candidate;
+    }
+    const double good = kGoodShare * scatter_.sizes[2];
+    return squares <= count * good * good && turned <= count * kFacing;
+  }
+
+  std::span<const SetPoint> hits_;
+  const LikelyAxes& likely_;
+  HitPositions positions_;
+  AxialKind kind_;
+  Vec3 middle_;
+  Scatter scatter_;
+  AxialSurface best_;
+  double least_unlikely_ = std::numeric_limits<double>::infinity();
+  int result_ = kErrDegenerate;
+};
+
 }  // namespace
 
 double AxialSurface::deviation(const Vec3& point) const {
@@ -305,46 +380,13 @@ double AxialSurface::deviation(const Vec3& point) const {
 int fit_axial(std::span<const SetPoint> hits, AxialKind kind, const AxialSurface* given,
               AxialSurface& surface) {
   const HitPositions positions(hits);
-  const Vec3 middle = centroid(positions);
-  Scatter scatter;
-  if (!find_scatter(positions, scatter)) return kErrDegenerate;
-  const double good = kGoodShare * scatter.sizes[2];
-  const double good_squares = positions.size() * good * good;
-  double best = std::numeric_limits<double>::infinity();
-  bool best_faces_probe = false;
-  int result = kErrDegenerate;
-
-  // True when there is no need to look further.
-  const auto try_start = [&](AxialSurface candidate) {
-    double squares;
-    const int tried = refine(positions, kind, candidate, squares);
-    if (result != kOk) result = tried;
-    if (tried != kOk) return false;
-    const bool faces_probe = agreement(hits, candidate) >= kLeastAgreement;
-    if (faces_probe == best_faces_probe ? squares < best : faces_probe) {
-      best = squares;
-      best_faces_probe = faces_probe;
-      surface = candidate;
-    }
-    return best_faces_probe && best <= good_squares;
-  };
-  const auto try_axis = [&](const Vec3& axis) {
-    AxialSurface start;
-    return start_along(positions, kind, axis, middle, start) && try_start(start);
-  };
-
-  bool found = given && try_start(*given);
-  Vec3 axis;
-  if (!found && axis_of_directions(hits, axis)) found = try_axis(axis);
-  if (!found) {
-    const LikelyAxes likely = likely_axes(positions);
-    for (int i = 0; i < likely.count && !found; ++i) found = try_axis(likely.axes[i]);
-  }
-  if (!found) {
-    lprintf(trace::kMath, "fit_axial: no likely axis leads to a good surface\n");
-    for (const RankedStart& start : search_starts(positions, kind, middle, scatter))
-      if (std::isfinite(start.squares)) try_start(start.surface);
-  }
+  const LikelyAxes likely = likely_axes(positions);
+  std::array<SetPoint, kTellingHits> some;
+  const size_t count = std::min(hits.size(), some.size());
+  for (size_t i = 0; i < count; ++i) some[i] = hits[i * hits.size() / count];
+  int result = Choice({some.data(), count}, likely, kind).find(given, surface);
+  double squares;
+  if (result == kOk && count < hits.size()) result = refine(positions, kind, surface, squares);
   if (result == kOk && kind == AxialKind::kConeSurface) point_to_apex(surface);
   return result;
 }

@@ -91,13 +91,20 @@ int regress(std::span<const Vec3> hits, int first, Round& round) {
   return converged && round.radius > 0 ? kOk : kErrSystem;
 }
 
-// From the given start or, when that leads nowhere, from the hits' own.
-int fit_round(std::span<const Vec3> hits, int first, const Round* given, Round& round) {
-  if (given) {
-    round = *given;
-    if (regress(hits, first, round) == kOk) return kOk;
+double sum_of_squares(std::span<const Vec3> hits, int first, const Round& round) {
+  double sum = 0;
+  for (const Vec3& hit : hits) {
+    const double e = distance_from(round.centre, hit, first) - round.radius;
+    sum += e * e;
   }
+  return sum;
+}
+
+// A given start serves only when it is nearer than the hits' own: it may be left from elsewhere.
+int fit_round(std::span<const Vec3> hits, int first, const Round* given, Round& round) {
   round = start_values(hits, first);
+  if (given && sum_of_squares(hits, first, *given) < sum_of_squares(hits, first, round))
+    round = *given;
   return regress(hits, first, round);
 }
 

@@ -240,8 +240,10 @@ int ludcmp(double a[][kMostUnknowns], int order, int rows[], double& sign) {
   }
   for (int j = 0; j < order; ++j) {
     dump("start", j);
-    for (int i = 0; i < order; ++i)
+    for (int i = 0; i < order; ++i) {
+      if (i == j) dump("top half", j);
       for (int k = 0; k < std::min(i, j); ++k) a[i][j] -= a[i][k] * a[k][j];
+    }
     dump("middle", j);
     int pivot = j;
     for (int i = j; i < order; ++i)
@@ -256,6 +258,7 @@ int ludcmp(double a[][kMostUnknowns], int order, int rows[], double& sign) {
       log.write("PROBLEM: mat(%d,%d)=%.15lf\n", j, j, a[j][j]);
       a[j][j] = D_EN12;
     }
+    dump("bottom half", j);
     for (int i = j + 1; i < order; ++i) a[i][j] /= a[j][j];
     dump("end", j);
   }

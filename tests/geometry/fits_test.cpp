@@ -255,11 +255,8 @@ struct RandomSet {
 
 // Aligned and arbitrary axes, 1 mm to 3 m, arcs from 30 degrees, few and many hits.
 TEST(Fits, RandomFeaturesAreFoundExactly) {
-  const RandomSet sets[] = {{kCylinder, true, 1000},
-                            {kCone, true, 1000},
-                            {kCylinder, false, 200},
-                            {kCircle, false, 200},
-                            {kSphere, false, 200}};
+  const RandomSet sets[] = {{kCylinder, true, 1000}, {kCone, true, 1000},   {kLine, true, 1000},
+                            {kCylinder, false, 200}, {kCircle, false, 200}, {kSphere, false, 200}};
   for (const RandomSet& set : sets) {
     Random random(set.kind);
     for (int i = 0; i < set.count; ++i) {
@@ -273,7 +270,8 @@ TEST(Fits, RandomFeaturesAreFoundExactly) {
       if (set.kind == kCone)
         shape.height = shape.radius / std::tan(shape.half_angle) * random.between(0.3, 1.5);
       if (i % 2) shape.arc = random.between(30, 300) * CCDEGTORAD;
-      shape.levels = set.kind == kCircle ? 1 : random.whole(2, 4);
+      shape.in_space = set.kind == kLine;
+      shape.levels = set.kind == kCircle || set.kind == kLine ? 1 : random.whole(2, 4);
       shape.hits = shape.levels * random.whole(4, 9);
       shape.noise =
           std::min(0.005, 0.02 * shape.radius * (1 - std::cos(std::min(shape.arc, D_PI) / 2)));
@@ -290,6 +288,9 @@ TEST(Fits, RandomFeaturesAreFoundExactly) {
         case kCone:
           result = cone_meas(false, seed, truth.hits, out);
           break;
+        case kLine:
+          result = line3d_meas(0, truth.hits, out);
+          break;
         case kCircle:
           result = circle_meas(false, plane, false, seed, truth.hits, out);
           break;
@@ -298,12 +299,16 @@ TEST(Fits, RandomFeaturesAreFoundExactly) {
           break;
       }
       ASSERT_EQ(result, 0) << set.kind << " set " << i;
-      const double size = set.kind == kCone ? out.scn[2] : out.scn[0];
-      ASSERT_NEAR(size, set.kind == kCone ? truth.half_angle * 2 : truth.radius, 1e-6)
-          << set.kind << " set " << i;
       ASSERT_NEAR(out.form, truth.form, 1e-6) << set.kind << " set " << i;
-      if (set.kind == kCone) {
-        ASSERT_GT(dot(out.ijk, truth.axis), 0.999999) << "apex side";
+      if (set.kind == kCone || set.kind == kLine) {
+        // Cones point to their apex, lines from the first hit to the last.
+        ASSERT_NEAR(dot(out.ijk, truth.axis), 1, 1e-12) << set.kind << " set " << i;
+      }
+      if (set.kind != kLine) {
+        const bool cone = set.kind == kCone;
+        ASSERT_NEAR(cone ? out.scn[2] / 2 : out.scn[0], cone ? truth.half_angle : truth.radius,
+                    1e-6)
+            << set.kind << " set " << i;
       }
     }
   }
