@@ -1,0 +1,49 @@
+// The commands that measure one feature until DONE/: where their nominal values stand, and how many
+// hits they need.
+#pragma once
+#include <cstdint>
+
+#include "qt7/store/records.h"
+
+namespace qt7 {
+
+enum MeasuringCode : int32_t {
+  kPointCommand = 38101,
+  kLineCommand = 38102,
+  kCircleCommand = 38103,
+  kPlaneCommand = 38104,
+  kCylinderCommand = 38105,
+  kConeCommand = 38106,
+  kSphereCommand = 38107,
+  kSlotCommand = 38108,
+  kLine3dCommand = 38109,
+  kLocatedCommand = 38111,
+  kRecognisedCommand = 38112,
+  kNewTipCommand = 38190,
+  kOnlyTipCommand = 38191,
+  kSphereLocationCommand = 38192,
+  kTaperCommand = 38193,
+  kDoneCommand = 38199,
+  kSetPointCommand = 38200,
+  kEmptyCommand = 38300
+};
+
+// Arguments by number, -1 for none.
+struct MeasuringCommand {
+  int32_t code;
+  int minimum_hits;
+  int plane;     // name of the reference plane
+  int selector;  // inner or outer
+  int count;     // of points
+  int position, direction, second_position;
+  int diameter, second_diameter, width, length;
+  int normal;  // of the sheet that the feature is in
+  int angles;  // start angle; the end angle follows
+};
+
+const MeasuringCommand* measuring_command(int32_t code);  // null: none of them
+
+// The selector of round features. Inner features may be reached on arcs.
+enum Side : int { kInner = 0, kInnerOnArcs = 1, kOuter = 2 };
+
+}  // namespace qt7
