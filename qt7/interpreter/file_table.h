@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "qt7/foundation/fixed_text.h"
+#include "qt7/plot/report/report_settings.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
@@ -31,26 +32,19 @@ enum DeviceReset : int32_t {
   kResetAll = 15
 };
 
-struct Device {
+struct Device : ReportSettings {
   FILE* fd = nullptr;
   // Of the printer: the device that receives its output, 0 for none. Of the statistics file: the
   // device whose reports it follows, -1 for the screen.
   int32_t spool = 0;
   int32_t OpenFlag = 0;
   int32_t CurrentPage = 0, CurrentLine = 0;
-  bool NeedBanner = false;
   int32_t mode = kReadDevice;
   FixedText<80> FileName;  // full path
   FixedText<24> FileDesc;  // the name that programs use
   int32_t PageLength = 0;  // below 1: no pages
   int32_t BannerMode = 0;
-  int32_t BlankPerFeature = 0;
   int64_t LastPrint = 0;  // printed up to this offset of the file
-  int16_t columns[12] = {};
-  FixedText<20> PrtAxes;
-  int32_t TolMode = 0, TolFormat = 0;
-  FixedText<26> UserFmt;
-  int16_t DecPrec[2] = {};
   bool TextFlag = false;
   bool OutPutFlag = false;
 };

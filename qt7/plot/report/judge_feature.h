@@ -1,0 +1,43 @@
+// A measured feature is compared with its nominal values and tolerances. Millimetres and radians.
+#pragma once
+#include <string_view>
+
+#include "qt7/plot/report/report_settings.h"
+#include "qt7/plot/report/tolerance.h"
+#include "qt7/store/records.h"
+
+namespace qt7 {
+
+// What a record of two features says about its report.
+struct FeatureToFeature {
+  int normal = 0;  // of the plane: 0 X, 1 Y, 2 Z
+  bool first_bonus = false, second_bonus = false;
+  bool in_space = false;
+  bool first_outer = false, second_outer = false;  // shafts
+  bool polar = false;
+};
+
+struct Judgement {
+  AxisTable results = {};  // measured, deviation, out of tolerance; and the bonus
+  int layout = kByAxis;
+  double direction = 0;  // of the position's deviation, in the plane
+  int plane[3] = {0, 1, 2};
+  FeatureToFeature pair;
+};
+
+// axes: letters of the values that are reported or go to the statistics. They decide whether the
+// position is judged by polar coordinates and whether a size counts.
+Judgement build_tol_table(const FeatureRec& feature, const AxisTable& tolerance, int layout,
+                          std::string_view axes);
+
+// How far a sheet-metal point lies from its nominal one, with a sign; -130 for other records, with
+// all values 0.
+int calc_vecttol(const FeatureRec& feature, const AxisTable& tolerance, double& measured,
+                 double& deviation, double& out_of_tolerance);
+extern int DevSign;  // 0: deviations along the surface's normal are negative; 1: those against it
+
+// Whether the axis is outside; OutTol keeps that one was.
+bool check_outtol(const AxisTable& results, int axis);
+bool outside(double out_of_tolerance);  // a value that is no number is outside too
+
+}  // namespace qt7

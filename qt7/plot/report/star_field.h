@@ -1,0 +1,22 @@
+// The field of a report line that shows where a value lies between its limits, and angles as text.
+#pragma once
+#include <string>
+
+#include "qt7/plot/report/tolerance.h"
+
+namespace qt7 {
+
+// "---*------", blanks without a tolerance, or the amount outside it as a number.
+std::string nsdraw_star(double out_of_tolerance, double value, double nominal, double upper,
+                        double lower, int width, int decimals);
+// The same for an axis in the operator's units.
+std::string draw_star(const AxisTable& results, const AxisTable& tolerance, int axis, int width,
+                      int decimals);
+// The field of any axis, in a report by true position or not.
+std::string axis_star(const AxisTable& results, const AxisTable& tolerance, int axis, int width,
+                      int decimals);
+
+double dms_to_degs(double ddd_mmss);
+std::string ReturnDMSstring(double ddd_mmss);  // 12.3045 is "  12.30.45"
+
+}  // namespace qt7
