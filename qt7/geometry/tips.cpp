@@ -3,8 +3,15 @@
 #include <algorithm>
 
 #include "qt7/foundation/config.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/record_file.h"
 #include "qt7/foundation/upcalls.h"
+#include "qt7/geometry/tip_file.h"
+#include "qt7/geometry/tip_qualify.h"
+#include "qt7/geometry/tip_vector_comp.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/reserved_vars.h"
 
@@ -12,30 +19,33 @@ namespace qt7 {
 namespace {
 
 constexpr double kNotSet = -999999;
+constexpr int kNoNameText = 63;
 constexpr int kMoveWrist = 14;  // the controller's request
-constexpr int kGeneralTexts = 2, kNoNameText = 63;
-
-double configured_length(int item) { return RealConf(item) * (cv()->inch ? 25.4 : 1.0); }
 
 }  // namespace
 
 void tip_init() {
+  lprintf(trace::kTip, "<< tip_init\n");
   TipBlock& tip = cv()->tip;
   tip = {};
   tip.comp = 1;
   std::string name;
-  GetTextStr(kGeneralTexts, kNoNameText, name);
+  GetTextStr(kText20, kNoNameText, name);
   tip.data.rname = name;
   tip.data.rbyteoffset = kNotFromFile;
   tip.data.wristtype = static_cast<int16_t>(IntConf(21));
   tip.data.probetype = static_cast<int16_t>(IntConf(22));
-  tip.refsphdia = configured_length(27);
+  tip.refsphdia = RealConf(27);  // settings keep millimetres
   for (int i = 0; i < 3; ++i) {
-    tip.refsph[i] = configured_length(28 + i);
+    tip.refsph[i] = RealConf(28 + i);
     tip.data.shaftvec[i] = kNotSet;
     tip.data.spmat[i][i] = 1;
   }
   std::fill_n(tip.data.wrist, 2, -1.0);
+  reset_qualification();
+  VqualState = 1;
+  f_TruncFile(kTempTip, kTipFile);
+  lprintf(trace::kTip, ">> tip_init\n");
 }
 
 void tip_diameter(double diameter) {
@@ -65,6 +75,6 @@ void tip_StandList(int values) {
   }
 }
 
-int tip_move(bool move) { return move ? upcalls().fpxvaltalk(kMoveWrist) : 0; }
+int tip_move(bool move) { return move ? upcalls().fpxvaltalk(kMoveWrist) : kOk; }
 
 }  // namespace qt7

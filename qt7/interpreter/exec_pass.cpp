@@ -9,6 +9,7 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/upcalls.h"
+#include "qt7/geometry/alignment.h"
 #include "qt7/interpreter/argument_check.h"
 #include "qt7/interpreter/dispatch_table.h"
 #include "qt7/interpreter/file_table.h"
@@ -206,6 +207,8 @@ void FreeExecPass() {
 int InitStdFeatures() {
   load_standard_names();
   for (int i = 0; i < kStandardFeatures; ++i) BuildFeature(rsv[i], StandList[i]);
+  StdAlignInit();
+  StdPartAlignInit();
   std::string no_feature;
   GetTextStr(kGeneralTexts, kNoFeatureText, no_feature);
   CurFeat = {};

@@ -17,6 +17,7 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/trace_profile.h"
 #include "qt7/foundation/upcalls.h"
+#include "qt7/geometry/alignment.h"
 #include "qt7/geometry/tips.h"
 #include "qt7/interpreter/argument_check.h"
 #include "qt7/interpreter/auto_report.h"
@@ -181,6 +182,7 @@ int reset_all() {
   FreeExecPass();
   FreePass1();
   if (SubLevel == 0) {
+    align_init();
     tip_init();
     if (const int error = run_steps(LifeCycle::kRunStarts)) return error;
     ResetCV();
