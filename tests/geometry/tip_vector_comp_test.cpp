@@ -49,6 +49,21 @@ TEST_F(VectorCompensation, BetweenRingsAndSectors) {
   EXPECT_NEAR(ratio(90, 0), 0.9, 1e-6);
 }
 
+TEST_F(VectorCompensation, PlacesThatWereNotTouched) {
+  tip().vectcomp = 1;
+  cv()->tip.refsphdia = 20;
+  // Only two hits near the tip's equator, in one sector, with 2.2 and 1.8 in place of 2 mm.
+  std::vector<SetPoint> hits(3);
+  hits[0].ijk[0] = -999999;
+  for (int i = 1; i < 3; ++i) hits[i].xyz[1] = 12.4 - 0.2 * i;
+  ASSERT_EQ(tip_DoVC(hits, {}), 0);
+  EXPECT_EQ(tip().vcpole, 1);
+  for (int sector = 0; sector < 8; ++sector) {
+    EXPECT_EQ(tip().vctable[1][sector], 1);
+    EXPECT_NEAR(tip().vctable[2][sector], 1.05, 1e-9);
+  }
+}
+
 TEST_F(VectorCompensation, TipsOfTheFile) {
   store("SMALL", [](TipRecord& tip) { tip.prbdia = 1, tip.vectcomp = 0; });
   const Vec3 n = {0, 0, 1};
