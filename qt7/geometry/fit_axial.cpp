@@ -388,6 +388,8 @@ int fit_axial(std::span<const SetPoint> hits, AxialKind kind, const AxialSurface
   double squares;
   if (result == kOk && count < hits.size()) result = refine(positions, kind, surface, squares);
   if (result == kOk && kind == AxialKind::kConeSurface) point_to_apex(surface);
+  trace_vector("result xyz ", surface.place);
+  trace_vector("result ijk ", surface.axis);
   return result;
 }
 

@@ -142,10 +142,12 @@ class CircleFit {
     turned.spin(rt_);
     const Round given = {spin(rt_, seed.xyz), seed.scn[0]};
     const bool seeded = seed.id & kSeedGiven;
-    if (const int result = fit_round(turned, 1, seeded ? &given : nullptr, round_); result < 0)
-      return result;
+    const int result = fit_round(turned, 1, seeded ? &given : nullptr, round_);
+    lprintf(trace::kMath, "circle_meas_regress: ret = %d\n", result);
+    if (result < 0) return result;
     round_.centre[0] = centroid(turned)[0];
     spin(r_, round_.centre).copy_to(out.xyz);
+    trace_vector("circle: center spun after regression:", out.xyz);
     write_size(round_, out);
     return kOk;
   }
@@ -204,6 +206,8 @@ int circle_meas(bool plot, const FeatureRec& workplane, bool no_projection, Feat
   int result = check_hits(hits, 3, kErrCircleFit);
   if (result < 0) return result;
   lprintf(trace::kMath, "<< circle_meas\n");
+  trace_vector("RefIJK = ", workplane.ijk);
+  trace_positions("xyz ", hits);
   std::copy_n(workplane.ijk, 3, out.ijk);
   CircleFit circle(workplane, no_projection);
   result = circle.fit(hits, seed, out);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/log.h"
 
 namespace qt7 {
 
@@ -53,6 +54,16 @@ HitLevels split_into_levels(int hits) {
 
 int with_own_error(int result, int own_error) {
   return result == kErrDegenerate || result == kErrSystem ? own_error : result;
+}
+
+void trace_vector(const char* label, const Vec3& v) { dbgprintf(trace::kMath, 2, label, 3, v.v); }
+
+void trace_positions(const char* label, std::span<const SetPoint> hits) {
+  if (!(debuglevel & trace::kMath)) return;
+  int number = 0;
+  for (const SetPoint& hit : hits)
+    lprintf(trace::kMath, "%s%3d: %lf %lf %lf\n", label, number++, hit.xyz[0], hit.xyz[1],
+            hit.xyz[2]);
 }
 
 void keep_as_seed(const FeatureRec& result, FeatureRec& seed) {

@@ -46,8 +46,14 @@ int32_t side_of_axis(const SetPoint& hit, const FeatureRec& feature);
 // Degenerate geometry and failed mathematical functions are reported as the fit's own error.
 int with_own_error(int result, int own_error);
 
+// Into the log while debug word MATH is on.
+void trace_vector(const char* label, const Vec3& v);
+void trace_positions(const char* label, std::span<const SetPoint> hits);
+
 // Keeps a first result as the start of the second fit.
 void keep_as_seed(const FeatureRec& result, FeatureRec& seed);
+
+inline constexpr uint32_t kAnyCategory = 0x3fffffff;  // of the log
 
 struct DeviationRules {
   int least_hits;    // with fewer everything is 0

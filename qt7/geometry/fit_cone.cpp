@@ -15,8 +15,13 @@ constexpr double kFurthestApex = 1e7;
 int fit_cone(std::span<const SetPoint> hits, const AxialSurface* start, AxialSurface& surface,
              FeatureRec& out) {
   const HitPositions positions(hits);
-  if (const int result = fit_axial(hits, AxialKind::kConeSurface, start, surface); result < 0)
+  const int pass = start ? 2 : 1;
+  lprintf(trace::kMath, "\ncall DoCone() ... pass=%d ... points=%d\n", pass, positions.size());
+  trace_positions("", hits);
+  if (const int result = fit_axial(hits, AxialKind::kConeSurface, start, surface); result < 0) {
+    lprintf(kAnyCategory, "\nDoCone: pass=%d ***** FAILED!\n", pass);
     return result;
+  }
   const double to_apex = surface.offset / std::sin(surface.angle);
   // As good as a cylinder.
   if (!(std::fabs(to_apex) < kFurthestApex)) return kErrConeFit;

@@ -14,8 +14,13 @@ namespace {
 int fit_cylinder(std::span<const SetPoint> hits, const AxialSurface* start, AxialSurface& surface,
                  FeatureRec& out) {
   const HitPositions positions(hits);
-  if (const int result = fit_axial(hits, AxialKind::kCylinderSurface, start, surface); result < 0)
+  const int pass = start ? 2 : 1;
+  lprintf(trace::kMath, "\ncall DoCyl() ... pass=%d ... points=%d\n", pass, positions.size());
+  trace_positions("BEFORE ", hits);
+  if (const int result = fit_axial(hits, AxialKind::kCylinderSurface, start, surface); result < 0) {
+    lprintf(kAnyCategory, "\nDoCyl: pass=%d ***** FAILED!\n", pass);
     return result;
+  }
   if (dot(positions[positions.size() - 1] - positions[0], surface.axis) < 0)
     surface.axis = -surface.axis;
   const Vec3 middle = centroid(positions);

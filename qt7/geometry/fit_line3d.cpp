@@ -19,10 +19,10 @@ int principal_axis(const HitPositions& hits, const Vec3& middle, Vec3& axis) {
     for (int i = 0; i < 3; ++i)
       for (int j = 0; j < 3; ++j) m[i][j] += d[i] * d[j];
   }
-  const double trace = m[0][0] + m[1][1] + m[2][2];
-  if (!(trace > D_EN08)) return kErrDegenerate;
+  const double extent = m[0][0] + m[1][1] + m[2][2];
+  if (!(extent > D_EN08)) return kErrDegenerate;
   for (auto& row : m)
-    for (double& value : row) value /= trace;
+    for (double& value : row) value /= extent;
 
   // The largest root of the characteristic equation, whose first coefficient is now -1.
   const Vec3 a = m[0], b = m[1], c = m[2];
@@ -31,6 +31,7 @@ int principal_axis(const HitPositions& hits, const Vec3& middle, Vec3& axis) {
   double r1, r2, r3;
   Cubic(-1, minors, -dot(a, cross(b, c)), r1, r2, r3);
   const double root = std::max({r1, r2, r3});
+  lprintf(trace::kMath, "l1-3 = %lf %lf %lf\n", extent * r1, extent * r2, extent * r3);
 
   // Every row of the adjugate of m - root shows the direction; the longest one best.
   const Vec3 p = a - Vec3(root, 0, 0), q = b - Vec3(0, root, 0), r = c - Vec3(0, 0, root);
@@ -59,6 +60,7 @@ int line3d_meas(int compensate, std::span<SetPoint> hits, FeatureRec& out) {
   out.id = kLine;
   const HitPositions positions(hits);
   const Vec3 middle = centroid(positions);
+  trace_vector("cent = ", middle);
   Vec3 axis;
   result = principal_axis(positions, middle, axis);
   if (result == kOk) {

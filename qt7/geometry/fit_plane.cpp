@@ -33,6 +33,8 @@ int least_scatter(std::span<const SetPoint> hits, Vec3& middle, Vec3& normal) {
 int fit_plane(std::span<const SetPoint> hits, const Vec3* outside, FeatureRec& out) {
   Vec3 middle, normal;
   if (const int result = least_scatter(hits, middle, normal); result < 0) return result;
+  trace_vector("svd ijk = ", normal);
+  trace_vector("svd xyz = ", middle);
   const SetPoint& last = hits.back();
   const Vec3 side = outside ? *outside : Vec3(last.xyz) - Vec3(last.ijk) - middle;
   if (dot(side, normal) < 0) normal = -normal;

@@ -2,6 +2,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/file_kinds.h"
+#include "qt7/geometry/feature_fits.h"
 #include "qt7/geometry/feature_frame.h"
 #include "qt7/geometry/form_plot_data.h"
 #include "qt7/geometry/solvers.h"
@@ -205,6 +206,32 @@ TEST(FormPlotData, HitsStandInTheFeaturesFrame) {
 
   line.id = kSphere;
   EXPECT_EQ(setupplot(line, hits, up.v, line.xyz, smallest.v, largest.v), kErrFeatureKind);
+}
+
+TEST(FormPlotData, IsWrittenByTheFits) {
+  const test::PrivateTree tree;
+  f_MakeDefPart("P");
+  *cv() = {};
+  FeatureRec workplane, seed, out;
+  workplane.id = kPlane;
+  workplane.ijk[2] = 1;
+  std::vector<SetPoint> hits(8);
+  for (int i = 0; i < 8; ++i) {
+    const double off[] = {0, -0.031, 0, 0.021, 0, -0.030, 0, 0.020}, r = 5 + off[i];
+    Vec3(r * std::cos(i * D_PI4), r * std::sin(i * D_PI4), 7).copy_to(hits[i].xyz);
+    hits[i].tip_address = -1;
+  }
+  out.name = "BORE";
+  // The fit itself stands although its plot can't be written.
+  EXPECT_EQ(circle_meas(true, workplane, false, seed, hits, out), kErrCreate);
+  EXPECT_NEAR(out.form, 0.05, 0.002);
+  std::filesystem::create_directories(tree("/u/qt7/part/P/formraw"));
+  ASSERT_EQ(circle_meas(true, workplane, false, seed, hits, out), 0);
+  const std::string bytes = tree.read("/u/qt7/part/P/formraw/BORE");
+  // The extreme hits as they appear in the work plane.
+  EXPECT_THAT(read_at<Vec3>(bytes, 812).v, near(hits[3].xyz[0], hits[3].xyz[1], 0, 1e-9));
+  EXPECT_THAT(read_at<Vec3>(bytes, 836).v, near(hits[1].xyz[0], hits[1].xyz[1], 0, 1e-9));
+  EXPECT_NEAR(read_at<SetPoint>(bytes, 864).xyz[2], 7, 1e-9);
 }
 
 TEST(FeatureFrame, FollowsThePartAxes) {
