@@ -33,6 +33,10 @@ struct Upcalls {
   std::function<bool(std::string_view title, std::string_view question)> PrteAskOk =
       [](std::string_view, std::string_view) { return true; };
 
+  // A text that the operator acknowledges. help: key of the help page, or empty.
+  std::function<void(std::string_view help, std::string_view text)> MsgeWarning =
+      [](std::string_view, std::string_view) {};
+
   // Requests of the operator and the server, polled between commands: 0 go on, kJumped, else stop.
   std::function<int(const char* caller)> CheckForAction = [](const char*) { return 0; };
 
@@ -58,8 +62,8 @@ struct Upcalls {
         for (int i = 0; i < 3; ++i) offset[i] = a[i] - b[i];
         return 0;
       };
-  std::function<bool()> CheckDeath = [] { return true; };  // the controller link has ended
-  std::function<int()> CheckIplError = [] { return 0; };   // a pending error of the controller
+  std::function<bool()> CheckDeath = [] { return true; };     // the controller link has ended
+  std::function<int()> CheckIplError = [] { return 0; };      // a pending error of the controller
   std::function<int()> CheckCtllinkError = [] { return 0; };  // one of its link process
   std::function<int()> servo_kind = [] { return 0; };
   std::function<double(int parameter)> GETservovalue = [](int) { return 1000.0; };
@@ -177,8 +181,8 @@ struct Upcalls {
   // Hits that are read from a file or pass through the buffer. AppendScanPoint answers 1 when no
   // scan program is being recorded, 2 when the hit was taken.
   std::function<int(SetPoint&)> AdjustMDP = [](SetPoint&) { return 0; };
-  std::function<int(const SetPoint&, std::string_view file, int number)> RecallForMDP =
-      [](const SetPoint&, std::string_view, int) { return 0; };
+  std::function<int(SetPoint&, std::string_view file)> RecallForMDP =
+      [](SetPoint&, std::string_view) { return 0; };
   std::function<int(const SetPoint&, int32_t code, bool new_line)> AppendScanPoint =
       [](const SetPoint&, int32_t, bool) { return 1; };
   std::function<int(bool open)> ScanBufferCommand = [](bool) { return 0; };

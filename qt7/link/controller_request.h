@@ -101,5 +101,6 @@ struct ControllerRequest {
   int32_t probe_state[5] = {};
 };
 inline ControllerRequest vtalk;
+inline int CircLongDriver = 0;  // the next circular probing move takes the long arc
 
 }  // namespace qt7

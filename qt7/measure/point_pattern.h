@@ -10,8 +10,9 @@ namespace qt7 {
 
 inline constexpr int kErrProbeTooLarge = -393;  // for the inner feature
 inline constexpr int kErrTooShort = -382;
+inline constexpr int kErrTooFewPoints = -50;
+inline constexpr double kShortestLine = 0.001;
 
-extern int CircLongDriver;          // the next circular probing move takes the long arc
 extern int autolevelforcecircular;  // the next level's first point is approached on an arc
 
 struct ArcAngles {
@@ -40,7 +41,6 @@ struct ArcAngles {
 // One level on a circle in featalign.
 struct LevelPattern {
   bool clockwise = false;
-  bool shaft = false;  // touched with the tip's shaft
   bool outer = false;
   bool straight_retract = false;  // to the next point's approach point
   bool circular = false;          // from point to point on arcs

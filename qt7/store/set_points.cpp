@@ -202,7 +202,7 @@ int ReadSetPoint(std::string_view name, int first, int count, bool datum) {
     SetPoint hit;
     result = reader.next(hit);
     if (cv()->tip.data.rbyteoffset == -1) hit.tip_address = -1;
-    if (result == kOk && datum && i == 0) result = upcalls().RecallForMDP(hit, name, first);
+    if (result == kOk && datum && i == 0) result = upcalls().RecallForMDP(hit, name);
     if (result == kOk) result = recall_hit(hit, i == 0);
   }
   if (learned_scan) {
