@@ -47,6 +47,7 @@ struct Upcalls {
   std::function<int()> GetAttachedCompData = [] { return 0; };
   std::function<int()> InitCompData = [] { return 0; };
   std::function<void()> KillComp = [] {};
+  std::function<void(int on)> comp_force = [](int) {};  // volumetric compensation on or off
   // The probe offset that the compensation applies; already 0 when it is called.
   std::function<int(double offsets[3])> comp_offsets = [](double*) { return 0; };
   // Corrects a machine position that was read with a probe offset; towards_machine: one to move to.
@@ -74,6 +75,9 @@ struct Upcalls {
   // from first_argument on are shown. skip: the answer on machines that can't make the move.
   std::function<int(int check, const Co&, int first_argument, int skip)> OkayToDoDCC =
       [](int, const Co&, int, int) { return 0; };
+  std::function<void(bool ignore)> IgnoreOkayToDoDCC = [](bool) {};
+  // A 3-2-1 alignment is being made, which moves the machine itself.
+  std::function<bool()> ForceDccIn321 = [] { return false; };
   // The overhang of the tip's shaft that sheet metal is measured with has another value.
   std::function<int(double overhang)> CheckSM_Overhang = [](double) { return 0; };
   // Reads the head alignment that this station got from the others, or stores it for them.
@@ -111,7 +115,14 @@ struct Upcalls {
   std::function<void(const char* caller, int mode)> STEP_toggle = [](const char*, int) {};
   std::function<void(const char* caller)> arg_SkipArgScreen = [](const char*) {};
   std::function<void(bool on)> PromptForDCC = [](bool) {};
+  // The answer to the question that a prompt command keeps as its text block.
+  std::function<int(const Co&, std::string& answer)> UpdatePrompt = [](const Co&, std::string&) {
+    return -197;
+  };
   std::function<void(bool on)> UpdateMacro = [](bool) {};
+  std::function<void(std::string_view text)> UpdateTitle = [](std::string_view) {};
+  std::function<void(std::string_view path)> UpdateIcon = [](std::string_view) {};  // empty: usual
+  std::function<void(int x, int y)> UpdateIconArrow = [](int, int) {};              // -1: as it is
   std::function<void(int type)> SetHWbWrist = [](int) {};
   std::function<void(std::string_view text)> UpdateQT7TitleBar = [](std::string_view) {};
   std::function<void(bool at_once)> CloseDraw = [](bool) {};  // the plot window
@@ -144,8 +155,14 @@ struct Upcalls {
   std::function<void(int status)> main_exit = [](int status) { std::exit(status == 0 ? 0 : 1); };
 
   std::function<int()> rackinit = [] { return 0; };  // the tool rack after its port was opened
+  // 0 disable, 1 enable, 2 reset, 3 retract, 4 extend the rack.
+  std::function<int(int action)> move_tool_rack = [](int) { return 0; };
+  std::function<void()> tool_changed = [] {};  // the screens show another tool
   // The controller: request codes of the link; 0 or an error.
   std::function<int(int request)> fpxvaltalk = [](int) { return 0; };
+  // Offered by some controllers only.
+  std::function<int(bool check_type)> DoServoReinit = [](bool) { return -129; };
+  std::function<int(std::string_view command)> DoTormexCmd = [](std::string_view) { return -129; };
 
   // The printers: request 10 prints a file and removes it, 33 prints a piece of text.
   std::function<int(int request, std::string_view text)> SendToPrinter = [](int, std::string_view) {
@@ -158,6 +175,18 @@ struct Upcalls {
   std::function<int(int printer, bool program_ends, int count)> SendFormFeeds = [](int, bool, int) {
     return 0;
   };
+
+  // Reports. Writes a feature's axes with the settings of a device: to target, which may be -1 for
+  // none, and into text.
+  std::function<int(const FeatureRec&, int device, int target, std::string_view axes,
+                    std::string& text)>
+      report = [](const FeatureRec&, int, int, std::string_view, std::string&) { return -46; };
+  std::function<int(std::string_view name)> LoadReportTable = [](std::string_view) { return -46; };
+  std::function<int(std::string_view name)> LoadIsoTable = [](std::string_view) { return -46; };
+  std::function<bool()> SFileEnabled = [] { return false; };  // the statistics exchange file
+  // Shows a reported feature on the execute screen.
+  std::function<int(std::string_view feature, std::string_view text)> UpdatePPV =
+      [](std::string_view, std::string_view text) { return upcalls().UpdateText(text), 0; };
 
   // What the store needs of the interpreter: values of expressions and of names with extensions.
   std::function<int(std::string_view text, double& value)> expr = [](std::string_view, double&) {
@@ -174,6 +203,7 @@ struct Upcalls {
   // A measuring command starts its feature.
   std::function<void()> ResetMDP = [] {};  // forgets the measured datum point
   std::function<void(const Co&)> UpdateMeasure = [](const Co&) {};
+  std::function<void(const Co&)> UpdateMeasureScan = [](const Co&) {};
   std::function<bool()> FakeDCCInLearn = [] { return false; };
   std::function<void()> UpdatePlane = [] {};  // the reference plane has another name
   std::function<int(int flags)> StartErrorRecovery = [](int) { return 0; };
@@ -186,6 +216,8 @@ struct Upcalls {
   std::function<int(const SetPoint&, int32_t code, bool new_line)> AppendScanPoint =
       [](const SetPoint&, int32_t, bool) { return 1; };
   std::function<int(bool open)> ScanBufferCommand = [](bool) { return 0; };
+  // Waits for as many hits; 0 seconds: as long as it takes.
+  std::function<int(int hits, int seconds)> CheckPoints = [](int, int) { return 0; };
   std::function<int(SetPoint&)> CompensateHit = [](SetPoint&) { return 0; };
   std::function<void(FeatureRec&, const SetPoint&, bool compensated)> SetProbeCompInfo =
       [](FeatureRec&, const SetPoint&, bool) {};

@@ -16,6 +16,7 @@
 #include "qt7/interpreter/loops_branches.h"
 #include "qt7/interpreter/on_error.h"
 #include "qt7/interpreter/request.h"
+#include "qt7/interpreter/scan_commands.h"
 #include "qt7/interpreter/setting_commands.h"
 #include "qt7/interpreter/single_step.h"
 #include "qt7/interpreter/trace_command.h"
@@ -37,6 +38,7 @@ namespace {
 
 constexpr int32_t kHostExecutes = 0x10000;  // the pass-through request word of a host's execution
 constexpr int32_t kReportFeature = 2004;
+constexpr int kErrScanNotInStep = -318;
 constexpr int kGeneralTexts = 2, kNoFeatureText = 63;
 
 enum ControllerBit : uint8_t { kUpdateProbeAfter = 1, kWaitBefore = 2 };
@@ -77,6 +79,16 @@ int start_measuring(Co& co, Handler handler) {
   return result;
 }
 
+// While a scan runs, its commands are recorded beside the measured points. Those that the machine
+// still owes come first.
+int record_in_scan(const Co& co) {
+  int result = AppendCoSOS(co, kAppendMeasured);
+  if (result != kMustSynchronise) return result;
+  if (const int error = SyncSCAN()) return error;
+  result = AppendCoSOS(co, kAppendMeasured);
+  return result == kMustSynchronise ? kErrScanNotInStep : result;
+}
+
 int call_handler(Co& co, int flags) {
   const Handler handler = FindFunc(co);
   if (!handler) {
@@ -85,6 +97,7 @@ int call_handler(Co& co, int flags) {
   }
   const OptionRec* option = GetOptId(co.comm_opt_num);
   vtalk.line = co.Lineno;
+  if (const int error = record_in_scan(co)) return error;
   if (executing() && option && (option->controller & kWaitBefore))
     if (const int error = upcalls().fpxvaltalk(CCVALWAIT)) return error;
   if (learning()) remember_automatic_element(co, option);
@@ -96,8 +109,9 @@ int call_handler(Co& co, int flags) {
     CheckForDelete(flags, result, co);
     return result;
   }
-  if (option && (option->controller & kUpdateProbeAfter)) upcalls().fpxvaltalk(CCUPDATEPROBE);
-  return 0;
+  if (!option || !(option->controller & kUpdateProbeAfter)) return 0;
+  upcalls().fpxvaltalk(CCUPDATEPROBE);
+  return ScanDiameter();
 }
 
 int failed_check(Co& co, int flags, int result) {

@@ -22,6 +22,7 @@
 #include "qt7/interpreter/argument_check.h"
 #include "qt7/interpreter/auto_report.h"
 #include "qt7/interpreter/compile_text.h"
+#include "qt7/interpreter/controller_commands.h"
 #include "qt7/interpreter/dispatch_table.h"
 #include "qt7/interpreter/exec_pass.h"
 #include "qt7/interpreter/expression.h"
@@ -32,21 +33,29 @@
 #include "qt7/interpreter/jump_list.h"
 #include "qt7/interpreter/learned_commands.h"
 #include "qt7/interpreter/loops_branches.h"
+#include "qt7/interpreter/memory_commands.h"
+#include "qt7/interpreter/nominal_commands.h"
 #include "qt7/interpreter/on_error.h"
 #include "qt7/interpreter/pass1.h"
 #include "qt7/interpreter/program_levels.h"
+#include "qt7/interpreter/prompt_commands.h"
 #include "qt7/interpreter/read_write.h"
+#include "qt7/interpreter/report_commands.h"
 #include "qt7/interpreter/reserved_state.h"
+#include "qt7/interpreter/scan_commands.h"
+#include "qt7/interpreter/scan_files.h"
 #include "qt7/interpreter/set_point_commands.h"
 #include "qt7/interpreter/setting_commands.h"
 #include "qt7/interpreter/single_step.h"
 #include "qt7/interpreter/startup_settings.h"
+#include "qt7/interpreter/tool_commands.h"
 #include "qt7/interpreter/trace_command.h"
 #include "qt7/interpreter/value_ext_numeric.h"
 #include "qt7/interpreter/value_ext_text.h"
 #include "qt7/ipc/memory_cells.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller_request.h"
+#include "qt7/link/tool_rack.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/feature_names.h"
 #include "qt7/store/program_set.h"
@@ -152,6 +161,13 @@ void connect_interpreter() {
   register_file_handlers();
   register_setting_handlers();
   register_step_handlers();
+  register_controller_handlers();
+  register_tool_handlers();
+  register_prompt_handlers();
+  register_memory_handlers();
+  register_nominal_handlers();
+  register_report_handlers();
+  connect_scans();
   register_feature_handlers();
   register_feature_file_handlers();
   register_set_point_handlers();
@@ -185,6 +201,8 @@ int reset_all() {
     align_init();
     tip_init();
     if (const int error = run_steps(LifeCycle::kRunStarts)) return error;
+    tool_init(-1);
+    upcalls().comp_force(1);
     ResetCV();
   }
   InitPass1();
@@ -231,6 +249,7 @@ void CloseThings() {
   trace_step("CloseSetPoint", CloseSetPoint());
   trace_step("CloseMultBuffer", CloseMultBuffer());
   trace_step("ResetXPROC", ResetXPROC());
+  trace_step("CloseScanFile", CloseScanFile());
   InitFeatToDelete(false);
   InitJ2L();
   upcalls().ResetMDP();

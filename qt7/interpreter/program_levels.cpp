@@ -19,6 +19,7 @@
 #include "qt7/interpreter/value_ext_text.h"
 #include "qt7/interpreter/write_text.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/link/tool_rack.h"
 #include "qt7/store/command_records.h"
 #include "qt7/store/labels.h"
 #include "qt7/store/libraries.h"
@@ -56,6 +57,7 @@ int N_9201(Co& co, int) { return GetSubRTL(co); }
 
 int N_9002(Co& co, int) {
   if (const int error = CanWeEndSubRTL(co.comm_opt_num)) return error;
+  if (program_kind(current_program().head.type) == kToolChangeProgram) tool_init(0);
   int result = 0;
   if (co.num_args_act > 0 && co.ar[0].ArgError == 0) {
     std::string text;

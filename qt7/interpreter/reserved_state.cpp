@@ -2,6 +2,7 @@
 
 #include "qt7/interpreter/on_error.h"
 #include "qt7/interpreter/setting_commands.h"
+#include "qt7/plot/report/tolerance.h"
 #include "qt7/store/reserved_vars.h"
 
 namespace qt7 {
@@ -12,6 +13,11 @@ void bind_interpreter_state() {
   bind_reserved(kRsvSystem, 4, &settings.PrintLLF);
   bind_reserved(kRsvSystem, 5, &SystemErrNo);
   bind_reserved_text(kRsvSystem, 6, [] { return SystemErrMsg; });
+  for (int axis = 0; axis < static_cast<int>(kReportAxes.size()); ++axis) {
+    for (int i = 0; i < 3; ++i) bind_reserved(kRsvTolerance1 + i, axis, &Tolerance.values[i][axis]);
+    for (int i = 1; i < 3; ++i)
+      bind_reserved(kRsvResults2 + i - 1, axis, &TolResults.values[i][axis]);
+  }
   bind_reserved(kRsvPlot, 0, &settings.WritePLOTtoMETA);
   bind_reserved(kRsvPlot, 1, &settings.WritePLOTtoLLF);
 }

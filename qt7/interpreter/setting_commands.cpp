@@ -7,7 +7,10 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/upcalls.h"
+#include "qt7/geometry/alignment.h"
+#include "qt7/geometry/tip_vector_comp.h"
 #include "qt7/geometry/tips.h"
+#include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/argument_check.h"
 #include "qt7/interpreter/argument_values.h"
 #include "qt7/interpreter/dispatch_table.h"
@@ -29,6 +32,7 @@ constexpr int32_t kWithoutController = 0x2;  // of XdvName
 constexpr int32_t kHostExecutes = 0x10000;
 constexpr int kOwnServo = 3;
 constexpr int kErrEndInSubroutine = -215;
+constexpr int kErrAlignmentNeedsDcc = -1370;  // it moves the machine by itself
 
 bool learning() { return cv()->LearnMode == kLearnMode; }
 int request(ControllerCode code) { return upcalls().fpxvaltalk(code); }
@@ -139,6 +143,10 @@ int N_1200(Co& co, int) {
   vtalk.prehit = prehit;
   vtalk.retract = retract;
   vtalk.searchfactor = search;
+  for (const Percentage& p : percentages) upcalls().SaveArgDefD(p.share, kPercent, p.slot);
+  upcalls().SaveArgDefD(prehit, kLength, 3);
+  upcalls().SaveArgDefD(retract, kLength, 4);
+  upcalls().SaveArgDefD(search, kNoUnit, 7);
   return request(CCMOVEDEFAULT);
 }
 
@@ -155,6 +163,31 @@ int N_1201(Co& co, int) {
   given(co, 8, settings.WritePLOTtoLLF);
   given(co, 9, settings.WritePLOTtoMETA);
   vtalk.retracted = 0;
+  return 0;
+}
+
+// From where the table is now; the alignment tells where its axis stands.
+int use_table_alignment() {
+  if (const int error = request(CCREADCOUNTER)) return error;
+  StatusSegment& status = *cv();
+  if (const int error =
+          align_read("TableComp", "Table_1", kTableAlignmentFile, status.table_alignment))
+    return error;
+  m_getrotmat(status.table_angle, 2, status.table_matrix);
+  status.table_alignment.state = 1;
+  return 0;
+}
+
+int N_1202(Co& co, int) {
+  if (int32_t on; given(co, 0, on)) upcalls().comp_force(on);
+  given(co, 1, cv()->tip.comp);
+  if (int32_t on; given(co, 2, on)) {
+    if (!on)
+      cv()->table_alignment.state = 0;
+    else if (const int error = use_table_alignment())
+      return fail_argument(co, 2, error);
+  }
+  given(co, 3, VqualState);
   return 0;
 }
 
@@ -184,7 +217,11 @@ int N_1204(Co& co, int) {
 
 int N_1205(Co& co, int) {
   if (const int error = request(CCVALMANUAL)) return error;
-  given(co, 0, Misc.manordcc);
+  if (int32_t automatic; given(co, 0, automatic)) {
+    const bool forced = upcalls().ForceDccIn321();
+    if (forced && !automatic && learning()) return fail_argument(co, 0, kErrAlignmentNeedsDcc);
+    Misc.manordcc = static_cast<uint8_t>(forced ? 1 : automatic);
+  }
   given(co, 1, Misc.autostate);
   return 0;
 }
@@ -224,23 +261,6 @@ int N_1208(Co& co, int) {
 int N_1401(Co& co, int) {
   Misc.msystem = co.comm_opt_num == 1402;
   return 0;
-}
-
-int N_1500(Co& co, int) {
-  const int mode = co.ar[0].u.i;
-  if (mode == 2) return request(CCVALMANUAL);
-  if (mode != 0 && mode != 1) return kErrBadRequest;
-  vtalk.servomode = mode;
-  return request(CCSERVOMODE);
-}
-
-int N_1502(Co& co, int) {
-  const int on = co.ar[0].u.i;
-  if (on != 0 && on != 1) return kErrBadRequest;
-  if ((XdvName & kWithoutController) || !upcalls().FlyCapable()) return 0;
-  const int error = request(on ? CCFLYON : CCFLYOFF);
-  if (error == 0) program_settings().FlyMode = on;
-  return error;
 }
 
 int N_3301(Co&, int) {
@@ -285,9 +305,9 @@ void register_setting_handlers() {
   static constexpr HandlerRow kRows[] = {
       {1000, N_1000}, {1001, N_1001}, {1002, N_1002}, {1003, N_1003}, {1004, N_1004},
       {1100, N_1100}, {1101, N_1100}, {1102, N_1102}, {1200, N_1200}, {1201, N_1201},
-      {1204, N_1204}, {1205, N_1205}, {1206, N_1206}, {1207, N_1207}, {1208, N_1208},
-      {1401, N_1401}, {1402, N_1401}, {1500, N_1500}, {1502, N_1502}, {3301, N_3301},
-      {6101, N_6101}, {6102, N_6102}};
+      {1202, N_1202}, {1204, N_1204}, {1205, N_1205}, {1206, N_1206}, {1207, N_1207},
+      {1208, N_1208}, {1401, N_1401}, {1402, N_1401}, {3301, N_3301}, {6101, N_6101},
+      {6102, N_6102}};
   add_handlers(kRows);
 }
 

@@ -63,7 +63,8 @@ int split_text(std::string& text) {
   return 0;
 }
 
-// A command's line with the text block that follows it.
+}  // namespace
+
 int command_text(const Co& co, std::string& text) {
   bool block_follows = false;
   if (const int result = program_line(co, text, block_follows)) return result;
@@ -83,6 +84,8 @@ int command_text(const Co& co, std::string& text) {
   text += '\n';
   return 0;
 }
+
+namespace {
 
 class ProgramWriter {
  public:

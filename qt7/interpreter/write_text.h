@@ -1,8 +1,14 @@
 // A stored program is written back as text.
 #pragma once
+#include <string>
 #include <string_view>
 
+#include "qt7/store/records.h"
+
 namespace qt7 {
+
+// A command's line with the text block that follows it, line ends included.
+[[nodiscard]] int command_text(const Co& co, std::string& text);
 
 // Replaces the text at path by the current level's program; empty: the program's own text.
 // ".writeend." writes that too and adds the end line when there is none. A program without commands

@@ -25,6 +25,7 @@
 #include "qt7/store/libraries.h"
 #include "qt7/store/program_calls.h"
 #include "qt7/store/program_set.h"
+#include "qt7/store/text_section.h"
 
 namespace qt7 {
 namespace {
@@ -138,6 +139,26 @@ ProgramError execute(const std::vector<SourceText>& subroutines, const SourceTex
   return result;
 }
 
+// One line from standard input, without its line end.
+int read_answer(std::string& answer) {
+  std::fflush(stdout);
+  answer.clear();
+  for (int c; (c = std::getchar()) != '\n'; answer += static_cast<char>(c))
+    if (c == EOF) return answer.empty() ? kErrEndOfFile : 0;
+  return 0;
+}
+
+void connect_input() {
+  upcalls().UpdateKeyboard = read_answer;
+  upcalls().UpdatePrompt = [](const Co& co, std::string& answer) {
+    std::string question;
+    if (const int error = ReadTextBufferRTL(co, question)) return error;
+    question.resize(question.find_last_not_of(" \n") + 1);  // how the store ends a text block
+    std::printf("%s\n", question.c_str());
+    return read_answer(answer);
+  };
+}
+
 void connect_output() {
   upcalls().UpdateText = [](std::string_view text) {
     std::fwrite(text.data(), 1, text.size(), stdout);
@@ -183,6 +204,7 @@ ProgramError run_program(const std::string& text_path,
   register_probe_handlers();
   register_printer_handlers();
   connect_output();
+  connect_input();
   done_pause_ms() = 0;
   SourceText program{text_path, program_name(text_path), {}};
   std::vector<SourceText> subroutines;

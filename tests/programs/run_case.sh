@@ -4,6 +4,7 @@
 # CASE has program.txt (without one: the example of its name), texts of subroutines (NAME.sub),
 # perhaps a library.script that sublibmake runs first,
 # expected.txt with the output and the status, and below files/ what the tree must hold afterwards.
+# input.txt: what the operator types.
 # With UPDATE=1 expected.txt is written anew.
 set -euo pipefail
 build=$1 case=$2
@@ -18,8 +19,10 @@ cp -r "$build"/vocabulary/. "$build"/settings/. "$QT7_ROOT"
 mkdir -p "$QT7_ROOT/u/tmp" "$QT7_ROOT/u/qt7/usr_data/sub"
 if [ -f library.script ]; then "$build/bin/sublibmake" library.script; fi
 shopt -s nullglob
+input=/dev/null
+if [ -f input.txt ]; then input=input.txt; fi
 status=0
-output=$("$build/bin/run_program" "$program" *.sub 2>&1) || status=$?
+output=$("$build/bin/run_program" "$program" *.sub 2>&1 < "$input") || status=$?
 # Of an error its line and code count, not the wording.
 output=$(sed -E 's/^(.*:[0-9]+): .* \((-[0-9]+)\)$/\1: error \2/' <<< "$output")
 output+=$'\n'"status $status"
