@@ -176,13 +176,6 @@ struct Upcalls {
     return 0;
   };
 
-  // Reports. Writes a feature's axes with the settings of a device: to target, which may be -1 for
-  // none, and into text.
-  std::function<int(const FeatureRec&, int device, int target, std::string_view axes,
-                    std::string& text)>
-      report = [](const FeatureRec&, int, int, std::string_view, std::string&) { return -46; };
-  std::function<int(std::string_view name)> LoadReportTable = [](std::string_view) { return -46; };
-  std::function<int(std::string_view name)> LoadIsoTable = [](std::string_view) { return -46; };
   std::function<bool()> SFileEnabled = [] { return false; };  // the statistics exchange file
   // Shows a reported feature on the execute screen.
   std::function<int(std::string_view feature, std::string_view text)> UpdatePPV =

@@ -23,6 +23,7 @@
 #include "qt7/interpreter/auto_report.h"
 #include "qt7/interpreter/compile_text.h"
 #include "qt7/interpreter/controller_commands.h"
+#include "qt7/interpreter/correction_commands.h"
 #include "qt7/interpreter/dispatch_table.h"
 #include "qt7/interpreter/exec_pass.h"
 #include "qt7/interpreter/expression.h"
@@ -40,7 +41,6 @@
 #include "qt7/interpreter/program_levels.h"
 #include "qt7/interpreter/prompt_commands.h"
 #include "qt7/interpreter/read_write.h"
-#include "qt7/interpreter/report_commands.h"
 #include "qt7/interpreter/reserved_state.h"
 #include "qt7/interpreter/scan_commands.h"
 #include "qt7/interpreter/scan_files.h"
@@ -162,11 +162,11 @@ void connect_interpreter() {
   register_setting_handlers();
   register_step_handlers();
   register_controller_handlers();
+  register_correction_handlers();
   register_tool_handlers();
   register_prompt_handlers();
   register_memory_handlers();
   register_nominal_handlers();
-  register_report_handlers();
   connect_scans();
   register_feature_handlers();
   register_feature_file_handlers();

@@ -15,8 +15,10 @@
 #include "qt7/interpreter/record_fields.h"
 #include "qt7/interpreter/value_ext_numeric.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/plot/report/report.h"
+#include "qt7/plot/report/report_axes.h"
 #include "qt7/plot/report/standard_plane.h"
-#include "qt7/plot/report/tolerance.h"
+#include "qt7/plot/report/tolerance_tables.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/reserved_vars.h"
 
@@ -24,13 +26,10 @@ namespace qt7 {
 namespace {
 
 constexpr int kErrNoAxis = -130;
-constexpr int kUserFormat = 3;
 constexpr int kReportFormatFile = 11;
 constexpr int kBannerWhenChanged = 1, kBannerEachFeature = 2;  // BannerMode
 constexpr int32_t kSurfacePoint = 4097;
-constexpr int kVectorAxis = 17;
 constexpr std::size_t kVectorDeviationAt = 208;  // in a sheet-metal feature's record
-constexpr int kNoDevice = -1;
 
 int mark(Co& co, int slot, int error) {
   co.ar[slot].ArgError = static_cast<int16_t>(error);
@@ -93,7 +92,7 @@ int take_format(Co& co, int slot, Format& format) {
   std::string path;
   if (const int error = f_FileExists(co.ar[slot].arg, kReportFormatFile, 0, path))
     return mark(co, slot, error);
-  format = {kUserFormat, co.ar[slot].arg.view()};
+  format = {kByUserFormat, co.ar[slot].arg.view()};
   return 0;
 }
 
@@ -131,9 +130,8 @@ int N_2002(Co& co, int) {  // format and tolerance mode
 }
 
 int N_2003(Co& co, int) {  // report table and table of fits
-  const Upcalls& calls = upcalls();
-  const int first = was_given(co, 0) ? mark(co, 0, calls.LoadReportTable(co.ar[0].arg)) : 0;
-  const int second = was_given(co, 1) ? mark(co, 1, calls.LoadIsoTable(co.ar[1].arg)) : 0;
+  const int first = was_given(co, 0) ? mark(co, 0, LoadReportTable(co.ar[0].arg)) : 0;
+  const int second = was_given(co, 1) ? mark(co, 1, LoadIsoTable(co.ar[1].arg)) : 0;
   return first ? first : second;
 }
 
@@ -193,7 +191,7 @@ void choose_statistics_source(int device, int target, bool axes_given) {
 
 int keep_vector_deviation(FeatureRec& feature, std::string_view axes) {
   if (!(feature.id & kSheetMetalFeature) || axes.find_first_of("XYZP") == axes.npos) return 0;
-  set_field_at(feature, kVectorDeviationAt, TolResults.values[0][kVectorAxis]);
+  set_field_at(feature, kVectorDeviationAt, TolResults.values[0][axis::P]);
   return store_feature(feature);
 }
 
@@ -212,14 +210,20 @@ int report_feature(FeatureRec& feature, int number, const std::string& axes, boo
   Device& device = files().FD[number];
   if (device.BannerMode == kBannerEachFeature) device.NeedBanner = true;
   const bool on_screen = number == kTextArea || number == kStatisticsFile;
-  const int target = on_screen ? kNoDevice : number;
+  const int target = on_screen ? kTextOnly : number;
   choose_statistics_source(number, target, for_statistics);
 
   std::string text;
-  if (const int error = upcalls().report(feature, number, target, axes, text)) return error;
-  if (const int error = keep_vector_deviation(feature, axes)) return error;
+  ReportTarget output{target, &text, files().FD[kStatisticsFile].PrtAxes, false};
+  output.feeds_statistics = files().FD[kStatisticsFile].spool == target;
+  ReportSettings settings = device;
+  settings.PrtAxes = axes;
+  const int error = report(feature, settings, Tolerance, output, TolResults, UserTolResults);
+  device.NeedBanner = settings.NeedBanner;
+  if (error) return error;
+  if (const int unstored = keep_vector_deviation(feature, axes)) return unstored;
   if (number == kTextArea && (cv()->LearnMode & kExecuteMode) && !axes.empty())
-    if (const int error = upcalls().UpdatePPV(feature.name, text)) return error;
+    if (const int shown = upcalls().UpdatePPV(feature.name, text)) return shown;
   return count_report();
 }
 

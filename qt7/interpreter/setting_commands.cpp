@@ -7,10 +7,7 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/upcalls.h"
-#include "qt7/geometry/alignment.h"
-#include "qt7/geometry/tip_vector_comp.h"
 #include "qt7/geometry/tips.h"
-#include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/argument_check.h"
 #include "qt7/interpreter/argument_values.h"
 #include "qt7/interpreter/dispatch_table.h"
@@ -166,31 +163,6 @@ int N_1201(Co& co, int) {
   return 0;
 }
 
-// From where the table is now; the alignment tells where its axis stands.
-int use_table_alignment() {
-  if (const int error = request(CCREADCOUNTER)) return error;
-  StatusSegment& status = *cv();
-  if (const int error =
-          align_read("TableComp", "Table_1", kTableAlignmentFile, status.table_alignment))
-    return error;
-  m_getrotmat(status.table_angle, 2, status.table_matrix);
-  status.table_alignment.state = 1;
-  return 0;
-}
-
-int N_1202(Co& co, int) {
-  if (int32_t on; given(co, 0, on)) upcalls().comp_force(on);
-  given(co, 1, cv()->tip.comp);
-  if (int32_t on; given(co, 2, on)) {
-    if (!on)
-      cv()->table_alignment.state = 0;
-    else if (const int error = use_table_alignment())
-      return fail_argument(co, 2, error);
-  }
-  given(co, 3, VqualState);
-  return 0;
-}
-
 // The program's blocks appear or vanish; the run goes on where it was.
 int change_view_blocks(bool shown) {
   if (ViewBlockRTL == shown) return 0;
@@ -305,9 +277,8 @@ void register_setting_handlers() {
   static constexpr HandlerRow kRows[] = {
       {1000, N_1000}, {1001, N_1001}, {1002, N_1002}, {1003, N_1003}, {1004, N_1004},
       {1100, N_1100}, {1101, N_1100}, {1102, N_1102}, {1200, N_1200}, {1201, N_1201},
-      {1202, N_1202}, {1204, N_1204}, {1205, N_1205}, {1206, N_1206}, {1207, N_1207},
-      {1208, N_1208}, {1401, N_1401}, {1402, N_1401}, {3301, N_3301}, {6101, N_6101},
-      {6102, N_6102}};
+      {1204, N_1204}, {1205, N_1205}, {1206, N_1206}, {1207, N_1207}, {1208, N_1208},
+      {1401, N_1401}, {1402, N_1401}, {3301, N_3301}, {6101, N_6101}, {6102, N_6102}};
   add_handlers(kRows);
 }
 
