@@ -43,7 +43,7 @@ int GetMsg(CtlMsg& message, int receiver, int flags) {
   message.type = receiver;
   message.code = body.code;
   message.sender = body.sender;
-  message.text = body.text.view();
+  message.text = body.text;  // all of it: it may be a record
   return sizeof body;
 }
 

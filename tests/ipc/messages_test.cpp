@@ -37,6 +37,15 @@ TEST_F(Messages, ControllerTextsArriveWhole) {
   EXPECT_EQ(received.code, -77);
   EXPECT_EQ(received.sender, kMeasuringProgram);
   EXPECT_EQ(received.text, sent.text);
+
+  PositionRecord position;
+  position.xyz[0] = 1.5;  // has zero bytes
+  position.wrist[1] = -99;
+  sent.set(position);
+  ASSERT_EQ(PutMsg(sent), 0);
+  ASSERT_EQ(GetMsg(received, kLinkProcess, 0), 208);
+  EXPECT_EQ(received.get<PositionRecord>().xyz[0], 1.5);
+  EXPECT_EQ(received.get<PositionRecord>().wrist[1], -99);
 }
 
 TEST_F(Messages, KeyZeroHasNoQueue) {
