@@ -119,6 +119,12 @@ struct Upcalls {
   std::function<int(const Co&, std::string& answer)> UpdatePrompt = [](const Co&, std::string&) {
     return -197;
   };
+  // When the operator is asked before moves of a class: 0 never, 1 always, 2 as it is.
+  std::function<void(int move_class, int setting)> SetPromptForDCC = [](int, int) {};
+  // Has the operator take hits by hand.
+  std::function<int(int hits)> UpdateManual = [](int) { return -104; };
+  // The work plane that the measure screen shows; without a screen the reference plane counts.
+  std::function<std::string()> PlaneFromUIMeasScreen;
   std::function<void(bool on)> UpdateMacro = [](bool) {};
   std::function<void(std::string_view text)> UpdateTitle = [](std::string_view) {};
   std::function<void(std::string_view path)> UpdateIcon = [](std::string_view) {};  // empty: usual
@@ -256,7 +262,17 @@ struct Upcalls {
   std::function<void(bool ignore)> QT7FeatToCadIgnore = [](bool) {};
   std::function<void(const Co&, const FeatureRec&)> CadNominalColor = [](const Co&,
                                                                          const FeatureRec&) {};
-  std::function<void()> CadRedraw = [] {};
+  std::function<int(std::string_view scan)> RunContourAnalysis = [](std::string_view) { return 0; };
+  std::function<int(bool reset_view)> CadRedraw = [](bool) { return 0; };
+  // The CAD view's alignment follows that of the part; without a model there is nothing to do.
+  std::function<int(std::string_view file, std::string_view name)> CadAlignSave =
+      [](std::string_view, std::string_view) { return 0; };
+  std::function<int(std::string_view file, std::string_view name)> CadAlignRecall =
+      [](std::string_view, std::string_view) { return 0; };
+  std::function<int(bool on)> CadAlignState = [](bool) { return 0; };
+  std::function<int(const double point[3])> CadAlignTranslate = [](const double*) { return 0; };
+  std::function<int(double degrees, const FeatureRec&)> CadAlignRotate =
+      [](double, const FeatureRec&) { return 0; };
 
   LearnCalls learn;
 };

@@ -19,6 +19,8 @@
 #include "qt7/interpreter/life_cycle.h"
 #include "qt7/interpreter/request.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/measure/align_commands.h"
+#include "qt7/measure/construct.h"
 #include "qt7/measure/probe_commands.h"
 #include "qt7/plot/printer_commands.h"
 #include "qt7/store/command_records.h"
@@ -177,7 +179,9 @@ void connect_output() {
 }
 
 ProgramError run(std::vector<SourceText>& subroutines, SourceText& program) {
-  for (const char* folder : {"/u/tmp", "/temp", "/u/qt7/xeq", "/u/qt7/sys_data/files"})
+  for (const char* folder :
+       {"/u/tmp", "/temp", "/u/qt7/xeq", "/u/qt7/sys_data/files", "/u/qt7/run_data/tip",
+        "/u/qt7/run_data/alignment", "/u/qt7/run_data/merge", "/u/qt7/run_data/table"})
     if (const int error = make_directories(folder)) return error_of(error, folder);
   constexpr const char* kSettings = "/u/qt7/sys_data/files/sysconfed.bin";
   if (file_size(kSettings) <= 0)
@@ -202,6 +206,8 @@ ProgramError run_program(const std::string& text_path,
   XdvName |= 0x2;  // without a controller
   connect_interpreter();
   register_probe_handlers();
+  register_construction_handlers();
+  register_alignment_handlers();
   register_printer_handlers();
   connect_output();
   connect_input();

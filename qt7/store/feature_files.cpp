@@ -130,7 +130,7 @@ struct CadQuiet {
   CadQuiet() { upcalls().QT7FeatToCadIgnore(true); }
   ~CadQuiet() {
     upcalls().QT7FeatToCadIgnore(false);
-    upcalls().CadRedraw();
+    upcalls().CadRedraw(false);
   }
 };
 

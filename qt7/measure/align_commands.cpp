@@ -1,0 +1,136 @@
+#include "qt7/measure/align_commands.h"
+
+#include <algorithm>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/geometry/alignment.h"
+#include "qt7/interpreter/argument_values.h"
+#include "qt7/interpreter/dispatch_table.h"
+#include "qt7/interpreter/trace_command.h"
+#include "qt7/ipc/coordinate_frames.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/store/argument_units.h"
+#include "qt7/store/feature_db.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kReplaceAlignmentQuestion = 97;
+constexpr int kPartPlane = 7;  // standard features that the alignment was made from: 7, 8, 9
+constexpr int kPlaced = 1, kDirected = 4;
+
+int set_status(Co& co, int slot, int status) {
+  co.ar[slot].ArgError = static_cast<int16_t>(status);
+  return status;
+}
+
+int read_feature(Co& co, int slot, int kinds, FeatureRec& feature) {
+  return set_status(co, slot, GetFeatData(co.ar[slot].arg, 1, kinds, feature));
+}
+
+// The alignment is no longer the one that was stored under a name.
+void mark_changed() {
+  AlignInfo.record.name = "";
+  AlignInfo.record.time = time_now();
+}
+
+int N_36301(Co& co, int) {
+  PrintCo(co);
+  constexpr int kKinds[3] = {kDirected, kDirected, kPlaced};
+  FeatureRec features[3];
+  int result = kOk;
+  for (int i = 0; i < 3; ++i) {
+    const int error = read_feature(co, i, kKinds[i], features[i]);
+    if (result == kOk) result = error;
+  }
+  if (result) return result;
+  if (const int error = align_part(features[0], features[1], features[2], co.ar[3].arg))
+    return error;
+  std::copy_n(features, 3, StandList + kPartPlane);
+  mark_changed();
+  Misc.level = features[0].name;
+  BuildStdAlign();
+  upcalls().CadRedraw(true);
+  return kOk;
+}
+
+int N_36302(Co& co, int) {
+  PrintCo(co);
+  const std::string_view file = co.ar[0].arg, name = co.ar[1].arg;
+  const int question = cv()->LearnMode == kLearnMode ? kReplaceAlignmentQuestion : 0;
+  const int result = align_write(file, name, question, kPartAlignmentFile, cv()->part_alignment);
+  set_status(co, result == kErrRefused ? 1 : 0, result);
+  return result ? result : upcalls().CadAlignSave(file, name);
+}
+
+int N_36303(Co& co, int) {
+  PrintCo(co);
+  const std::string_view file = co.ar[0].arg, name = co.ar[1].arg;
+  if (const int error = align_read(file, name, kPartAlignmentFile, cv()->part_alignment))
+    return error;
+  BuildStdAlign();
+  StdPartAlignInit();
+  return upcalls().CadAlignRecall(file, name);
+}
+
+int N_36304(Co& co, int) {
+  PrintCo(co);
+  cv()->part_alignment.state = 1;
+  BuildStdAlign();
+  upcalls().CadAlignState(true);
+  return kOk;
+}
+
+int N_36305(Co& co, int) {
+  PrintCo(co);
+  cv()->part_alignment.state = 0;
+  StdAlignInit();
+  upcalls().CadAlignState(false);
+  return kOk;
+}
+
+int N_36306(Co& co, int) {
+  PrintCo(co);
+  double origin[3];
+  if (const int error = GetNewUnits(co, 0, kLength, origin)) return error;
+  AlignRec& part = cv()->part_alignment;
+  const bool was_off = part.state != 1;
+  a_part2mach(origin, true, part, part.origin);
+  if (was_off) {
+    for (int i = 0; i < 3; ++i)
+      for (int j = 0; j < 3; ++j) part.matrix[i][j] = i == j;
+    part.state = 1;
+  }
+  BuildStdAlign();
+  if (was_off) StdPartAlignInit();
+  mark_changed();
+  upcalls().CadAlignTranslate(origin);
+  return kOk;
+}
+
+int N_36307(Co& co, int) {
+  PrintCo(co);
+  FeatureRec axis;
+  if (const int error = read_feature(co, 1, kDirected, axis)) return error;
+  double degrees;
+  if (const int error = GetNewUnits(co, 0, kAngleFirst, {&degrees, 1})) return error;
+  const bool was_off = cv()->part_alignment.state != 1;
+  align_rotate(degrees, axis);
+  BuildStdAlign();
+  if (was_off) StdPartAlignInit();
+  mark_changed();
+  upcalls().CadAlignRotate(degrees, axis);
+  return kOk;
+}
+
+}  // namespace
+
+void register_alignment_handlers() {
+  static constexpr HandlerRow kRows[] = {{36301, N_36301}, {36302, N_36302}, {36303, N_36303},
+                                         {36304, N_36304}, {36305, N_36305}, {36306, N_36306},
+                                         {36307, N_36307}};
+  add_handlers(kRows);
+}
+
+}  // namespace qt7
