@@ -1,34 +1,163 @@
 #include "qt7/measure/probe_commands.h"
 
+#include <algorithm>
+#include <string>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/record_file.h"
 #include "qt7/foundation/upcalls.h"
+#include "qt7/geometry/alignment.h"
+#include "qt7/geometry/tip_file.h"
+#include "qt7/geometry/tip_qualify.h"
+#include "qt7/geometry/tips.h"
+#include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/argument_values.h"
 #include "qt7/interpreter/dispatch_table.h"
+#include "qt7/interpreter/expression.h"
+#include "qt7/interpreter/file_table.h"
+#include "qt7/interpreter/tip_summary.h"
+#include "qt7/interpreter/trace_command.h"
+#include "qt7/ipc/coordinate_frames.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/measure/machine.h"
+#include "qt7/store/argument_units.h"
+#include "qt7/store/feature_db.h"
 
 namespace qt7 {
 namespace {
 
-constexpr int kFirstSphereDefault = 10;  // argument records that remember diameter and centre
+constexpr int kErrTableAxis = -132;
+constexpr int kReplaceTipsQuestion = 98, kReplaceTableQuestion = 101;
+constexpr int kDiameterDefault = 9;      // argument records that remember the tip's diameter,
+constexpr int kFirstSphereDefault = 10;  // and the sphere's diameter and centre
+
+bool learning() { return cv()->LearnMode == kLearnMode; }
+
+bool is_given(const Co& co, int slot) {
+  return slot < co.num_args_act && co.ar[slot].ArgError == kOk;
+}
+
+int set_status(Co& co, int slot, int status) {
+  co.ar[slot].ArgError = static_cast<int16_t>(status);
+  return status;
+}
+
+int N_40002(Co& co, int) {
+  PrintCo(co);
+  return tip_read(kTempTip, co.ar[0].arg, 0, true);
+}
+
+int N_40003(Co& co, int) {
+  PrintCo(co);
+  return tip_recall(co.ar[0].arg);
+}
+
+int N_40004(Co& co, int) {
+  PrintCo(co);
+  return set_status(co, 0, tip_save(co.ar[0].arg, learning() ? kReplaceTipsQuestion : 0));
+}
+
+// The axis of the rotary table, from a feature on it and one along it.
+int N_40005(Co& co, int) {
+  PrintCo(co);
+  constexpr int kAnyFeature = 0, kDirected = 4;
+  FeatureRec place, axis;
+  const int bad_place = set_status(co, 0, GetFeatData(co.ar[0].arg, 1, kAnyFeature, place));
+  const int bad_axis = set_status(co, 1, GetFeatData(co.ar[1].arg, 1, kDirected, axis));
+  if (bad_place || bad_axis) return bad_place ? bad_place : bad_axis;
+  if (const int answer = CanDoDCC('T'); answer < 0) return answer;
+  constexpr double kNearlyUpright = 0.95;
+  if (!(axis.ijk[2] >= kNearlyUpright)) return kErrTableAxis;
+
+  AlignRec table;
+  const double way = place.xyz[2] / axis.ijk[2];  // to where the axis meets the machine's zero
+  for (int i = 0; i < 2; ++i) table.origin[i] = place.xyz[i] - way * axis.ijk[i];
+  if (const int error = m_gettransmat(axis.ijk, table.matrix)) return error;
+  return align_write("TableComp", "Table_1", learning() ? kReplaceTableQuestion : 0,
+                     kTableAlignmentFile, table);
+}
+
+int N_40007(Co& co, int) {
+  PrintCo(co);
+  double diameter;
+  if (const int error = GetNewUnits(co, 1, kLength, {&diameter, 1})) return error;
+  if (const int error = tip_change(kTempTip, co.ar[0].arg, diameter)) return error;
+  upcalls().SaveArgDefD(diameter, kLength, kDiameterDefault);
+  return kOk;
+}
+
+int N_40008(Co& co, int) {
+  PrintCo(co);
+  Vec3 direction;
+  double tolerance, wrist[2];
+  if (const int error = GetNewUnits(co, 0, kNoUnit, direction.v)) return error;
+  if (const int error = normalise(direction)) return error;
+  a_part2mach(direction.v, false, cv()->part_alignment, direction.v);
+  if (const int error = GetNewUnits(co, 3, kAngle, {&tolerance, 1})) return error;
+  for (int i = 0; i < 2; ++i)
+    if (const int error = GetDoubleNull(co, 4 + i, kNoUnit, -1, wrist[i])) return error;
+  return tip_smart(kTempTip, direction.v, tolerance, wrist);
+}
+
+int N_40009(Co& co, int) {
+  PrintCo(co);
+  return tip_mirror(kTempTip, co.ar[0].arg, co.ar[1].arg);
+}
+
+int N_40010(Co& co, int) {
+  PrintCo(co);
+  if (const int error = f_TruncFile(kTempTip, kTipFile)) return error;
+  if (is_given(co, 1)) return tip_assoc(co.ar[1].arg);
+  if (is_given(co, 0) && co.ar[0].u.i == 1) tip_init();
+  return kOk;
+}
 
 // Where the reference sphere stands, until the probe has located it.
 int N_40011(Co& co, int) {
+  PrintCo(co);
   double values[4];  // diameter, centre
   for (int i = 0; i < 4; ++i)
     if (const int error = GetDoubleNull(co, i, kLength, 0, values[i])) return error;
   double offsets[3] = {};
   if (const int error = upcalls().comp_offsets(offsets)) return error;
   TipBlock& tip = cv()->tip;
-  if (tip.firstqual) return 0;
+  if (tip.firstqual) return kOk;
   tip.refsphdia = values[0];
   for (int i = 0; i < 3; ++i) tip.refsph[i] = values[i + 1] - offsets[i];
   for (int i = 0; i < 4; ++i) upcalls().SaveArgDefD(values[i], kLength, kFirstSphereDefault + i);
-  return 0;
+  tip_qualsetup(kOffsetKnown);
+  return kOk;
+}
+
+// Tips are named by numbers, too: those may come from a variable.
+int tip_name(const Co& co, std::string& name) {
+  name = co.ar[0].arg.str();
+  FeatureRec variable;
+  const bool from_variable = name.find(".SC") != name.npos && name.find('[') == name.npos &&
+                             FindFeature(GetElementName(name), variable) == kOk;
+  if (!from_variable) return kOk;
+  double number;
+  if (const int error = expr(name, number)) return error;
+  name = std::to_string(static_cast<int>(std::clamp(number, -1e9, 1e9)));
+  return kOk;
+}
+
+int N_40013(Co& co, int) {
+  PrintCo(co);
+  int device;
+  if (const int error = CanWriteNull(co, 1, device)) return set_status(co, 1, error);
+  std::string name;
+  if (const int error = tip_name(co, name)) return set_status(co, 0, error);
+  return TipSummary(name, device);
 }
 
 }  // namespace
 
 void register_probe_handlers() {
-  static constexpr HandlerRow kRows[] = {{40011, N_40011}};
+  static constexpr HandlerRow kRows[] = {
+      {40002, N_40002}, {40003, N_40003}, {40004, N_40004}, {40005, N_40005}, {40007, N_40007},
+      {40008, N_40008}, {40009, N_40009}, {40010, N_40010}, {40011, N_40011}, {40013, N_40013}};
   add_handlers(kRows);
 }
 
