@@ -35,7 +35,7 @@ int N_1502(Co& co, int) {
   const int on = co.ar[0].u.i;
   if (on != 0 && on != 1) return kErrBadRequest;
   if ((XdvName & kWithoutController) || !upcalls().FlyCapable()) return 0;
-  const int error = request(on ? CCFLYON : CCFLYOFF);
+  const int error = request(on ? CCENABLEFLY : CCDISABLEFLY);
   if (error == 0) program_settings().FlyMode = on;
   return error;
 }

@@ -27,7 +27,7 @@ namespace {
 
 constexpr int32_t kWithoutController = 0x2;  // of XdvName
 constexpr int32_t kHostExecutes = 0x10000;
-constexpr int kOwnServo = 3;
+constexpr int kVarel = 3;
 constexpr int kErrEndInSubroutine = -215;
 constexpr int kErrAlignmentNeedsDcc = -1370;  // it moves the machine by itself
 
@@ -66,7 +66,7 @@ int N_1001(Co& co, int) {
 }
 
 int32_t probe_type(int32_t argument) {
-  return argument == 2 && upcalls().servo_kind() != kOwnServo ? 1 : argument;
+  return argument == 2 && upcalls().servo_kind() != kVarel ? 1 : argument;
 }
 
 int N_1002(Co& co, int) {
@@ -104,7 +104,7 @@ int N_1102(Co& co, int) {
 int N_1200(Co& co, int) {
   struct Percentage {
     int slot;
-    int own_parameter, parameter;  // the machine's limit
+    int brand_parameter, parameter;  // the machine's limit
     MotionSet* first;
     int32_t MotionSet::*value;
     int reserved;  // entry of the set-up group that shows it
@@ -114,9 +114,10 @@ int N_1200(Co& co, int) {
                      {2, -8, 20, &vtalk.motion[0], &MotionSet::acceleration, 2},
                      {5, 4, 69, &vtalk.motion[4], &MotionSet::speed, 5},
                      {6, 11, 70, &vtalk.motion[4], &MotionSet::acceleration, 6}};
-  const bool own = upcalls().servo_kind() == kOwnServo;
+  const bool brand = upcalls().servo_kind() == kVarel;
   const auto limit = [&](const Percentage& p) {
-    return (own ? 1000.0 : 1.0) * upcalls().GETservovalue(own ? p.own_parameter : p.parameter);
+    return (brand ? 1000.0 : 1.0) *
+           upcalls().GETservovalue(brand ? p.brand_parameter : p.parameter);
   };
   for (Percentage& p : percentages)
     if (const int error =
@@ -241,7 +242,7 @@ int N_3301(Co&, int) {
     if (const int error = CloseSub(kWriteLevelText)) return error;
   if (cv()->LearnMode == kExecuteMode) DoSysconfedFormFeeds("ENDOF/PRO", 0, kEndOfProgramFeed);
   int result = 0;
-  if (upcalls().FlyCapable() && request(CCFLYOFF)) result = 1;
+  if (upcalls().FlyCapable() && request(CCDISABLEFLY)) result = 1;
   const int waited = request(CCVALWAIT);
   const int manual = waited ? waited : request(CCVALMANUAL);
   if (manual == 0)

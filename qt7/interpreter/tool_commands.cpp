@@ -97,10 +97,10 @@ int run_subprogram(const InterruptedProgram& interrupted) {
 class FlyModeOff {
  public:
   FlyModeOff() {
-    if (was_on_) upcalls().fpxvaltalk(CCFLYOFF);
+    if (was_on_) upcalls().fpxvaltalk(CCDISABLEFLY);
   }
   ~FlyModeOff() {
-    if (was_on_) upcalls().fpxvaltalk(CCFLYON);
+    if (was_on_) upcalls().fpxvaltalk(CCENABLEFLY);
   }
   FlyModeOff(const FlyModeOff&) = delete;
 

@@ -3,6 +3,8 @@
 #pragma once
 #include <cstdint>
 
+#include "qt7/foundation/fixed_text.h"
+
 namespace qt7 {
 
 enum ControllerCode : int {
@@ -63,9 +65,12 @@ enum ControllerCode : int {
   CCFREEMOVE = 58,
   CCFIRSTPREHIT = 59,
   CCMEASMOVECIRC = 60,
-  CCFLYON = 61,
-  CCFLYOFF = 62,
+  CCENABLEFLY = 61,
+  CCDISABLEFLY = 62,
 };
+
+// What runs without being a request of its own.
+inline constexpr int CCGETNEWCOUNTER = 49, CCCheckPoints = 101;
 
 struct MotionSet {  // in thousandths
   int32_t acceleration = 0, speed = 0;
@@ -101,6 +106,32 @@ struct ControllerRequest {
   int32_t probe_state[5] = {};
 };
 inline ControllerRequest vtalk;
-inline int CircLongDriver = 0;  // the next circular probing move takes the long arc
+
+inline int CircLongDriver = 0;    // the next circular probing move takes the long arc
+inline int PromptForMDP = 0;      // the machine needs datum points from the operator
+inline FixedText<128> ServoEcho;  // CCSERVOECHO sends it as it is; one letter: a control character
+
+// A line scan that the controller performs by itself (CCSTARTSCANLPLINE).
+struct ScanPlace {
+  double point[3] = {}, direction[3] = {};
+};
+inline constexpr int kSpeedChanges = 8;
+struct LineScan {
+  double first_length = 0, speed = 0, third_length = 0;
+  ScanPlace start, towards, end;
+  double plane_point[3] = {}, plane_normal[3] = {};
+  double approach[3] = {};
+  int end_is_plane = 0;
+  int stop_mode = 0;
+  double stop_length = 0;
+  int speed_changes = 0;
+  struct SpeedChange {
+    int at_plane = 0;
+    int mode = 0;
+    double length = 0, first_value = 0, second_value = 0;
+    ScanPlace place;
+  } change[kSpeedChanges];
+};
+inline LineScan LPScanLineData;
 
 }  // namespace qt7

@@ -17,8 +17,6 @@
 
 namespace qt7 {
 
-int PromptForMDP = 0;
-
 namespace {
 
 constexpr int kNoDirection = -52;  // two points are the same

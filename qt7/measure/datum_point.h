@@ -18,9 +18,6 @@ enum DatumPointState : int {
 };
 inline constexpr int MDP_STATE_mask = 7;
 
-// What the machine's start-up settles: 0, datum points are never used.
-extern int PromptForMDP;
-
 int StateMDP();  // DatumPointState
 void SaveMDP(int selector, const double centre[3]);
 void SavePointMDP(const double point[3]);
