@@ -36,9 +36,29 @@ struct Upcalls {
   // A text that the operator acknowledges. help: key of the help page, or empty.
   std::function<void(std::string_view help, std::string_view text)> MsgeWarning =
       [](std::string_view, std::string_view) {};
+  // Whether to try again after a failure that the operator can mend.
+  std::function<bool(std::string_view question)> AskRetry = [](std::string_view) { return false; };
 
   // Requests of the operator and the server, polled between commands: 0 go on, kJumped, else stop.
   std::function<int(const char* caller)> CheckForAction = [](const char*) { return 0; };
+
+  // What the waiting loop serves beside the server's messages: windows (true when there was
+  // something), then deferred calls and counters.
+  std::function<bool()> ServeDisplay = [] { return false; };
+  std::function<void(bool polling)> ServeIdleTurn = [](bool) {};
+  // The operating modes, entered on a request, and the pause screen.
+  std::function<void()> qt7_execute = [] {};
+  std::function<void()> qt7_learn = [] {};
+  std::function<void()> qt7_append = [] {};
+  std::function<void()> qt7_terminate = [] {};
+  std::function<void()> qt7_kill = [] { upcalls().main_exit(-1); };
+  std::function<void(std::string_view text)> DisplayPauseScreen = [](std::string_view) {};
+  std::function<void()> ClearPauseScreen = [] {};
+  // Whether the part program handles an error itself: kJumped when it does.
+  std::function<int(const char* caller, int code)> aerror = [](const char*, int code) {
+    return code;
+  };
+  std::function<bool()> ScanAssocWithDONE = [] { return false; };
 
   // Server, compensation and controller of a running instance. A program without them goes on.
   std::function<int()> InitSys = [] { return 0; };  // attaches to the server

@@ -70,10 +70,9 @@ bool MessageQueue::has_waiting(long type) const {
   return msgrcv(id_, message, 0, type, IPC_NOWAIT) < 0 && errno == E2BIG;
 }
 
-int MessageQueue::free_bytes() const {
+bool MessageQueue::more_than_half_full() const {
   msqid_ds state;
-  if (msgctl(id_, IPC_STAT, &state) != 0) return -1;
-  return static_cast<int>(state.msg_qbytes - state.__msg_cbytes);
+  return msgctl(id_, IPC_STAT, &state) == 0 && state.__msg_cbytes > state.msg_qbytes / 2;
 }
 
 bool MessageQueue::remove() {

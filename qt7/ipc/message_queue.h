@@ -36,7 +36,7 @@ class MessageQueue {
   }
   int drop(long type) const;          // discards the waiting messages of a type, and counts them
   bool has_waiting(long type) const;  // leaves them where they are
-  int free_bytes() const;             // -1 when the queue has gone
+  bool more_than_half_full() const;
   bool remove();
 
  private:

@@ -2,7 +2,9 @@
 // process owns a key file's queue.
 #pragma once
 #include <cstdint>
+#include <string>
 #include <string_view>
+#include <vector>
 
 namespace qt7 {
 
@@ -15,8 +17,13 @@ class ProcessMark {
 
  private:
   int pid_ = 0;
-  int64_t started_ = 0;
+  int64_t started_ = -1;
 };
+bool process_exists(int pid);  // quick, but true for an ended child and for a new process
+
+// Starts a program of the system's tree with plain signal handling. Its process id, or -1 and
+// errno.
+int start_program(std::string_view path, const std::vector<std::string>& arguments);
 
 // Held by the one process that serves the queue of a key file, until it ends however it may.
 class ServingLock {

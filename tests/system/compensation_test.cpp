@@ -1,0 +1,87 @@
+// The compensation server and its client.
+#include <cmath>
+
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/comp_client.h"
+#include "tests/system/running_system.h"
+
+namespace qt7 {
+namespace {
+
+class Compensation : public test::RunningSystem {
+ protected:
+  Compensation() { use_status_segment(nullptr); }
+  int start_compensation() {
+    const int pid = start("thermcomp", {""});
+    EXPECT_EQ(GetAttachedCompData(30000), 0);
+    EXPECT_EQ(InitCompData(), 0);
+    return pid;
+  }
+  static double corrected_x(double x, int direction) {
+    const double in[3] = {x, 0, 0}, probe[3] = {};
+    double out[3] = {}, angle = 0;
+    EXPECT_EQ(dovolcomp(in, 0, probe, direction, out, angle), 0);
+    return out[0];
+  }
+};
+
+TEST_F(Compensation, TemperatureOfThePart) {
+  start_compensation();
+  EXPECT_EQ(cv()->volcomp_switch, 0) << "there is no error table";
+  EXPECT_EQ(corrected_x(1000, 0), 1000) << "so nobody is asked";
+  cv()->volcomp_switch = 1;
+  const double temperatures[4] = {22, 20, 20, 20};
+  EXPECT_EQ(TCTemps(temperatures), 0);
+  EXPECT_EQ(corrected_x(1000, 0), 1000) << "not switched on";
+  EXPECT_EQ(TCOnOff(1), 0);
+  EXPECT_DOUBLE_EQ(corrected_x(1000, 0), 999.977);
+  EXPECT_DOUBLE_EQ(corrected_x(1000, 1), 1000.023);
+  EXPECT_EQ(TCCoeff(2e-5), 0);
+  TemperatureReport report;
+  EXPECT_EQ(TCReport(report), 0);
+  EXPECT_EQ(report.temperatures[0][0], 2e-5);
+  report.kind = 1;
+  EXPECT_EQ(TCReport(report), 0);
+  EXPECT_EQ(report.temperatures[0][0], 22);
+  EXPECT_EQ(report.word2, 999) << "the manual model";
+
+  const double nowhere[3] = {NAN, 0, 0}, probe[3] = {};
+  double out[3], angle;
+  EXPECT_EQ(dovolcomp(nowhere, 0, probe, 0, out, angle), -83);
+}
+
+TEST_F(Compensation, LateAnswerIsNotTakenForTheNextPoint) {
+  const int server = start_compensation();
+  cv()->volcomp_switch = 1;
+  kill(server, SIGSTOP);
+  const double in[3] = {1, 0, 0}, probe[3] = {};
+  double out[3], angle;
+  EXPECT_EQ(dovolcomp(in, 0, probe, 0, out, angle), -83);
+  // The first answer now comes after the second request.
+  std::thread later([server] {
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    kill(server, SIGCONT);
+  });
+  EXPECT_EQ(corrected_x(2, 0), 2);
+  later.join();
+  EXPECT_EQ(corrected_x(3, 0), 3);
+}
+
+TEST_F(Compensation, ANewServerTakesTheQueueOver) {
+  const int first = start_compensation();
+  EXPECT_EQ(TCOnOff(1), 0);
+  const int second = start("thermcomp", {""});
+  EXPECT_TRUE(test::wait_for([&] { return ended(first); }));
+  EXPECT_EQ(GetAttachedCompData(30000), 0);
+  EXPECT_EQ(InitCompData(), 0);
+  kill(second, SIGKILL);
+  EXPECT_TRUE(test::wait_for([&] { return ended(second); }));
+  const int third = start_compensation();
+  EXPECT_EQ(KillComp(), 0);
+  EXPECT_TRUE(test::wait_for([&] { return ended(third); }));
+  expect_nothing_left();
+  EXPECT_EQ(GetAttachedCompData(0), -83);
+}
+
+}  // namespace
+}  // namespace qt7

@@ -1,0 +1,44 @@
+// Plays the measuring program: opens the instance, loads the compensation, and follows the
+// operator's requests without windows. Learn requests end a run.
+#include <cstdio>
+#include <cstdlib>
+
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/attach.h"
+#include "qt7/link/comp_client.h"
+#include "qt7/link/events.h"
+#include "qt7/link/wait_loop.h"
+
+namespace {
+
+void be_idle() {
+  qt7::cv()->LearnMode = qt7::kIdleMode;
+  qt7::SetCheckForMsg("idle", qt7::kPassThrough);
+  qt7::SendStatus("idle", qt7::kIsIdle, qt7::kPlainStatus);
+}
+
+void leave(int status) {
+  qt7::CloseDalvo();
+  qt7::KillComp();
+  std::exit(status);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  using namespace qt7;
+  XdvName = argc > 1 ? std::atoi(argv[1]) : 2;
+  connect_processes();
+  upcalls().qt7_terminate = be_idle;
+  upcalls().qt7_kill = [] { leave(0); };
+  if (const int error = upcalls().InitSys()) {
+    std::fprintf(stderr, "measuring_client: InitSys %d\n", error);
+    return 1;
+  }
+  if (GetAttachedCompData() || InitCompData()) leave(1);
+  MessageState(true);
+  be_idle();
+  return WaitLoop("main", false) != 0;
+}
