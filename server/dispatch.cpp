@@ -109,7 +109,10 @@ void MainLoop(Server& server, const ServerMessage& request) {
 void handle_signals(Server& server) {
   if (take_signal(SIGCHLD))
     for (int pid; (pid = waitpid(-1, nullptr, WNOHANG)) > 0;) child_ended(server, pid);
-  if (take_signal(SIGTERM)) CleanUp(server);
+  if (take_signal(SIGTERM)) {
+    stop_compensation(server);
+    CleanUp(server);
+  }
 }
 
 }  // namespace qt7::server

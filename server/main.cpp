@@ -24,8 +24,7 @@ void ServerSys(Server& server) {
     exit(0);
   }
   // A predecessor may still be shutting down.
-  static ServingLock lock;
-  const bool alone = lock.take(kServerKeyFile, 3000);
+  const bool alone = server.lock.take(kServerKeyFile, 3000);
   if (alone) {  // what is still there was left by a server that was killed
     remove_ipc_objects(kServerKeyFile);
     remove_instance_objects(0);
@@ -47,6 +46,19 @@ void set_signals() {
   catch_signal(SIGTERM);
 }
 
+// Somebody removed the queue; a new server may start at once.
+[[noreturn]] void give_up(Server& server) {
+  printf(" Have given up... Msgserver Quitting....\n");
+  stop_compensation(server);
+  remove_shared(server);
+  server.lock.release();
+  for (const char* count : {"3...\n", "2...\n", "1...\n", "0...Bye!\n"}) {
+    fputs(count, stdout);
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+  }
+  exit(0);
+}
+
 // The next message. Returns without one when a signal came.
 bool GetServermessage(Server& server, ServerMessage& message) {
   constexpr int kMostFailures = 3;
@@ -55,10 +67,7 @@ bool GetServermessage(Server& server, ServerMessage& message) {
     if (errno == EINTR || errno == ENOMSG) return false;
     printf("%s: Serious Error %d when reading msg\n", kName, errno);
     std::this_thread::sleep_for(std::chrono::milliseconds(50));
-    if (++failures > kMostFailures) {
-      printf(" Have given up... Msgserver Quitting....\n");
-      CleanUp(server);
-    }
+    if (++failures > kMostFailures) give_up(server);
     printf(" Will try again...\n");
   }
 }

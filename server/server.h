@@ -36,6 +36,7 @@ struct Auxiliary {
 };
 
 struct Server {
+  ServingLock lock;
   ServingQueue<ServerMessage> post;
   int shell = 0;         // the operator shell
   int error_window = 0;  // the window that asks the operator about printers
@@ -88,6 +89,7 @@ void stop_compensation(Server& server);
 
 // The end (shutdown.cpp)
 [[noreturn]] void CloseServer(Server& server, const ServerMessage& request);
-[[noreturn]] void CleanUp(Server& server);  // removes all shared objects
+[[noreturn]] void CleanUp(Server& server);
+void remove_shared(Server& server);  // queues, segments and semaphores
 
 }  // namespace qt7::server

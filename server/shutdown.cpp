@@ -103,10 +103,14 @@ void CloseServer(Server& server, const ServerMessage& request) {
 }
 
 void CleanUp(Server& server) {
+  remove_shared(server);
+  exit(0);
+}
+
+void remove_shared(Server& server) {
   if (server.slot.in_use) RemDv(server, server.slot.owner.pid());
   RemCtllinkMess(server);
   server.post.queue().remove();
-  exit(0);
 }
 
 }  // namespace qt7::server

@@ -73,8 +73,9 @@ int start_program(std::string_view path, const std::vector<std::string>& argumen
   return -1;
 }
 
-ServingLock::~ServingLock() {
+void ServingLock::release() {
   if (descriptor_ >= 0) close(descriptor_);
+  descriptor_ = -1;
 }
 
 bool ServingLock::take(std::string_view key_file, int timeout_ms) {

@@ -29,10 +29,11 @@ int start_program(std::string_view path, const std::vector<std::string>& argumen
 class ServingLock {
  public:
   ServingLock() = default;
-  ~ServingLock();
+  ~ServingLock() { release(); }
   ServingLock(const ServingLock&) = delete;
   ServingLock& operator=(const ServingLock&) = delete;
   bool take(std::string_view key_file, int timeout_ms);
+  void release();
 
  private:
   int descriptor_ = -1;

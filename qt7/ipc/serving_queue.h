@@ -8,6 +8,7 @@
 #include <cerrno>
 #include <deque>
 #include <map>
+#include <set>
 
 #include "qt7/ipc/message_queue.h"
 #include "qt7/ipc/processes.h"
@@ -60,7 +61,7 @@ class ServingQueue {
       if (queue_.more_than_half_full() && queue_.has_waiting(pid)) return false;
     }
     if (!queue_.send(pid, message)) return false;
-    receivers_.try_emplace(pid, pid);
+    receivers_.insert(pid);
     return true;
   }
 
@@ -76,8 +77,8 @@ class ServingQueue {
 
   void forget_dead() {
     for (auto entry = receivers_.begin(); entry != receivers_.end();) {
-      const bool alive = entry->second.alive();
-      if (!alive) queue_.drop(entry->first);
+      const bool alive = ProcessMark(*entry).alive();
+      if (!alive) queue_.drop(*entry);
       entry = alive ? std::next(entry) : receivers_.erase(entry);
     }
   }
@@ -85,7 +86,7 @@ class ServingQueue {
   MessageQueue queue_;
   long type_ = 0;
   std::map<int, std::deque<Body>> waiting_;
-  std::map<int, ProcessMark> receivers_;
+  std::set<int> receivers_;
 };
 
 }  // namespace qt7

@@ -439,6 +439,12 @@ void connect_processes() {
   calls.InitCompData = InitCompData;
   calls.KillComp = [] { KillComp(); };
   calls.comp_offsets = comp_offsets;
+  calls.dovolcomp = [](const double* point, double table_angle, const double* probe, int direction,
+                       double* corrected) {
+    double angle;
+    return dovolcomp(point, table_angle, probe, direction, corrected, angle);
+  };
+  calls.dovoloffset = dovoloffset;
 }
 
 }  // namespace qt7
