@@ -24,8 +24,6 @@ namespace {
 
 constexpr uint32_t kTrace = 0x4000000;
 constexpr int32_t kNoStatusMessages = 0x800;  // of XdvName
-constexpr int kControllerPurge = 47, kControllerPause = 50, kControllerContinue = 51,
-              kEnableHits = 56;
 constexpr int kJogBoxEvent = 0x10;
 enum JogBox { kJogReset = 16, kJogPause, kJogContinue, kJogScanDone };
 
@@ -102,11 +100,7 @@ void DecodeAST(const StatusData& status) {
     lprintf(kTrace, "Error(%d) = %s\n", status.error, status.text.str().c_str());
 }
 
-std::string text(int number) {
-  std::string found;
-  GetText(number, found);
-  return found;
-}
+std::string text(int number) { return GetTextPtr(kText20, number); }
 
 void CheckForExit(int value, bool polling) {
   const char* why = "StillWaitingForMsg";
@@ -172,7 +166,7 @@ void take_request() {
 void start_execute() {
   take_request();
   if (CheckFiles(false)) return upcalls().qt7_terminate();
-  upcalls().fpxvaltalk(kControllerPurge);
+  upcalls().fpxvaltalk(CCDOPURGE);
   SendStatus("XDOPART", kIsExecuting, kPlainStatus);
   cv()->LearnMode = kExecuteMode;
   ResetCheckForMsg("XDOPART");
@@ -187,7 +181,7 @@ void start_learn() {
   const int error = CheckFiles(!append);
   if (error && (append || error != kErrFileMissing)) return upcalls().qt7_terminate();
   cv()->LearnMode = append ? kAppendMode : kLearnMode;
-  upcalls().fpxvaltalk(kControllerPurge);
+  upcalls().fpxvaltalk(CCDOPURGE);
   SendStatus("XLEARNPART", kIsLearning, kPlainStatus);
   ResetCheckForMsg("XLEARNPART");
   const char* entry = append ? "append" : "learn";
@@ -197,7 +191,7 @@ void start_learn() {
 }
 
 void end_mode(const char* reason, const std::function<void()>& entry) {
-  upcalls().fpxvaltalk(kControllerPurge);
+  upcalls().fpxvaltalk(CCDOPURGE);
   ResetCheckForMsg(reason);
   entry();
 }
@@ -215,7 +209,7 @@ void pause_program(int value) {
   }
   lprintf(kTrace, "%s() Process PAUSE\n", "CheckForMsgEv");
   cv()->jog_box_event = 0x21;
-  const bool refused = upcalls().fpxvaltalk(kControllerPause) != 0;
+  const bool refused = upcalls().fpxvaltalk(CCDOPAUSE) != 0;
   std::string shown;
   int kind;
   if (refused && value != kJogPause) {
@@ -245,7 +239,7 @@ void continue_program(int value, bool polling) {
   state.WeArePaused = kNotPaused;
   upcalls().ClearPauseScreen();
   SendStatus("XCONTINUE OR W_CONTINUE", kHasContinued, kPlainStatus);
-  upcalls().fpxvaltalk(kControllerContinue);
+  upcalls().fpxvaltalk(CCDOCONTINUE);
   cv()->jog_box_event = 0x22;
   change_valid(kPauseProgram, kContinueProgram);
   CheckForExit(value, polling);
@@ -345,8 +339,8 @@ void CheckForMsgEv(int value, bool polling) {
     case kAskContinue:
       return continue_program(value, polling);
     case kStopAndAbort:
-      upcalls().fpxvaltalk(kControllerPurge);
-      upcalls().fpxvaltalk(kEnableHits);
+      upcalls().fpxvaltalk(CCDOPURGE);
+      upcalls().fpxvaltalk(CCDCC_ENABLEHIT);
       [[fallthrough]];
     case kAbortFromPause:
     case kAbort:
@@ -438,6 +432,7 @@ void connect_processes() {
   calls.GetAttachedCompData = [] { return GetAttachedCompData(); };
   calls.InitCompData = InitCompData;
   calls.KillComp = [] { KillComp(); };
+  calls.comp_force = [](int on) { comp_force(on); };
   calls.comp_offsets = comp_offsets;
   calls.dovolcomp = [](const double* point, double table_angle, const double* probe, int direction,
                        double* corrected) {
