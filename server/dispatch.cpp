@@ -30,12 +30,6 @@ bool serve_auxiliary(Server& server, const ServerMessage& request) {
   return false;
 }
 
-// Jobs for a printer: files, lines and set-up commands.
-bool is_print_job(int32_t code) {
-  return code == 5 || code == 9 || code == 10 || code == 26 || code == 33 ||
-         (code >= 56 && code <= 60) || (code >= 62 && code <= 67);
-}
-
 bool starts_program(const Server& server, int32_t code) {
   return code == kOpenInstance || code == kStartMeasuring || code == 24 ||
          std::any_of(std::begin(server.auxiliaries), std::end(server.auxiliaries),
@@ -81,18 +75,12 @@ void MainLoop(Server& server, const ServerMessage& request) {
     case kAskOperator:
       server.error_window = request.pid;
       return;
-    case kFlush:
-    case kGoOn:
-      server.operator_answer = request.code;
-      return;
     case kStatisticsPending:
       server.pending_requests = request.tag;
       return;
     case kRegisterShell:
       server.shell = request.pid;
       return;
-    case kCountPrinters:
-      return reply(server, request, kDone);
     case kStopSystem:
       if (server.stopping) return reply(server, request, kDone);
       CloseServer(server, request);
@@ -101,9 +89,11 @@ void MainLoop(Server& server, const ServerMessage& request) {
     case 69:
       return reply(server, request, kUnknownCode);
   }
-  // No printer has a driver.
-  if (is_print_job(request.code)) return reply(server, request, kNotFound);
-  if (request.code < kEndAtOnce || request.code > 77) reply(server, request, kUnknownCode);
+  const bool answers = request.code == kFlush || request.code == kGoOn;
+  if (answers && server.question && request.tag == server.question)
+    server.operator_answer = request.code;
+  else if (!serve_printing(server, request) && (request.code < kEndAtOnce || request.code > 77))
+    reply(server, request, kUnknownCode);
 }
 
 void handle_signals(Server& server) {

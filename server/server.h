@@ -5,6 +5,7 @@
 
 #include "qt7/ipc/server_message.h"
 #include "qt7/ipc/serving_queue.h"
+#include "server/spooler.h"
 
 namespace qt7::server {
 
@@ -46,7 +47,10 @@ struct Server {
   int measuring_child = 0;
   int compensation_child = 0;
   bool stopping = false;
-  int operator_answer = 0;        // during the shut-down
+  PrintQueues printing;
+  // A question of the shut-down to the operator: its tag while it is open, and the answer.
+  int question = 0;
+  int operator_answer = 0;
   int32_t pending_requests = -1;  // of the statistics package, once it has told them
   Auxiliary auxiliaries[4] = {
       {"/u/qt7/xeq/tallyset", "tallyset", true, 80, 18, 20, 21, 22, 23, 0, {}, 0, {}},

@@ -30,6 +30,46 @@ void tell(Server& server, const ProcessMark& program, int32_t code) {
   if (program.alive()) notify(server, program.pid(), code);
 }
 
+// kFlush, kGoOn, or 0 when nobody answers.
+int ask_operator(Server& server, int32_t tag, std::string_view text) {
+  server.operator_answer = 0;
+  if (gone(server.error_window)) return 0;
+  ServerMessage question;
+  question.tag = server.question = tag;
+  StatusData data;
+  data.text = text;
+  question.set(data);
+  notify(server, server.error_window, kAskOperator, question);
+  serve_until(server, 120,
+              [&] { return server.operator_answer != 0 || gone(server.error_window); });
+  server.question = 0;
+  return server.operator_answer;
+}
+
+// What is queued gets printed unless the operator says otherwise.
+void drain_printers(Server& server) {
+  if (is_printing(server)) {
+    if (ask_operator(server, 3, "Print Queues not empty\nFlush or Process?") == kFlush) {
+      FlushPrintQue(server, -1);
+    } else {
+      printf("Waiting for print/plot queues to drain...\n");
+      serve_until(server, 600, [&] { return !is_printing(server); });
+    }
+  }
+  for (PrintQueue& queue : server.printing.printer) {
+    if (!queue.open()) continue;
+    printf("Closing down %s...\n", queue.name);
+    const std::string file = queue.current.get<PrintData>().requested_file.str();
+    if (queue.busy && !file.empty()) printf(" After this file is printed: %s\n", file.c_str());
+    notify(server, queue.driver, kClose);
+    serve_until(server, queue.busy ? 600 : 10, [&] {
+      release_dead_printers(server);
+      return !queue.open();
+    });
+  }
+  FlushPrintQue(server, -1);  // of printers without a driver
+}
+
 void close_statistics(Server& server) {
   Auxiliary& package = server.statistics();
   const auto ended = [&] { return !package.program.alive(); };
@@ -38,25 +78,17 @@ void close_statistics(Server& server) {
   server.pending_requests = -1;
   tell(server, package.program, kCloseStatistics);
   serve_until(server, 10, [&] { return ended() || server.pending_requests >= 0; });
-
-  server.operator_answer = 0;
-  if (server.pending_requests > 0 && !gone(server.error_window)) {
-    ServerMessage question;
-    question.tag = 2;
-    StatusData text;
-    text.text = "Flush Tallyset requests\norContinue to process?";
-    question.set(text);
-    notify(server, server.error_window, kAskOperator, question);
-    serve_until(server, 60, [&] {
-      return server.operator_answer != 0 || gone(server.error_window) || ended();
-    });
-  }
-  const bool process = server.operator_answer == kGoOn;
+  const bool process =
+      server.pending_requests > 0 &&
+      ask_operator(server, 2, "Flush Tallyset requests\norContinue to process?") == kGoOn;
   tell(server, package.program, process ? kProcessStatistics : kFlushStatistics);
   serve_until(server, 60, ended);
 }
 
-void CloseOtherStuff(Server& server) { close_statistics(server); }
+void CloseOtherStuff(Server& server) {
+  drain_printers(server);
+  close_statistics(server);
+}
 
 }  // namespace
 
@@ -103,6 +135,7 @@ void CloseServer(Server& server, const ServerMessage& request) {
 }
 
 void CleanUp(Server& server) {
+  FlushPrintQue(server, -1);
   remove_shared(server);
   exit(0);
 }

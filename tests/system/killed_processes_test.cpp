@@ -12,6 +12,18 @@ class KilledProcesses : public test::RunningSystem {
     EXPECT_TRUE(test::wait_for([&] { return ended(server); }));
     expect_nothing_left();
   }
+  // The process that the server started from this file, 0 when there is none.
+  int child_of(int server, const std::string& program) {
+    std::ifstream children("/proc/" + std::to_string(server) + "/task/" + std::to_string(server) +
+                           "/children");
+    for (int pid; children >> pid;) {
+      std::ifstream command("/proc/" + std::to_string(pid) + "/cmdline");
+      std::string name;
+      std::getline(command, name, '\0');
+      if (name == program || name + ".exe" == program) return pid;
+    }
+    return 0;
+  }
 };
 
 TEST_F(KilledProcesses, StoppingEndsEverything) {
@@ -49,26 +61,31 @@ TEST_F(KilledProcesses, MeasuringProgramThatHangsDoesNotHoldUpTheStop) {
   stop_system(server);
 }
 
-TEST_F(KilledProcesses, CompensationServer) {
-  const int server = start_server();
-  start_measuring(0);
-  const auto parent_is_server = [&](const std::string& pid) {
-    std::ifstream stat("/proc/" + pid + "/stat");
-    std::string id, name, state;
-    int parent = 0;
-    stat >> id >> name >> state >> parent;
-    return parent == server && name.starts_with("(thermcomp");
-  };
-  int compensation = 0;
-  for (const auto& entry : std::filesystem::directory_iterator("/proc"))
-    if (const std::string pid = entry.path().filename(); parent_is_server(pid))
-      compensation = std::stoi(pid);
-  ASSERT_GT(compensation, 0);
-  kill(compensation, SIGKILL);
-  const auto has_queue = [] { return !!MessageQueue::open(ipc_key(kCompensationKeyFile)); };
-  EXPECT_TRUE(test::wait_for([&] { return !has_queue(); }));
-  EXPECT_EQ(ask(request(68)).status, kUnknownCode);
-  stop_system(server);
+// Every process at every step; then the system is stopped, after a new start where the server died.
+TEST_F(KilledProcesses, AnyOfThemAtAnyStep) {
+  enum Step { kStarting, kRunning, kStopping };
+  for (const char* victim : {"msgserver", "thermcomp.exe", "QT7.exe"}) {
+    for (const Step step : {kStarting, kRunning, kStopping}) {
+      SCOPED_TRACE(std::string(victim) + " at step " + std::to_string(step));
+      int server = start_server();
+      send(start_request(0));
+      int pid = server;
+      const bool is_server = victim == std::string("msgserver");
+      ASSERT_TRUE(
+          test::wait_for([&] { return is_server || (pid = child_of(server, victim)) > 0; }));
+      if (step != kStarting) next(kProgramStatus);
+      if (step == kStopping) ask(request(kStopSystem));
+      kill(pid, SIGKILL);
+      if (is_server) {
+        EXPECT_TRUE(test::wait_for([&] { return ended(server); }));
+        server = start_server();
+        start_measuring(0);
+      }
+      if (step != kStopping || is_server) run("xstop");
+      EXPECT_TRUE(test::wait_for([&] { return ended(server); }));
+      expect_nothing_left();
+    }
+  }
 }
 
 // A killed server can't clear up; the next one does, and so does the clean-up program.

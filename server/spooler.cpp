@@ -1,0 +1,328 @@
+#include "server/spooler.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <ctime>
+#include <filesystem>
+
+#include "qt7/foundation/paths.h"
+#include "qt7/foundation/safe_file.h"
+#include "server/server.h"
+
+namespace qt7::server {
+namespace {
+
+constexpr const char* kName = "MSGSERVER";
+enum JobCode : int32_t { kPlot = 5, kPrint = 9, kSetupPrinter = 60, kSetupAnswer = 61 };
+
+struct SetupData {  // of kSetupPrinter and its answer
+  int32_t command = 0;
+  int32_t printer = 0;
+  int32_t unused[25] = {};
+  int32_t queue = 0;
+};
+static_assert(offsetof(SetupData, queue) == 108);
+constexpr int32_t kPassAnswerOn = 12345;
+
+struct PrinterNames {
+  FixedText<40> name[3];
+};
+
+bool IsNotPrintLine(const ServerMessage& job) {
+  return job.code != kPrintLine && job.code != kSetupPrinter && job.code != kSetupAnswer;
+}
+
+int FindPrinter(const PrintQueues& queues, int a, int b, int c) {
+  for (const int queue : {a, b})
+    if (queues.printer[queue].open()) return queue;
+  return c;
+}
+
+// The printer wanted, else another one.
+int printer_or_other(const PrintQueues& queues, int wanted) {
+  if (wanted == 1) return FindPrinter(queues, 1, 0, 2);
+  if (wanted == 2) return FindPrinter(queues, 2, 0, 1);
+  return FindPrinter(queues, 0, 1, 2);
+}
+
+void remove_queue_file(const ServerMessage& job) {
+  if (!IsNotPrintLine(job)) return;
+  const std::string file = job.get<PrintData>().file.str();
+  if (!file.empty() && file_exists(file) && remove_file(file) != 0) perror("remove");
+}
+
+// Copies a file that is to be printed. Its name is the time in seconds; a second that is taken
+// already is followed by the next, because the server can't wait for it.
+bool GetFileQueName(PrintQueues& queues, const std::string& requested, std::string& copy) {
+  std::error_code error;
+  std::string bytes;
+  if (!std::filesystem::is_regular_file(real_path(requested), error) ||
+      read_file(requested, bytes) != 0) {
+    printf("%s: error opening %s\n", kName, requested.c_str());
+    return false;
+  }
+  queues.last_file_second = std::max<int64_t>(time(nullptr), queues.last_file_second + 1);
+  const time_t second = queues.last_file_second;
+  char name[32];
+  strftime(name, sizeof name, "/temp/Q%y%m%d%H%M%S", localtime(&second));
+  copy = name;
+  FILE* file = open_scratch(copy, "w+");
+  const bool written = file && fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
+  if (file && fclose(file) == 0 && written) return true;
+  printf("%s: error opening %s\n", kName, copy.c_str());
+  if (file) remove_file(copy);
+  return false;
+}
+
+void send_current(Server& server, PrintQueue& queue) {
+  queue.busy = server.post.send(queue.driver, queue.current);
+}
+
+void MovePrint(Server& server, PrintQueue& queue) {
+  queue.busy = false;
+  if (queue.jobs.empty() || !queue.open()) return;
+  queue.current = std::move(queue.jobs.front());
+  queue.jobs.pop_front();
+  send_current(server, queue);
+}
+
+// deciding_code: whether the requested file is deleted once it has been copied.
+int32_t AddPrint(Server& server, PrintQueue& queue, ServerMessage job, int32_t deciding_code) {
+  if (queue.absent) return kDone;
+  if (!queue.open()) return kNotFound;
+  if (queue.jobs.size() >= queue.capacity) return kQueueFull;
+  job.tag = queue.window_number;
+  if (IsNotPrintLine(job)) {
+    auto data = job.get<PrintData>();
+    const std::string requested = data.file.str();
+    std::string copy;
+    if (!GetFileQueName(server.printing, requested, copy)) return kQueueFull;
+    data.delete_after = 0;
+    data.requested_file = requested;
+    data.file = copy;
+    job.set(data);
+    if (deciding_code == kPrintAndDelete || deciding_code == kPlotAndDelete) remove_file(requested);
+  }
+  queue.jobs.push_back(job);
+  if (!queue.error_pending && !queue.busy) MovePrint(server, queue);
+  return kDone;
+}
+
+void StartPrintJob(Server& server, int queue, const ServerMessage& job,
+                   const ServerMessage& request, int32_t deciding_code) {
+  reply(server, request, AddPrint(server, server.printing.printer[queue], job, deciding_code));
+}
+
+void forget_current(PrintQueue& queue) {
+  remove_queue_file(queue.current);
+  queue.current = {};
+  queue.busy = queue.error_pending = false;
+}
+
+void finish_job(Server& server, PrintQueue& queue) {
+  forget_current(queue);
+  MovePrint(server, queue);
+}
+
+void EndPrintJob(Server& server, PrintQueue& queue, const ServerMessage& end) {
+  if (end.status == 0 || !process_exists(server.error_window)) return finish_job(server, queue);
+  if (server.stopping && server.operator_answer == kFlush) return forget_current(queue);
+  queue.error_pending = true;
+  ServerMessage question;
+  question.tag = queue.window_number;
+  StatusData text;
+  text.text = "Printer Error";
+  question.set(text);
+  notify(server, server.error_window, kAskOperator, question);
+}
+
+// Drivers don't say which queue a job came from.
+PrintQueue& queue_of(PrintQueues& queues, int driver, int otherwise) {
+  for (PrintQueue& queue : queues.printer)
+    if (queue.driver == driver) return queue;
+  return queues.printer[otherwise];
+}
+
+void StartPrint(Server& server, int number, int driver) {
+  PrintQueue& queue = server.printing.printer[number];
+  FlushPrintQue(server, number);
+  forget_current(queue);
+  queue.driver = driver;
+}
+
+void RetryPrint(Server& server, PrintQueue& queue) {
+  if (!queue.error_pending) return;
+  queue.error_pending = false;
+  send_current(server, queue);
+}
+
+void ContinuePrint(Server& server, PrintQueue& queue) {
+  if (queue.error_pending) finish_job(server, queue);
+}
+
+void mark_absent_printers(Server& server, const ServerMessage& request) {
+  const auto names = request.get<PrinterNames>();
+  for (int i = 0; i < 3; ++i) {
+    bool& absent = server.printing.printer[i].absent;
+    absent = names.name[i].empty() || names.name[i] == "/dev/null";
+    if (absent) printf("%s: Printer %d is null\n", kName, i + 1);
+  }
+}
+
+void end_drivers(Server& server) {
+  for (PrintQueue& queue : server.printing.printer) {
+    queue.absent = false;
+    if (queue.open()) notify(server, queue.driver, kClose);
+  }
+}
+
+void queue_line(Server& server, const ServerMessage& request) {
+  ServerMessage job = request;
+  job.code = kPrintLine;
+  const int wanted = request.code >= 65 ? request.code - 65 : request.code - 62;
+  if (request.code >= 65 && !server.printing.printer[wanted].open()) {
+    auto data = job.get<PrintData>();
+    data.file = "";
+    job.set(data);
+  }
+  StartPrintJob(server, printer_or_other(server.printing, wanted), job, request, job.code);
+}
+
+void queue_setup(Server& server, const ServerMessage& request) {
+  ServerMessage job = request;
+  auto data = job.get<SetupData>();
+  data.queue = printer_or_other(server.printing, data.printer);
+  job.set(data);
+  StartPrintJob(server, data.queue, job, request, job.code);
+}
+
+void end_setup(Server& server, const ServerMessage& answer) {
+  const auto data = answer.get<SetupData>();
+  if (data.command == kPassAnswerOn) CmdFromPid(server, answer);
+  const int queue = data.queue >= 0 && data.queue < 3 ? data.queue : 0;
+  EndPrintJob(server, queue_of(server.printing, answer.pid, queue), answer);
+}
+
+}  // namespace
+
+bool serve_printing(Server& server, const ServerMessage& request) {
+  release_dead_printers(server);
+  PrintQueues& queues = server.printing;
+  const int32_t code = request.code;
+  const auto start = [&](int queue, int32_t deciding_code) {
+    StartPrintJob(server, queue, request, request, deciding_code);
+  };
+  const auto asked_queue = [&]() -> PrintQueue* {
+    const int number = std::abs(request.tag);
+    return number < 3 ? &queues.printer[number] : nullptr;
+  };
+  switch (code) {
+    case kPrint:
+    case kPrintAndDelete:
+    case kPrintLine:
+      start(FindPrinter(queues, 0, 1, 2), code);
+      return true;
+    case kPlot:
+    case kPlotAndDelete:
+      start(FindPrinter(queues, 1, 0, 2), code);
+      return true;
+    case 56:  // to the printer that the output device stands for: plot, print, and both deleting
+    case 57:
+    case 58:
+    case 59: {
+      const int device = request.get<PrintData>().device;
+      const int wanted = device == 8 || device == 9 ? 1 : device == 10 || device == 11 ? 2 : 0;
+      static constexpr int32_t kDeciding[] = {kPlot, kPrint, kPlotAndDelete, kPrintAndDelete};
+      start(printer_or_other(queues, wanted), kDeciding[code - 56]);
+      return true;
+    }
+    case kSetupPrinter:
+      queue_setup(server, request);
+      return true;
+    case kSetupAnswer:
+      end_setup(server, request);
+      return true;
+    case 62:
+    case 63:
+    case 64:
+    case 65:
+    case 66:
+    case 67:
+      queue_line(server, request);
+      return true;
+    case 12:
+      EndPrintJob(server, queue_of(queues, request.pid, FindPrinter(queues, 0, 1, 2)), request);
+      return true;
+    case 6:
+      EndPrintJob(server, queue_of(queues, request.pid, FindPrinter(queues, 1, 0, 2)), request);
+      return true;
+    case 11:
+      StartPrint(server, 0, request.pid);
+      return true;
+    case 7:
+      StartPrint(server, 1, request.pid);
+      return true;
+    case 76:
+      StartPrint(server, 2, request.pid);
+      return true;
+    case 13:
+      queues.printer[0].driver = -1;
+      return true;
+    case 8:
+      queues.printer[1].driver = -1;
+      return true;
+    case 77:
+      queues.printer[2].driver = -1;
+      return true;
+    case kFlush:
+      if (PrintQueue* queue = asked_queue()) FlushPrintQue(server, queue - queues.printer);
+      return true;
+    case kRetry:
+      if (PrintQueue* queue = asked_queue()) RetryPrint(server, *queue);
+      return true;
+    case kGoOn:
+      if (PrintQueue* queue = asked_queue()) ContinuePrint(server, *queue);
+      return true;
+    case kPrinterNames:
+      mark_absent_printers(server, request);
+      return true;
+    case kEndDrivers:
+      end_drivers(server);
+      return true;
+    case kCountPrinters: {
+      ServerMessage answer;
+      for (const PrintQueue& queue : queues.printer) answer.tag += queue.open();
+      reply(server, request, kDone, answer);
+      return true;
+    }
+  }
+  return false;
+}
+
+void FlushPrintQue(Server& server, int number) {
+  for (int i = 0; i < 3; ++i) {
+    if (number != -1 && number != i) continue;
+    PrintQueue& queue = server.printing.printer[i];
+    for (const ServerMessage& job : queue.jobs) remove_queue_file(job);
+    queue.jobs.clear();
+    if (queue.error_pending) forget_current(queue);  // else its driver still works on it
+  }
+}
+
+bool is_printing(Server& server) {
+  release_dead_printers(server);
+  return std::any_of(std::begin(server.printing.printer), std::end(server.printing.printer),
+                     [](const PrintQueue& queue) { return queue.open() && !queue.at_rest(); });
+}
+
+void release_dead_printers(Server& server) {
+  const bool window = process_exists(server.error_window);
+  for (PrintQueue& queue : server.printing.printer) {
+    if (queue.open() && !ProcessMark(queue.driver).alive()) queue.driver = -1;
+    if (!queue.open()) forget_current(queue);
+    if (queue.error_pending && !window) finish_job(server, queue);
+  }
+}
+
+}  // namespace qt7::server

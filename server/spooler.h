@@ -1,0 +1,42 @@
+// The print queues: each job waits for the driver of its printer, which gets one at a time. Files
+// are copied when they are queued, so the requester may go on with its own.
+#pragma once
+#include <cstdint>
+#include <deque>
+#include <string>
+
+#include "qt7/ipc/server_message.h"
+
+namespace qt7::server {
+
+struct Server;
+
+struct PrintQueue {
+  const char* name;
+  std::size_t capacity;
+  int32_t window_number;  // in messages to the window that asks the operator
+  std::deque<ServerMessage> jobs = {};
+  ServerMessage current = {};  // at the driver, or failed and waiting for the operator's answer
+  int driver = -1;
+  bool busy = false;           // a job is at the driver
+  bool error_pending = false;  // the operator has been asked
+  bool absent = false;         // this station has no such printer
+
+  bool open() const { return driver > 0; }
+  bool at_rest() const { return jobs.empty() && !busy && !error_pending; }
+};
+
+struct PrintQueues {
+  PrintQueue printer[3] = {{"PRINTER", 2000, 0}, {"PLOTTER", 100, 1}, {"PENPLOTTER", 100, -2}};
+  int64_t last_file_second = 0;
+};
+
+// Serves a request or answer that concerns printers. False when the code is none of these.
+bool serve_printing(Server& server, const ServerMessage& request);
+
+void FlushPrintQue(Server& server, int queue);  // -1: all
+bool is_printing(Server& server);               // something is queued, printed or asked about
+// Drivers and windows that died hold nothing up.
+void release_dead_printers(Server& server);
+
+}  // namespace qt7::server
