@@ -1,0 +1,650 @@
+#include "ctl/brand_link.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "ctl/brand_errors.h"
+#include "ctl/line_reader.h"
+#include "qt7/foundation/config.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/servo_db.h"
+#include "qt7/geometry/vector_matrix.h"
+#include "qt7/ipc/hit_buffer.h"
+#include "qt7/ipc/status_segment.h"
+
+namespace qt7::ctl {
+namespace {
+
+constexpr std::string_view kStatus = "\x02", kClearErrors = "\x03", kReset = "\x0e",
+                           kCancel = "\x19", kHold = "\x1a";
+constexpr std::size_t kWindow = 10;  // so many unanswered commands stop the sending
+constexpr std::chrono::milliseconds kQueryEvery{100}, kScanQueryEvery{10};
+constexpr std::size_t kShortErrorLine = 8;
+constexpr double kStandsStill = 1.5;
+constexpr int16_t kScanDone = 19;
+constexpr const char* kConstantsFile = "/u/qt7/sys_data/files/qt7varel.asc";
+
+enum Kind : int32_t {
+  kQuery = 1,
+  kEndOfMove = 4,
+  kReadPosition = 5,
+  kHitsOn = 7,
+  kReadOutputs = 9,
+  kReadInputs = 10,
+  kDonesOn = 12,
+  kPrintPositions = 14,
+  kStartScan = 18,
+  kStopScan = 19,
+  kReadCommanded = 22,
+  kExternalTable = 25,
+  kHitsOff = 26,
+  kDonesOff = 27,
+  kWristOn = 28,
+  kWristOff = 30,
+  kTouch = 33,
+  kFlyOn = 48,
+  kFlyOff = 49,
+  kLineScan = 64,
+  kAskConstant = 65,
+  kControlByte = 80,
+  kOtherControlByte = 81,
+};
+
+// What the controller is sent, and how it answers. Kinds that aren't here never reach it.
+struct KindRow {
+  int32_t kind;
+  std::string_view reply;
+  bool is_move;
+};
+constexpr KindRow kKinds[] = {
+    {kQuery, "POS ", false},
+    {kEndOfMove, "MOVA", false},
+    {kReadPosition, "POS ", false},
+    {8, "POS ", false},
+    {16, "%", false},
+    {17, "%", false},
+    {kStartScan, "POS ", false},
+    {kStopScan, "POS ", false},
+    {kReadCommanded, "MOVA", false},
+    {29, "%", false},
+    {32, "%", true},
+    {kTouch, "POIN", true},
+    {34, "%", false},
+    {36, "%", true},
+    {37, "%", true},
+    {38, "%", true},
+    {39, "%", true},
+    {kFlyOn, "%", false},
+    {kFlyOff, "%", false},
+    {kLineScan, "%", false},
+    {kAskConstant, "", false},
+    {95, "%", false},
+};
+
+struct ConstantRow {
+  std::string_view command, keyword;
+  int lines;
+  std::string_view comment;
+};
+constexpr ConstantRow kConstants[] = {
+    {"SHOW VMAX", "VMAX ", 2, "! Maximum position velocity"},
+    {"SHOW MAXVECV", "MAXVECV ", 1, "! Maximum contact  velocity"},
+    {"SHOW MAX_ACCL", "MAX_ACCL ", 2, "! Maximum acceleration"},
+    {"SHOW P_HWLIM", "P_HWLIM ", 2, "! Positive HW Limit"},
+    {"SHOW M_HWLIM", "M_HWLIM ", 2, "! Negative HW Limit"},
+};
+constexpr std::size_t kConstantTextAt = 12;
+
+void set_jog_box_event(int16_t event) { cv()->jog_box_event = event; }
+
+}  // namespace
+
+BrandLink::BrandLink()
+    : LinkProcess({"VRXctllink", "VRXCTLLINK",
+                   "VRXCTLLINK: vrxportpump has not notified vrxctllink after %d seconds\n"}) {}
+
+int BrandLink::load_settings() {
+  if (const int error = InitConfigure()) {
+    log("exiting - error in configload: " + std::to_string(error));
+    return error;
+  }
+  if (InitServoErrorDb()) log("servo errors will have no texts");
+  has_wrist_ = IntConf(21) != 0;
+  cv()->display_wanted = IntConf(52);
+  cv()->decimals = static_cast<int16_t>(IntConf(58));
+  cv()->wrist_decimals = static_cast<int16_t>(IntConf(59));
+  cv()->table_decimals = static_cast<int16_t>(IntConf(60));
+  CloseSysconfed();
+  return 0;
+}
+
+void BrandLink::begin() {
+  write_line("\x13\x11\r\n");
+  for (const std::string_view byte : {kHold, kClearErrors, kReset, kStatus}) write_line(byte);
+  forget_unanswered();
+  cv()->report_rate = 100;
+}
+
+void BrandLink::end() {
+  purge();
+  if (controller_compensates_) write_line("ENABLE GEO \r\n");
+}
+
+void BrandLink::take_control_code(int32_t code) {
+  switch (code) {
+    case kReadConstants:
+      if (constants_read_)
+        load_settings();
+      else
+        start_constants();
+      break;
+    case kAskFlyCapability:
+      write_line("CMSWPF\r\n");
+      break;
+    case kPurgeLink:
+      full_reset();
+      break;
+    case kPauseAndAbort:  // the move is given up, and begins anew when the operator goes on
+      for (const std::string_view byte : {kCancel, kClearErrors, kStatus}) write_line(byte);
+      held_ = true;
+      break;
+    case kPauseMachine:
+      write_line(kHold);
+      held_ = true;
+      break;
+    case kContinueMachine:
+      write_line(kStatus);
+      held_ = false;
+      awaits_resume_ = true;
+      break;
+    case kProgramIdle:
+      idle_ = true;
+      unasked_wanted_ = false;
+      break;
+    case kProgramActive:
+      idle_ = false;
+      unasked_wanted_ = true;
+      break;
+    case kResetHits:
+      if (NumberToBeRead() > 0) ResetPB();
+      break;
+  }
+}
+
+// Sending
+
+// While the machine is paused its position is still asked for.
+bool BrandLink::may_take_next() const {
+  if (!may_send() || awaits_resume_) return false;
+  RingSlot next;
+  return !held_ || (command_in(GetCurrentSlotIndex(), next) && next.tag == kQuery);
+}
+
+bool BrandLink::send_next() {
+  if (!may_take_next()) return false;
+  const int slot = GetCurrentSlotIndex();
+  RingSlot command;
+  const int result = GetNext(command);
+  if (result == kErrRingLock) give_up_link();
+  if (result < 0) return false;
+  carry_out(command, slot);
+  return true;
+}
+
+void BrandLink::carry_out(const RingSlot& command, int slot) {
+  switch_reporting(command.tag);
+  if (command.tag == kControlByte || command.tag == kOtherControlByte)
+    return write_line(command.text.view());
+  const auto row = std::find_if(std::begin(kKinds), std::end(kKinds),
+                                [&](const KindRow& r) { return r.kind == command.tag; });
+  if (row != std::end(kKinds))
+    write_command(command, {slot, command.tag, row->reply, row->is_move});
+}
+
+void BrandLink::write_command(const RingSlot& command, const Sent& sent) {
+  std::string text = command.text.str();
+  const bool is_printable = !text.empty() && static_cast<unsigned char>(text[0]) >= ' ';
+  if (text.empty())
+    text = "GETPOS \r\n";
+  else if (is_printable && text.back() != '\n')
+    text += "\r\n";  // else the next command would stick to it
+  write_line(text);
+  if (!command.text.empty() && !is_printable) return;  // control characters aren't answered
+  unanswered_.push_back(sent);
+  if (command.text.empty()) unanswered_.back().expected = "POS ";
+  update_window();
+}
+
+void BrandLink::switch_reporting(int32_t kind) {
+  switch (kind) {
+    case kHitsOn:
+    case kHitsOff:
+      send_hits_ = kind == kHitsOn;
+      break;
+    case kDonesOn:
+    case kDonesOff:
+      send_dones_ = kind == kDonesOn;
+      break;
+    case 13:
+    case kPrintPositions:
+    case 15:
+      print_mode_ = static_cast<PrintMode>(kind - 13);
+      break;
+    case kStartScan:
+      scan_filter_.start();
+      scanning_ = send_dones_ = true;
+      print_mode_ = PrintMode::kScan;
+      break;
+    case kStopScan:
+      scanning_ = send_dones_ = false;
+      print_mode_ = PrintMode::kNone;
+      set_jog_box_event(0);
+      break;
+    // This controller's inputs and outputs can't be read: the bytes stay as they are.
+    case kReadOutputs:
+      send(kAnswerOutputs);
+      break;
+    case kReadInputs:
+      send(kAnswerInputs);
+      break;
+    case kExternalTable:
+      external_angle_ = cv()->commanded_table_angle;
+      table_.forget_angle();
+      break;
+    case kWristOn:
+    case kWristOff:
+      has_wrist_ = kind == kWristOn;
+      break;
+    case kFlyOn:
+    case kFlyOff:
+      fly_mode_ = kind == kFlyOn;
+      break;
+  }
+}
+
+void BrandLink::queue_own(const std::string& text, int32_t kind) {
+  RingSlot command;
+  command.line = -1;
+  command.text = text;
+  command.tag = kind;
+  command.tip_address = cv()->tip.data.rbyteoffset;
+  std::copy_n(cv()->tip.data.xyz, 3, command.tip_offset);
+  if (const int error = PutNext(command)) log("no putnext: " + std::to_string(error));
+}
+
+void BrandLink::queue_position_query() { queue_own("GETPOS \r\n", kQuery); }
+
+// Keeps the displayed position alive, with what the controller has time for.
+bool BrandLink::in_between() {
+  if (cv()->kill_request && unanswered_.empty()) {
+    purge();
+    cv()->kill_request = 0;
+  }
+  if (idle_ || cv()->report_rate <= 0 || !unanswered_.empty() || !may_send() || awaits_resume_)
+    return false;
+  if (fly_mode_ && !scanning_ && cv()->LearnMode != kLearnMode) return false;
+  const auto now = std::chrono::steady_clock::now();
+  if (now - last_query_ < (scanning_ ? kScanQueryEvery : kQueryEvery)) return false;
+  if (NumberToBeRead() > 0) return false;
+  last_query_ = now;
+  queue_position_query();
+  return true;
+}
+
+// The unanswered commands
+
+void BrandLink::update_window() {
+  cv()->link_busy = unanswered_.size() >= kWindow;
+  cv()->motions_in_flight = static_cast<int32_t>(std::count_if(
+      unanswered_.begin(), unanswered_.end(), [](const Sent& s) { return s.is_move; }));
+}
+
+// The oldest command that awaits such a reply. None: it came too late for its command.
+std::optional<BrandLink::Sent> BrandLink::count_reply(std::string_view keyword) {
+  const auto found = std::find_if(unanswered_.begin(), unanswered_.end(),
+                                  [&](const Sent& s) { return s.expected == keyword; });
+  if (found == unanswered_.end()) return std::nullopt;
+  const Sent sent = *found;
+  unanswered_.erase(found);
+  last_slot_ = sent.slot;
+  update_window();
+  return sent;
+}
+
+void BrandLink::forget_unanswered() {
+  unanswered_.clear();
+  update_window();
+}
+
+bool BrandLink::line_scanning() const {
+  return std::any_of(unanswered_.begin(), unanswered_.end(),
+                     [](const Sent& s) { return s.kind == kLineScan; });
+}
+
+// After a pause the controller has dropped the commands that it hadn't begun: they are sent again.
+// One that it had begun goes on, and its reply is still to come.
+void BrandLink::on_busy(const std::string&) {
+  if (!awaits_resume_) return;
+  awaits_resume_ = false;
+  if (unanswered_.empty()) return;
+  const Sent begun = unanswered_.front();
+  send_again_after(begun);
+  unanswered_.push_back(begun);
+  update_window();
+}
+
+void BrandLink::on_ready(const std::string&) {
+  if (!awaits_resume_) return;
+  awaits_resume_ = false;
+  if (!unanswered_.empty()) send_again_from(unanswered_.front().slot);
+}
+
+void BrandLink::send_again_after(const Sent& sent) {
+  send_again_from((sent.slot + 1) % kRingSlots);
+}
+
+void BrandLink::send_again_from(int slot) {
+  forget_unanswered();
+  if (slot != GetCurrentSlotIndex() && SetGetIndex(slot))
+    log("commands can't be sent again from slot " + std::to_string(slot));
+}
+
+// Replies
+
+struct BrandLink::ReplyRow {
+  std::string_view begins;
+  void (BrandLink::*action)(const std::string&);
+};
+// A longer beginning stands before a shorter one.
+const BrandLink::ReplyRow BrandLink::kReplies[] = {
+    {"%\x8fP\x8fM", &BrandLink::on_nothing},
+    {"%", &BrandLink::on_done},
+    {"POIN", &BrandLink::on_touch},
+    {"POS ", &BrandLink::on_position},
+    {"BUSY", &BrandLink::on_busy},
+    {"READY", &BrandLink::on_ready},
+    {"ERROR", &BrandLink::on_error},
+    {"\x8fP\x8fU", &BrandLink::on_error},
+    {"HAVE_", &BrandLink::on_nothing},
+    {"\x8fP\x8fM", &BrandLink::on_done_button},
+    {"\x8fzPO", &BrandLink::on_print_button},
+    {"\x8fOPO", &BrandLink::on_hand_touch},
+    {"MOVA", &BrandLink::on_move_values},
+    {"CMSW", &BrandLink::on_switch_word},
+};
+
+void BrandLink::take_reply(const std::string& line) {
+  for (const ReplyRow& row : kReplies)
+    if (line.starts_with(row.begins)) return (this->*row.action)(line);
+  if (awaits_compensation_state_ && (line.starts_with("ENABLE") || line.starts_with("DISABLE")))
+    return on_compensation_state(line);
+  if (constant_ >= 0) return on_constant(line);
+  if (line.find_first_not_of("\r\n") != std::string::npos)
+    log("unknown response to parser - " + line.substr(0, line.find_first_of("\r\n")));
+}
+
+void BrandLink::on_done(const std::string&) {
+  const auto sent = count_reply("%");
+  if (sent && sent->kind == kLineScan) set_jog_box_event(kScanDone);
+}
+
+bool BrandLink::command_in(int slot, RingSlot& command) const {
+  return slot >= 0 && GetAbsolute(command, slot) == 0;
+}
+
+void BrandLink::on_touch(const std::string& line) {
+  if (line_scanning()) {
+    if (read_position(line, ReplyLayout::kHandTouch, nullptr)) take_hand_hit();
+    return;
+  }
+  const auto sent = count_reply("POIN");
+  RingSlot command;
+  if (!sent || !command_in(sent->slot, command)) return log("a touch that no command has made");
+  if (read_position(line, ReplyLayout::kTouch, &command)) store_touch(position_, command);
+}
+
+void BrandLink::on_position(const std::string& line) {
+  const auto sent = count_reply("POS ");
+  RingSlot command;
+  const bool asked = sent && command_in(sent->slot, command);
+  if (!read_position(line, ReplyLayout::kPosition, asked ? &command : nullptr)) return;
+  if (sent && sent->kind == kReadPosition) return send(kAnswerPosition, position_);
+  if (scanning_) return take_scan_contact();
+  if (wanted_position_) send(wanted_position_, position_);
+  wanted_position_ = 0;
+}
+
+void BrandLink::on_move_values(const std::string& line) {
+  const auto sent = count_reply("MOVA");
+  RingSlot command;
+  const bool asked = sent && command_in(sent->slot, command);
+  if (!asked || !read_position(line, ReplyLayout::kMove, &command)) return;
+  send(sent->kind == kReadCommanded ? kAnswerPosition : kAnswerMoveEnded, position_);
+}
+
+void BrandLink::on_done_button(const std::string&) {
+  if (!unasked_wanted_) return;
+  if (scanning_) {
+    if (cv()->jog_box_event == 0) set_jog_box_event(kScanDone);
+  } else if (send_dones_) {
+    wanted_position_ = kAnswerDoneButton;
+    queue_position_query();
+  }
+}
+
+void BrandLink::on_print_button(const std::string& line) {
+  if (!unasked_wanted_ || print_mode_ == PrintMode::kNone) return;
+  if (print_mode_ == PrintMode::kScan) {
+    if (cv()->jog_box_event == 0)
+      set_jog_box_event(17);
+    else if (cv()->jog_box_event == 33)
+      set_jog_box_event(18);
+    return;
+  }
+  if (!read_position(line, ReplyLayout::kPosition, nullptr)) return;
+  if (print_mode_ == PrintMode::kPosition)
+    send(kAnswerPrintButton, position_);
+  else
+    take_hand_hit();
+}
+
+void BrandLink::on_hand_touch(const std::string& line) {
+  if (unasked_wanted_ && send_hits_ && read_position(line, ReplyLayout::kHandTouch, nullptr))
+    take_hand_hit();
+}
+
+void BrandLink::on_switch_word(const std::string& line) {
+  const bool capable = tells_fly_capability(line);
+  log(capable ? "Controller is Fly Capable" : "Controller is Not Fly Capable");
+  send(capable ? kAnswerFlyCapable : kAnswerNotFlyCapable);
+}
+
+// Positions
+
+bool BrandLink::read_position(const std::string& line, ReplyLayout layout,
+                              const RingSlot* command) {
+  if (!read_reply(line, layout, has_wrist_, last_reading_)) return false;
+  if (external_angle_) last_reading_.reading.table_angle = *external_angle_;
+  const double* offset = command ? command->tip_offset : cv()->tip.data.xyz;
+  if (const int error = correct_position(last_reading_.reading, offset, table_, position_)) {
+    // A position that isn't corrected must not be measured with.
+    PutJumpError(error);
+    log("a position could not be corrected: " + std::to_string(error));
+    return false;
+  }
+  take_direction(last_reading_.ijk, layout);
+  show_position(position_);
+  cv()->wrist_off = last_reading_.wrist_off;
+  return true;
+}
+
+// Without a touch-trigger probe nothing measures a direction: it is the way the probe came.
+void BrandLink::take_direction(const double measured[3], ReplyLayout layout) {
+  const bool has_probe = cv()->tip.data.probetype != 0;
+  if (layout == ReplyLayout::kTouch || layout == ReplyLayout::kMove) {
+    direction_length_ = 1;
+  } else if (layout == ReplyLayout::kHandTouch && has_probe) {
+    double direction[3];
+    direction_length_ = 0;
+    if (m_normvect(measured, direction, &direction_length_)) return;
+    table_.direction_to_part(direction);
+    for (int i = 0; i < 3; ++i) position_.ijk[i] = -direction[i];
+    return;
+  } else {
+    double way[3];
+    bool stands_still = !has_probe;
+    for (int i = 0; i < 3; ++i) {
+      way[i] = position_.xyz[i] - direction_from_[i];
+      stands_still &= std::abs(way[i]) < kStandsStill;
+    }
+    if (stands_still) return;
+    if (m_normvect(way, way, &direction_length_)) direction_length_ = 0;
+    if (direction_length_ > 0) std::copy_n(way, 3, position_.ijk);
+  }
+  std::copy_n(position_.xyz, 3, direction_from_);
+}
+
+void BrandLink::take_scan_contact() {
+  if (cv()->jog_box_event == 34)
+    set_jog_box_event(0);
+  else if (cv()->jog_box_event != 0)
+    return;
+  if (direction_length_ > 0 && scan_filter_.AddScanPoint(position_.xyz))
+    store_hand_hit(position_, 0);
+}
+
+void BrandLink::take_hand_hit() {
+  if (direction_length_ <= 0) return;
+  RingSlot command;
+  store_hand_hit(position_, command_in(last_slot_, command) ? command.diameter_selector : 0);
+  send(kAnswerHit, position_);
+}
+
+// Errors
+
+void BrandLink::on_error(const std::string& line) {
+  errors_.write(line.substr(0, line.find_first_of("\r\n")));
+  const bool emergency = line.find("E-Stop") != std::string::npos;
+  if (idle_ && !emergency && unanswered_.empty()) return;  // nobody waits for anything
+  if (line.find("TR_PRB01") != std::string::npos) return take_touch_by_hand(line);
+  if (awaits_resume_ && line.size() <= kShortErrorLine) {
+    write_line(kHold);
+    pause_ms(settle_ms);
+    awaits_resume_ = false;
+    if (!unanswered_.empty()) send_again_after(unanswered_.front());
+    write_line(kClearErrors);
+    return write_line(kStatus);
+  }
+  give_up(line, false);
+}
+
+void BrandLink::take_touch_by_hand(const std::string& line) {
+  const auto touch = std::find_if(unanswered_.begin(), unanswered_.end(),
+                                  [](const Sent& s) { return s.expected == "POIN"; });
+  if (touch == unanswered_.end()) {
+    log("Error command wasn't a measure");
+    return give_up(line, true);
+  }
+  const Sent missed = *touch;
+  write_line(kHold);
+  pause_ms(settle_ms);
+  write_line(kClearErrors);
+  std::string taken;
+  if (!ask_for_touch(brand_error(line, true).text, taken)) return give_up(line, true);
+
+  on_touch(taken);
+  send_again_after(missed);
+  write_line(kStatus);
+}
+
+// Program line of the oldest command in work that has one; the link's own commands have none.
+int32_t BrandLink::line_in_work() const {
+  RingSlot command;
+  for (const Sent& sent : unanswered_)
+    if (command_in(sent.slot, command) && command.line >= 0) return command.line;
+  return -1;
+}
+
+void BrandLink::give_up(const std::string& line, bool no_touch) {
+  const BrandError error = brand_error(line, no_touch);
+  ServoErrorRecord report;
+  report.line = line_in_work();
+  report.text = error.text;
+  errors_.write(error.text);
+
+  write_line(kClearErrors);
+  write_line(kStatus);
+  forget_unanswered();
+  held_ = awaits_resume_ = false;
+  ResetAll();
+  PutJumpError(error.jump_error);
+  send(kAnswerServoError, report);
+}
+
+void BrandLink::purge() {
+  write_line(kHold);
+  scanning_ = false;
+}
+
+void BrandLink::full_reset() {
+  purge();
+  pause_ms(settle_ms);
+  drop_messages();
+  forget_unanswered();
+  cv()->kill_request = 0;
+  wait_for_purge_ = held_ = awaits_resume_ = false;
+  wanted_position_ = 0;
+  ResetAll();
+  for (const std::string_view byte : {kHold, kClearErrors, kReset, kStatus}) write_line(byte);
+  PutJumpError(1);
+  send(kAnswerPurged);
+}
+
+// The controller's constants, which the measuring program reads from a file
+
+void BrandLink::start_constants() {
+  constants_file_.clear();
+  constant_ = 0;
+  ask_for_constant();
+}
+
+void BrandLink::ask_for_constant() {
+  constant_lines_ = 0;
+  constant_text_.clear();
+  queue_own(std::string(kConstants[constant_].command) + " \r\n", kAskConstant);
+}
+
+void BrandLink::on_constant(const std::string& line) {
+  const ConstantRow& row = kConstants[constant_];
+  if (constant_lines_ == 0 && !line.starts_with(row.keyword))
+    return log("unknown response to parser - " + line.substr(0, line.find_first_of("\r\n")));
+  std::string text = line.substr(0, line.find_first_of("\r\n"));
+  std::replace(text.begin(), text.end(), ',', ' ');
+  constant_text_ += text;
+  if (++constant_lines_ < row.lines) {
+    constant_text_ += ' ';
+    return;
+  }
+  std::string values = constant_text_.substr(std::min(kConstantTextAt, constant_text_.size()));
+  for (std::size_t at = 0; (at = values.find("    ", at)) != std::string::npos; at += 2)
+    values.erase(at, 2);
+  constants_file_ += std::string(row.comment) + "\n" + values + "\n";
+  count_reply("");
+  if (++constant_ < static_cast<int>(std::size(kConstants))) return ask_for_constant();
+
+  constant_ = -1;
+  if (replace_file(kConstantsFile, constants_file_)) return log("the constants can't be written");
+  constants_read_ = true;
+  send(kAnswerConstants);
+  awaits_compensation_state_ = true;
+  queue_own("SHOW GEO \r\n", kAskConstant);
+}
+
+void BrandLink::on_compensation_state(const std::string& line) {
+  awaits_compensation_state_ = false;
+  controller_compensates_ = line.starts_with("ENABLE");
+  count_reply("");
+}
+
+}  // namespace qt7::ctl

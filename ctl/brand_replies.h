@@ -1,0 +1,23 @@
+// Reply lines of the brand controller: a keyword, then decimal numbers between commas.
+#pragma once
+#include <string_view>
+#include <vector>
+
+#include "ctl/positions.h"
+
+namespace qt7::ctl {
+
+std::vector<double> reply_values(std::string_view line);  // a field that is no number reads as 0
+
+// Where the values of a reply stand. A reply that is too short leaves the reading as it was.
+enum class ReplyLayout { kPosition, kMove, kTouch, kHandTouch };
+struct BrandReading {
+  Reading reading;
+  double ijk[3] = {};  // of a touch by hand
+  bool wrist_off = false;
+};
+bool read_reply(std::string_view line, ReplyLayout layout, bool has_wrist, BrandReading& out);
+
+bool tells_fly_capability(std::string_view line);  // of the "CMSW" reply
+
+}  // namespace qt7::ctl

@@ -1,0 +1,27 @@
+// Cuts what the machine controller sends into lines.
+#pragma once
+#include <cstdint>
+#include <string>
+
+namespace qt7::ctl {
+
+inline constexpr char ESC = '\x8f';  // begins what the brand controller reports unasked
+
+class LineReader {
+ public:
+  explicit LineReader(bool brand) : brand_(brand) {}
+
+  // True when the byte completes a line, which stays in line() until the next call.
+  bool take(uint8_t byte);
+  const std::string& line() const { return line_; }  // with its line end
+
+ private:
+  bool ends_here() const;
+
+  bool brand_;
+  bool complete_ = false;
+  bool too_long_ = false;
+  std::string line_;
+};
+
+}  // namespace qt7::ctl

@@ -1,0 +1,220 @@
+#include "ctl/link_process.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <sys/ipc.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <csignal>
+#include <cstdlib>
+#include <ctime>
+#include <thread>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/servo_db.h"
+#include "qt7/ipc/hit_buffer.h"
+#include "qt7/ipc/memory_cells.h"
+#include "qt7/ipc/ring_buffer.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/attach.h"
+#include "qt7/link/comp_client.h"
+
+namespace qt7::ctl {
+namespace {
+
+using Clock = std::chrono::steady_clock;
+using std::chrono::milliseconds;
+
+constexpr int kPortWaitSeconds = 10;
+constexpr int kWriteLimitMs = 5000;
+// Quick while something happens, so that a touch isn't slowed down; else it costs next to nothing.
+constexpr milliseconds kQuickPause{1}, kIdlePause{10}, kStaysQuick{200};
+
+volatile std::sig_atomic_t ended_by_signal = 0;
+
+}  // namespace
+
+void ErrorLog::open() {
+  close();
+  file_ = lopen("/u/tmp/CtllinkErrors");
+}
+
+void ErrorLog::close() {
+  if (file_ && file_ != stderr) fclose(file_);
+  file_ = nullptr;
+}
+
+void ErrorLog::write(std::string_view text) {
+  if (!file_) return;
+  const std::time_t now = std::time(nullptr);
+  char when[40];
+  std::strftime(when, sizeof when, "%d-%b-%y/%H:%M:%S", std::localtime(&now));
+  fprintf(file_, "%s - %.*s\n", when, static_cast<int>(text.size()), text.data());
+  fflush(file_);
+}
+
+void LinkProcess::log(const std::string& text) {
+  printf("%s: %s\n", names_.log_prefix, text.c_str());
+  fflush(stdout);
+}
+
+void LinkProcess::pause_ms(int milliseconds) {
+  std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+}
+
+void LinkProcess::send_message(int32_t code, CtlMsg message) {
+  if (i_must_die_ && code != kAnswerEnded) return;
+  message.queue = attachment().controller.queue;
+  message.type = kMeasuringProgram;
+  message.sender = kLinkProcess;
+  message.code = code;
+  if (PutMsg(message) == 0) return;
+  i_must_die_ = true;
+  log("death due to no message system to send to");
+}
+
+bool LinkProcess::receive(CtlMsg& message) {
+  message.queue = attachment().controller.queue;
+  if (GetMsg(message, kLinkProcess, IPC_NOWAIT) >= 0) return true;
+  if (errno != ENOMSG && errno != EINTR && !i_must_die_) {
+    i_must_die_ = true;
+    log("death due to no message system to read");
+  }
+  return false;
+}
+
+void LinkProcess::drop_messages() {
+  CtlMsg message;
+  while (receive(message)) continue;
+}
+
+void LinkProcess::write_line(std::string_view bytes) {
+  const auto limit = Clock::now() + milliseconds(kWriteLimitMs);
+  while (!bytes.empty() && fdout_ >= 0) {
+    const ssize_t count = ::write(fdout_, bytes.data(), bytes.size());
+    if (count > 0) {
+      bytes.remove_prefix(count);
+    } else if ((errno != EINTR && errno != EAGAIN) || Clock::now() > limit) {
+      log("the controller's line takes no more bytes");
+      return;
+    }
+  }
+}
+
+bool LinkProcess::may_send() const {
+  return fdout_ >= 0 && cv()->jump_error == 0 && !cv()->kill_request && !cv()->link_busy &&
+         !wait_for_purge_;
+}
+
+void LinkProcess::use_line(int descriptor) { fdout_ = descriptor; }
+
+bool LinkProcess::turn() {
+  CtlMsg message;
+  const bool received = receive(message);
+  if (received && message.sender == kMeasuringProgram) {
+    if (message.code == kEndLink)
+      i_must_die_ = true;
+    else
+      take_control_code(message.code);
+  } else if (received && message.sender == kPortReader && message.code > 0) {
+    take_reply(message.text.str());
+  } else if (received && message.sender == kPortReader && fdout_ < 0) {
+    use_line(static_cast<unsigned char>(message.text.view()[0]));  // it came late
+    write_line("\r\n");
+  }
+  const bool sent = !received && send_next();
+  const bool acted = in_between();
+  return received || sent || acted;
+}
+
+int LinkProcess::attach(const char* option_word) {
+  if (const int error = GetAttachedSys(std::atoi(option_word))) {
+    PutJumpError(error);
+    log(std::string("exiting - failed to attach to cv->") + option_word);
+    return -1;
+  }
+  if (attachment().controller.queue < 0) {
+    PutJumpError(-127);
+    log("exiting - could not open msg. sys.");
+    return -1;
+  }
+  cv()->link_process = getpid();
+  if (GetAttachedCompData()) {
+    PutJumpError(-2);
+    send(-111);
+    log("exiting - failed to attach Comp Data");
+    return -1;
+  }
+  if (const int error = load_settings()) {
+    PutJumpError(error);
+    send(error);
+    return error;
+  }
+  return 0;
+}
+
+void LinkProcess::wait_for_port() {
+  const auto limit = Clock::now() + std::chrono::seconds(kPortWaitSeconds);
+  CtlMsg message;
+  while (fdout_ < 0 && !i_must_die_ && !ended_by_signal) {
+    if (receive(message)) {
+      // The queue outlives its users: an older message names a descriptor that isn't here.
+      const int descriptor = message.text.empty() ? -1 : (message.text.view()[0] & 0xff);
+      if (message.sender == kPortReader && message.code == 0 && fcntl(descriptor, F_GETFD) >= 0)
+        use_line(descriptor);
+      continue;
+    }
+    if (Clock::now() > limit) {
+      printf(names_.port_silent, kPortWaitSeconds);
+      fflush(stdout);
+      return;
+    }
+    pause_ms(5);
+  }
+}
+
+int LinkProcess::leave() {
+  end();
+  drop_messages();
+  send(kAnswerEnded);
+  if (fdout_ >= 0) close(fdout_);
+  FreeServoErrorDb();
+  errors_.close();
+  RemovePoint();
+  RemoveRing();
+  RemoveXproc();
+  detach_status_segment();
+  log("exiting - signal was " + std::to_string(static_cast<int>(ended_by_signal)));
+  return 0;
+}
+
+int LinkProcess::run(int argc, char** argv) {
+  if (argc < 2) {
+    printf("Usage: %s <dalvo sys name>\n", names_.program);
+    return 1;
+  }
+  struct sigaction action {};
+  action.sa_handler = [](int signal) { ended_by_signal = signal; };
+  sigaction(SIGTERM, &action, nullptr);
+
+  if (const int error = attach(argv[1])) return error;
+  wait_for_port();
+  drop_messages();
+  begin();
+  errors_.open();
+  send(kAnswerReady);
+  auto last_activity = Clock::now();
+  while (!i_must_die_ && !ended_by_signal) {
+    if (turn()) {
+      last_activity = Clock::now();
+      continue;
+    }
+    const bool quick = Clock::now() - last_activity < kStaysQuick;
+    std::this_thread::sleep_for(quick ? kQuickPause : kIdlePause);
+  }
+  return leave();
+}
+
+}  // namespace qt7::ctl

@@ -1,0 +1,92 @@
+// What the link processes of all controllers have in common: one connects the measuring program,
+// whose commands wait in the ring, with the controller, whose lines come from the port process.
+#pragma once
+#include <chrono>
+#include <cstdio>
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "qt7/foundation/fixed_text.h"
+#include "qt7/ipc/controller_message.h"
+
+namespace qt7::ctl {
+
+// Texts of the controller's errors, each with its time, in "/u/tmp/CtllinkErrors".
+class ErrorLog {
+ public:
+  ~ErrorLog() { close(); }
+  void open();
+  void close();
+  void write(std::string_view text);
+
+ private:
+  FILE* file_ = nullptr;
+};
+
+class LinkProcess {
+ public:
+  struct Names {
+    const char* program;      // in the usage line
+    const char* log_prefix;   // of each logged line
+    const char* port_silent;  // format with the seconds that were waited for the port process
+  };
+
+  explicit LinkProcess(const Names& names) : names_(names) {}
+  virtual ~LinkProcess() = default;
+  LinkProcess(const LinkProcess&) = delete;
+
+  int run(int argc, char** argv);  // until the measuring program or a signal ends it
+
+  // One turn of its loop: a message, or else the next command. False when there was nothing to do.
+  bool turn();
+  void use_line(int descriptor);  // where commands are written; from now on they go out
+  bool must_end() const { return i_must_die_; }
+
+  // Asks the operator to take the touch that met nothing by hand. True with the controller's line
+  // about it; without a display nobody can be asked.
+  std::function<bool(std::string_view error, std::string& line)> ask_for_touch =
+      [](std::string_view, std::string&) { return false; };
+  int settle_ms = 500;  // how long the controller takes to stop
+
+ protected:
+  virtual int load_settings() = 0;
+  virtual void begin() = 0;  // the controller's line is ready
+  virtual void end() = 0;    // last words to the controller
+  virtual void take_control_code(int32_t code) = 0;
+  virtual void take_reply(const std::string& line) = 0;
+  virtual bool send_next() = 0;  // a command, when one may be sent
+  virtual bool in_between() { return false; }
+
+  void log(const std::string& text);
+  void send(int32_t code) { send_message(code, {}); }
+  template <typename Record>
+  void send(int32_t code, const Record& record) {
+    CtlMsg message;
+    message.set(record);
+    send_message(code, message);
+  }
+  // The next message for this process; false when none waits.
+  bool receive(CtlMsg& message);
+  void drop_messages();
+  void write_line(std::string_view bytes);  // to the controller, unchanged
+  void pause_ms(int milliseconds);
+  void give_up_link() { i_must_die_ = true; }
+  // Neither an error nor a purge stands against sending.
+  bool may_send() const;
+
+  ErrorLog errors_;
+  bool wait_for_purge_ = false;
+
+ private:
+  int attach(const char* option_word);
+  void wait_for_port();
+  int leave();
+  void send_message(int32_t code, CtlMsg message);
+
+  const Names names_;
+  int fdout_ = -1;
+  bool i_must_die_ = false;
+};
+
+}  // namespace qt7::ctl

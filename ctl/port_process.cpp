@@ -1,0 +1,223 @@
+#include "ctl/port_process.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <termios.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cctype>
+#include <chrono>
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+#include <thread>
+
+#include "ctl/line_reader.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/paths.h"
+#include "qt7/ipc/hit_buffer.h"
+#include "qt7/ipc/memory_cells.h"
+#include "qt7/ipc/processes.h"
+#include "qt7/ipc/ring_buffer.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/attach.h"
+
+namespace qt7::ctl {
+namespace {
+
+constexpr int kTenthsWithoutData = 25;
+constexpr int kAfterHangUpMs = 200;
+
+volatile std::sig_atomic_t end_signal = 0;
+
+class PortProcess {
+ public:
+  explicit PortProcess(const PortKind& kind) : kind_(kind) {}
+  int run(const char* program_path, const char* option_word);
+
+ private:
+  void log(const std::string& text);
+  int fail(const std::string& system_error, const std::string& text);
+  int open_line(const PortEntry& servo);
+  void set_up_line(const PortEntry& servo);
+  int attach(const char* option_word);
+  int read_lines();
+  bool pass_on(const std::string& line);
+  bool send(int32_t code, std::string_view text);
+  int leave(int status);
+
+  const PortKind& kind_;
+  int line_ = -1;      // only read here
+  int for_link_ = -1;  // only written by the link process
+  FILE* debug_ = nullptr;
+};
+
+void PortProcess::log(const std::string& text) {
+  printf("%s: %s\n", kind_.log_prefix, text.c_str());
+  fflush(stdout);
+  if (!kind_.debug_file) return;
+  if (!debug_) debug_ = lopen(kind_.debug_file);
+  fprintf(debug_, "%s\n", text.c_str());
+  fflush(debug_);
+}
+
+int PortProcess::fail(const std::string& system_error, const std::string& text) {
+  perror(system_error.c_str());
+  if (!text.empty()) log(text);
+  return -1;
+}
+
+int PortProcess::open_line(const PortEntry& servo) {
+  line_ = open(real_path(servo.device.view()).c_str(), O_RDWR | O_NOCTTY | O_CLOEXEC);
+  if (line_ < 0)
+    return fail(std::string(kind_.log_prefix) + ": could not open SERVO",
+                "exiting - could not open servo");
+  for_link_ = dup2(line_, line_ + 1);  // the one descriptor that the link process inherits
+  if (for_link_ < 0)
+    return fail(std::string(kind_.program) + ": could not dup SERVO for write", "");
+  return 0;
+}
+
+void PortProcess::set_up_line(const PortEntry& servo) {
+  IOCTLrawmode(line_, true);
+  IOCTLbaudrate(line_, servo.line);
+  IOCTLxonxoff(line_);
+  IOCTLtimeout(line_, kTenthsWithoutData);
+}
+
+int PortProcess::attach(const char* option_word) {
+  if (GetAttachedSys(std::atoi(option_word))) {
+    log(std::string("exiting - failed to attach to cv->") + option_word);
+    return leave(-1);
+  }
+  if (attachment().controller.queue < 0) {
+    log("exiting - could not open msg. sys.");
+    return leave(-1);
+  }
+  cv()->port_process = getpid();
+  return 0;
+}
+
+bool PortProcess::send(int32_t code, std::string_view text) {
+  CtlMsg message = attachment().controller;
+  message.type = kLinkProcess;
+  message.sender = kPortReader;
+  message.code = code;
+  message.text = text;
+  return PutMsg(message) == 0;
+}
+
+bool PortProcess::pass_on(const std::string& line) {
+  // The link process stops sending even before it has read this error report.
+  if (kind_.servo == kOwnServo && line[0] == 'n' && line.size() >= 4) {
+    const unsigned char digit = line[line.size() - 3];
+    if (std::isxdigit(digit))
+      cv()->link_busy = ((std::isdigit(digit) ? digit - '0' : std::toupper(digit) - 55) >> 1) & 1;
+  }
+  return send(static_cast<int32_t>(line.size()), line);
+}
+
+int PortProcess::read_lines() {
+  LineReader reader(kind_.servo == kVarel);
+  sigset_t none;
+  sigemptyset(&none);
+  bool hung_up = false;
+  while (!end_signal) {
+    pollfd waiting = {line_, POLLIN, 0};
+    const timespec limit = {kTenthsWithoutData / 10, kTenthsWithoutData % 10 * 100'000'000};
+    if (ppoll(&waiting, 1, &limit, &none) <= 0) continue;
+    char bytes[256];
+    const ssize_t count = read(line_, bytes, sizeof bytes);
+    if (count <= 0) {
+      // Nobody at the other end: such reads return at once.
+      if (!hung_up) log("nobody answers on the controller's line");
+      hung_up = true;
+      const timespec pause = {0, kAfterHangUpMs * 1'000'000};
+      ppoll(nullptr, 0, &pause, &none);
+      continue;
+    }
+    hung_up = false;
+    for (ssize_t i = 0; i < count; ++i) {
+      if (!reader.take(static_cast<uint8_t>(bytes[i])) || pass_on(reader.line())) continue;
+      log("exiting - could not send message");
+      return leave(-1);
+    }
+  }
+  return leave(end_signal);
+}
+
+int PortProcess::leave(int status) {
+  IOCTLrawmode(line_, false);
+  close(line_);
+  RemovePoint();
+  RemoveRing();
+  RemoveXproc();
+  detach_status_segment();
+  log("exiting - signal was: " + std::to_string(status));
+  return status;
+}
+
+int PortProcess::run(const char* program_path, const char* option_word) {
+  log(std::string("starting: ") + (kind_.servo == kVarel ? program_path : option_word));
+  PortEntry servo;
+  if (PORTgetcodes("SERVO", servo) < 0) {
+    printf("unable to find servo in config\n");
+    return 0;
+  }
+  if (open_line(servo)) return -1;
+
+  const std::string link_name = std::filesystem::path(kind_.link).filename();
+  if (start_program(kind_.link, {link_name, option_word}) < 0) {
+    const std::string name = kind_.servo == kVarel ? "VRXCTLLINK" : "CTLLINK";
+    return fail(std::string(kind_.log_prefix) + ": could not fork " + name,
+                "exiting - could not fork " + name);
+  }
+  close(for_link_);
+
+  if (PORTgetcodes("SERVO", servo) < 0) return log("could not get SERVO codes"), -1;
+  if (servo.driver != kind_.driver) return log("invalid SERVO driver"), -1;
+  set_up_line(servo);
+
+  tcflush(line_, TCIFLUSH);
+  std::this_thread::sleep_for(std::chrono::milliseconds(200));
+  tcflush(line_, TCIFLUSH);
+
+  if (const int status = attach(option_word)) return status;
+  if (kind_.servo == kOwnServo) log("sending wake up to ctllink...");
+  if (!send(0, std::string(1, static_cast<char>(for_link_)))) {
+    log("exiting - could not send message");
+    return leave(-1);
+  }
+  return read_lines();
+}
+
+// They only arrive while the line is waited for, so nothing else is interrupted. Faults of the
+// program itself keep their meaning.
+void take_signals() {
+  sigset_t taken;
+  sigemptyset(&taken);
+  struct sigaction action {};
+  action.sa_handler = [](int signal) { end_signal = signal; };
+  for (const int signal : {SIGHUP, SIGINT, SIGQUIT, SIGUSR1, SIGUSR2, SIGPIPE, SIGALRM, SIGTERM}) {
+    sigaddset(&taken, signal);
+    sigaction(signal, &action, nullptr);
+  }
+  sigprocmask(SIG_BLOCK, &taken, nullptr);
+}
+
+}  // namespace
+
+int run_port_process(const PortKind& kind, int argc, char** argv) {
+  if (argc < 2) {
+    fprintf(stderr, "usage:  %s msgsysname\n", kind.program);
+    return 0;
+  }
+  close_range(3, ~0U, 0);  // whatever the measuring program had open
+  take_signals();
+  return PortProcess(kind).run(argv[0], argv[1]);
+}
+
+}  // namespace qt7::ctl

@@ -1,0 +1,306 @@
+// The link process against the simulated controller.
+#include "ctl/brand_link.h"
+
+#include "ctl/line_reader.h"
+#include "sim/brand.h"
+#include "tests/ctl/link_test.h"
+
+namespace qt7::ctl {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class BrandLinkTest : public LinkTest<BrandLink> {
+ protected:
+  BrandLinkTest() {
+    control(kProgramActive);
+    part.add_plane({0, 0, 0}, {0, 0, 1});
+    part.add_bore({50, 50, 0}, {0, 0, -1}, 10);
+  }
+
+  void queue(int32_t tag, std::string_view text, int32_t line = 1, int16_t selector = 0) {
+    RingSlot slot;
+    slot.line = line;
+    slot.tag = tag;
+    slot.text = text;
+    slot.ijk[2] = -1;
+    slot.tip_address = 1000 + line;
+    slot.diameter_selector = selector;
+    ASSERT_EQ(PutNext(slot), 0);
+  }
+
+  // Lets everybody work until nothing more happens. What was sent is kept.
+  void settle(bool controller_answers = true) {
+    for (bool busy = true; busy;) {
+      busy = link.turn();
+      const std::string bytes = written();
+      busy |= !bytes.empty();
+      sent += bytes;
+      if (controller_answers) controller.receive(bytes, 0);
+      for (const char byte : controller.take_output(0))
+        if (reader_.take(static_cast<uint8_t>(byte))) {
+          busy = true;
+          reply(reader_.line());
+        }
+    }
+  }
+  void happens(const char* event) {
+    EXPECT_EQ(controller.play(event, 0), "");
+    settle();
+  }
+
+  sim::Part part;
+  sim::BrandController controller{part, {}};
+  std::string sent;
+
+ private:
+  LineReader reader_{true};
+};
+
+constexpr const char* kTouchAt20 = "PROBE 20.0000,20.0000,0.0000,0.0,0.0000,0.0000,1.0000\r\n";
+
+TEST_F(BrandLinkTest, EachHitCarriesWhatWasStoredWithItsCommand) {
+  queue(32, "MOVABS 20.0000,20.0000,30.0000\r\n", 4);
+  queue(1, "GETPOS\r\n", 4);
+  queue(33, kTouchAt20, 5, 2);
+  queue(33, "PROBE 25.0000,20.0000,0.0000,0.0,0.0000,0.0000,1.0000\r\n", 6);
+  queue(1, "GETPOS\r\n", 7);
+  settle();
+  const std::vector<SetPoint> measured = hits();
+  ASSERT_EQ(measured.size(), 2u);
+  EXPECT_NEAR(measured[0].xyz[2], 0, 1e-3);
+  EXPECT_EQ(measured[0].xyz[0], 20);
+  EXPECT_EQ(measured[0].ijk[2], -1);
+  EXPECT_EQ(measured[0].tip_address, 1005);
+  EXPECT_EQ(measured[0].diameter_selector, 2);
+  EXPECT_EQ(measured[1].tip_address, 1006);
+  EXPECT_EQ(measured[1].diameter_selector, 0);
+  EXPECT_EQ(cv()->counter_xyz[0], 25);
+  EXPECT_EQ(cv()->motions_in_flight, 0);
+}
+
+TEST_F(BrandLinkTest, TenUnansweredCommandsStopTheSending) {
+  for (int i = 0; i < 12; ++i) queue(32, "MOVABS 1.0,2.0,30.0\r\n");
+  settle(false);
+  EXPECT_EQ(NumberToBeRead(), 2);
+  EXPECT_TRUE(cv()->link_busy);
+  EXPECT_EQ(cv()->motions_in_flight, 10);
+  reply("%\r\n");
+  settle(false);
+  EXPECT_EQ(NumberToBeRead(), 1) << "one answer, one further command";
+}
+
+TEST_F(BrandLinkTest, PositionsAreAnsweredUnderTheCodeThatWasAskedFor) {
+  struct Case {
+    int32_t tag;
+    const char* text;
+    int32_t code;
+  };
+  for (const Case& c :
+       {Case{5, "GETPOS\r\n", kAnswerPosition}, Case{4, "SHOW MOVABS\r\n", kAnswerMoveEnded},
+        Case{22, "SHOW MOVABS\r\n", kAnswerPosition}, Case{9, "GETPOS\r\n", kAnswerOutputs},
+        Case{10, "GETPOS\r\n", kAnswerInputs}}) {
+    queue(c.tag, c.text);
+    settle();
+    EXPECT_THAT(answers(), ElementsAre(c.code)) << "tag " << c.tag;
+  }
+  queue(38, "MOVABS 1.5,2.0,30.0,90.0\r\n");
+  queue(22, "SHOW MOVABS\r\n");
+  settle();
+  EXPECT_THAT(answers(), ElementsAre(kAnswerPosition));
+  EXPECT_EQ(last.get<PositionRecord>().xyz[0], 1.5);
+  EXPECT_EQ(last.get<PositionRecord>().table_angle, 90);
+}
+
+TEST_F(BrandLinkTest, UnterminatedTextGetsItsLineEndAndControlBytesNone) {
+  queue(95, "??outwriteo0A");
+  queue(80, "\x02");
+  queue(95, "\x1a");
+  queue(25, "");
+  queue(5, "GETPOS\r\n");
+  settle();
+  EXPECT_THAT(sent, HasSubstr("??outwriteo0A\r\n\x02\x1aGETPOS\r\n"));
+  EXPECT_THAT(answers(), ElementsAre(kAnswerPosition)) << "nothing is left unanswered";
+}
+
+TEST_F(BrandLinkTest, AMissedTouchNamesItsLineAndStopsTheRest) {
+  queue(1, "GETPOS\r\n", 8);
+  queue(33, "PROBE 50.0000,50.0000,0.0000,0.0,0.0000,0.0000,1.0000\r\n", 9);
+  queue(33, kTouchAt20, 10);
+  settle();
+  EXPECT_THAT(answers(), ElementsAre(kAnswerServoError));
+  EXPECT_EQ(last.get<ServoErrorRecord>().line, 9);
+  EXPECT_EQ(cv()->jump_error, 321);
+  EXPECT_TRUE(hits().empty());
+  EXPECT_EQ(NumberToBeRead(), 0);
+
+  control(kPurgeLink);
+  settle();
+  EXPECT_THAT(answers(), ElementsAre(kAnswerPurged));
+  PutJumpError(0);
+  queue(33, kTouchAt20, 11);
+  settle();
+  EXPECT_EQ(hits().size(), 1u) << "the machine goes on after a purge";
+}
+
+TEST_F(BrandLinkTest, TheOperatorTakesAMissedTouchByHand) {
+  link.ask_for_touch = [](std::string_view, std::string& line) {
+    line = "POINT 41.0,50.0,-3.0,0.0\r\n";
+    return true;
+  };
+  queue(33, "PROBE 50.0000,50.0000,0.0000,0.0,0.0000,0.0000,1.0000\r\n", 9);
+  queue(33, kTouchAt20, 10);
+  settle();
+  EXPECT_TRUE(answers().empty());
+  const std::vector<SetPoint> measured = hits();
+  ASSERT_EQ(measured.size(), 2u);
+  EXPECT_EQ(measured[0].xyz[0], 41);
+  EXPECT_EQ(measured[0].tip_address, 1009);
+  EXPECT_EQ(measured[1].tip_address, 1010);
+}
+
+TEST_F(BrandLinkTest, ErrorsBecomeServoErrors) {
+  struct Case {
+    const char* event;
+    int jump_error;
+    const char* text;
+  };
+  for (const Case& c :
+       {Case{"deflect", 192, ""}, Case{"fail Machine Air Pressure is low", 20, ""},
+        Case{"fail Excess Lag Error", 32, ""}, Case{"fail Door is open", 265, "Door is open"}}) {
+    EXPECT_EQ(controller.play(c.event, 0), "");
+    queue(33, kTouchAt20, 3);
+    settle();
+    EXPECT_EQ(cv()->jump_error, c.jump_error) << c.event;
+    EXPECT_THAT(answers(), ElementsAre(kAnswerServoError)) << c.event;
+    EXPECT_THAT(last.get<ServoErrorRecord>().text.str(), HasSubstr(c.text));
+    PutJumpError(0);
+  }
+  control(kProgramIdle);
+  happens("estop");
+  EXPECT_EQ(cv()->jump_error, 21) << "also while nothing runs";
+}
+
+TEST_F(BrandLinkTest, APauseStopsTheMachineAndNothingIsDoneTwice) {
+  queue(33, kTouchAt20, 1);
+  settle();
+  control(kPauseAndAbort);
+  settle();
+  queue(33, kTouchAt20, 2);
+  queue(33, kTouchAt20, 3);
+  settle();
+  EXPECT_EQ(hits().size(), 1u) << "no move during the pause";
+  control(kContinueMachine);
+  settle();
+  EXPECT_EQ(hits().size(), 2u);
+}
+
+// Two moves are on their way when the operator pauses. What the controller says afterwards tells
+// which of them it still carries out.
+TEST_F(BrandLinkTest, AfterAPauseWhatTheControllerDroppedIsSentAgain) {
+  struct Case {
+    const char* state;
+    const char* sent_again;
+  };
+  for (const Case& c : {Case{"BUSY\r\n", "MOVABS 2\r\nMOVABS 3\r\n"},
+                        Case{"READY\r\n", "MOVABS 1\r\nMOVABS 2\r\nMOVABS 3\r\n"}}) {
+    queue(32, "MOVABS 1\r\n");
+    queue(32, "MOVABS 2\r\n");
+    settle(false);
+    control(kPauseMachine);
+    queue(32, "MOVABS 3\r\n");
+    control(kContinueMachine);
+    settle(false);
+    sent.clear();
+    reply(c.state);
+    settle(false);
+    EXPECT_EQ(sent, c.sent_again) << c.state;
+    EXPECT_EQ(cv()->motions_in_flight, 3) << c.state;
+    for (int i = 0; i < 3; ++i) reply("%\r\n");
+    settle(false);
+    EXPECT_EQ(cv()->motions_in_flight, 0) << c.state;
+  }
+}
+
+TEST_F(BrandLinkTest, ButtonsAndTouchesByHandAreReportedWhenWanted) {
+  happens("touch 20 20 5 0 0 -1");
+  happens("done");
+  EXPECT_TRUE(answers().empty());
+  queue(14, "");
+  queue(7, "");
+  queue(12, "");
+  settle();
+  happens("touch 20 20 5 0 0 -1");
+  EXPECT_THAT(answers(), ElementsAre(kAnswerHit));
+  const std::vector<SetPoint> measured = hits();
+  ASSERT_EQ(measured.size(), 1u);
+  EXPECT_EQ(measured[0].ijk[2], -1);
+  EXPECT_EQ(measured[0].tip_address, 77);
+  happens("print");
+  EXPECT_THAT(answers(), ElementsAre(kAnswerPrintButton));
+  happens("done");
+  EXPECT_THAT(answers(), ElementsAre(kAnswerDoneButton));
+}
+
+TEST_F(BrandLinkTest, ConstantsReplaceTheOldFileOnlyWhenAllHaveCome) {
+  const std::string file = "/u/qt7/sys_data/files/qt7varel.asc";
+  tree.write(file, "old");
+  happens("silence");
+  control(kReadConstants);
+  settle();
+  EXPECT_EQ(tree.read(file), "old");
+  happens("speak");
+  control(kPurgeLink);
+  settle();
+  PutJumpError(0);
+  answers();
+
+  control(kReadConstants);
+  settle();
+  EXPECT_THAT(answers(), ElementsAre(kAnswerConstants));
+  EXPECT_EQ(tree.read(file),
+            "! Maximum position velocity\nVMAX 300.0 250.0 200.0 360.0 100.0 100.0\n"
+            "! Maximum contact  velocity\nMAXVECV 40.0\n"
+            "! Maximum acceleration\nMAX_ACCL 1500.0 1200.0 1000.0 360.0 100.0 100.0\n"
+            "! Positive HW Limit\nP_HWLIM 1000.0 1200.0 800.0 360.0 180.0 105.0\n"
+            "! Negative HW Limit\nM_HWLIM -10.0 -10.0 -10.0 0.0 -180.0 0.0\n");
+  control(kAskFlyCapability);
+  settle();
+  EXPECT_THAT(answers(), ElementsAre(kAnswerFlyCapable));
+}
+
+TEST_F(BrandLinkTest, WristAnglesAndAWristThatIsOff) {
+  queue(28, "SET_PAR HAVE_PH9,1\r\n");
+  queue(5, "GETPOS\r\n");
+  settle(false);
+  reply("POS 1.0, 2.0, 3.0,4.0,0,0,0,15.0,-99.0\r\n");
+  settle(false);
+  EXPECT_THAT(answers(), ElementsAre(kAnswerPosition));
+  const PositionRecord position = last.get<PositionRecord>();
+  EXPECT_THAT(position.xyz, ElementsAre(1, 2, 3));
+  EXPECT_THAT(position.wrist, ElementsAre(15, 0));
+  EXPECT_EQ(position.table_angle, 4);
+  EXPECT_TRUE(cv()->wrist_off);
+  EXPECT_EQ(sent.find("HAVE_PH9"), std::string::npos);
+}
+
+TEST_F(BrandLinkTest, AScanByHandKeepsPointsByTheirSpacing) {
+  const double spacing[] = {0.5, 0.5, 0.5};
+  tree.write("/u/tmp/SCANRATEFILE", {reinterpret_cast<const char*>(spacing), sizeof spacing});
+  controller.play("jog 10 10 10", 0);
+  queue(18, "");
+  settle();
+  hits();
+  for (const char* place : {"jog 10.4 10 10", "jog 10.7 10 10", "jog 10.7 10.8 10"}) {
+    controller.play(place, 0);
+    queue(1, "GETPOS\r\n");
+    settle();
+  }
+  EXPECT_EQ(hits().size(), 2u);
+  happens("done");
+  EXPECT_EQ(cv()->jog_box_event, 19);
+}
+
+}  // namespace
+}  // namespace qt7::ctl

@@ -1,0 +1,60 @@
+// The port process and the link process between the measuring program and a simulated machine.
+#include "tests/system/running_machine.h"
+
+namespace qt7::test {
+namespace {
+
+constexpr const char* kPlate = "plane 0 0 0 0 0 1\n";
+constexpr const char* kTouch = "PROBE 20.0000,20.0000,-1.0000,0.0,0.0000,0.0000,1.0000\r\n";
+
+TEST_F(RunningMachine, CommandsReachTheMachineAndHitsComeBack) {
+  start_machine(kPlate, "touch 3: miss");
+  open_instance();
+  const int port = start_link();
+  answer(kAnswerReady);
+  EXPECT_EQ(cv()->port_process, port);
+  control(kReadConstants);
+  answer(kAnswerConstants);
+  EXPECT_NE(tree.read("/u/qt7/sys_data/files/qt7varel.asc").find("VMAX 300.0 250.0"),
+            std::string::npos);
+  control(kProgramActive);
+
+  command(95, "PRBPIN 0,0,0,0,0,0,0,0,0,0,0,0,2.0000\r\n");
+  command(32, "MOVABS 20.0000,20.0000,30.0000\r\n");
+  command(33, kTouch, 7);
+  command(33, kTouch, 8);
+  EXPECT_TRUE(wait_for([] { return NumberToBeReadPB() == 2; }));
+  EXPECT_NEAR(GetPointAddr()->xyz[2], 1, 1e-3);
+
+  command(33, kTouch, 9);
+  const ServoErrorRecord error = answer(kAnswerServoError).get<ServoErrorRecord>();
+  EXPECT_EQ(error.line, 9);
+  EXPECT_FALSE(error.text.empty());
+  EXPECT_EQ(cv()->jump_error, 321);
+
+  control(kPurgeLink);
+  answer(kAnswerPurged);
+  PutJumpError(0);
+  command(5, "GETPOS\r\n");
+  EXPECT_EQ(answer(kAnswerPosition).get<PositionRecord>().xyz[0], 20);
+
+  const int link = cv()->link_process;
+  kill(port, SIGTERM);
+  EXPECT_TRUE(wait_for([&] { return ended(port); }));
+  kill(link, SIGTERM);
+  answer(kAnswerEnded);
+  EXPECT_TRUE(wait_for([&] { return ended(link); }));
+}
+
+TEST_F(RunningMachine, AnotherControllerInThePortTableStopsThePortProcess) {
+  start_machine(kPlate);
+  name_controller("T&K");
+  open_instance();
+  const int port = start_link();
+  int status = 0;
+  EXPECT_EQ(waitpid(port, &status, 0), port);
+  EXPECT_EQ(WEXITSTATUS(status), 255);
+}
+
+}  // namespace
+}  // namespace qt7::test

@@ -1,0 +1,87 @@
+// A simulated machine with the processes of its controller link, on a private tree. The test itself
+// is the measuring program.
+#pragma once
+#include <fstream>
+
+#include "qt7/foundation/log.h"
+#include "qt7/ipc/hit_buffer.h"
+#include "qt7/ipc/ring_buffer.h"
+#include "qt7/ipc/serial_ports.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/attach.h"
+#include "tests/support/vocabulary.h"
+#include "tests/system/running_system.h"
+
+namespace qt7::test {
+
+class RunningMachine : public RunningSystem {
+ protected:
+  RunningMachine() {
+    copy_settings(tree);
+    copy_vocabulary(tree);
+    install("vrxportpump", "/u/qt7/xeq/vrxportpump.exe");
+    install("vrxctllink", "/u/qt7/xeq/vrxctllink.exe");
+    name_controller("VAREL");
+  }
+  ~RunningMachine() override {
+    for (const int pid : {cv()->port_process, cv()->link_process})
+      if (pid > 1) kill(pid, SIGKILL);
+    CloseDalvo();
+  }
+
+  void name_controller(const char* driver) {
+    PortEntry ports[kPortEntries];
+    ports[0].name = "SERVO";
+    ports[0].connection = 'S';
+    ports[0].line = 0xcbd;  // 9600 baud, 8 bits
+    ports[0].device = "/dev/M_SERVO";
+    ports[0].driver = driver;
+    tree.write("/u/qt7/sys_data/files/uart.bin", {reinterpret_cast<char*>(ports), sizeof ports});
+  }
+
+  // part: its surfaces; script: what happens during the run.
+  void start_machine(const std::string& part, const std::string& script = "") {
+    tree.write("/part", part);
+    tree.write("/script", script);
+    std::filesystem::create_directories(tree("/dev"));
+    const std::string device = tree("/dev/M_SERVO");
+    start("brand_machine", {"--part", tree("/part"), "--script", tree("/script"), "--log",
+                            tree("/traffic"), device});
+    ASSERT_TRUE(wait_for([&] { return std::filesystem::exists(device); }));
+  }
+  void open_instance() {
+    start_server();
+    start("thermcomp", {""});
+    XdvName = 0;
+    ASSERT_EQ(InitSys(0), 0);
+  }
+  int start_link() { return start("vrxportpump", {"0"}); }
+
+  void control(int32_t code) {
+    CtlMsg message = attachment().controller;
+    message.type = kLinkProcess;
+    message.sender = kMeasuringProgram;
+    message.code = code;
+    ASSERT_EQ(PutMsg(message), 0);
+  }
+  void command(int32_t tag, std::string_view text, int32_t line = 1) {
+    RingSlot slot;
+    slot.line = line;
+    slot.tag = tag;
+    slot.text = text;
+    slot.ijk[2] = -1;
+    ASSERT_TRUE(wait_for([&] { return !cv()->link_busy && PutNext(slot) == 0; }));
+  }
+  // The next message of the link process with this code; others are dropped.
+  CtlMsg answer(int32_t code) {
+    CtlMsg message = attachment().controller;
+    EXPECT_TRUE(wait_for([&] {
+      return GetMsg(message, kMeasuringProgram, IPC_NOWAIT) >= 0 && message.code == code;
+    })) << "no answer "
+        << code << "; the line:\n"
+        << tree.read("/traffic");
+    return message;
+  }
+};
+
+}  // namespace qt7::test
