@@ -80,7 +80,7 @@ TEST_F(MessageServer, PassesRequestsAndStatesBetweenShellAndMeasuringProgram) {
 TEST_F(MessageServer, AuxiliaryProgramsAreStartedOnceAndForgottenWhenTheyDie) {
   start_server();
   tree.write("/u/qt7/xeq/tallyset",
-             "#!/bin/sh\necho $1 > $QT7_ROOT/u/tmp/argument\nexec sleep 60\n");
+             "#!/bin/sh\necho $1 > $QT7_ROOT/u/tmp/argument\nexec sleep 5 > /dev/null 2>&1\n");
   std::filesystem::permissions(tree("/u/qt7/xeq/tallyset"), std::filesystem::perms::owner_all);
   ServerMessage start = request(kStartStatistics);
   StartData data;
