@@ -21,6 +21,7 @@
 #include "qt7/ipc/status_segment.h"
 #include "qt7/measure/align_commands.h"
 #include "qt7/measure/construct.h"
+#include "qt7/measure/feature_commands.h"
 #include "qt7/measure/probe_commands.h"
 #include "qt7/plot/printer_commands.h"
 #include "qt7/store/command_records.h"
@@ -205,6 +206,7 @@ ProgramError run_program(const std::string& text_path,
                          const std::vector<std::string>& subroutine_paths) {
   XdvName |= 0x2;  // without a controller
   connect_interpreter();
+  connect_measuring();
   register_probe_handlers();
   register_construction_handlers();
   register_alignment_handlers();

@@ -1,0 +1,109 @@
+#include "qt7/measure/feature_commands.h"
+
+#include <cstring>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/geometry/vector_matrix.h"
+#include "qt7/interpreter/dispatch_table.h"
+#include "qt7/interpreter/life_cycle.h"
+#include "qt7/measure/datum_point.h"
+#include "qt7/measure/feature_done.h"
+#include "qt7/measure/feature_start.h"
+#include "qt7/measure/machine.h"
+#include "qt7/measure/machine_state.h"
+#include "qt7/measure/qualification.h"
+#include "qt7/store/feature_db.h"
+#include "qt7/store/set_points.h"
+
+namespace qt7 {
+namespace {
+
+template <int (*start)(Co&)>
+int measure(Co& co, int done) {
+  return done ? complete_feature(co) : start(co);
+}
+
+int store_hits(Co& co, int done) {
+  if (!done) return start_set_point(co);
+  if (const int error = WriteNSetPoint(0)) return error;
+  return CloseSetPoint();
+}
+
+int take_only_hits(Co& co, int done) { return done ? 0 : start_empty(co); }
+
+void register_measuring_handlers() {
+  static constexpr HandlerRow kRows[] = {
+      {kPointCommand, measure<start_point>},
+      {kLineCommand, measure<start_line>},
+      {kLine3dCommand, measure<start_line>},
+      {kCircleCommand, measure<start_circle>},
+      {kPlaneCommand, measure<start_plane>},
+      {kCylinderCommand, measure<start_cylinder>},
+      {kConeCommand, measure<start_cone>},
+      {kSphereCommand, measure<start_sphere>},
+      {kLocatedCommand, measure<start_located>},
+      {kNewTipCommand, N_38190},
+      {kOnlyTipCommand, N_38191},
+      {kSphereLocationCommand, N_38192},
+      {kTaperCommand, N_38193},
+      {kSetPointCommand, store_hits},
+      {kEmptyCommand, take_only_hits},
+      {kDoneCommand, N_38199},
+  };
+  add_handlers(kRows);
+}
+
+MachineStateRec* as_state(void* body) { return static_cast<MachineStateRec*>(body); }
+
+void connect_machine_state() {
+  LearnCalls& learn = upcalls().learn;
+  learn.ArgState = ArgState;
+  learn.AutoState = AutoState;
+  learn.SaveNewState = [](void* body) { return SaveNewState(as_state(body)); };
+  learn.CheckOldState = [](const void* body, std::string& differences) {
+    return CheckOldState(as_state(const_cast<void*>(body)), differences);
+  };
+  learn.RestoreOldState = [](const void* body, int move) {
+    return RestoreOldState(as_state(const_cast<void*>(body)), move);
+  };
+  upcalls().FakeDCCInLearn = MustFakeDCCInLearn;
+  upcalls().StartErrorRecovery = StartErrorRecovery;
+}
+
+// A learned point stands in part coordinates and the operator's unit.
+int direct_learned_point(double* xyzijk) {
+  Vec3 point;
+  for (int i = 0; i < 3; ++i) {
+    point[i] = xyzijk[i];
+    SystemAxis(kLength, point[i]);
+  }
+  return AdjustMEASUREMDP("MEASURE/;", true, point.v, xyzijk + 3);
+}
+
+void connect_datum_points() {
+  constexpr int32_t kRecallBuffer = 36011;
+  upcalls().ResetMDP = ResetMDP;
+  upcalls().UpdatePlane = UpdatePlane;
+  upcalls().AdjustMDP = [](SetPoint& hit) { return AdjustMDP("Flush1SetPoint", &hit); };
+  upcalls().RecallForMDP = [](SetPoint& hit, std::string_view file) {
+    return RecallForMDP(kRecallBuffer, hit, file);
+  };
+  upcalls().learn.AdjustMEASUREMDP = direct_learned_point;
+}
+
+int begin_program() {
+  Misc.refpl = StandList[0];
+  UpdatePlane();
+  return 0;
+}
+
+}  // namespace
+
+void connect_measuring() {
+  register_measuring_handlers();
+  connect_machine_state();
+  connect_datum_points();
+  add_life_cycle_step(LifeCycle::kProgramStarts, begin_program);
+}
+
+}  // namespace qt7

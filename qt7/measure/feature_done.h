@@ -1,0 +1,12 @@
+// DONE/ completes a measuring command: its hits are fitted, and the feature is stored.
+#pragma once
+#include "qt7/store/records.h"
+
+namespace qt7 {
+
+// By the command's code. A failed fit stores nothing.
+[[nodiscard]] int complete_feature(Co& co);
+
+int N_38199(Co& co, int done);
+
+}  // namespace qt7

@@ -1,0 +1,10 @@
+// A plane under computer control: rows of points between four corners.
+#pragma once
+#include "qt7/store/records.h"
+
+namespace qt7 {
+
+// Opens the feature once more, since the corners were hits to find the plane's side.
+[[nodiscard]] int measure_plane_grid(Co& co);
+
+}  // namespace qt7
