@@ -41,6 +41,7 @@ void register_measuring_handlers() {
       {kCylinderCommand, measure<start_cylinder>},
       {kConeCommand, measure<start_cone>},
       {kSphereCommand, measure<start_sphere>},
+      {kSlotCommand, measure<start_slot>},
       {kLocatedCommand, measure<start_located>},
       {kNewTipCommand, N_38190},
       {kOnlyTipCommand, N_38191},

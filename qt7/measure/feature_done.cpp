@@ -107,6 +107,14 @@ int fit_cylinder(Co&, FeatureHits& hits) { return cylinder_meas(Misc.seed, hits,
 int fit_cone(Co&, FeatureHits& hits) { return cone_meas(false, Misc.seed, hits, CurFeat); }
 int fit_sphere(Co&, FeatureHits& hits) { return sphere_meas(true, Misc.seed, hits, CurFeat); }
 
+int fit_slot(Co&, FeatureHits& hits) {
+  if (const int error =
+          slot_meas(slot_normal, cv()->tip.data.prbdia, cv()->part_alignment, hits, CurFeat))
+    return error;
+  CurFeat.refplane = Misc.refpl.name;
+  return proj_pointplane(CurFeat.xyz, Misc.refpl.ijk, Misc.refpl.scn[1], CurFeat.xyz);
+}
+
 int fit_located(Co&, FeatureHits& hits) {
   return locate_meas(cv()->tip.data, Misc.refpl, std::span<SetPoint>(hits), CurFeat);
 }
@@ -118,11 +126,11 @@ constexpr struct {
   int (*fit)(Co& co, FeatureHits& hits);
   AfterFit after;
 } kFits[] = {
-    {kPointCommand, fit_point, kNothingMore},     {kLineCommand, fit_line, kFollowPlane},
-    {kLine3dCommand, fit_line3d, kNothingMore},   {kCircleCommand, fit_circle, kFollowPlane},
-    {kPlaneCommand, fit_plane, kBecomePlane},     {kCylinderCommand, fit_cylinder, kNothingMore},
-    {kConeCommand, fit_cone, kNothingMore},       {kSphereCommand, fit_sphere, kNothingMore},
-    {kLocatedCommand, fit_located, kFollowPlane},
+    {kPointCommand, fit_point, kNothingMore},   {kLineCommand, fit_line, kFollowPlane},
+    {kLine3dCommand, fit_line3d, kNothingMore}, {kCircleCommand, fit_circle, kFollowPlane},
+    {kPlaneCommand, fit_plane, kBecomePlane},   {kCylinderCommand, fit_cylinder, kNothingMore},
+    {kConeCommand, fit_cone, kNothingMore},     {kSphereCommand, fit_sphere, kNothingMore},
+    {kSlotCommand, fit_slot, kFollowPlane},     {kLocatedCommand, fit_located, kFollowPlane},
 };
 
 // The command that opened the current feature, as the program has it.

@@ -25,6 +25,7 @@ namespace qt7 {
 
 int ProbeCompState = 1;
 FeatureRec point_reference;
+double slot_normal[3] = {};
 ModalHitCounts ModalHits;
 
 namespace {
@@ -312,6 +313,26 @@ int start_sphere(Co& co) {
   if (const int error = open_feature(co)) return error;
   SphereStart start;
   return take_sphere_hits(co, start);
+}
+
+int start_slot(Co& co) {
+  constexpr int kErrSlotArguments = -386, kPointOrder = 9;
+  const MeasuringCommand& row = row_of(co);
+  if (co.num_args_act < 2) return kErrSlotArguments;
+  if (const int error = read_reference_plane(co, row.plane)) return error;
+  if (m_normvect(Misc.refpl.ijk, slot_normal) != 0) return kErrDegenerate;
+  double centre[3], along[3], width = 0, length = 0;
+  int order = 0;
+  if (const int error = machine_point(co, row.position, centre)) return error;
+  if (const int error = machine_direction(co, row.direction, along)) return error;
+  if (const int error = read_length(co, row.width, width)) return error;
+  if (const int error = read_length(co, row.length, length)) return error;
+  if (const int error = GetIntNull(co, kPointOrder, 0, order)) return error;
+  if (const int error = open_feature(co)) return error;
+  const SimulatedMoves moves;
+  return run_confirmed(co, row.position, [&] {
+    return auto_slot(centre, along, width, length, slot_normal, order != 0);
+  });
 }
 
 int start_located(Co& co) {

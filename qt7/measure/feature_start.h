@@ -14,6 +14,7 @@ namespace qt7 {
 [[nodiscard]] int start_cylinder(Co& co);
 [[nodiscard]] int start_cone(Co& co);
 [[nodiscard]] int start_sphere(Co& co);
+[[nodiscard]] int start_slot(Co& co);
 [[nodiscard]] int start_located(Co& co);  // a hole that the probe centres itself in
 [[nodiscard]] int start_set_point(Co& co);
 [[nodiscard]] int start_empty(Co& co);
@@ -21,6 +22,7 @@ namespace qt7 {
 // Direction mode of points and 3-D lines, and the feature that points take their direction from.
 extern int ProbeCompState;
 extern FeatureRec point_reference;
+extern double slot_normal[3];  // of the reference plane that the slot was started in
 
 // For the commands that are made of these.
 

@@ -35,6 +35,10 @@ struct ArcAngles {
 // PointsRequested.
 [[nodiscard]] int auto_line(double spacing, const double start[3], const double direction[3],
                             const double end[3], bool free_move, const double axis[3]);
+// along: the slot's length; becomes a unit vector in the plane. six: three points on each round
+// end, else two on a side and one on the other and on each end.
+[[nodiscard]] int auto_slot(const double centre[3], double along[3], double width, double length,
+                            const double normal[3], bool six);
 
 // What the patterns are made of.
 

@@ -1,5 +1,9 @@
 // Commands measure features on a simulated machine: from their arguments through pattern, hits,
 // compensation and fit to the stored feature.
+#include <cmath>
+
+#include "qt7/foundation/errors.h"
+#include "qt7/store/set_points.h"
 #include "tests/measure/simulated_machine.h"
 
 namespace qt7 {
@@ -33,6 +37,64 @@ TEST_F(SimulatedMachine, FeaturesComeOutAsTheirNominals) {
       EXPECT_NEAR(result, expected, 1e-6) << name;
     }
   }
+}
+
+TEST_F(SimulatedMachine, PointsTakeTheirDirectionFromWhatTheCommandSays) {
+  const double diagonal = 1 / std::sqrt(3.0);
+  set_feature("CIR1", kCircle, 0, 0, 0, 10);
+  const struct {
+    const char* line;
+    Vec3 direction;
+  } cases[] = {{"P1 = GEOM/POINT; YES", {0, -0.6, -0.8}},
+               {"P2 = GEOM/POINT; VECTOR, CIR1", {0, 0, -1}},
+               {"P3 = GEOM/POINT; 3AXES", {diagonal, -diagonal, -diagonal}},
+               {"P5 = GEOM/POINT; SPHERE", {0, 0, -1}}};
+  for (const auto& c : cases) {
+    ASSERT_EQ(run(c.line), 0) << c.line;
+    SetPoint hit;
+    const double xyz[] = {0, 0, 12}, ijk[] = {0, -0.6, -0.8};
+    std::copy_n(xyz, 3, hit.xyz);
+    std::copy_n(ijk, 3, hit.ijk);
+    hit.tip_address = cv()->tip.data.rbyteoffset;
+    PutPoint(hit);
+    PointsRequested = 1;
+    ASSERT_EQ(complete_feature(co), 0) << c.line;
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(CurFeat.ijk[i], c.direction[i], 1e-9) << c.line << i;
+  }
+  EXPECT_EQ(run("P6 = GEOM/POINT; POLAR, CIR1"), -106) << "wants a plane";
+}
+
+TEST_F(SimulatedMachine, RefusesWhatItCantMeasure) {
+  const struct {
+    const char* line;
+    int error;
+  } cases[] = {
+      {"A = GEOM/CIRCLE; , INNER, 400, 10, 20, 0, 12", -103},
+      {"A = GEOM/CIRCLE; , INNER, 4, 10, 20, 0, 3.9", -393},
+      {"A = GEOM/CYLINDER; INNER, 361, 0,0,0, 30, 0,0,9", -103},
+      {"A = GEOM/CYLINDER; INNER, 8, 0,0,0, 30, 0,0,0", -18},
+      {"A = GEOM/CONE; OUTER, 9, 0,0,0, 30, 0,0,20, 30", -18},
+      {"A = GEOM/SPHERE; OUTER, 18, 20, 0,0,0, 30, 0,0,1", -103},
+      {"A = GEOM/PLANE; 1, 1, +Z, 0,0,0, 100,0,0, 100,50,0, 0,50,0", -103},
+      {"A = GEOM/PLANE; 0, 0, +Z, 0,0,0, 10,0,0, 10,0,0, 0,50,0", -357},
+      {"A = GEOM/2D_LINE; , 0.01, 0,0,0, 0,1,0, 10,0,0", -103},
+      {"A = GEOM/2D_LINE; , 1, 0,0,0, 0,1,0, 0,0,0", -382},
+      {"A = GEOM/SLOT; , 0,0,0, 1,0,0, 3, 40", -393},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(measure(c.line), c.error) << c.line;
+    EXPECT_EQ(count(CCMEASMOVE) + count(CCMEASMOVECIRC) + count(CCFREEMOVE), 0) << c.line;
+  }
+  EXPECT_EQ(value_of("A.X"), "error -29");
+  EXPECT_NE(GetError(-357).find(": 2 & 3"), std::string::npos) << GetError(-357);
+  EXPECT_EQ(measure("A = GEOM/SPHERE; OUTER, 17, 20, 0,0,0, 30, 0,0,1"), 0);
+}
+
+TEST_F(SimulatedMachine, AMeasuredPlaneIsTheWorkPlaneOfWhatFollows) {
+  ASSERT_EQ(measure("FRONT = GEOM/PLANE; 0, 0, -Y, 0,0,0, 50,0,0, 50,0,50, 0,0,50"), 0);
+  ASSERT_EQ(measure("C = GEOM/CIRCLE; , INNER, 4, 10, 0, 10, 12"), 0);
+  EXPECT_NEAR(CurFeat.ijk[1], -1, 1e-9);
+  EXPECT_EQ(CurFeat.refplane, "FRONT");
 }
 
 }  // namespace
