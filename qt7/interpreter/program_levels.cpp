@@ -34,6 +34,7 @@ namespace {
 
 constexpr int kErrSubExit = -349;  // a subroutine ended with a text for its caller
 constexpr int kErrOpenAlready = -161, kErrNoFreeSlot = -162;
+constexpr int32_t kMoveStartCommand = 0x1000;  // of XdvName
 constexpr int kWrittenMode = 0x2;  // bit of a level's run mode: its program is being written
 constexpr int32_t kSubroutineCall = 9201, kAlignmentCall = 30001, kScanDiameter = 13208;
 constexpr int kScanCommand = 38, kOffSwitch = 250;
@@ -47,9 +48,14 @@ bool is_blank(std::string_view text) {
   return text.find_first_not_of(" \t") == std::string_view::npos;
 }
 
+// The start command was written into the calling program; it moves to the one that it starts, which
+// could not be compiled from its text without it.
 int N_9001(Co& co, int) {
   if (cv()->LearnMode != kLearnMode) return 0;
+  const int32_t option_word = XdvName;
+  XdvName |= kMoveStartCommand;
   const int error = LearnSubRTL(co, kLearnMode);
+  XdvName = option_word;
   return error ? error : RestoreAllBlocksRTL();
 }
 

@@ -15,6 +15,7 @@
 #include "qt7/foundation/switch_db.h"
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/upcalls.h"
+#include "qt7/geometry/tip_qualify.h"
 #include "qt7/interpreter/exec_pass.h"
 #include "qt7/interpreter/file_table.h"
 #include "qt7/interpreter/pass1.h"
@@ -319,6 +320,7 @@ int UseSysconfed() {
           kQualify, 40011,
           {length_in_units(27), length_in_units(28), length_in_units(29), length_in_units(30)}))
     return error;
+  if (const int error = tip_qualsetup(0)) return error;
   if (IntConf(kErrorRecovery) == 1) XdvRun |= 0x800;
   if (const int error = run_command(kSetup, 1205, {word(kMovementModes, 32), word(kDccSwitch, 33)}))
     return error;

@@ -1,5 +1,7 @@
 // Requests of the screens: lines are parsed, stored and run, programs compiled and continued.
 #include "tests/interpreter/requests.h"
+#include "qt7/interpreter/program_levels.h"
+#include "qt7/store/program_set.h"
 
 namespace qt7::test {
 namespace {
@@ -123,6 +125,60 @@ TEST_F(Requests, WarningsAndQuietEndsStopWithoutErrorHandling) {
     EXPECT_EQ(execute(), c.program) << c.handler;
     EXPECT_EQ(screen, c.screen) << c.handler;
   }
+}
+
+// What is learned between the start and the end becomes a program of its own, which can be called
+// and appended to.
+TEST_F(Requests, ASubroutineIsLearnedCalledAndAppendedTo) {
+  std::filesystem::create_directories(tree("/u/qt7/usr_data/sub"));
+  tree.write(kText, "! empty\n");
+  start(kLearnMode);
+  ASSERT_EQ(GuiInter(PREPROCBLK), 0);
+  ASSERT_EQ(line(87, "A = 1"), 0);
+  ASSERT_EQ(line(87, "TWICE = SUBROUTINE/START;"), 0);
+  EXPECT_EQ(SubLevel, 1);
+  ASSERT_EQ(line(87, "A = A * 2"), 0);
+  ASSERT_EQ(line(87, "SUBROUTINE/END;"), 0);
+  EXPECT_EQ(SubLevel, 0);
+  ASSERT_EQ(line(87, "B = 5"), 0);
+  EXPECT_THAT(tree.read("/u/qt7/usr_data/sub/TWICE"),
+              AllOf(HasSubstr("SUBROUTINE/START;\n"), HasSubstr("= A * 2\n")));
+
+  ASSERT_EQ(compile("A = 3\nEXEC/SUBROUTINE; TWICE\nFILE/WRITE; SCREEN, \"%d\", A\n"), 0);
+  ASSERT_EQ(execute(), 0);
+  EXPECT_EQ(screen, "6");
+
+  std::string shown;
+  upcalls().InsertNomCo = [&](const Co& co, std::string_view, int) {
+    shown += std::to_string(co.comm_opt_num) + ' ';
+  };
+  start(kLearnMode);
+  ASSERT_EQ(line(1, "EXEC/SUBROUTINE; TWICE"), 0);
+  ASSERT_EQ(OpenExistingSub(gm->co, false), 0);
+  EXPECT_EQ(shown, "9001 7099 ");
+  EXPECT_EQ(SubLevel, 1);
+  ASSERT_EQ(line(81, "A = A + 1"), 0);
+  ASSERT_EQ(line(87, "SUBROUTINE/END;"), 0);
+  screen.clear();
+  ASSERT_EQ(compile("A = 3\nEXEC/SUBROUTINE; TWICE\nFILE/WRITE; SCREEN, \"%d\", A\n"), 0);
+  ASSERT_EQ(execute(), 0);
+  EXPECT_EQ(screen, "7");
+}
+
+TEST_F(Requests, AFatalErrorSavesWhatIsBeingLearned) {
+  std::filesystem::create_directories(tree("/u/qt7/usr_data/sub"));
+  tree.write(kText, "! empty\n");
+  start(kLearnMode);
+  ASSERT_EQ(GuiInter(PREPROCBLK), 0);
+  ASSERT_EQ(line(87, "A = 1"), 0);
+  ASSERT_EQ(line(87, "SUB = SUBROUTINE/START;"), 0);
+  ASSERT_EQ(line(87, "B = 2"), 0);
+  EXPECT_EQ(RecoverFromFatalError(-128), 0);
+  EXPECT_EQ(SubLevel, 1);
+  EXPECT_EQ(RecoverFromFatalError(-139), 1);
+  EXPECT_EQ(SubLevel, 0);
+  EXPECT_THAT(tree.read("/u/qt7/usr_data/sub/SUB"), HasSubstr("SUBROUTINE/END;"));
+  EXPECT_THAT(tree.read(kText), HasSubstr("ENDOF/PROGRAM;"));
 }
 
 }  // namespace

@@ -10,7 +10,7 @@ set -euo pipefail
 build=$1 case=$2
 cd "$case"
 program=program.txt
-[ -f "$program" ] || program=../../../examples/programs/$(basename "$case").txt
+[ -f "$program" ] || program=../../../examples/$(basename "$case").txt
 QT7_ROOT=$(mktemp -d /tmp/qt7-program-XXXXXX)
 export QT7_ROOT
 trap 'rm -rf "$QT7_ROOT"' EXIT

@@ -1,0 +1,59 @@
+// A new program's first lines, and settings as commands.
+#include "qt7/interpreter/startup_settings.h"
+
+#include "qt7/foundation/config.h"
+#include "qt7/foundation/lang_texts.h"
+#include "tests/interpreter/requests.h"
+
+namespace qt7::test {
+namespace {
+
+std::string decoded(std::string_view line) {
+  std::string text;
+  return DecodeStartup(line, text) ? text : "skipped";
+}
+
+TEST_F(Requests, StartupLinesShowSettingsAndNames) {
+  start(kExecuteMode);
+  const std::string product = product_name();
+  EXPECT_EQ(decoded("! @P @!rest\n"), "! " + product + " \n");
+  EXPECT_EQ(decoded("@-@P\n"), std::string((80 - product.size()) / 2, ' ') + product + '\n');
+  EXPECT_EQ(decoded("@!only a note\n"), "skipped");
+  EXPECT_EQ(decoded("a@b @\r\n"), "a@b @\n");
+  EXPECT_EQ(decoded("! @D%Y\n").size(), 7u);
+  EXPECT_THAT(decoded("@v\n"), HasSubstr("VERSION/; 5.020\n"));
+  EXPECT_THAT(decoded("@u\n"), HasSubstr("UNITS/MM;"));
+  EXPECT_LE(decoded(std::string(500, 'x')).size(), 201u);
+}
+
+TEST_F(Requests, AMissingTextBeginsWithTheStartupFile) {
+  start(kLearnMode);
+  EXPECT_EQ(GuiInter(PREPROCBLK), -90);
+  std::string commands;
+  int64_t position = 0;
+  RewindCoRTL(position);
+  for (Co co; ReadCoRTL(co);) commands += std::to_string(co.comm_opt_num) + ' ';
+  EXPECT_EQ(commands, "20000 20000 20000 4001 1100 1102 1200 ");
+}
+
+TEST_F(Requests, LengthsOfSettingsFollowTheUnit) {
+  std::string settings = tree.read("/u/qt7/sys_data/files/sysconfed.bin");
+  const auto set = [&](int item, auto value) {
+    memcpy(&settings[item * 64], &value, sizeof value);
+  };
+  set(1, 1);
+  set(16, 25.4);
+  set(13, 50.0);
+  tree.write("/u/qt7/sys_data/files/sysconfed.bin", settings);
+  ASSERT_EQ(InitConfigure(), 0);
+  Co co;
+  ASSERT_TRUE(GetCurrentSettings(co, 1200));
+  EXPECT_EQ(co.ar[0].arg, "50");
+  EXPECT_EQ(co.ar[3].arg, "1");
+  ASSERT_TRUE(GetCurrentSettings(co, 50));
+  EXPECT_EQ(co.comm_opt_num, 1101);
+  EXPECT_FALSE(GetCurrentSettings(co, 7));
+}
+
+}  // namespace
+}  // namespace qt7::test
