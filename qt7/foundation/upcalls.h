@@ -202,6 +202,8 @@ struct Upcalls {
     return 0;
   };
 
+  // Runs a command of the statistics link; -258: the statistics package isn't there.
+  std::function<int(Co&)> statistics_command = [](Co&) { return -258; };
   std::function<bool()> SFileEnabled = [] { return false; };  // the statistics exchange file
   // Shows a reported feature on the execute screen.
   std::function<int(std::string_view feature, std::string_view text)> UpdatePPV =

@@ -48,6 +48,7 @@
 #include "qt7/interpreter/setting_commands.h"
 #include "qt7/interpreter/single_step.h"
 #include "qt7/interpreter/startup_settings.h"
+#include "qt7/interpreter/statistics_commands.h"
 #include "qt7/interpreter/tool_commands.h"
 #include "qt7/interpreter/trace_command.h"
 #include "qt7/interpreter/value_ext_numeric.h"
@@ -167,6 +168,7 @@ void connect_interpreter() {
   register_prompt_handlers();
   register_memory_handlers();
   register_nominal_handlers();
+  register_statistics_handlers();
   connect_scans();
   register_feature_handlers();
   register_feature_file_handlers();

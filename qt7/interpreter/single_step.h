@@ -18,10 +18,11 @@ enum StopClass : int32_t {
 
 struct SingleStep {
   int32_t on = 0;
-  int32_t delay_s = 0;         // shows each command for this long when nothing stops
-  int32_t arguments_mode = 0;  // set by the step screens; 2: the next moves and hits are learned too
-  int32_t stops = 0;           // StopClass; 0x20 to 0x100: bits 0 to 3 of the option's flags
-  Co insertion;                // prepared by the step screens for choice 7
+  int32_t delay_s = 0;  // shows each command for this long when nothing stops
+  int32_t arguments_mode =
+      0;              // set by the step screens; 2: the next moves and hits are learned too
+  int32_t stops = 0;  // StopClass; 0x20 to 0x100: bits 0 to 3 of the option's flags
+  Co insertion;       // prepared by the step screens for choice 7
 };
 extern SingleStep SSM;
 

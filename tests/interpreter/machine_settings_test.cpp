@@ -1,0 +1,86 @@
+// Settings of machine and run: what is kept, what the controller is told, and what it may refuse.
+#include "qt7/geometry/tip_vector_comp.h"
+#include "qt7/interpreter/setting_commands.h"
+#include "qt7/link/controller_request.h"
+#include "qt7/store/measuring_context.h"
+#include "tests/interpreter/requests.h"
+
+namespace qt7::test {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class MachineSettings : public Requests {
+ protected:
+  MachineSettings() {
+    EXPECT_EQ(compile("! nothing\n"), 0);
+    vtalk = {};
+    program_settings() = {};
+    XdvName = 0;
+    upcalls().fpxvaltalk = [this](int request) {
+      requests.push_back(request);
+      return request == refused ? -128 : 0;
+    };
+  }
+  int run(const std::string& text) {
+    requests.clear();
+    return line(15, text);
+  }
+
+  std::vector<int> requests;
+  int refused = 0;
+};
+
+TEST_F(MachineSettings, TheControllerIsAsked) {
+  EXPECT_EQ(run("SERVO/CONTROL; ON"), 0);
+  EXPECT_THAT(requests, testing::Contains(CCSERVOMODE));
+  EXPECT_EQ(vtalk.servomode, 1);
+
+  EXPECT_EQ(run("SERVO/FLY; ON"), 0);
+  EXPECT_EQ(program_settings().FlyMode, 0);  // it can't
+  upcalls().FlyCapable = [] { return true; };
+  EXPECT_EQ(run("SERVO/FLY; ON"), 0);
+  EXPECT_EQ(program_settings().FlyMode, 1);
+
+  EXPECT_EQ(run("SERVO/ECHO; \"ABC\""), 0);
+  EXPECT_EQ(program_settings().ServoEcho, "ABC");
+  EXPECT_EQ(run("SERVO/REINIT;"), -129);
+
+  refused = CCCHANGEPROBE;
+  EXPECT_LT(run("SETUP/PROBE; SP600"), 0);
+  EXPECT_EQ(vtalk.probetype, 0);
+}
+
+TEST_F(MachineSettings, MotionIsGivenInPartsOfWhatTheMachineCanDo) {
+  upcalls().GETservovalue = [](int parameter) { return parameter == 20 ? 500.0 : 40.0; };
+  cv()->inch = 1;
+  ASSERT_EQ(run("SETUP/MOTION; 50,, 10, 0.1"), 0);
+  EXPECT_EQ(vtalk.motion[0].speed, 20);
+  EXPECT_EQ(vtalk.motion[6].speed, 20);
+  EXPECT_EQ(vtalk.motion[1].speed, 0);
+  EXPECT_EQ(vtalk.motion[3].acceleration, 50);
+  EXPECT_DOUBLE_EQ(vtalk.prehit, 2.54);
+  const ControllerRequest before = vtalk;
+  EXPECT_LT(run("SETUP/MOTION; 20, 30, 101"), 0);
+  EXPECT_EQ(vtalk.motion[0].speed, before.motion[0].speed);
+}
+
+TEST_F(MachineSettings, SwitchesOfTheRun) {
+  EXPECT_EQ(run("SETUP/PREHIT; 0, 1, 0, 2"), 0);
+  EXPECT_EQ(OverridePrehit, 10);
+  EXPECT_EQ(run("SETUP/COMPENSATE; , ON, ON, OFF"), -90);  // no table has been measured
+  EXPECT_EQ(cv()->tip.comp, 1);
+  EXPECT_EQ(run("SETUP/COMPENSATE; , OFF, OFF, OFF"), 0);
+  EXPECT_EQ(cv()->tip.comp, 0);
+  EXPECT_EQ(VqualState, 0);
+
+  upcalls().ForceDccIn321 = [] { return true; };
+  EXPECT_EQ(run("SETUP/MEASUREMENT; MANUAL"), 0);
+  EXPECT_EQ(Misc.manordcc, 1);
+  cv()->LearnMode = kLearnMode;
+  EXPECT_EQ(run("SETUP/MEASUREMENT; MANUAL"), -1370);
+}
+
+}  // namespace
+}  // namespace qt7::test

@@ -1,0 +1,71 @@
+// Probes are fetched from the tool rack by the rack's own part program.
+#include "qt7/foundation/settings_file.h"
+#include "qt7/link/tool_rack.h"
+#include "qt7/store/program_set.h"
+#include "tests/interpreter/requests.h"
+
+namespace qt7::test {
+namespace {
+
+class ToolChange : public Requests {
+ protected:
+  static constexpr const char* kRacks = "/u/qt7/run_data/toolchange/";
+
+  ToolChange() {
+    constexpr const char* kSettings = "/u/qt7/sys_data/files/sysconfed.bin";
+    constexpr int kRackItem = 26;
+    std::string settings = tree.read(kSettings);
+    SysConfEntry two_racks;
+    two_racks.set(4);
+    settings.replace(kRackItem * sizeof two_racks, sizeof two_racks, two_racks.bytes,
+                     sizeof two_racks);
+    tree.write(kSettings, settings);
+    rack_file("TIL.ACR1", "tp2\r\nempty\r\nTP2\r\nTP200CART\r\n");
+    rack_file("TC_ACR1",
+              "TC_ACR1 = SUBROUTINE/START;\nFILE/WRITE; SCREEN, \"slot %d \", $2\nP = 7\n"
+              "SUBROUTINE/END;\n");
+  }
+  void rack_file(const std::string& name, const std::string& text) {
+    tree.write(kRacks + name, text);
+  }
+};
+
+TEST_F(ToolChange, TheRacksProgramRunsWithTheSlot) {
+  ASSERT_EQ(compile("LOOP/START; 2\nTOOL/CHANGE; TP2\nFILE/WRITE; SCREEN, \"%d;\", P\nLOOP/END;\n"
+                    "TOOL/CHANGE; NOTHERE\n"),
+            0);
+  EXPECT_EQ(ToolData.slot_of_tool, 2);
+  int asked = 0;
+  upcalls().OkayToDoDCC = [&](int check, const Co&, int, int) { return asked = check, 0; };
+  EXPECT_EQ(execute(), -206);
+  EXPECT_EQ(gm->co.ar[0].ArgError, -206);
+  EXPECT_EQ(screen, "slot 2 7;slot 2 7;");
+  EXPECT_EQ(asked, 141);
+  upcalls().OkayToDoDCC = [](int, const Co&, int, int) { return -197; };
+  EXPECT_EQ(execute(), -197);
+}
+
+TEST_F(ToolChange, AFaultInTheRacksProgramEndsOnlyThat) {
+  rack_file("TC_ACR1", "TC_ACR1 = SUBROUTINE/START;\nP = MISSING\nSUBROUTINE/END;\n");
+  ASSERT_EQ(compile("! first\nTOOL/CHANGE; TP2\nFILE/WRITE; SCREEN, \"on\"\n"), 0);
+  EXPECT_EQ(execute(), -29);
+  EXPECT_EQ(SubLevel, 0);
+  EXPECT_EQ(gm->co.Lineno, 2);
+  EXPECT_EQ(GuiInter(EXECSKIPDCC), 0);
+  EXPECT_EQ(screen, "on");
+}
+
+TEST_F(ToolChange, TheOtherRackNeedsItsHolder) {
+  ASSERT_EQ(compile("TOOL/SELECTRACK; SCR200\n"), 0);
+  rack_file("TIL.SCR200", "NONE\nSTYLUS1\n");
+  EXPECT_EQ(execute(), 0);
+  EXPECT_EQ(screen, "slot 3 ");
+  EXPECT_EQ(tree.read(std::string(kRacks) + "LastRackUsed"), "3");
+  EXPECT_EQ(ToolData.subprogram, "TC_SCR200");
+  EXPECT_EQ(FindToolMatch("STYLUS1"), 1);
+  EXPECT_EQ(execute(), 0);  // it is in use
+  EXPECT_EQ(screen, "slot 3 ");
+}
+
+}  // namespace
+}  // namespace qt7::test
