@@ -208,6 +208,17 @@ struct Upcalls {
   // Shows a reported feature on the execute screen.
   std::function<int(std::string_view feature, std::string_view text)> UpdatePPV =
       [](std::string_view, std::string_view text) { return upcalls().UpdateText(text), 0; };
+  // Text on a device of the file table, with its pages, as the interpreter writes it.
+  std::function<int(int lines, int device, int blank)> CheckNewPage = [](int, int, int) {
+    return 0;
+  };
+  std::function<int(std::string_view text, int line_count, int device)> WriteNLine =
+      [](std::string_view, int, int) { return 0; };
+  std::function<int(int device, int form_feed_mode, std::string_view text)> CheckFormFeed =
+      [](int, int, std::string_view) { return 0; };
+  // One reported value for the statistics: value, nominal, upper and lower tolerance.
+  std::function<int(std::string_view feature, char axis, const double values[4])> TS_axes =
+      [](std::string_view, char, const double*) { return 0; };
 
   // What the store needs of the interpreter: values of expressions and of names with extensions.
   std::function<int(std::string_view text, double& value)> expr = [](std::string_view, double&) {

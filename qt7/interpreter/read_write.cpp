@@ -319,6 +319,10 @@ int N_20009(Co& co, int) {  // TEXT/WRITE
 }  // namespace
 
 void register_read_write_handlers() {
+  Upcalls& calls = upcalls();
+  calls.CheckNewPage = CheckNewPage;
+  calls.WriteNLine = WriteNLine;
+  calls.CheckFormFeed = CheckFormFeed;
   static constexpr HandlerRow kRows[] = {{1301, N_1301},  {1302, N_1302},   {1303, N_1303},
                                          {1304, N_1304},  {10096, N_10096}, {10097, N_10097},
                                          {20009, N_20009}};

@@ -16,6 +16,7 @@ std::string draw_star(const AxisTable& results, const AxisTable& tolerance, int 
 std::string axis_star(const AxisTable& results, const AxisTable& tolerance, int axis, int width,
                       int decimals);
 
+bool shown_as_dms(int axis);  // by the operator's choice of angles
 double dms_to_degs(double ddd_mmss);
 std::string ReturnDMSstring(double ddd_mmss);  // 12.3045 is "  12.30.45"
 

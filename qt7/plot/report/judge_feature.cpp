@@ -1,0 +1,217 @@
+#include "qt7/plot/report/judge_feature.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "qt7/ipc/coordinate_frames.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/plot/report/report_axes.h"
+#include "qt7/plot/report/standard_plane.h"
+
+namespace qt7 {
+
+int DevSign = 0;
+
+namespace {
+
+constexpr double kPi = std::numbers::pi;
+constexpr int kErrNoNominalVector = -130;
+constexpr double kSmallestTruePosition = 1e-6;
+constexpr double kSmallestVector = 1e-8;
+constexpr int32_t kUntranslated = 0x400, kTwoFeatures = 0x4000, kOuter = 0x80;
+
+// By how much a deviation lies outside its limits; no number when it is none itself.
+double excess(double deviation, double upper, double lower) {
+  if (deviation > upper) return deviation - upper;
+  if (deviation < lower) return deviation - lower;
+  return deviation <= upper && deviation >= lower ? 0 : std::nan("");
+}
+
+double angle_of(double y, double x) {
+  const double angle = std::atan2(y, x);
+  return angle < 0 ? angle + 2 * kPi : angle;
+}
+
+struct Judge {
+  const FeatureRec& feature;
+  const AxisTable& tolerance;
+  Judgement& out;
+  double (&measured)[18] = out.results.values[0];
+  double (&deviation)[18] = out.results.values[1];
+  double (&out_tol)[18] = out.results.values[2];
+  const double (&nominal)[18] = tolerance.values[0];
+  const double (&upper)[18] = tolerance.values[1];
+  const double (&lower)[18] = tolerance.values[2];
+  bool polar = false;
+
+  void get_dev(int axis) {
+    double& dev = deviation[axis];
+    dev = measured[axis] - nominal[axis];
+    if (axis_unit(axis) == kAngle) {
+      if (dev < -kPi) dev += 2 * kPi;
+      if (dev > kPi) dev -= 2 * kPi;
+    }
+    out_tol[axis] = excess(dev, upper[axis], lower[axis]);
+  }
+
+  void take_position(const double (&position)[3]) {
+    std::copy(position, position + 3, measured + axis::X);
+    const int* plane = out.plane;
+    calc_coords(position[plane[0]], position[plane[1]], position[plane[2]], measured[axis::U],
+                measured[axis::V], measured[axis::L], measured[axis::M], measured[axis::N]);
+  }
+
+  void build_standard(std::string_view axes) {
+    std::copy(stdplXYZ, stdplXYZ + 3, out.plane);
+    const AlignRec& part = cv()->part_alignment;
+    double position[3];
+    a_mach2part(feature.xyz, !(feature.id & kUntranslated), part, position);
+    a_mach2part(feature.ijk, false, part, measured + axis::I);
+    take_position(position);
+    measured[axis::R] = feature.scn[0];
+    measured[axis::D] = feature.scn[1];
+    measured[axis::A] = feature.scn[2];
+    if (feature.id == kPlane) {
+      CalcPlaneDist(feature, measured[axis::D]);
+      measured[axis::R] = measured[axis::D];
+    }
+    measured[axis::F] = feature.form;
+    measured[axis::S] = feature.sdev;
+    for (int axis = 0; axis < axis::T; ++axis) get_dev(axis);
+    polar = axes.find_first_of("UV") != axes.npos;
+  }
+
+  void build_tol_featfeat() {
+    const int options =
+        feature.dmean > 0 ? static_cast<int>(std::min(feature.dmean + 0.5, 255.0)) : 0;
+    FeatureToFeature& pair = out.pair;
+    pair = {options & 0x3,         (options & 0x4) != 0,  (options & 0x8) != 0,
+            (options & 0x10) != 0, (options & 0x20) != 0, (options & 0x40) != 0,
+            (options & 0x80) != 0};
+    for (int i = 0; i < 3; ++i) out.plane[i] = (pair.normal + 1 + i) % 3;
+    const int a = out.plane[0], b = out.plane[1];
+
+    const AlignRec& part = cv()->part_alignment;
+    double first[3], second[3];
+    a_mach2part(feature.xyz, !(feature.id & kUntranslated), part, first);
+    a_mach2part(feature.ijk, true, part, second);
+    const auto off_nominal = [&](const double(&p)[3]) {
+      return std::hypot(p[a] - nominal[a], p[b] - nominal[b]);
+    };
+    const bool second_counts = pair.in_space && off_nominal(second) > off_nominal(first);
+    take_position(second_counts ? second : first);
+    measured[axis::D] = feature.scn[1];
+    measured[axis::R] = feature.scn[0];
+    measured[axis::F] = feature.scn[2];
+    deviation[axis::F] = std::hypot(first[a] - second[a], first[b] - second[b]);
+    for (const int axis : {a, b, +axis::U, +axis::V, +axis::R, +axis::D}) get_dev(axis);
+    polar = pair.polar;
+  }
+
+  // What the size has left of its tolerance towards the material limit: position may use it.
+  double calc_bonus(int axis, bool outer) const {
+    const double high = nominal[axis] + upper[axis], low = nominal[axis] + lower[axis];
+    const double size = measured[axis];
+    const double left = outer ? high - std::max(size, low) : std::min(size, high) - low;
+    return left > 0 && !std::isnan(size) ? left : 0;
+  }
+
+  void judge_position(double x, double y, double allowed) {
+    deviation[axis::T] = 2 * std::hypot(x, y);
+    out.direction = deviation[axis::T] > kSmallestTruePosition ? angle_of(y, x) : 0;
+    out_tol[axis::T] = excess(deviation[axis::T], allowed, 0);
+  }
+
+  void calc_tp(bool first_bonus, bool first_outer, bool second_bonus, bool second_outer) {
+    const int a = out.plane[0], b = out.plane[1];
+    double x = deviation[a], y = deviation[b];
+    if (polar) {
+      x = measured[a] - std::cos(nominal[axis::V]) * nominal[axis::U];
+      y = measured[b] - std::sin(nominal[axis::V]) * nominal[axis::U];
+    }
+    double bonus = 0;
+    if (first_bonus) bonus += calc_bonus(axis::D, first_outer);
+    if (second_bonus) bonus += calc_bonus(axis::R, second_outer);
+    out.results.bonus = bonus;
+    judge_position(x, y, nominal[axis::T] + bonus);
+  }
+
+  // The plus tolerances of the plane's axes are the full axes of the ellipse. One without length
+  // allows nothing off the other.
+  void calc_ellipse() {
+    const int a = out.plane[0], b = out.plane[1];
+    const double half_a = std::abs(upper[a]) / 2, half_b = std::abs(upper[b]) / 2;
+    const double x = deviation[a], y = deviation[b];
+    const double part_a = x == 0 ? 0 : x / half_a, part_b = y == 0 ? 0 : y / half_b;
+    const double distance = std::hypot(x, y);
+    const double zone =
+        distance == 0 ? std::max(half_a, half_b) : distance / std::hypot(part_a, part_b);
+    out.results.bonus = 2 * zone;
+    judge_position(x, y, 2 * zone);
+  }
+};
+
+}  // namespace
+
+Judgement build_tol_table(const FeatureRec& feature, const AxisTable& tolerance, int layout,
+                          std::string_view axes) {
+  Judgement result;
+  result.layout = feature.id & kTwoFeatures ? static_cast<int>(kFeatureToFeature) : layout;
+  Judge judge{feature, tolerance, result};
+  if (feature.id & kTwoFeatures)
+    judge.build_tol_featfeat();
+  else
+    judge.build_standard(axes);
+  double measured;
+  calc_vecttol(feature, tolerance, measured, judge.deviation[axis::P], judge.out_tol[axis::P]);
+  judge.measured[axis::P] = judge.deviation[axis::P];
+
+  const FeatureToFeature& pair = result.pair;
+  switch (result.layout) {
+    case kTruePositionMaterial:
+      judge.calc_tp(axes.find('D') != axes.npos, feature.id & kOuter, false, false);
+      break;
+    case kEllipse:
+      judge.calc_ellipse();
+      break;
+    case kFeatureToFeature:
+      judge.calc_tp(pair.first_bonus, pair.first_outer, pair.second_bonus, pair.second_outer);
+      break;
+    default:
+      judge.calc_tp(false, false, false, false);
+  }
+  return result;
+}
+
+int calc_vecttol(const FeatureRec& feature, const AxisTable& tolerance, double& measured,
+                 double& deviation, double& out_of_tolerance) {
+  measured = deviation = out_of_tolerance = 0;
+  if (!(feature.id & kSheetMetalFeature)) return kErrNoNominalVector;
+  const AlignRec& part = cv()->part_alignment;
+  double position[3], normal[3];
+  a_mach2part(feature.xyz, !(feature.id & kUntranslated), part, position);
+  a_mach2part(feature.ijk, false, part, normal);
+  double along = 0, off[3];
+  for (int i = 0; i < 3; ++i) off[i] = position[i] - tolerance.values[0][i];
+  const double length = std::hypot(off[0], off[1], off[2]);
+  if (length > kSmallestVector)
+    for (int i = 0; i < 3; ++i) along += off[i] * normal[i];
+  const bool negative = (DevSign == 0 && along > 0) || (DevSign == 1 && along < 0);
+  measured = deviation = negative ? -length : length;
+  out_of_tolerance = excess(deviation, tolerance.values[1][axis::P], tolerance.values[2][axis::P]);
+  return 0;
+}
+
+bool outside(double out_of_tolerance) { return out_of_tolerance != 0; }
+
+bool check_outtol(const AxisTable& results, int axis) {
+  if (outside(results.values[2][axis])) {
+    OutTol = kOutOfTolerance;
+    return true;
+  }
+  if (OutTol == kNotJudged) OutTol = kInTolerance;
+  return false;
+}
+
+}  // namespace qt7
