@@ -41,6 +41,7 @@
 #include "qt7/interpreter/program_levels.h"
 #include "qt7/interpreter/prompt_commands.h"
 #include "qt7/interpreter/read_write.h"
+#include "qt7/interpreter/report_commands.h"
 #include "qt7/interpreter/reserved_state.h"
 #include "qt7/interpreter/scan_commands.h"
 #include "qt7/interpreter/scan_files.h"
@@ -169,6 +170,7 @@ void connect_interpreter() {
   register_memory_handlers();
   register_nominal_handlers();
   register_statistics_handlers();
+  register_report_handlers();
   connect_scans();
   register_feature_handlers();
   register_feature_file_handlers();

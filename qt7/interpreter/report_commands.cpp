@@ -216,10 +216,11 @@ int report_feature(FeatureRec& feature, int number, const std::string& axes, boo
   std::string text;
   ReportTarget output{target, &text, files().FD[kStatisticsFile].PrtAxes, false};
   output.feeds_statistics = files().FD[kStatisticsFile].spool == target;
-  ReportSettings settings = device;
-  settings.PrtAxes = axes;
-  const int error = report(feature, settings, Tolerance, output, TolResults, UserTolResults);
-  device.NeedBanner = settings.NeedBanner;
+  // The device itself, because a new page may ask it for a headline.
+  const FixedText own_axes = device.PrtAxes;
+  device.PrtAxes = axes;
+  const int error = report(feature, device, Tolerance, output, TolResults, UserTolResults);
+  device.PrtAxes = own_axes;
   if (error) return error;
   if (const int unstored = keep_vector_deviation(feature, axes)) return unstored;
   if (number == kTextArea && (cv()->LearnMode & kExecuteMode) && !axes.empty())
