@@ -192,12 +192,10 @@ struct Upcalls {
 
   // The printers: request 10 prints a file and removes it, 33 prints a piece of text.
   std::function<int(int request, std::string_view text)> SendToPrinter = [](int, std::string_view) {
-    return 0;
+    return -113;
   };
   std::function<void()> ResetPrinterRedirection = [] {};
   std::function<bool(int printer)> HavePrinter = [](int) { return false; };
-  std::function<int(int printer, std::string_view paper, int feeds)> SetupPrinter =
-      [](int, std::string_view, int) { return 0; };
   std::function<int(int printer, bool program_ends, int count)> SendFormFeeds = [](int, bool, int) {
     return 0;
   };

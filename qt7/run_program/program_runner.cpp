@@ -23,6 +23,7 @@
 #include "qt7/measure/construct.h"
 #include "qt7/measure/feature_commands.h"
 #include "qt7/measure/probe_commands.h"
+#include "qt7/plot/print_requests.h"
 #include "qt7/plot/printer_commands.h"
 #include "qt7/store/command_records.h"
 #include "qt7/store/libraries.h"
@@ -166,8 +167,8 @@ void connect_output() {
   upcalls().UpdateText = [](std::string_view text) {
     std::fwrite(text.data(), 1, text.size(), stdout);
   };
-  upcalls().SendToPrinter = [](int request, std::string_view text) {
-    constexpr int kPrintAndRemove = 10, kPrintText = 33;
+  connect_printers();
+  use_print_service([](const char*, int32_t request, std::string_view text, int) {
     if (request == kPrintText) {
       std::fwrite(text.data(), 1, text.size(), stdout);
       return 0;
@@ -175,8 +176,8 @@ void connect_output() {
     std::string content;
     if (const int error = read_file(text, content)) return error;
     std::fwrite(content.data(), 1, content.size(), stdout);
-    return request == kPrintAndRemove ? remove_file(text) : 0;
-  };
+    return request == kPrintAndRemoveFile ? remove_file(text) : 0;
+  });
 }
 
 ProgramError run(std::vector<SourceText>& subroutines, SourceText& program) {

@@ -1,0 +1,154 @@
+#include "qt7/plot/printers/printer_files.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstdio>
+
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text_db.h"
+
+namespace qt7 {
+
+std::vector<PrinterCode> PrCmds;
+
+namespace {
+
+constexpr std::size_t kLongestLine = 98, kLongestText = 500, kLongestName = 9, kMostBytes = 59;
+constexpr std::size_t kMostCodes = 200;
+
+void complain(std::string_view caller, const char* about, std::string_view detail) {
+  std::printf("%.*s: %s%.*s\n", static_cast<int>(caller.size()), caller.data(), about,
+              static_cast<int>(detail.size()), detail.data());
+}
+
+std::string upper_case(std::string_view text) {
+  std::string result(text);
+  std::ranges::transform(result, result.begin(),
+                         [](unsigned char c) { return static_cast<char>(std::toupper(c)); });
+  return result;
+}
+
+// In character mode the bytes stand behind the blank after the count; else they are numbers.
+std::string code_bytes(std::string_view line, const std::vector<std::string_view>& words,
+                       bool characters) {
+  std::string bytes;
+  if (characters) {
+    const std::size_t after_count =
+        static_cast<std::size_t>(words[1].data() - line.data()) + words[1].size() + 1;
+    if (after_count < line.size()) bytes = line.substr(after_count);
+  } else {
+    for (std::size_t i = 2; i < words.size(); ++i) {
+      const auto value = parse_integer(words[i]);
+      if (!value) break;
+      bytes += static_cast<char>(*value);
+    }
+  }
+  return bytes;
+}
+
+}  // namespace
+
+std::optional<std::vector<std::string>> OPENDATAFILE(std::string_view caller,
+                                                     std::string_view name) {
+  std::string bytes;
+  const bool safe_name = !name.empty() && name.find('/') == name.npos;
+  if (!safe_name || (read_file("/u/qt7/usr_data/printers/" + std::string(name), bytes) &&
+                     read_file("/u/qt7/def_data/printers/" + std::string(name), bytes))) {
+    complain(caller, "Could not open file: ", name);
+    return {};
+  }
+  std::vector<std::string> lines;
+  for (const std::string_view line : split_lines(bytes))
+    if (!line.empty() && line[0] != '!') lines.emplace_back(line.substr(0, kLongestLine));
+  return lines;
+}
+
+bool ReadCodeFile(std::string_view caller, std::string_view name) {
+  PrCmds.clear();
+  const auto lines = OPENDATAFILE(caller, name);
+  if (!lines) return false;
+  bool characters = true;
+  for (const std::string& line : *lines) {
+    if (line.starts_with("?ASCII") || line.starts_with("?BINARY")) {
+      characters = line[1] == 'A';
+      continue;
+    }
+    const auto words = split_words(line);
+    if (words.empty()) continue;
+    const auto count = words.size() < 2 ? std::nullopt : parse_integer(words[1]);
+    const std::string bytes = count ? code_bytes(line, words, characters) : "";
+    if (bytes.empty() || *count < 0 ||
+        static_cast<std::size_t>(*count) > std::min(bytes.size(), kMostBytes)) {
+      complain(caller, "Unknown String\n", line);
+    } else if (words[0].size() > kLongestName) {
+      complain(caller, "Cmd too long (9 characters max)\n", line);
+    } else if (PrCmds.size() == kMostCodes) {
+      complain(caller, "Too many cmds. This cmd to EOF will be ignored:\n", line);
+      break;
+    } else if (*count > 0) {
+      PrCmds.push_back({std::string(words[0]), bytes.substr(0, static_cast<std::size_t>(*count))});
+    }
+  }
+  return true;
+}
+
+std::optional<std::string_view> find_printer_code(std::string_view name) {
+  const auto code = std::ranges::find(PrCmds, name, &PrinterCode::name);
+  if (code == PrCmds.end()) return {};
+  return code->bytes;
+}
+
+int MapCodes(std::string& text, std::size_t limit) {
+  const std::string_view source = std::string_view(text).substr(0, limit);
+  std::string mapped;
+  for (std::size_t i = 0; i < source.size();) {
+    const bool escape = source.substr(i).starts_with("\\!") && i + 2 < source.size() &&
+                        source[i + 2] >= '0' && source[i + 2] <= '9';
+    std::string_view piece = source.substr(i, 1);
+    if (escape) {
+      const std::string_view name =
+          source.substr(i + 2, 1 + static_cast<std::size_t>(source[i + 2] - '0'));
+      piece = find_printer_code(name).value_or("");
+      i += 2 + name.size();
+    } else {
+      ++i;
+    }
+    if (mapped.size() + piece.size() > kLongestText) break;  // no half sequences
+    mapped += piece;
+  }
+  text = std::move(mapped);
+  return static_cast<int>(text.size());
+}
+
+bool find_paper(std::string_view caller, std::string_view paper, PaperSize& size) {
+  constexpr double kMillimetresPerInch = 25.4;
+  size = {};
+  const auto lines = OPENDATAFILE(caller, "PAPER");
+  if (!lines) return false;
+  for (const std::string& line : *lines) {
+    const auto words = split_words(line);
+    if (words.size() < 4 || upper_case(words[0]) != paper) continue;
+    const auto width = parse_number(words[2]), height = parse_number(words[3]);
+    if (!width || !height) continue;
+    const std::string unit = upper_case(words[1]);
+    if (unit != "MM" && unit != "IN")
+      complain(caller, "Unknown units for PAPER width & height: ", unit);
+    const double scale = unit == "MM" ? kMillimetresPerInch : 1;
+    size.width = *width / scale;
+    size.height = *height / scale;
+    return true;
+  }
+  complain(caller, "Could not find paper size: ", paper);
+  return false;
+}
+
+void take_margins(std::string_view paper, PaperSize& size) {
+  const auto margins =
+      find_printer_code(std::to_string(paper.size() + 2).append(paper).append("UN"));
+  if (!margins || margins->size() != 2) return;
+  size.unprintable_width = static_cast<unsigned char>((*margins)[0]) / 100.0;
+  size.unprintable_height = static_cast<unsigned char>((*margins)[1]) / 100.0;
+}
+
+}  // namespace qt7
