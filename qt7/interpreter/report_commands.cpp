@@ -96,6 +96,16 @@ int take_format(Co& co, int slot, Format& format) {
   return 0;
 }
 
+// Values under the headline of another format would be misread.
+void use_format(Device& device, int32_t mode, const Format& format) {
+  const bool changed =
+      mode != device.TolMode || format.number != device.TolFormat || format.file != device.UserFmt;
+  if (changed && device.BannerMode == kBannerWhenChanged) device.NeedBanner = true;
+  device.TolMode = mode;
+  device.TolFormat = format.number;
+  device.UserFmt = format.file;
+}
+
 // The device whose settings a command changes; a new name may take a free entry.
 int device_to_set(Co& co, int slot) {
   if (!was_given(co, slot)) return files().LastWriteFD;
@@ -119,12 +129,7 @@ int N_2002(Co& co, int) {  // format and tolerance mode
   Format format{device.TolFormat, device.UserFmt};
   if (const int error = take_format(co, 0, format)) return error;
   const int32_t mode = was_given(co, 1) ? co.ar[1].u.i : device.TolMode;
-  const bool changed =
-      mode != device.TolMode || format.number != device.TolFormat || format.file != device.UserFmt;
-  if (changed && device.BannerMode == kBannerWhenChanged) device.NeedBanner = true;
-  device.TolMode = mode;
-  device.TolFormat = format.number;
-  device.UserFmt = format.file;
+  use_format(device, mode, format);
   settings_changed(co, kDeviceSlot, number, kResetTolerance);
   return 0;
 }
@@ -280,13 +285,6 @@ int N_2008(Co& co, int) {  // REPORT/GLOBAL
 
   const bool axes = was_given(co, kAxesSlot), for_statistics = was_given(co, kStatisticsSlot),
              new_format = was_given(co, kFormatSlot), new_mode = was_given(co, kModeSlot);
-  const auto set_format = [&](auto& settings) {
-    if (new_format) {
-      settings.TolFormat = format.number;
-      settings.UserFmt = format.file;
-    }
-    if (new_mode) settings.TolMode = co.ar[kModeSlot].u.i;
-  };
   for (const int number : devices) {
     Device& device = files().FD[number];
     if (number == kStatisticsFile && for_statistics) {
@@ -295,12 +293,17 @@ int N_2008(Co& co, int) {  // REPORT/GLOBAL
       continue;
     }
     if (number != kStatisticsFile && axes) device.PrtAxes = co.ar[kAxesSlot].arg.view();
-    set_format(device);
+    use_format(device, new_mode ? co.ar[kModeSlot].u.i : device.TolMode,
+               new_format ? format : Format{device.TolFormat, device.UserFmt});
   }
   ReportDefaults& defaults = files().FDglobal;
   if (axes) defaults.PrtAxes = co.ar[kAxesSlot].arg.view();
   if (for_statistics) defaults.StatAxes = co.ar[kStatisticsSlot].arg.view();
-  set_format(defaults);
+  if (new_format) {
+    defaults.TolFormat = format.number;
+    defaults.UserFmt = format.file;
+  }
+  if (new_mode) defaults.TolMode = co.ar[kModeSlot].u.i;
   return 0;
 }
 
