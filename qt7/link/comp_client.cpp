@@ -108,6 +108,8 @@ int GetAttachedCompData(int wait_ms) {
   return 0;
 }
 
+bool has_compensation() { return static_cast<bool>(client.queue); }
+
 int loadcomp() { return ask_for_table(kDefaults); }
 int reloadcomp() { return ask_for_table(kReloadTable); }
 

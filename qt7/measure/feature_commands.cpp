@@ -6,12 +6,19 @@
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/dispatch_table.h"
 #include "qt7/interpreter/life_cycle.h"
+#include "qt7/measure/align_commands.h"
+#include "qt7/measure/construct.h"
 #include "qt7/measure/datum_point.h"
 #include "qt7/measure/feature_done.h"
 #include "qt7/measure/feature_start.h"
+#include "qt7/measure/generate.h"
 #include "qt7/measure/machine.h"
 #include "qt7/measure/machine_state.h"
+#include "qt7/measure/manual_hits.h"
+#include "qt7/measure/probe_commands.h"
 #include "qt7/measure/qualification.h"
+#include "qt7/measure/recall.h"
+#include "qt7/measure/temperature.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/set_points.h"
 
@@ -102,6 +109,13 @@ int begin_program() {
 
 void connect_measuring() {
   register_measuring_handlers();
+  register_construction_handlers();
+  register_generating_handlers();
+  register_alignment_handlers();
+  register_manual_handlers();
+  register_recall_handlers();
+  register_probe_handlers();
+  register_temperature_handlers();
   connect_machine_state();
   connect_datum_points();
   add_life_cycle_step(LifeCycle::kProgramStarts, begin_program);

@@ -1,15 +1,218 @@
 #include "qt7/measure/manual_hits.h"
 
-#include "qt7/foundation/upcalls.h"
+#include <algorithm>
+#include <cmath>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/geometry/distance.h"
+#include "qt7/geometry/feature_fits.h"
+#include "qt7/geometry/projection.h"
+#include "qt7/geometry/vector_matrix.h"
+#include "qt7/interpreter/argument_values.h"
+#include "qt7/interpreter/count_commands.h"
+#include "qt7/interpreter/dispatch_table.h"
+#include "qt7/interpreter/request.h"
 #include "qt7/interpreter/scan_commands.h"
+#include "qt7/interpreter/scan_files.h"
+#include "qt7/interpreter/trace_command.h"
+#include "qt7/ipc/coordinate_frames.h"
+#include "qt7/measure/command_table.h"
+#include "qt7/measure/machine.h"
+#include "qt7/measure/machine_state.h"
+#include "qt7/measure/point_pattern.h"
+#include "qt7/store/argument_units.h"
+#include "qt7/store/feature_db.h"
 #include "qt7/store/set_points.h"
 
 namespace qt7 {
+namespace {
+
+constexpr int kErrFirstDirection = -379;
+constexpr int kHitQuestion = 142;
+constexpr int32_t kMachinePosition = 25;  // kind of a position that was read
+
+// Which distances the way from the probe to the point replaces.
+enum PrehitOverride : int {
+  kShorterApproach = 0x1,
+  kLongerApproach = 0x2,
+  kShorterRetract = 0x4,
+  kLongerRetract = 0x8
+};
+
+Vec3 MeasureVector;  // probing direction of the feature's first hit, machine coordinates
+
+bool is_given(const Co& co, int slot) {
+  return slot < co.num_args_act && co.ar[slot].ArgError == kOk;
+}
+
+// Nominal points count for a probe of whole millimetres; that probe's centre becomes ours.
+Vec3 SurfaceToCenter(const Co& co, const Vec3& point, const Vec3& direction) {
+  const bool given = is_given(co, 6);
+  if (!given && !IsSCANNominalActive()) return point;
+  double diameter = vtalk.prbdia;
+  if (given) diameter = co.ar[6].u.d * (cv()->inch ? 25.4 : 1);
+  const double excess = cv()->tip.data.prbdia - std::trunc(diameter);
+  return std::fabs(excess) < 0.001 ? point : point - excess / 2 * direction;
+}
+
+int read_position(Vec3& position) {
+  const int error = request(CCREADCOUNTER);
+  position = vtalk.xyz;
+  return error;
+}
+
+bool read_direction(const Co& co, Vec3& direction) {
+  if (!is_given(co, 3) || GetNewUnits(co, 3, kNoUnit, direction.v) || normalise(direction))
+    return false;
+  a_part2mach(direction.v, false, cv()->part_alignment, direction.v);
+  return true;
+}
+
+// From a point before the surface, unless the probe is near enough already.
+int approach(const Vec3& point, const Vec3& direction) {
+  if (OverridePrehit) {
+    Vec3 position;
+    if (const int error = read_position(position)) return error;
+    const double way = dist_3d(position.v, point.v);
+    const auto replaces = [way](double distance, int shorter, int longer) {
+      return (way <= distance && (OverridePrehit & shorter)) ||
+             (way >= distance && (OverridePrehit & longer));
+    };
+    const bool in_place = replaces(vtalk.prehit, kShorterApproach, kLongerApproach);
+    if (in_place) vtalk.prehit = way;
+    if (replaces(vtalk.retract, kShorterRetract, kLongerRetract)) vtalk.retract = way;
+    if (in_place) return kOk;
+  }
+  (point - vtalk.prehit * direction).copy_to(vtalk.xyz);
+  return request(CCFIRSTPREHIT);
+}
+
+// Features whose later hits may leave out the direction of the first.
+bool keeps_direction(int32_t creator) {
+  return creator == kLineCommand || creator == kPlaneCommand || creator == kLine3dCommand;
+}
+
+int find_direction(Co& co, const Vec3& point, Vec3& direction) {
+  if (keeps_direction(CurFeat.comm_opt_num) && is_given(co, 6) && !without_controller()) {
+    if (MeasurePtsTaken == 1) {
+      for (int i = 3; i < 6; ++i) co.ar[i].ArgError = kErrFirstDirection;
+      MeasurePtsTaken = 0;
+      return kErrArgumentsNeeded;
+    }
+    direction = MeasureVector;
+    return kOk;
+  }
+  Vec3 position;
+  if (const int error = read_position(position)) return error;
+  direction = point;
+  return line_2points(position.v, direction.v);
+}
+
+int hit_under_control(Co& co) {
+  if (const int error = WriteNSetPoint(1)) return error;
+  if (const int error = Check2StartScanCommand(co)) return error;
+  if (const int answer = upcalls().OkayToDoDCC(kHitQuestion, co, 0, 0)) return answer;
+  const KeepMoveSettings settings;
+
+  Vec3 point, direction;
+  if (const int error = GetNewUnits(co, 0, kLength, point.v)) return error;
+  a_part2mach(point.v, true, cv()->part_alignment, point.v);
+  if (read_direction(co, direction)) {
+    if (MeasurePtsTaken == 1) MeasureVector = direction;
+    point = SurfaceToCenter(co, point, direction);
+    direction.copy_to(vtalk.ijk);
+    if (const int error = approach(point, direction)) return error;
+  } else {
+    if (const int error = find_direction(co, point, direction)) return error;
+    point = SurfaceToCenter(co, point, direction);
+    direction.copy_to(vtalk.ijk);
+  }
+  point.copy_to(vtalk.xyz);
+  vtalk.retmode = 1;
+  if (const int error = request(CCMEASMOVE)) return error;
+  ++PointsRequested;
+  return kOk;
+}
+
+// The operator takes these hits and those of the commands that follow.
+int hits_by_hand(const Co& co, int hits) {
+  const int further = CountCommands(36002, true);
+  return further < 0 ? further : DoMANUALs(co, hits + further);
+}
+
+int N_36001(Co& co, int) {
+  PrintCo(co);
+  const int hits = co.ar[0].u.i;
+  return DoAManualCmd() ? hits_by_hand(co, hits) : DoMANUALs(co, hits);
+}
+
+int N_36002(Co& co, int) {
+  PrintCo(co);
+  return take_hit(co);
+}
+
+int N_36003(Co& co, int) {
+  PrintCo(co);
+  // The command may stand among the hits of another feature.
+  struct KeepFeature {
+    const FeatureRec feature = CurFeat;
+    const FixedText<25> label = CurLabel;
+    const int32_t minimum_hits = Misc.minpts;
+    const int taken = MeasurePtsTaken;
+    ~KeepFeature() {
+      CurFeat = feature;
+      CurLabel = label;
+      Misc.minpts = minimum_hits;
+      MeasurePtsTaken = taken;
+    }
+  } const keep;
+  if (const int error = StartCurFeat(co, false, 0)) return error;
+  Vec3 point, direction;
+  int compensated = 0;
+  if (const int error = GetNewUnits(co, 0, kLength, point.v)) return error;
+  if (const int error = GetNewUnits(co, 3, kNoUnit, direction.v)) return error;
+  if (const int error = GetIntNull(co, 6, 1, compensated)) return error;
+  if (const int error = normalise(direction)) return error;
+  a_part2mach(point.v, true, cv()->part_alignment, CurFeat.xyz);
+  a_part2mach(direction.v, false, cv()->part_alignment, CurFeat.ijk);
+  SetProbeCompInfo(CurFeat, cv()->tip.data.rbyteoffset, 0, compensated != 0, cv()->table_angle);
+  CurFeat.id = kPoint;
+  return UpdateFeatureFile(CurFeat);
+}
+
+int N_36012(Co& co, int) {
+  PrintCo(co);
+  int delay = 0;
+  if (const int error = GetIntNull(co, 0, 0, delay)) return error;
+  if (const int error = StartCurFeat(co, false, 0)) return error;
+  vtalk.delay = delay;
+  if (const int error = request(CCRDCNTRDELAY)) return error;
+  std::copy_n(vtalk.xyz, 3, CurFeat.xyz);
+  // Reports take the first two values of this kind for lengths.
+  for (int i = 0; i < 2; ++i) CurFeat.scn[i] = vtalk.AB[i] * (cv()->inch ? 25.4 : 1);
+  CurFeat.scn[2] = cv()->table_angle * CCDEGTORAD;
+  CurFeat.id = kMachinePosition;
+  return UpdateFeatureFile(CurFeat);
+}
+
+}  // namespace
 
 int DoMANUALs(const Co& co, int hits) {
   if (const int error = WriteNSetPoint(hits)) return error;
   if (const int error = Check2StartScanCommand(co)) return error;
   return upcalls().UpdateManual(hits);
+}
+
+int take_hit(Co& co) {
+  ++MeasurePtsTaken;
+  const bool scan_runs = IsSCANNominalActive() && !(GuiInterFlag & kUseController);
+  return DoAManualCmd() && !scan_runs ? hits_by_hand(co, 1) : hit_under_control(co);
+}
+
+void register_manual_handlers() {
+  static constexpr HandlerRow kRows[] = {
+      {36001, N_36001}, {36002, N_36002}, {36003, N_36003}, {36012, N_36012}};
+  add_handlers(kRows);
 }
 
 }  // namespace qt7

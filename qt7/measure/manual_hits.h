@@ -8,4 +8,10 @@ namespace qt7 {
 // The operator takes as many hits for the command.
 [[nodiscard]] int DoMANUALs(const Co& co, int hits);
 
+// MEASURE: 0 to 2 the point, 3 to 5 the probing direction, 6 the probe diameter that the point is
+// given for; 0: a point of the surface.
+[[nodiscard]] int take_hit(Co& co);
+
+void register_manual_handlers();
+
 }  // namespace qt7

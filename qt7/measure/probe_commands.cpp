@@ -16,10 +16,12 @@
 #include "qt7/interpreter/dispatch_table.h"
 #include "qt7/interpreter/expression.h"
 #include "qt7/interpreter/file_table.h"
+#include "qt7/interpreter/scan_files.h"
 #include "qt7/interpreter/tip_summary.h"
 #include "qt7/interpreter/trace_command.h"
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/measure/datum_point.h"
 #include "qt7/measure/machine.h"
 #include "qt7/store/argument_units.h"
 #include "qt7/store/feature_db.h"
@@ -45,7 +47,8 @@ int set_status(Co& co, int slot, int status) {
 
 int N_40002(Co& co, int) {
   PrintCo(co);
-  return tip_read(kTempTip, co.ar[0].arg, 0, true);
+  if (const int error = tip_read(kTempTip, co.ar[0].arg, 0, true)) return error;
+  return IsSCANNominalActive() ? CheckMDP(co.comm_opt_num, true, kForCommand) : kOk;
 }
 
 int N_40003(Co& co, int) {

@@ -19,10 +19,7 @@
 #include "qt7/interpreter/life_cycle.h"
 #include "qt7/interpreter/request.h"
 #include "qt7/ipc/status_segment.h"
-#include "qt7/measure/align_commands.h"
-#include "qt7/measure/construct.h"
 #include "qt7/measure/feature_commands.h"
-#include "qt7/measure/probe_commands.h"
 #include "qt7/plot/print_requests.h"
 #include "qt7/plot/printer_commands.h"
 #include "qt7/store/command_records.h"
@@ -208,9 +205,6 @@ ProgramError run_program(const std::string& text_path,
   XdvName |= 0x2;  // without a controller
   connect_interpreter();
   connect_measuring();
-  register_probe_handlers();
-  register_construction_handlers();
-  register_alignment_handlers();
   register_printer_handlers();
   connect_output();
   connect_input();

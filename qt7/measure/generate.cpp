@@ -1,0 +1,291 @@
+#include "qt7/measure/generate.h"
+
+#include <cmath>
+#include <string>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/geometry/feature_frame.h"
+#include "qt7/geometry/projection.h"
+#include "qt7/geometry/vector_matrix.h"
+#include "qt7/interpreter/append_buffer.h"
+#include "qt7/interpreter/argument_values.h"
+#include "qt7/interpreter/dispatch_table.h"
+#include "qt7/interpreter/generated_commands.h"
+#include "qt7/interpreter/trace_command.h"
+#include "qt7/ipc/coordinate_frames.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/measure/command_table.h"
+#include "qt7/measure/machine_state.h"
+#include "qt7/measure/manual_hits.h"
+#include "qt7/store/argument_units.h"
+#include "qt7/store/feature_db.h"
+#include "qt7/store/program_number.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kErrNotGenerated = -377, kErrNoWorkPlane = -378;
+constexpr int kErrBelowRange = -76, kErrAboveRange = -77;
+constexpr int kPlaneKind = 14;
+
+// Lengths of the patterns, in the operator's unit like all values here.
+constexpr double kPlaneRadius = 100, kLevelDistance = 10;
+
+enum CommandNumber : int { kManualWord = 22, kMeasureWord = 23, kMoveWord = 26 };
+constexpr int32_t kManualHits = 36001, kMeasureHit = 36002, kMoveProbe = 36201;
+
+enum TextSwitch : int { kLeftOut = 0, kValues = 1 };  // others: a surface point without values
+
+enum Probing : int { kOutward = 0, kInward = 1, kAlongAxis = 2, kAgainstAxis = 3 };
+
+// The commands that a learned one is followed by.
+class GeneratedCommands {
+ public:
+  GeneratedCommands() : error_(OpenAppendBuffer("GEN")) {}
+  ~GeneratedCommands() { (void)CloseAppendBuffer(); }
+  GeneratedCommands(const GeneratedCommands&) = delete;
+  GeneratedCommands& operator=(const GeneratedCommands&) = delete;
+  int error() const { return error_; }
+
+ private:
+  int error_;
+};
+
+int read_values(const Co& co, int first, Vec3& values) {
+  return GetNewUnits(co, first, kNoUnit, values.v);
+}
+
+// The command's own way of writing its hits.
+struct Writing {
+  const Co& co;
+  int moves_slot;
+  int point = kLeftOut, vector = kLeftOut;
+};
+
+Co hit_command(int point_switch) {
+  Co hit;
+  InitQT7Co(hit, kMeasureWord, kMeasureHit, point_switch ? 7 : 6);
+  if (point_switch) hit.ar[6].arg = "0";  // a point of the surface
+  return hit;
+}
+
+int write_number(CoArg& argument, double value) {
+  std::string text;
+  const int error = StripTrail0s(text, -1, value, 26);
+  argument.arg = text;
+  argument.u.d = value;
+  return error;
+}
+
+int write_commands(const Writing& writing, const Co& hit) {
+  if (WriteManual()) {
+    Co manual;
+    InitQT7Co(manual, kManualWord, kManualHits, 1);
+    manual.ar[0].arg = "1";
+    manual.ar[0].u.i = 1;
+    return WriteAppendBuffer("GenMANUAL", manual);
+  }
+  int moves = 0;
+  if (const int error = GetIntNull(writing.co, writing.moves_slot, 0, moves)) return error;
+  Co move;
+  InitQT7Co(move, kMoveWord, kMoveProbe, 0);
+  while (moves-- > 0)
+    if (const int error = WriteAppendBuffer("GenMOVE_TO", move)) return error;
+  return WriteAppendBuffer("GenMEASURE", hit);
+}
+
+int measure(const Vec3& point, const Vec3& vector) {
+  Co hit;
+  InitQT7Co(hit, kMeasureWord, kMeasureHit, 7);
+  for (int i = 0; i < 3; ++i) {
+    hit.ar[i].u.d = point[i];
+    hit.ar[i + 3].u.d = vector[i];
+  }
+  return take_hit(hit);
+}
+
+int generate(const Writing& writing, const Vec3& point, const Vec3& vector) {
+  Co hit = hit_command(writing.point);
+  for (int i = 0; i < 3; ++i) {
+    if (writing.point == kValues)
+      if (const int error = write_number(hit.ar[i], point[i])) return error;
+    if (writing.vector == kValues)
+      if (const int error = write_number(hit.ar[i + 3], vector[i])) return error;
+  }
+  if (const int error = write_commands(writing, hit)) return error;
+  return measure(point, vector);
+}
+
+int N_36101(Co& co, int) {
+  PrintCo(co);
+  const GeneratedCommands generated;
+  if (generated.error()) return generated.error();
+  Vec3 vector;
+  bool has_vector = false;
+  switch (co.ar[0].u.i) {
+    case kPointCommand:
+      has_vector = read_values(co, 4, vector) == kOk && normalise(vector) == kOk;
+      break;
+    case kLocatedCommand:
+    case kSphereLocationCommand:
+      break;
+    default:
+      return co.ar[0].ArgError = kErrNotGenerated;
+  }
+  Vec3 point;
+  if (const int error = read_values(co, 1, point)) return error;
+  Writing writing{co, 7};
+  if (const int error = GetIntNull(co, 8, kLeftOut, writing.point)) return error;
+  if (const int error = GetIntNull(co, 9, kLeftOut, writing.vector)) return error;
+  Co hit = hit_command(writing.point);
+  for (int i = 0; i < 6; ++i) {
+    const bool written = i < 3 ? writing.point == kValues : writing.vector == kValues && has_vector;
+    if (!written) continue;
+    hit.ar[i].arg = co.ar[i + 1].arg;
+    hit.ar[i].u = co.ar[i + 1].u;
+  }
+  if (const int error = write_commands(writing, hit)) return error;
+  return measure(point, has_vector ? vector : Vec3(0, 0, 1));
+}
+
+int N_36102(Co& co, int) {
+  PrintCo(co);
+  const GeneratedCommands generated;
+  if (generated.error()) return generated.error();
+  Vec3 first, last;
+  if (const int error = read_values(co, 1, first)) return error;
+  if (const int error = read_values(co, 4, last)) return error;
+  const int count = co.ar[7].u.i;
+  Writing writing{co, 8};
+  if (const int error = GetIntNull(co, 9, kLeftOut, writing.point)) return error;
+  const Vec3 step = count > 1 ? 1.0 / (count - 1) * (last - first) : Vec3();
+  for (int i = 0; i < count; ++i)
+    if (const int error = generate(writing, first + i * step, {0, 0, 1})) return error;
+  return kOk;
+}
+
+struct Level {
+  Vec3 centre, axis;
+  int count;
+  double radius;
+  int probing;     // Probing
+  Vec3 reference;  // outward and inward count from here
+};
+
+int probing_vector(const Level& level, const Vec3& point, Vec3& vector) {
+  switch (level.probing) {
+    case kOutward:
+      vector = point;
+      return line_2points(level.reference.v, vector.v);
+    case kInward:
+      vector = level.reference;
+      return line_2points(point.v, vector.v);
+    default:
+      vector = level.probing == kAlongAxis ? level.axis : -level.axis;
+      return kOk;
+  }
+}
+
+int generate_level(const Writing& writing, const Level& level) {
+  featalign.state = 1;
+  level.centre.copy_to(featalign.origin);
+  if (const int error = build_rotmat(level.axis.v)) return error;
+  const AlignRec frame = featalign;  // taking the hits may lay out patterns of its own
+  for (int i = 0; i < level.count; ++i) {
+    const double angle = D_2PI * i / level.count;
+    Vec3 point(level.radius * std::cos(angle), level.radius * std::sin(angle), 0), vector;
+    a_part2mach(point.v, true, frame, point.v);
+    if (const int error = probing_vector(level, point, vector)) return error;
+    if (const int error = generate(writing, point, vector)) return error;
+  }
+  return kOk;
+}
+
+int N_36103(Co& co, int) {
+  PrintCo(co);
+  const GeneratedCommands generated;
+  if (generated.error()) return generated.error();
+  Vec3 centre, normal;
+  if (const int error = read_values(co, 1, centre)) return error;
+  if (const int error = read_values(co, 4, normal)) return error;
+  if (normalise(normal)) return kErrDegenerate;
+  Writing writing{co, 8};
+  if (const int error = GetIntNull(co, 9, kLeftOut, writing.vector)) return error;
+  return generate_level(writing,
+                        {centre, normal, co.ar[7].u.i, kPlaneRadius, kAgainstAxis, centre});
+}
+
+// Normal of the plane that the measure screen shows, in part coordinates.
+int work_plane_normal(Vec3& normal) {
+  const auto& on_screen = upcalls().PlaneFromUIMeasScreen;
+  const std::string name = on_screen ? on_screen() : Misc.refpl.name.str();
+  if (name.empty()) return kErrNoWorkPlane;
+  FeatureRec plane;
+  if (const int error = GetFeatData(name, 1, kPlaneKind, plane)) return error;
+  a_mach2part(plane.ijk, false, cv()->part_alignment, normal.v);
+  return kOk;
+}
+
+int read_size(Co& co, int slot, UnitKind unit, double& size) {
+  int error = GetNewUnits(co, slot, unit, {&size, 1});
+  if (error == kErrArgumentEmpty) error = kErrAutoArgumentEmpty;
+  if (error) co.ar[slot].ArgError = static_cast<int16_t>(error);
+  return error;
+}
+
+int N_36104(Co& co, int) {
+  PrintCo(co);
+  const GeneratedCommands generated;
+  if (generated.error()) return generated.error();
+  Vec3 centre, axis;
+  if (const int error = read_values(co, 1, centre)) return error;
+  const int kind = co.ar[0].u.i, probing = co.ar[9].u.i, count = co.ar[10].u.i;
+  if (probing < kOutward || probing > kAgainstAxis)
+    return co.ar[9].ArgError = probing < kOutward ? kErrBelowRange : kErrAboveRange;
+
+  const bool sphere = kind == kSphereCommand || kind == kNewTipCommand || kind == kOnlyTipCommand;
+  const bool cone = kind == kConeCommand, circle = kind == kCircleCommand;
+  if (!sphere && !cone && !circle && kind != kCylinderCommand)
+    return co.ar[0].ArgError = kErrNotGenerated;
+  double size;
+  if (const int error = cone ? read_size(co, 8, kAngle, size) : read_size(co, 7, kNoUnit, size))
+    return error;
+  if (circle) {
+    if (const int error = work_plane_normal(axis)) return error;
+  } else if (!sphere) {
+    if (const int error = read_values(co, 4, axis)) return error;
+    if (normalise(axis)) return kErrDegenerate;
+  }
+
+  const Writing writing{co, 11};
+  if (circle) return generate_level(writing, {centre, axis, count, size / 2, probing, centre});
+  const int first_count = sphere && count == 4 ? 3 : count / 2;
+  for (int i = 0; i < 2; ++i) {
+    Level level{centre, axis, i ? count - first_count : first_count, size / 2, probing, centre};
+    if (sphere) {
+      constexpr double kDiagonal = 0.577350269;
+      level.axis = i ? Vec3(kDiagonal, kDiagonal, kDiagonal) : Vec3(0, 0, 1);
+    } else if (cone) {
+      // The surface normals of a level meet on the axis.
+      const double depth = (i + 1) * kLevelDistance, slope = std::tan(size / 2);
+      level.centre = centre - depth * axis;
+      level.radius = depth * slope;
+      level.reference = level.centre - depth * slope * slope * axis;
+    } else {
+      level.centre = level.reference = centre + (i ? kLevelDistance : -kLevelDistance) * axis;
+    }
+    if (const int error = generate_level(writing, level)) return error;
+  }
+  return kOk;
+}
+
+}  // namespace
+
+void register_generating_handlers() {
+  static constexpr HandlerRow kRows[] = {
+      {36101, N_36101}, {36102, N_36102}, {36103, N_36103}, {36104, N_36104}};
+  add_handlers(kRows);
+}
+
+}  // namespace qt7

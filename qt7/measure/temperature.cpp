@@ -1,0 +1,267 @@
+#include "qt7/measure/temperature.h"
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/geometry/vector_matrix.h"
+#include "qt7/interpreter/argument_values.h"
+#include "qt7/interpreter/dispatch_table.h"
+#include "qt7/interpreter/file_table.h"
+#include "qt7/interpreter/life_cycle.h"
+#include "qt7/interpreter/read_write.h"
+#include "qt7/interpreter/request.h"
+#include "qt7/interpreter/trace_command.h"
+#include "qt7/ipc/coordinate_frames.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/comp_client.h"
+#include "qt7/store/argument_units.h"
+#include "qt7/store/feature_db.h"
+
+namespace qt7 {
+
+TemperatureInfo TempInfo;
+
+namespace {
+
+constexpr int kErrNotVariable = -389, kErrReload = -342;
+constexpr double kMillionth = 1e-6;
+constexpr int32_t kCorrectedPoint = 9;  // kind of the feature that holds it
+
+int set_status(Co& co, int slot, int status) {
+  co.ar[slot].ArgError = static_cast<int16_t>(status);
+  return status;
+}
+
+int ResetTempComp() {
+  TempInfo = {};
+  cv()->fahrenheit = 0;
+  return kOk;
+}
+
+// Degrees are larger steps in Celsius, so that the part grows more with each.
+double per_celsius(double per_degree) { return cv()->fahrenheit ? per_degree * 1.8 : per_degree; }
+double per_user_degree(double per_degree) {
+  return cv()->fahrenheit ? per_degree / 1.8 : per_degree;
+}
+
+// At a desk there is nothing to correct: settings are only remembered.
+template <typename Request>
+int tell_server(Request request) {
+  return has_compensation() ? request() : kOk;
+}
+
+int switch_temperature(int on) {
+  const int error = tell_server([on] { return TCOnOff(static_cast<int16_t>(on)); });
+  if (error == kOk) TempInfo.on = on;
+  return error;
+}
+
+int N_3001(Co& co, int) {
+  PrintCo(co);
+  return switch_temperature(co.ar[0].u.i);
+}
+
+int N_3002(Co& co, int) {
+  PrintCo(co);
+  const int16_t unit = static_cast<int16_t>(co.ar[0].u.i);
+  const int error = tell_server([unit] { return TCUnits(unit); });
+  if (error == kOk) cv()->fahrenheit = unit;
+  return error;
+}
+
+int N_3003(Co& co, int) {
+  PrintCo(co);
+  double millionths;
+  if (const int error = GetNewUnits(co, 0, kNoUnit, {&millionths, 1})) return error;
+  const double coefficient = per_celsius(millionths) * kMillionth;
+  const int error = tell_server([coefficient] { return TCCoeff(coefficient); });
+  if (error == kOk) TempInfo.coefficient = coefficient;
+  return error;
+}
+
+// A stored program must get today's temperatures from somewhere; numbers in its text would stay.
+int check_variables(Co& co) {
+  for (int slot = 0; slot < 4; ++slot) {
+    const CoArg& argument = co.ar[slot];
+    if (slot > 0 && (slot >= co.num_args_act || argument.ArgError == kErrArgumentEmpty)) continue;
+    FeatureRec found;
+    const bool variable = argument.ArgError == kOk &&
+                          FindFeature(GetElementName(argument.arg), found) == kOk &&
+                          in_memory_only(found.id);
+    if (!variable) return kErrNotVariable;
+  }
+  return kOk;
+}
+
+int N_3004(Co& co, int) {
+  PrintCo(co);
+  if (GuiInterFlag & kWholeProgram)
+    if (const int error = check_variables(co)) return error;
+  double degrees[4];  // part, X, Y, Z
+  if (const int error = GetNewUnits(co, 0, kTemperature, {degrees, 1})) return error;
+  for (int i = 1; i < 4; ++i)
+    if (const int error = GetDoubleNull(co, i, kTemperature, degrees[0], degrees[i])) return error;
+  if (const int error = tell_server([&degrees] { return TCTemps(degrees); })) return error;
+  TempInfo.part = degrees[0];
+  std::copy_n(degrees + 1, 3, TempInfo.axes);
+  return kOk;
+}
+
+enum ReportKind : int { kCoefficientReport = 0, kTemperatureReport = 1, kWholeReport = 2 };
+
+int ask_server(int kind) {
+  if (kind != kTemperatureReport) {
+    TemperatureReport report;
+    if (const int error = TCReport(report)) return error;
+    TempInfo.coefficient = report.temperatures[0][0];
+  }
+  if (kind != kCoefficientReport) {
+    constexpr int kGivenTemperatures = 999;  // as opposed to those of sensors
+    TemperatureReport report;
+    report.kind = 1;
+    if (const int error = TCReport(report)) return error;
+    if (report.word2 == kGivenTemperatures) {
+      TempInfo.part = report.temperatures[0][0];
+      std::copy_n(report.temperatures[0] + 1, 3, TempInfo.axes);
+    }
+  }
+  return kOk;
+}
+
+std::vector<std::string> report_lines(int kind) {
+  constexpr int kCoefficientText = 155, kPartText = 156;
+  const int decimals = static_cast<int>(cv()->resolution[cv()->inch ? 1 : 0][0]);
+  std::vector<std::string> lines;
+  const auto add = [&](int text_number, double value) {
+    std::string text;
+    GetTextStr(kText20, text_number, text);
+    lines.push_back(text + format_text(" %10.*lf\n", std::clamp(decimals, 0, 10), value));
+  };
+  if (kind != kTemperatureReport)
+    add(kCoefficientText, per_user_degree(TempInfo.coefficient / kMillionth));
+  if (kind != kCoefficientReport) {
+    double degrees[4] = {TempInfo.part, TempInfo.axes[0], TempInfo.axes[1], TempInfo.axes[2]};
+    for (int i = 0; i < 4; ++i) {
+      UserAxis(kTemperature, degrees[i]);
+      add(kPartText + i, degrees[i]);
+    }
+  }
+  return lines;
+}
+
+int show_on_screen(const std::vector<std::string>& lines) {
+  enum { kReplace = 0, kShow = 1, kAppend = 2 };
+  const auto& update = upcalls().UpdateSummary;
+  if (const int error = update(kReplace, "")) return error;
+  for (const std::string& line : lines)
+    if (const int error = update(kAppend, line)) return error;
+  return update(kShow, "");
+}
+
+int N_3005(Co& co, int) {
+  PrintCo(co);
+  int device;
+  if (const int error = CanWriteNull(co, 1, device)) return set_status(co, 1, error);
+  const int kind = co.ar[0].u.i;
+  if (const int error = tell_server([kind] { return ask_server(kind); })) return error;
+  const std::vector<std::string> lines = report_lines(kind);
+  if (device == kTextArea) return show_on_screen(lines);
+  if (const int error = CheckNewPage(static_cast<int>(lines.size()), device, 1); error < 0)
+    return error;
+  for (const std::string& line : lines)
+    if (const int error = WriteNLine(line, 1, device)) return error;
+  return kOk;
+}
+
+int N_3006(Co& co, int) {
+  PrintCo(co);
+  return tell_server(reloadcomp) < 0 ? kErrReload : kOk;
+}
+
+// The corrections that are made for one point only.
+class OtherCorrections {
+ public:
+  ~OtherCorrections() { (void)restore(); }
+
+  int use(int mode) {
+    enum { kNone = 0, kAsTheyAre = 1, kAll = 3 };
+    if (mode == kAsTheyAre) return kOk;
+    volumetric_ = cv()->volcomp_switch;
+    temperature_ = TempInfo.on;
+    comp_force(mode != kNone);
+    const int error = switch_temperature(mode == kAll);
+    changed_ = error == kOk;
+    if (error) restore_volumetric();
+    return error;
+  }
+  int restore() {
+    if (!changed_) return kOk;
+    changed_ = false;
+    restore_volumetric();
+    return switch_temperature(temperature_);
+  }
+
+ private:
+  void restore_volumetric() {
+    int before;
+    comp_toggle(volumetric_, before);
+  }
+  bool changed_ = false;
+  int volumetric_ = 0, temperature_ = 0;
+};
+
+struct PointToCorrect {
+  double point[3], table_angle = cv()->table_angle, probe[3];
+  int direction = 0, mode = 1;
+};
+
+int read_point(const Co& co, PointToCorrect& in) {
+  if (const int error = GetNewUnits(co, 0, kLength, in.point)) return error;
+  a_part2mach(in.point, true, cv()->part_alignment, in.point);
+  if (const int error = GetDoubleNull(co, 3, kAngleFirst, in.table_angle, in.table_angle))
+    return error;
+  const bool other_probe = co.num_args_act > 4 && co.ar[4].ArgError == kOk;
+  std::copy_n(cv()->tip.data.xyz, 3, in.probe);
+  for (int i = 0; i < 3; ++i)
+    if (const int error = other_probe ? GetDoubleNull(co, 4 + i, kLength, 0, in.probe[i])
+                                      : GetDoubleNull(co, 4 + i, kLength, in.probe[i], in.probe[i]))
+      return error;
+  int direction;
+  if (const int error = GetIntNull(co, 7, 0, direction)) return error;
+  in.direction = direction == 1 ? 0 : direction == 2 ? 1 : 2;
+  return GetIntNull(co, 8, 1, in.mode);
+}
+
+int N_3007(Co& co, int) {
+  PrintCo(co);
+  PointToCorrect in;
+  if (const int error = read_point(co, in)) return error;
+  if (const int error = StartCurFeat(co, false, 0)) return error;
+  OtherCorrections corrections;
+  if (const int error = corrections.use(in.mode)) return set_status(co, 8, error);
+  double table_angle;
+  const int result =
+      dovolcomp(in.point, in.table_angle, in.probe, in.direction, CurFeat.xyz, table_angle);
+  if (const int error = corrections.restore()) return set_status(co, 8, error);
+  if (result) return result;
+  CurFeat.scn[0] = CurFeat.scn[1] = length(Vec3(in.point) - Vec3(CurFeat.xyz));
+  CurFeat.id = kCorrectedPoint;
+  return UpdateFeatureFile(CurFeat);
+}
+
+}  // namespace
+
+void register_temperature_handlers() {
+  static constexpr HandlerRow kRows[] = {{3001, N_3001}, {3002, N_3002}, {3003, N_3003},
+                                         {3004, N_3004}, {3005, N_3005}, {3006, N_3006},
+                                         {3007, N_3007}};
+  add_handlers(kRows);
+  add_life_cycle_step(LifeCycle::kProgramCloses, ResetTempComp);
+}
+
+}  // namespace qt7

@@ -1,0 +1,18 @@
+// Commands for the corrections of temperature and of the machine's own errors.
+#pragma once
+#include <cstdint>
+
+namespace qt7 {
+
+// What the compensation server has accepted last.
+struct TemperatureInfo {
+  int32_t on = 0;
+  double coefficient = 0;  // expansion of the part for each degree Celsius
+  double part = 0;         // Celsius
+  double axes[3] = {};
+};
+extern TemperatureInfo TempInfo;
+
+void register_temperature_handlers();
+
+}  // namespace qt7
