@@ -250,6 +250,7 @@ void CloseThings() {
     lprintf(0x800000, "CloseThings: %s: %d\n", name, result);
   };
   close_working_features();
+  upcalls().CloseDraw(true);
   trace_step("CloseSetPoint", CloseSetPoint());
   trace_step("CloseMultBuffer", CloseMultBuffer());
   trace_step("ResetXPROC", ResetXPROC());
