@@ -55,6 +55,21 @@ TEST_F(ToolChange, AFaultInTheRacksProgramEndsOnlyThat) {
   EXPECT_EQ(screen, "on");
 }
 
+TEST_F(ToolChange, LearningGoesOnBehindIt) {
+  ASSERT_EQ(compile("! first\n", kLearnMode), 0);
+  EXPECT_EQ(line(95, "A = 1"), 0);
+  EXPECT_EQ(line(95, "TOOL/CHANGE; TP2"), 0);
+  EXPECT_EQ(line(95, "B = P"), 0);
+  EXPECT_EQ(screen, "slot 2 ");
+  EXPECT_EQ(cv()->LearnMode, kLearnMode);
+  EXPECT_EQ(GuiInter(FLUSHFILES), 0);
+  std::string program;
+  int64_t position = 0;
+  RewindCoRTL(position);
+  for (Co co; ReadCoRTL(co);) program += co.Label.str() + co.Command.str() + ' ';
+  EXPECT_EQ(program, " A TOOL B ");
+}
+
 TEST_F(ToolChange, TheOtherRackNeedsItsHolder) {
   ASSERT_EQ(compile("TOOL/SELECTRACK; SCR200\n"), 0);
   rack_file("TIL.SCR200", "NONE\nSTYLUS1\n");
