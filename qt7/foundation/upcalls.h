@@ -38,6 +38,8 @@ struct Upcalls {
       [](std::string_view, std::string_view) {};
   // Whether to try again after a failure that the operator can mend.
   std::function<bool(std::string_view question)> AskRetry = [](std::string_view) { return false; };
+  std::function<bool(std::string_view help, std::string_view question)> MsgeConfirm =
+      [](std::string_view, std::string_view) { return true; };
 
   // Requests of the operator and the server, polled between commands: 0 go on, kJumped, else stop.
   std::function<int(const char* caller)> CheckForAction = [](const char*) { return 0; };
@@ -86,6 +88,14 @@ struct Upcalls {
   std::function<bool()> CheckDeath = [] { return true; };     // the controller link has ended
   std::function<int()> CheckIplError = [] { return 0; };      // a pending error of the controller
   std::function<int()> CheckCtllinkError = [] { return 0; };  // one of its link process
+  std::function<bool()> ProgramRuns = [] { return false; };   // a part program is being executed
+  std::function<void()> sm_init = [] {};                      // sheet-metal settings to defaults
+  // Has the operator turn the table; 0 when that is done.
+  std::function<int(double degrees)> UpdateExternalTable = [](double) { return 0; };
+  // The marker of the probe in the CAD view. from_machine: not in part coordinates yet; to_display:
+  // in mm.
+  std::function<void(const double point[3], bool from_machine, bool to_display)> FlyingProbe =
+      [](const double*, bool, bool) {};
   std::function<int()> servo_kind = [] { return 0; };
   std::function<double(int parameter)> GETservovalue = [](int) { return 1000.0; };
   std::function<bool()> FlyCapable = [] { return false; };
@@ -249,6 +259,9 @@ struct Upcalls {
       [](SetPoint&, std::string_view) { return 0; };
   std::function<int(const SetPoint&, int32_t code, bool new_line)> AppendScanPoint =
       [](const SetPoint&, int32_t, bool) { return 1; };
+  // Hits of a running scan. targets: bit 0x10 the learned program, 0x40 the measured one.
+  std::function<int(const SetPoint&, int32_t code, int targets)> AppendMeasuredPoint =
+      [](const SetPoint&, int32_t, int) { return 1; };
   std::function<int(bool open)> ScanBufferCommand = [](bool) { return 0; };
   // Waits for as many hits; 0 seconds: as long as it takes.
   std::function<int(int hits, int seconds)> CheckPoints = [](int, int) { return 0; };

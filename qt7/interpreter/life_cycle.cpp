@@ -151,6 +151,7 @@ int reset_real_part() {
 void connect_interpreter() {
   register_expressions();
   upcalls().BranchLoop = BranchLoop;
+  upcalls().ProgramRuns = [] { return (GuiInterFlag & (kCallHandler | kUseController | kWholeProgram)) != 0; };
   register_reserved_vars();
   bind_interpreter_state();
   connect_compiler();

@@ -291,6 +291,9 @@ void connect_scans() {
     const int measured = code == kMeasurePointCode ? kForceMeasured : kAppendMeasured;
     return AppendScanPoint("SetPoint", hit, code, kAppendLearned | measured, new_line ? -1 : 0);
   };
+  upcalls().AppendMeasuredPoint = [](const SetPoint& hit, int32_t code, int targets) {
+    return AppendScanPoint("controller", hit, code, targets, 0);
+  };
   upcalls().ScanBufferCommand = [](bool open) {
     return open ? StartScanCommand(no_command(), "BUFF") : EndScanCommand();
   };

@@ -22,7 +22,6 @@ class MachineController {
   virtual void SETservovalue(int index, double value) = 0;
   virtual int GETservotypemodel(int& type, int& model) = 0;
   virtual void SETservotypemodel(int type, int model) = 0;
-  virtual void reset() = 0;  // forgets what it knew
 };
 
 MachineController& brand_controller();

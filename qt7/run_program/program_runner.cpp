@@ -19,6 +19,7 @@
 #include "qt7/interpreter/life_cycle.h"
 #include "qt7/interpreter/request.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/link/controller.h"
 #include "qt7/measure/feature_commands.h"
 #include "qt7/plot/print_requests.h"
 #include "qt7/plot/printer_commands.h"
@@ -204,6 +205,7 @@ ProgramError run_program(const std::string& text_path,
                          const std::vector<std::string>& subroutine_paths) {
   XdvName |= 0x2;  // without a controller
   connect_interpreter();
+  connect_controller();
   connect_measuring();
   register_printer_handlers();
   connect_output();

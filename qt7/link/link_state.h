@@ -1,0 +1,34 @@
+// What the parts of the controller link share.
+#pragma once
+#include <array>
+#include <cstdint>
+
+#include "qt7/ipc/serial_ports.h"
+
+namespace qt7 {
+
+struct LinkState {
+  double writemach[3] = {};  // target of the next move, in machine coordinates
+  double readmach[3] = {};   // the position last read, in table coordinates
+  double retractp[3] = {};
+
+  bool ask_table = false;      // the next read asks for the commanded position
+  double commanded_table = 0;  // degrees
+  double center[3] = {};       // of the next circular move, in table coordinates
+  bool center_needed = true;
+  std::array<double, 3> sent_center = {1.0 / 3, 1.0 / 3, 1.0 / 3};
+  int contact_pause_ms = 0;
+
+  bool initialising = false;
+  bool started = false;  // the one-time part of the start
+  bool taking_error = false;
+  bool flying = false, can_fly = false;
+
+  int servo_kind = kVarel;
+  int servo_type = 0, servo_model = 0;
+  bool engaged = false;                    // the drives
+  std::array<double, 52> parameters = {};  // 0: how many there are
+};
+extern LinkState link_state;
+
+}  // namespace qt7

@@ -1,0 +1,226 @@
+// The queue of requests to the machine controller, alike for every kind of controller.
+#include <algorithm>
+#include <deque>
+#include <string>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/ipc/coordinate_frames.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/controller.h"
+#include "qt7/link/link_state.h"
+#include "qt7/link/machine_controller.h"
+#include "qt7/link/wait.h"
+
+namespace qt7 {
+
+int valerror = 0;
+int InValtalk = 0;
+LinkState link_state;
+
+namespace {
+
+constexpr std::size_t kMostWaiting = 100;
+constexpr double kInch = 25.4;
+
+std::deque<int> waiting;
+int immediate = 0;  // the request that is served inside another one
+MachineController* in_use = nullptr;
+
+bool is_immediate(int code) {
+  return code == CCDOPURGE || code == CCDOPAUSE || code == CCDOCONTINUE || code == CCDCC_ENABLEHIT;
+}
+
+int serve(int code) {
+  InValtalk = code;
+  valerror = 0;
+  valerror = controller().FpxValTalk(code);
+  InValtalk = 0;
+  return valerror;
+}
+
+int serve_waiting() {
+  while (!waiting.empty()) {
+    const int code = waiting.front();
+    waiting.pop_front();
+    if (serve(code)) waiting.clear();
+  }
+  return valerror;
+}
+
+}  // namespace
+
+MachineController& controller() { return in_use ? *in_use : brand_controller(); }
+
+void use_controller(MachineController& controller) { in_use = &controller; }
+
+int fpxvaltalk(int code) {
+  if (is_immediate(code)) {
+    if (immediate) {
+      const std::string current = DbgVTALK(InValtalk);
+      lprintf(0, "ERROR: double entry into fpxvaltalk(%s): Current InValtalk = (%s)\n",
+              DbgVTALK(code), current.c_str());
+      return kErrFatal;
+    }
+    immediate = code;
+    const int interrupted = InValtalk;
+    serve(code);
+    InValtalk = interrupted;
+    immediate = 0;
+    return InValtalk ? valerror : serve_waiting();
+  }
+  if (waiting.size() >= kMostWaiting) return kErrFatal;
+  waiting.push_back(code);
+  return InValtalk ? 0 : serve_waiting();
+}
+
+const char* DbgVTALK(int code) {
+  static constexpr const char* kNames[] = {nullptr,
+                                           "CCONCOUNTERS",
+                                           "CCOFFCOUNTERS",
+                                           "CCVALAUTO",
+                                           "CCVALMANUAL",
+                                           "CCRAWMOVE",
+                                           "CCMACHMOVE",
+                                           "CCRELMOVE",
+                                           "CCCIRCMOVE",
+                                           "CCREADCOUNTER",
+                                           "CCSTARTSCAN",
+                                           "CCUPDATEPROBE",
+                                           "CCRDCNTRDELAY",
+                                           "CCMANWRIST",
+                                           "CCMOVEWRIST",
+                                           "CCSERVOECHO",
+                                           "CCINIT",
+                                           "CCUNINIT",
+                                           "CCONMEAS",
+                                           "CCOFFMEAS",
+                                           "CCSTARTSCANLPLINE",
+                                           "CCVALWAIT",
+                                           "CCTABLEWRITE",
+                                           "CCMEASMOVE",
+                                           "CCCHANGEPROBE",
+                                           "CC_U9",
+                                           "CCINREAD",
+                                           "CCOUTREAD",
+                                           "CCOUTWRITE",
+                                           "CCKILLNOW",
+                                           "CCALLMOVE",
+                                           "CCMOVEDEFAULT",
+                                           "CCTOOLMOVE",
+                                           "CCGO_ESTOP",
+                                           "CCNO_ESTOP",
+                                           "CCENABLEDONE",
+                                           "CCDISABLEDONE",
+                                           "CCTTPUPDATE",
+                                           "CCHRDUPDATE",
+                                           "CCOFFPRINT",
+                                           "CCONPRINT",
+                                           "41",
+                                           "42",
+                                           "CCSERVOMODE",
+                                           "CCSAVESTARTWRIST",
+                                           "CCSAVEENDWRIST",
+                                           "CCINITDEFAULTS",
+                                           "CCDOPURGE",
+                                           "CCMESSCLEAR",
+                                           "CCGETNEWCOUNTER",
+                                           "CCDOPAUSE",
+                                           "CCDOCONTINUE",
+                                           "CCDCC_ENABLE",
+                                           "CCDCC_DISABLE",
+                                           "CCSENDIDLE",
+                                           "CCSENDACTIVE",
+                                           "CCDCC_ENABLEHIT",
+                                           "CCRESETPB",
+                                           "CCFREEMOVE",
+                                           "CCFIRSTPREHIT",
+                                           "CCMEASMOVECIRC",
+                                           "CCENABLEFLY",
+                                           "CCDISABLEFLY"};
+  static std::string text;
+  if (code == 0) return "NOTHING ACTIVE";
+  if (code == CCCheckPoints) return "CCCheckPoints";
+  if (code > 0 && code < static_cast<int>(std::size(kNames)))
+    text = format_text("%-16s %2d", kNames[code], code);
+  else
+    text = format_text("UNKNOWN %d ?", code);
+  return text.c_str();
+}
+
+int CheckPoints(int hits, int seconds) {
+  lprintf(trace::kVmodule, "Enter CheckPoints: %d points requested\n", hits);
+  SetInValtalk(CCCheckPoints, true);
+  const int result = controller().CheckPoints(hits, seconds);
+  SetInValtalk(CCCheckPoints, false);
+  return result;
+}
+
+int GetNewCounter(double out[9]) {
+  if (InValtalk) return GetCounters(out);
+  InValtalk = CCGETNEWCOUNTER;
+  const int result = controller().GetNewCounter(out);
+  InValtalk = 0;
+  return result;
+}
+
+int GetCounters(double out[9]) {
+  const StatusSegment& status = *cv();
+  a_mach2part(status.counter_xyz, true, status.part_alignment, out);
+  if (status.inch)
+    for (int i = 0; i < 3; ++i) out[i] /= kInch;
+  a_mach2part(status.counter_ijk, false, status.part_alignment, out + 3);
+  out[6] = status.counter_a;
+  out[7] = status.counter_b;
+  out[8] = status.counter_table;
+  if (!without_controller()) upcalls().FlyingProbe(out, false, false);
+  return kNewPosition;
+}
+
+int CanDoDCC(char ability) { return controller().CanDoDCC(ability); }
+int GetMachineInfo(char ability) { return controller().GetMachineInfo(ability); }
+bool IsTTP() { return controller().IsTTP(); }
+bool FlyCapable() { return controller().FlyCapable(); }
+int servo_kind() { return controller().servo_kind(); }
+double GETservovalue(int index) { return controller().GETservovalue(index); }
+void SETservovalue(int index, double value) { controller().SETservovalue(index, value); }
+int GETservotypemodel(int& type, int& model) { return controller().GETservotypemodel(type, model); }
+void SETservotypemodel(int type, int model) { controller().SETservotypemodel(type, model); }
+int CheckCtllinkError() { return controller().CheckCtllinkError(); }
+
+void correctmachine(const double in[3], double out[3]) {
+  const TipBlock& tip = cv()->tip;
+  for (int i = 0; i < 3; ++i) out[i] = tip.comp == 1 ? in[i] - tip.data.xyz[i] : in[i];
+}
+
+void uncorrectmachine(const double in[3], double out[3]) {
+  const TipBlock& tip = cv()->tip;
+  for (int i = 0; i < 3; ++i) out[i] = tip.comp == 1 ? in[i] + tip.data.xyz[i] : in[i];
+}
+
+void PositionToContact(int milliseconds) { link_state.contact_pause_ms = milliseconds; }
+
+void NeedMoveCenter(bool needed) { link_state.center_needed = needed; }
+
+void connect_controller() {
+  Upcalls& calls = upcalls();
+  calls.fpxvaltalk = fpxvaltalk;
+  calls.CheckPoints = CheckPoints;
+  calls.CheckCtllinkError = calls.CheckIplError = CheckCtllinkError;
+  calls.CheckDeath = CheckDeath;
+  calls.servo_kind = servo_kind;
+  calls.GETservovalue = GETservovalue;
+  calls.FlyCapable = FlyCapable;
+}
+
+void reset_controller_link() {
+  vtalk = {};
+  link_state = {};
+  LPScanLineData = {};
+  ServoEcho = "";
+  CircLongDriver = PromptForMDP = valerror = InValtalk = immediate = 0;
+  waiting.clear();
+}
+
+}  // namespace qt7

@@ -1,0 +1,253 @@
+#include "qt7/link/startup.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <ctime>
+#include <string>
+#include <utility>
+
+#include "qt7/foundation/config.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/paths.h"
+#include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/ipc/processes.h"
+#include "qt7/ipc/serial_ports.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/command_line.h"
+#include "qt7/link/controller.h"
+#include "qt7/link/link_state.h"
+#include "qt7/link/wait.h"
+
+namespace qt7 {
+namespace {
+
+constexpr const char* kPortTable = "/u/qt7/sys_data/files/uart.bin";
+constexpr int kErrPortProcess = kErrServoFatal;
+// Servo values by index; below 0 the smallest of three axes.
+enum { kMoveSpeed = -1, kAxesAcceleration = -8, kTableSpeed = 4, kProbingSpeed = 7 };
+enum { kAcceleration = 8, kTableAcceleration = 11 };
+
+int32_t thousandths(double value) {
+  return static_cast<int32_t>(std::clamp(value * 1000, -2147483648.0, 2147483647.0));
+}
+
+void find_controller_kind() {
+  link_state.servo_kind = kVarel;
+  // At a desk there may be no port table.
+  if (without_controller() && !file_exists(kPortTable)) return;
+  PortEntry entry;
+  if (PORTgetcodes("SERVO", entry) < 0)
+    fprintf(stderr, "error in servo, using serial communications\n");
+  const int kind = PORTgettype("SERVO");
+  if (kind < 0)
+    fprintf(stderr, "error in servo, using kerrow protocol\n");
+  else
+    link_state.servo_kind = kind;
+}
+
+int32_t time_of_homing() {
+  constexpr int kMachineFiles = 4;
+  std::string path, text;
+  const int32_t now = static_cast<int32_t>(std::time(nullptr));
+  if (f_MakeName("LastTimeHomed", kMachineFiles, path) || read_file(path, text)) return now;
+  const int32_t homed = leading_integer(text);
+  return homed ? homed : now;
+}
+
+// The port process starts the link process, which first reads the controller's constants.
+int start_processes() {
+  constexpr std::string_view kPortProcess = "/u/qt7/xeq/vrxportpump.exe";
+  messclear();
+  const int pid = start_program(kPortProcess, {"vrxportpump.exe", std::to_string(XdvName)});
+  if (pid < 0) {
+    perror("VRXQT7: forking vrxportpump ");
+    return kErrPortProcess;
+  }
+  cv()->port_process = pid;
+  if (const int error = wait_for(32, kAnswerReady)) {
+    printf("ERROR: waiting for ctllink module to startup\n");
+    return error;
+  }
+  sendit(kReadConstants);
+  if (const int error = wait_for(8, kAnswerConstants)) {
+    printf("ERROR: waiting for QT7VRX_CONSTANT data\n");
+    return error;
+  }
+  read_sysparam();
+  sendit(kAskFlyCapability);
+  const int error = wait_for(8, kAnswerFlyCapable);
+  if (error == kErrTimeOut) {
+    printf("waiting for flycapable.\n");
+    return 0;
+  }
+  return error;
+}
+
+void set_resolutions() {
+  StatusSegment& status = *cv();
+  for (int i = 0; i < 3; ++i) {
+    status.axis_scale[i] = 1000;
+    status.resolution[0][i] = status.axis_scale[i] > 1001 ? 4 : 3;
+    status.resolution[1][i] = status.axis_scale[i] > 501 ? 5 : 4;
+  }
+  status.axis_scale[3] = 3600;
+  for (double* row : status.resolution) {
+    row[3] = std::trunc(std::log10(status.axis_scale[3]));
+    row[4] = row[5] = 2;
+  }
+}
+
+void fill_motion_sets() {
+  struct Row {
+    int speed, acceleration;
+    int32_t register_words[4];
+  };
+  static constexpr Row kRows[7] = {{kMoveSpeed, kAxesAcceleration, {5, 32, 0, 10}},
+                                   {kProbingSpeed, kAcceleration, {34, 5, 0, 11}},
+                                   {kMoveSpeed, kAxesAcceleration, {32, 32, 32, 12}},
+                                   {kMoveSpeed, kAxesAcceleration, {5, 32, 6, 13}},
+                                   {kTableSpeed, kTableAcceleration, {5, 32, 0, 14}},
+                                   {kMoveSpeed, kAxesAcceleration, {32, 32, 32, 15}},
+                                   {kMoveSpeed, kAcceleration, {5, 32, 7, 26}}};
+  for (int i = 0; i < 7; ++i) {
+    MotionSet& set = vtalk.motion[i];
+    set.speed = thousandths(GETservovalue(kRows[i].speed));
+    set.acceleration = thousandths(GETservovalue(kRows[i].acceleration));
+    std::copy_n(kRows[i].register_words, 4, set.unused);
+  }
+  MotionSet& probing = vtalk.motion[1];
+  probing.speed = static_cast<int32_t>(probing.speed * 0.05);
+}
+
+int switch_relays(bool on) {
+  if (const int error = on ? no_estop() : go_estop()) return error;
+  return movwait();
+}
+
+}  // namespace
+
+void read_sysparam() {
+  link_state.parameters = {};
+  std::string text;
+  if (read_file(kParameterFile, text)) {
+    fprintf(stderr, "ERROR: QT7 cannot open %s!!!\n", std::string(kParameterFile).c_str());
+    return;
+  }
+  constexpr std::size_t kLongestLine = 120;
+  constexpr int kValuesOfLine = 6;
+  auto& values = link_state.parameters;
+  std::size_t count = 0;
+  for (std::size_t at = 0; at < text.size();) {
+    const std::size_t end = std::min(text.find('\n', at), text.size());
+    const std::string line = text.substr(at, std::min(end - at, kLongestLine));
+    at = end + 1;
+    if (line.starts_with('!')) continue;
+    char name[kLongestLine + 1];
+    double read[kValuesOfLine];
+    const int words = sscanf(line.c_str(), "%120s %lf %lf %lf %lf %lf %lf", name, &read[0],
+                             &read[1], &read[2], &read[3], &read[4], &read[5]);
+    for (int i = 0; i + 1 < words && count + 1 < values.size(); ++i) values[++count] = read[i];
+  }
+  values[0] = static_cast<double>(count);
+}
+
+int onetimeinit() {
+  find_controller_kind();
+  read_sysparam();
+  vtalk.homed = time_of_homing();
+  return without_controller() ? 0 : start_processes();
+}
+
+void varinit() {
+  StatusSegment& status = *cv();
+  status.link_busy = 0;
+  status.motions_in_flight = 0;
+  vtalk.retract = vtalk.prehit = 2.54;
+  vtalk.searchfactor = 3;
+  vtalk.rep_rate = 100;
+  vtalk.retmode = 1;
+  std::fill_n(status.tip.data.xyz, 3, 0.0);
+  status.table_angle = 0;
+  status.table_alignment.state = 0;
+  set_resolutions();
+  SETservovalue(kTableSpeed, 360);
+  SETservovalue(kTableAcceleration, 360);
+  int type = 0, model = 0;
+  GETservotypemodel(type, model);
+  if (type < 0 || type > 6 || type == 5) SETservotypemodel(3, 0);
+  fill_motion_sets();
+  vtalk.AB[0] = vtalk.AB[1] = -1;
+  std::fill_n(status.tip.data.wrist, 2, without_controller() ? 0.0 : -1.0);
+  vtalk.wrist = GetMachineInfo('w');
+  status.tip.data.wristtype = static_cast<int16_t>(vtalk.wrist);
+  PutJumpError(0);
+  upcalls().sm_init();
+}
+
+int talkinit() {
+  messclear();
+  PutJumpError(0);
+  if (!std::exchange(link_state.started, true))
+    if (const int error = onetimeinit()) return error;
+  varinit();
+  if (fplcounters(false)) lprintf(trace::kVmodule, "the counters stay on\n");
+  if (const int error = set_servomode(true)) return error;
+  if (const int error = send_defaults()) return error;
+  if (const int error = valread()) return error;
+  if (const int error = probetype(true)) return error;
+  if (const int error = PutValMode(kAutoMode)) return error;
+  valmanual();
+  std::copy_n(link_state.readmach, 3, link_state.writemach);
+  return 0;
+}
+
+int set_servomode(bool start) {
+  if (start) {
+    if (const int error = switch_relays(true)) return error;
+    vtalk.servomode = 1;
+    link_state.engaged = true;
+    return 0;
+  }
+  const bool engage = vtalk.servomode != 0;
+  if (engage == link_state.engaged) return 0;
+  int type = 0, model = 0;
+  if (GETservotypemodel(type, model) != 0) {
+    vtalk.servomode = 1;
+    link_state.engaged = true;
+    return 0;
+  }
+  if (engage) {
+    if (!upcalls().MsgeConfirm("", "Engage the drives now")) return kErrAborted;
+    if (const int error = switch_relays(true)) return error;
+  } else {
+    if (const int error = switch_relays(false)) return error;
+    if (!upcalls().MsgeConfirm("", "Safe to Disengage the drives")) {
+      const int error = switch_relays(true);
+      vtalk.servomode = 1;
+      return error ? error : kErrAborted;
+    }
+  }
+  link_state.engaged = engage;
+  return 0;
+}
+
+int probetype(bool report) {
+  constexpr const char* kCommands[] = {"PRBTYP NUL", "PRBTYP TP2", "PRBTYP SP6"};
+  int error = 0;
+  if (vtalk.probetype >= 0 && vtalk.probetype <= 2)
+    error = send_line(kSetting, kCommands[vtalk.probetype]);
+  if (!error) error = movwait();
+  if (error) vtalk.probetype = 0;
+  cv()->tip.data.probetype = static_cast<int16_t>(vtalk.probetype);
+  lprintf(trace::kVmodule, "probetype(%d): probe = %d; valerror = %d\n", report, vtalk.probetype,
+          error);
+  if (error || !report || !IsTTP()) return error;
+  return usettpticks();
+}
+
+}  // namespace qt7

@@ -1,0 +1,379 @@
+#include "qt7/link/wait.h"
+
+#include <sys/msg.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <cstdio>
+#include <thread>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/servo_db.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/geometry/vector_matrix.h"
+#include "qt7/ipc/coordinate_frames.h"
+#include "qt7/ipc/hit_buffer.h"
+#include "qt7/ipc/ring_buffer.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/system_sleep.h"
+#include "qt7/link/attach.h"
+#include "qt7/link/command_line.h"
+#include "qt7/link/controller.h"
+#include "qt7/link/link_state.h"
+
+namespace qt7 {
+namespace {
+
+using Clock = std::chrono::steady_clock;
+using std::chrono::milliseconds;
+using std::chrono::seconds;
+
+constexpr int kProbeUnseated = 265;  // servo error
+constexpr int kStartLimit_s = 4, kLearnLimit_s = 60;
+
+// Looks often at first, since most answers come at once.
+class Pause {
+ public:
+  explicit Pause(int longest_ms) : longest_(longest_ms) {}
+  void operator()() {
+    std::this_thread::sleep_for(next_);
+    next_ = std::min(2 * next_, longest_);
+  }
+
+ private:
+  milliseconds next_{1}, longest_;
+};
+
+CtlMsg& answer() { return attachment().controller; }
+
+// 1 taken, 0 none waits, kErrMessagesGone.
+int take_answer() {
+  if (GetMsg(answer(), kMeasuringProgram, IPC_NOWAIT) >= 0) return 1;
+  return errno == ENOMSG ? 0 : kErrMessagesGone;
+}
+
+// The command that failed is not the one that the interpreter is at.
+void note_servo_error(int error) {
+  const auto data = answer().get<ServoErrorRecord>();
+  vtalk.line = data.line;
+  SetServoError(error, data.text);
+}
+
+void take_commanded_position() {
+  uncorrectmachine(link_state.writemach, link_state.readmach);
+  a_raw2trans(true, cv()->table_alignment, cv()->table_matrix, link_state.readmach);
+}
+
+}  // namespace
+
+void sendit(ControlCode order) {
+  if (without_controller()) return;
+  CtlMsg message;
+  message.queue = answer().queue;
+  message.type = kLinkProcess;
+  message.code = order;
+  message.sender = kMeasuringProgram;
+  if (PutMsg(message) == 0) return;
+  printf("Message system disappeared!!!\n");
+  fflush(stdout);
+  upcalls().main_exit(-1);
+}
+
+void messclear() {
+  if (without_controller()) return;
+  while (take_answer() == 1) {
+  }
+}
+
+bool CheckDeath() {
+  if (without_controller()) return true;
+  while (take_answer() == 1)
+    if (answer().code == kAnswerEnded) return true;
+  return false;
+}
+
+int get_anything(CtlMsg& taken) {
+  if (without_controller() || take_answer() != 1) return 0;
+  taken = answer();
+  return taken.code;
+}
+
+int wait_for(int limit_s, int code) {
+  if (without_controller()) return 0;
+  const bool since_hit = limit_s == 0 && !link_state.initialising && cv()->LearnMode == kLearnMode;
+  if (limit_s == 0 && link_state.initialising) limit_s = kStartLimit_s;
+  if (since_hit) limit_s = kLearnLimit_s;
+  Clock::time_point start = Clock::now();
+  int hits = NumberToBeReadPB();
+  answer().code = -1;
+  for (Pause pause(25);; pause()) {
+    if (const int error = CheckCtllinkError()) return error;
+    if (const int action = upcalls().CheckForAction("v1")) return action;
+    for (int taken; (taken = take_answer()) != 0;) {
+      if (taken < 0) {
+        lprintf(0, "wait_for() E_NOMESSAGE %d cmd %d\n", code, taken);
+        return taken;
+      }
+      switch (answer().code) {
+        case kAnswerServoError:
+          note_servo_error(kErrServo);
+          return kErrServo;
+        case kAnswerFlyCapable:
+        case kAnswerNotFlyCapable:
+          link_state.can_fly = answer().code == kAnswerFlyCapable;
+          return 0;
+      }
+      if (answer().code == code) return 0;
+    }
+    if (since_hit && NumberToBeReadPB() != hits) {
+      hits = NumberToBeReadPB();
+      start = Clock::now();
+    }
+    if (limit_s && Clock::now() - start >= seconds(limit_s)) {
+      lprintf(0, "wait_for() %d sec msgcmd %d E_TIMEOUT %d\n", limit_s, code, kErrTimeOut);
+      printf("wait_for() %d %d E_TIMEOUT %d\n", limit_s, code, kErrTimeOut);
+      return kErrTimeOut;
+    }
+  }
+}
+
+int movwaittimed(int limit_s) {
+  if (const int error = send_line(kAwaitEndOfMove, "SHOW MOVABS")) return error;
+  return wait_for(limit_s, kAnswerMoveEnded);
+}
+
+int movwait() { return movwaittimed(0); }
+
+int take_link_error() {
+  if (link_state.taking_error) return 0;
+  int jump_error = 0;
+  if (const int error = GetJumpError(jump_error)) return error;
+  if (jump_error == 0) return 0;
+  link_state.taking_error = true;
+  std::this_thread::sleep_for(milliseconds(30));  // its message may still be on the way
+  SetServoError(jump_error, "");
+  while (!without_controller() && take_answer() == 1) {
+    if (answer().code != kAnswerServoError) continue;
+    note_servo_error(jump_error);
+    break;
+  }
+  ResetAll();
+  PutJumpError(0);
+  PutValMode(kManualMode);
+  link_state.taking_error = false;
+  return jump_error > 0 ? kErrServo : jump_error;
+}
+
+void update_table_matrix() {
+  StatusSegment& status = *cv();
+  if (status.table_alignment.state == 1) m_getrotmat(status.table_angle, 2, status.table_matrix);
+}
+
+int valread() {
+  int mode = kManualMode;
+  if (const int error = GetValMode(mode)) return error;
+  const bool ask_table = link_state.ask_table;
+  // Under computer control the probe stands where it was sent.
+  if (without_controller() || (mode == kAutoMode && !ask_table)) {
+    take_commanded_position();
+    return 0;
+  }
+  const int failed =
+      ask_table ? send_line(kReadTablePosition, "SHOW MOVABS") : send_line(kReadPosition, "GETPOS");
+  if (failed) {
+    lprintf(0, "valread(): vareladdnode failed %d\n", failed);
+    return failed;
+  }
+  // A late answer about the fly mode ends a wait too, and holds no position.
+  do {
+    if (const int error = wait_for(0, kAnswerPosition)) return error;
+  } while (answer().code != kAnswerPosition);
+  const auto position = answer().get<PositionRecord>();
+  std::copy_n(position.xyz, 3, link_state.readmach);
+  cv()->table_angle = position.table_angle;
+  vtalk.AB[0] = position.wrist[0];
+  vtalk.AB[1] = position.wrist[1];
+  if (ask_table) {
+    link_state.commanded_table = position.table_angle;
+    link_state.ask_table = false;
+  }
+  lprintf(trace::kVmodule, "EXIT VALREAD(): cmd=%lf   act=%lf\n", link_state.commanded_table,
+          cv()->table_angle);
+  update_table_matrix();
+  return 0;
+}
+
+int valreaddly() {
+  if (without_controller()) {
+    take_commanded_position();
+    return 0;
+  }
+  if (CanDoDCC('T') == 0) {
+    link_state.ask_table = true;
+    if (const int error = valread()) return error;
+  }
+  if (const int error = movwait()) return error;
+  if (const int action = SystemSleep("COUNT/READ", vtalk.delay, false)) return action;
+  if (const int error = send_line(kReadPosition, "GETPOS")) return error;
+  if (const int error = wait_for(0, kAnswerPosition)) return error;
+  StatusSegment& status = *cv();
+  std::copy_n(status.counter_xyz, 3, link_state.readmach);
+  status.table_angle = status.counter_table;
+  vtalk.AB[0] = status.counter_a;
+  vtalk.AB[1] = status.counter_b;
+  update_table_matrix();
+  lprintf(trace::kVmodule, "EXIT VALREADDLY(): cmd=%lf   act=%lf\n", link_state.commanded_table,
+          status.table_angle);
+  return 0;
+}
+
+int valauto() {
+  int mode = kManualMode;
+  if (const int error = GetValMode(mode)) return error;
+  if (mode == kAutoMode) return 0;
+  if (CanDoDCC('T') == 0) link_state.ask_table = true;
+  if (const int error = valread()) return error;
+  double raw[3];
+  std::copy_n(link_state.readmach, 3, raw);
+  a_trans2raw(true, cv()->table_alignment, cv()->table_matrix, raw);
+  correctmachine(raw, link_state.writemach);
+  if (const int error = PutValMode(kAutoMode)) return error;
+  return nosmash();
+}
+
+void valmanual() {
+  int mode = kManualMode;
+  if (GetValMode(mode) == 0 && mode == kAutoMode) PutValMode(kManualMode);
+}
+
+int nosmash() {
+  if (without_controller()) return 0;
+  if (const int error = send_line(kCheckCollision, "GETPOS")) return error;
+  const bool taken = take_answer() == 1;
+  const int code = taken ? answer().code : 0;
+  const int32_t line = answer().get<ServoErrorRecord>().line;
+  if (code == kAnswerServoError) note_servo_error(kErrServo);
+  messclear();
+  if (code != kAnswerUnseated) return 0;
+  PutJumpError(kProbeUnseated);
+  vtalk.line = line;
+  return kErrServo;
+}
+
+int fplcounters(bool on) {
+  cv()->report_rate = on ? vtalk.rep_rate : 0;
+  return send_line(kReportPosition, "GETPOS");
+}
+
+int usettpticks() { return send_line(kSetting, "ENABLE DVMOUT"); }
+
+int send_probeinfo(CommandTag tag) {
+  std::string text = "PRBPIN ";
+  for (int i = 0; i < 12; ++i) text += "0.0,";
+  return send_line(tag, text + number_list({vtalk.prbdia}));
+}
+
+int send_defaults() {
+  constexpr double kFastestProbing = 25;
+  const double speed = vtalk.motion[0].speed / 1000.0;
+  const double acceleration = vtalk.motion[0].acceleration / 1000.0;
+  const double probing = vtalk.motion[1].speed / 1000.0;
+  const std::string lines[] = {"MOVPAR " + number_list({speed, speed, speed}),
+                               "ACCEL " + number_list({acceleration, acceleration, acceleration}),
+                               "PRBLPA " + number_list({std::min(probing, kFastestProbing)}) +
+                                   ",," + number_list({vtalk.prehit}),
+                               "PRBGPA " + number_list({vtalk.searchfactor * vtalk.prehit})};
+  for (const std::string& line : lines)
+    if (const int error = send_line(kSetting, line)) return error;
+  if (const int error = send_probeinfo(kSetting)) return error;
+  cv()->acceleration = acceleration;
+  cv()->probing_speed = probing;
+  cv()->move_speed = speed;
+  return 0;
+}
+
+int go_estop() {
+  valmanual();
+  return send_line(kRelaysOff, "DISABLE RELAYS");
+}
+
+int no_estop() { return send_line(kRelaysOn, "ENABLE RELAYS"); }
+
+int DoPurge(int result) {
+  if (without_controller()) return 0;
+  messclear();
+  sendit(kPurgeLink);
+  lprintf(0, "DoPurge sent CLEARIT to CTLLINK\n");
+  const auto end = Clock::now() + seconds(5);
+  for (Pause pause(100); Clock::now() < end; pause()) {
+    int taken;
+    while ((taken = take_answer()) == 1 && answer().code != kAnswerPurged) {
+    }
+    if (taken != 0) break;
+  }
+  PutJumpError(0);
+  return result;
+}
+
+int DoServoPause() {
+  lprintf(0, "DoServoPause : %d\n", without_controller());
+  if (!without_controller() && cv()->motions_in_flight > 0 && upcalls().ProgramRuns()) {
+    sendit(kPauseAndAbort);
+    return kErrAborted;
+  }
+  sendit(kPauseMachine);
+  return 0;
+}
+
+void DoServoContinue() {
+  lprintf(0, "DoServoContinue : %d\n", without_controller());
+  sendit(kContinueMachine);
+}
+
+void SendIdle() {
+  lprintf(0, "SendIdle : %d\n", without_controller());
+  sendit(kProgramIdle);
+}
+
+void SendActive() {
+  lprintf(0, "SendActive : %d\n", without_controller());
+  sendit(kProgramActive);
+}
+
+void DoCtllinkResetPB() {
+  lprintf(0, "CtllinkResetPB : %d\n", without_controller());
+  sendit(kResetHits);
+}
+
+void SetInValtalk(int code, bool on) {
+  if (on && InValtalk == 0) InValtalk = code;
+  if (!on && InValtalk == code) InValtalk = 0;
+}
+
+int wait_for_hits(int hits, int limit_s) {
+  hits = std::min(hits, kMaxHits);
+  const Clock::time_point start = Clock::now();
+  bool move_ended = false;
+  for (Pause pause(20);; pause()) {
+    if (const int action = upcalls().CheckForAction("CheckPoints")) return action;
+    if (const int error = CheckCtllinkError()) return error;
+    const int unread = NumberToBeReadPB();
+    if (unread < 0) {
+      lprintf(trace::kVmodule, "CheckPoints: NumberToBeReadPB failed\n");
+      return unread;
+    }
+    if (unread >= hits) return 0;
+    if (!link_state.flying) {
+      if (move_ended) return kErrMissingHits;
+      if (cv()->motion_check) {
+        if (const int error = movwait()) return error;
+        move_ended = true;
+      }
+    }
+    if (limit_s > 0 && Clock::now() - start >= seconds(limit_s)) return kErrTimeOut;
+  }
+}
+
+}  // namespace qt7

@@ -1,0 +1,30 @@
+// The probe's wrist with its angles A and B, and the rotary table's angles and dead zone. The
+// commanded wrist angles are those of the tip in the status segment, the reached ones vtalk.AB; -1
+// in A: not known.
+#pragma once
+
+namespace qt7 {
+
+inline constexpr int kErrWristA = -123, kErrWristB = -124;  // beyond what the head can reach
+inline constexpr int kErrDeadZone = -126;                   // of the rotary table
+
+[[nodiscard]] int turnwristoff();
+[[nodiscard]] int turnwriston(char ability);
+bool wrist_check();               // it must turn
+[[nodiscard]] int fix_wrist();    // checks the commanded angles and rounds them to the head's steps
+[[nodiscard]] int wristdriver();  // turns it
+[[nodiscard]] int twistwrist();   // likewise, when it is switched on
+[[nodiscard]] int turn_if_needed();  // before a move
+[[nodiscard]] int manualwrist();     // it was turned by hand
+void SaveStartWrist();               // of a learned move
+void SaveEndWrist();
+int WristCheck(double& a, double& b);
+
+// Table angles in degrees; direction +1 or -1.
+double ufxmakepos(double angle);  // in 0 to 360
+bool ufxpostravelisless(double from, double to);
+bool in_dead_zone(int direction, double from, double to);
+// The target in vtalk.W is unwound so that the table turns in this direction.
+[[nodiscard]] int upxabstabmove(double from, int direction, double to);
+
+}  // namespace qt7
