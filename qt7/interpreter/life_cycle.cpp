@@ -42,6 +42,7 @@
 #include "qt7/interpreter/prompt_commands.h"
 #include "qt7/interpreter/read_write.h"
 #include "qt7/interpreter/report_commands.h"
+#include "qt7/interpreter/request.h"
 #include "qt7/interpreter/reserved_state.h"
 #include "qt7/interpreter/scan_commands.h"
 #include "qt7/interpreter/scan_files.h"
@@ -151,7 +152,9 @@ int reset_real_part() {
 void connect_interpreter() {
   register_expressions();
   upcalls().BranchLoop = BranchLoop;
-  upcalls().ProgramRuns = [] { return (GuiInterFlag & (kCallHandler | kUseController | kWholeProgram)) != 0; };
+  upcalls().ProgramRuns = [] {
+    return (GuiInterFlag & (kCallHandler | kUseController | kWholeProgram)) != 0;
+  };
   register_reserved_vars();
   bind_interpreter_state();
   connect_compiler();

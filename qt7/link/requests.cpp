@@ -212,6 +212,7 @@ void connect_controller() {
   calls.servo_kind = servo_kind;
   calls.GETservovalue = GETservovalue;
   calls.FlyCapable = FlyCapable;
+  calls.wrist_in_use = [] { return GetMachineInfo('W'); };
 }
 
 void reset_controller_link() {
