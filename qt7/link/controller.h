@@ -6,7 +6,8 @@
 namespace qt7 {
 
 // Without a controller moves set the position, and each probing move is a hit on its target.
-inline bool without_controller() { return XdvName & 0x2; }
+inline constexpr int32_t kNoController = 0x2;  // in XdvName
+inline bool without_controller() { return XdvName & kNoController; }
 
 // Serves a request with the values in vtalk, where results are left too. A request made while
 // another one is served waits until that has ended, and its answer is 0. Pausing, going on, purging

@@ -10,6 +10,7 @@
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/link/controller_request.h"
+#include "qt7/link/link_state.h"
 #include "qt7/measure/feature_commands.h"
 #include "qt7/measure/feature_done.h"
 #include "tests/interpreter/running_program.h"
@@ -33,6 +34,8 @@ class SimulatedMachine : public RunningProgram {
     connect_measuring();
     Misc = {};
     Misc.refpl = StandList[0];
+    link_state.engaged = true;
+    cv()->tip.data.probetype = 1;
     upcalls().fpxvaltalk = [this](int code) { return serve(code); };
   }
   ~SimulatedMachine() override { XdvName = 0; }
