@@ -205,6 +205,7 @@ struct Upcalls {
     return -113;
   };
   std::function<void()> ResetPrinterRedirection = [] {};
+  std::function<void()> InitPrinterSettings = [] {};
   std::function<bool(int printer)> HavePrinter = [](int) { return false; };
   std::function<int(int printer, bool program_ends, int count)> SendFormFeeds = [](int, bool, int) {
     return 0;

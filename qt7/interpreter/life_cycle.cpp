@@ -195,6 +195,7 @@ int init_system() {
   } else {
     OpenDb();  // so that the error can be shown
   }
+  upcalls().InitPrinterSettings();
   return result;
 }
 

@@ -87,6 +87,7 @@ void connect_printers() {
     return SendToPrinter("PRINT", request, text);
   };
   calls.ResetPrinterRedirection = ResetPrinterRedirection;
+  calls.InitPrinterSettings = InitPrinterSettings;
   calls.HavePrinter = [](int printer) {
     return printer >= 0 && printer < kPrinters && HavePrinter[printer];
   };
