@@ -15,6 +15,7 @@
 #include "qt7/measure/machine.h"
 #include "qt7/measure/machine_state.h"
 #include "qt7/measure/manual_hits.h"
+#include "qt7/measure/moves.h"
 #include "qt7/measure/probe_commands.h"
 #include "qt7/measure/qualification.h"
 #include "qt7/measure/recall.h"
@@ -112,6 +113,7 @@ void connect_measuring() {
   register_construction_handlers();
   register_generating_handlers();
   register_alignment_handlers();
+  register_move_handlers();
   register_manual_handlers();
   register_recall_handlers();
   register_probe_handlers();

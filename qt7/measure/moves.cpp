@@ -1,0 +1,159 @@
+#include "qt7/measure/moves.h"
+
+#include <algorithm>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/geometry/tip_file.h"
+#include "qt7/interpreter/argument_values.h"
+#include "qt7/interpreter/dispatch_table.h"
+#include "qt7/interpreter/trace_command.h"
+#include "qt7/ipc/coordinate_frames.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/measure/machine.h"
+#include "qt7/store/argument_units.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kErrTableByHand = -406, kErrNoTable = -312;
+constexpr int kTableByAngle = 3;
+
+enum Question : int {
+  kTableToAngle = 143,
+  kTableByAngleQuestion = 144,
+  kWristMove = 145,
+  kProbeMove = 146,
+  kRelativeMove = 147
+};
+
+constexpr int kCannotMove = 1;  // answer for machines that leave such moves out
+
+bool is_given(const Co& co, int slot) {
+  return slot < co.num_args_act && co.ar[slot].ArgError == kOk;
+}
+
+// 0 go on, kCannotMove the command has nothing to do, else an error.
+int confirm_probe_move(int question, const Co& co) {
+  return upcalls().OkayToDoDCC(question, co, 0, kCannotMove);
+}
+
+int result_of(int answer) { return answer == kCannotMove ? kOk : answer; }
+
+int N_36201(Co& co, int) {
+  PrintCo(co);
+  if (const int answer = confirm_probe_move(kProbeMove, co)) return result_of(answer);
+  double point[3];
+  if (const int error = GetNewUnits(co, 0, kLength, point)) return error;
+  a_part2mach(point, true, cv()->part_alignment, vtalk.xyz);
+  return request(CCMACHMOVE);
+}
+
+int N_36202(Co& co, int) {
+  PrintCo(co);
+  double way[3];
+  if (const int error = GetNewUnits(co, 0, kLength, way)) return error;
+  if (std::ranges::all_of(way, [](double part) { return part == 0; })) return kOk;
+  if (const int answer = confirm_probe_move(kRelativeMove, co)) return result_of(answer);
+  a_part2mach(way, false, cv()->part_alignment, vtalk.xyz);
+  return request(CCRELMOVE);
+}
+
+int N_36203(Co& co, int) {
+  PrintCo(co);
+  if (const int answer = upcalls().OkayToDoDCC(kWristMove, co, 0, 0)) return answer;
+  double angles[2];
+  if (const int error = GetNewUnits(co, 0, kNoUnit, angles)) return error;
+  std::copy_n(angles, 2, cv()->tip.data.wrist);
+  return request(CCMOVEWRIST);
+}
+
+enum AllAxesSlot : int { kWristA = 3, kWristB, kTip, kTableAngle, kTableMode };
+
+// Arguments for what the machine hasn't got are errors.
+int check_abilities(Co& co) {
+  const auto refuse = [&co](int slot, int error) {
+    if (is_given(co, slot)) co.ar[slot].ArgError = static_cast<int16_t>(error);
+  };
+  if (const int error = CanDoDCC('W')) {
+    refuse(kWristA, error);
+    refuse(kWristB, error);
+  }
+  if (const int answer = CanDoDCC('T'); answer == kErrNoTable) {
+    co.ar[kTableMode].arg = " ";
+  } else if (answer) {
+    const int error = answer > 0 ? kErrTableByHand : answer;
+    refuse(kTableAngle, error);
+    refuse(kTableMode, error);
+  }
+  for (int slot = kWristA; slot <= kTableMode; ++slot)
+    if (const int status = co.ar[slot].ArgError; status && status != kErrArgumentEmpty)
+      return status;
+  return kOk;
+}
+
+int N_36204(Co& co, int) {
+  PrintCo(co);
+  if (const int answer = confirm_probe_move(kProbeMove, co)) return result_of(answer);
+  if (const int error = check_abilities(co)) return error;
+  if (const int error = request(CCREADCOUNTER)) return error;
+  double point[3], wrist[2], table_angle;
+  int table_mode;
+  if (const int error = GetNewUnits(co, 0, kLength, point)) return error;
+  for (int i = 0; i < 2; ++i)
+    if (const int error = GetDoubleNull(co, kWristA + i, kNoUnit, vtalk.AB[i], wrist[i]))
+      return error;
+  if (const int error =
+          GetDoubleNull(co, kTableAngle, kAngleSecond, cv()->table_angle, table_angle))
+    return error;
+  if (const int error = GetIntNull(co, kTableMode, vtalk.tabmode, table_mode)) return error;
+  if (is_given(co, kTip)) {
+    if (const int error = tip_read(kTempTip, co.ar[kTip].arg, 0, false)) {
+      co.ar[kTip].ArgError = static_cast<int16_t>(error);
+      return error;
+    }
+    std::copy_n(cv()->tip.data.wrist, 2, wrist);
+  }
+  a_part2mach(point, true, cv()->part_alignment, vtalk.xyz);
+  vtalk.W = table_angle;
+  vtalk.tabmode = table_mode;
+  std::copy_n(wrist, 2, cv()->tip.data.wrist);
+  return request(CCALLMOVE);
+}
+
+int N_36205(Co& co, int) {
+  PrintCo(co);
+  const int mode = co.ar[0].u.i;
+  const int question = mode == kTableByAngle ? kTableByAngleQuestion : kTableToAngle;
+  if (const int answer = upcalls().OkayToDoDCC(question, co, 1, 0)) return answer;
+  double angle;
+  if (const int error = GetNewUnits(co, 1, kAngleSecond, {&angle, 1})) return error;
+  vtalk.tabmode = mode;
+  vtalk.W = angle;
+  return request(CCTABLEWRITE);
+}
+
+int N_36206(Co& co, int) {
+  PrintCo(co);
+  if (is_given(co, 0)) PositionToContact(co.ar[0].u.i);
+  return kOk;
+}
+
+int N_36207(Co& co, int) {
+  PrintCo(co);
+  constexpr int kMoveClasses = 5;
+  for (int i = 0; i < kMoveClasses; ++i)
+    if (is_given(co, i)) upcalls().SetPromptForDCC(i, co.ar[i].u.i);
+  return kOk;
+}
+
+}  // namespace
+
+void register_move_handlers() {
+  static constexpr HandlerRow kRows[] = {{36201, N_36201}, {36202, N_36202}, {36203, N_36203},
+                                         {36204, N_36204}, {36205, N_36205}, {36206, N_36206},
+                                         {36207, N_36207}};
+  add_handlers(kRows);
+}
+
+}  // namespace qt7

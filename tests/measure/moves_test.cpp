@@ -1,0 +1,53 @@
+// Moves ask first, and ask the machine only for what it can do.
+#include "tests/measure/simulated_machine.h"
+
+namespace qt7 {
+namespace {
+
+class Moves : public test::SimulatedMachine {
+ protected:
+  Moves() {
+    upcalls().OkayToDoDCC = [this](int, const Co&, int, int) { return ++questions, answer; };
+  }
+  int questions = 0, answer = 0;
+};
+
+TEST_F(Moves, NothingMovesWithoutTheOperatorsConsent) {
+  EXPECT_EQ(run("MOVE/RELATIVE; 0, 0, 0"), 0);
+  EXPECT_EQ(questions, 0);
+  answer = 1;  // this machine leaves such moves out
+  EXPECT_EQ(run("MOVE/PROBE; 1, 2, 3"), 0);
+  answer = kErrAborted;
+  for (const char* line : {"MOVE/PROBE; 1, 2, 3", "MOVE/RELATIVE; 1, 0, 0", "MOVE/ALL; 1, 2, 3",
+                           "MOVE/WRIST; 90, 0", "MOVE/TABLE; SHORTEST, 90"})
+    EXPECT_EQ(run(line), kErrAborted) << line;
+  EXPECT_TRUE(requests.empty());
+}
+
+TEST_F(Moves, TargetsAreInPartCoordinatesAndTheOperatorsUnit) {
+  cv()->inch = 1;
+  cv()->part_alignment = {1, 0, {100, 0, 0}, {{0, -1, 0}, {1, 0, 0}, {0, 0, 1}}};
+  ASSERT_EQ(run("MOVE/PROBE; 1, 0, 0"), 0);
+  EXPECT_NEAR(requests.back().target[0], 100, 1e-9);
+  EXPECT_NEAR(requests.back().target[1], 25.4, 1e-9);
+  ASSERT_EQ(run("MOVE/RELATIVE; 0, 1, 0"), 0);
+  EXPECT_NEAR(requests.back().target[0], -25.4, 1e-9);
+}
+
+TEST_F(Moves, AxesThatTheMachineHasntGotAreRefusedOnlyWhenNamed) {
+  vtalk.wrist = 0;
+  EXPECT_EQ(run("MOVE/ALL; 1, 2, 3, 90"), -311);
+  EXPECT_TRUE(requests.empty());
+  EXPECT_EQ(run("MOVE/ALL; 1, 2, 3"), 0);
+  EXPECT_EQ(requests.back().code, CCALLMOVE);
+}
+
+TEST_F(Moves, OnlyNamedClassesOfMovesGetAnotherQuestion) {
+  std::vector<int> classes;
+  upcalls().SetPromptForDCC = [&](int move_class, int) { classes.push_back(move_class); };
+  ASSERT_EQ(run("MOVE/CONFIRM; , , ALWAYS"), 0);
+  EXPECT_EQ(classes, std::vector<int>{2});
+}
+
+}  // namespace
+}  // namespace qt7
