@@ -58,6 +58,8 @@ inline constexpr int kErrNotAbsolute = -232;
 inline constexpr int kErrNameCharacter = -239;
 inline constexpr int kErrNoConfiguration = -240;
 inline constexpr int kErrFileExtension = -260;
+inline constexpr int kErrInterface = -266;  // a window part or interface file is missing
+inline constexpr int kErrIcon = -274;
 inline constexpr int kErrRefused = -297;  // the operator said no
 inline constexpr int kErrTextTooLong = -333;
 
