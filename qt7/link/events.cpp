@@ -18,6 +18,7 @@
 #include "qt7/link/comp_client.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/link/wait_loop.h"
+#include "qt7/store/program_set.h"
 
 namespace qt7 {
 namespace {
@@ -159,8 +160,8 @@ int filtered(int value) {
 
 void take_request() {
   const auto request = attachment().received.get<PassThroughData>();
-  state.XdvPassthru = request.request;
-  state.XdvRun = request.process_part;
+  XdvPassthru = request.request;
+  XdvRun = request.process_part;
 }
 
 void start_execute() {
@@ -177,7 +178,7 @@ void start_execute() {
 
 void start_learn() {
   take_request();
-  const bool append = state.XdvRun & kAppendToPart;
+  const bool append = XdvRun & kAppendToPart;
   const int error = CheckFiles(!append);
   if (error && (append || error != kErrFileMissing)) return upcalls().qt7_terminate();
   cv()->LearnMode = append ? kAppendMode : kLearnMode;
@@ -257,7 +258,10 @@ void show_last_status(bool polling) {
 
 EventState& event_state() { return state; }
 
-void reset_events() { state = {}; }
+void reset_events() {
+  state = {};
+  XdvPassthru = XdvRun = 0;
+}
 
 int SendServerMessage(const char* name, int32_t code, int32_t reply_code) {
   Attachment& a = attachment();
@@ -389,7 +393,7 @@ void SetCheckForMsg(const char* name, int32_t code) {
   state.WeArePaused = kNotPaused;
   if (cv()->LearnMode == kIdleMode)
     state.WhatIsValid = kLearnPart | kGentleKill | kExecuteProgram;
-  else if (state.XdvPassthru == kExecuteProgram)
+  else if (XdvPassthru == kExecuteProgram)
     state.WhatIsValid = kGentleKill | kTerminateProgram | kPauseProgram;
   else
     state.WhatIsValid = kGentleKill | kPauseProgram;

@@ -27,7 +27,6 @@ struct EventState {
   int32_t WeArePaused = kNotPaused;
   int32_t ReadMessages = 0;  // 0 during the start
   int32_t CanDoAPause = 1;
-  int32_t XdvPassthru = 0, XdvRun = 0;  // of the last accepted run
 };
 EventState& event_state();
 void reset_events();

@@ -11,6 +11,7 @@
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/attach.h"
 #include "qt7/link/wait_loop.h"
+#include "qt7/store/program_set.h"
 #include "tests/support/key_files.h"
 
 namespace qt7 {
@@ -58,7 +59,7 @@ class Events : public testing::Test {
   static int look() { return WaitLoop("test", true); }
   static void be_in(int mode, int32_t request) {
     cv()->LearnMode = mode;
-    event_state().XdvPassthru = request;
+    XdvPassthru = request;
     ResetCheckForMsg("test");
   }
   std::vector<int> states_told() {

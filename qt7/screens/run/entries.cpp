@@ -1,0 +1,142 @@
+#include "qt7/screens/run/entries.h"
+
+#include <unistd.h>
+
+#include <string>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/paths.h"
+#include "qt7/foundation/safe_file.h"
+#include "qt7/interpreter/request.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/screens/run/block_list.h"
+#include "qt7/screens/run/run_loop.h"
+#include "qt7/screens/run/run_record.h"
+#include "qt7/screens/run/run_window.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kAllFunctions = 15;
+
+void begin_at(int64_t position) {
+  xq.offset[SubLevel] = position;
+  set_block_position(position);
+}
+
+void queue_execution() {
+  run_window().AddCall("x_loop", [] { x_loop(xq.request); });
+}
+
+// Until the learn screens are there, such a run ends where it began.
+void queue_learning(const char* name, std::function<void(RunRequest&)> RunWindow::*loop) {
+  run_window().AddCall(name, [name, loop] {
+    if (run_window().*loop) return (run_window().*loop)(xq.request);
+    mp(5, "%s: the learn screens are missing\n", name);
+    run_window().take_down(name);
+    run_window().qt7_idle(kErrNoHandler);
+  });
+}
+
+void run_profile(const char* name, char mode, bool with_screen) {
+  const WindowBusy busy(name);
+  RunWindow& window = run_window();
+  cv()->LearnMode = kExecuteMode;
+  set_block_flags(kBlocksRun);
+  window.xset_func(kAllFunctions, 0);
+  if (with_screen) {
+    window.x_down(name);
+    window.TextScreen("");
+    window.show("x_FORM");
+  }
+  begin_at(0);
+  xq.kind = mode == 'A' ? kRunAppendedProfile : kRunProfile;
+  xq.request = {kExecuteProgramStep, kNoAction, xq.request.from, with_screen};
+  queue_execution();
+}
+
+void run_from_learning(const char* name, int mode, int kind, RunRequest request) {
+  const WindowBusy busy(name);
+  cv()->LearnMode = mode;
+  set_block_position(gm->co.CommOffset);
+  xq.kind = kind;
+  xq.request = request;
+  queue_learning("a_entry", &RunWindow::a_entry);
+}
+
+int compile_if_changed() { return SetNeedPreprocess(2) ? kCompileText : 0; }
+
+}  // namespace
+
+void x_entry() {
+  const WindowBusy busy("x_entry");
+  RunWindow& window = run_window();
+  cv()->LearnMode = kExecuteMode;
+  set_block_flags(kBlocksRun);
+  if (const int error = llf_backup("x_entry")) mp(5, "x_entry: no backup of the text: %d\n", error);
+  window.xset_func(kAllFunctions, 0);
+  window.x_down("x_entry");
+  window.TextScreen("");
+  window.show("x_FORM");
+  window.qt7_up(false);
+  begin_at(0);
+  xq.kind = kRunProgram;
+  xq.request = {kResetTree | kResetAll | kCompileText | kExecuteProgramStep, kNoAction,
+                xq.request.from, true};
+  queue_execution();
+}
+
+void append_entry() {
+  const WindowBusy busy("append_entry");
+  RunWindow& window = run_window();
+  cv()->LearnMode = kAppendMode;
+  set_block_flags(block_flags() | kBlocksRun);
+  if (const int error = llf_backup("append_entry")) window.main_fatal(error);
+  window.xset_func(kAllFunctions, 0);
+  window.TextScreen("");
+  window.x_down("append_entry");
+  window.show("append_entry");
+  window.qt7_up(true);
+  begin_at(0);
+  xq.kind = kRunAndAppend;
+  xq.request = {kResetTree | kResetAll | kCompileText, kNoAction, xq.request.from, true};
+  queue_learning("a_loop", &RunWindow::a_loop);
+}
+
+void eos_entry() {
+  run_from_learning("eos_entry", kAppendMode, kRunEndOfSubroutine,
+                    {0, kNoAction, gm->co.CommOffset, true});
+}
+
+void executesub_entry() {
+  run_from_learning("executesub_entry", kExecuteMode, kRunSubroutine,
+                    {kExecuteProgramStep, kNoAction, gm->co.CommOffset, true});
+}
+
+void executeprofile_entry(char mode) { run_profile("executeprofile_entry", mode, true); }
+void noxeqprofile_entry(char mode) { run_profile("noxeqprofile_entry", mode, false); }
+
+int executellf_entry() {
+  run_from_learning("executellf_entry", kAppendMode, kRunText,
+                    {compile_if_changed(), kNoAction, 0, true});
+  return 1;
+}
+
+int executeeditor_entry(std::string_view argument) {
+  set_block_flags(argument.starts_with('B') ? kEditBlocks : 0);
+  run_from_learning("executeditor_entry", kAppendMode, kRunEditor,
+                    {compile_if_changed(), kEditProgram, 0, true});
+  return 1;
+}
+
+int llf_backup(const char* caller) {
+  const std::string path = GetNameRTL(-1);
+  const std::string real = real_path(path);
+  if (access(real.c_str(), R_OK | W_OK)) return 0;
+  const int result = copy_file(path + ".000", path);
+  mp(3, "llf_backup: %s, %s: %d\n", caller, path.c_str(), result);
+  return result;
+}
+
+}  // namespace qt7

@@ -1,0 +1,98 @@
+#include "qt7/screens/run/recovery.h"
+
+#include "qt7/foundation/config.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/text.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/request.h"
+#include "qt7/screens/run/block_list.h"
+#include "qt7/screens/run/run_record.h"
+#include "qt7/screens/run/run_window.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kRestartText = 4301, kRetryText = 4303;
+constexpr int kTextBehind = 6;  // the language whose verbs end the sentence
+constexpr size_t kShownLine = 50;
+
+}  // namespace
+
+int usable_recovery_buttons(int valid) {
+  const RunWindow& window = run_window();
+  if (!CanWeEditRTL()) valid &= ~kEditProgram;
+  const bool by_blocks = (block_flags() & kBlocksRun) && !IsBlockEmpty() && window.block_entry;
+  int buttons = kRecoveryHelp;
+  if (valid & kRestart) buttons |= kRecoveryRestart;
+  if (valid & kRetryFeature) buttons |= kRecoveryRetry;
+  if (valid & kJumpToLine) {
+    if (by_blocks) buttons |= kRecoveryJumpToBlock;
+    if (window.jump2line_entry) buttons |= kRecoveryJumpToLine;
+  }
+  if (valid & kEditProgram) {
+    if (by_blocks) buttons |= kRecoveryEditBlock;
+    if (window.EditScreen) buttons |= kRecoveryEditText;
+  }
+  if (valid & kAbortBit) buttons |= kRecoveryAbort;
+  return buttons;
+}
+
+int recovery_action(int button) {
+  switch (button) {
+    case kRecoveryRestart:
+      return kRestart;
+    case kRecoveryRetry:
+      return kRetryFeature;
+    case kRecoveryJumpToBlock:
+      set_block_flags(block_flags() | kJumpByBlocks);
+      return kJumpToLine;
+    case kRecoveryJumpToLine:
+      set_block_flags(block_flags() & ~kJumpByBlocks);
+      return kJumpToLine;
+    case kRecoveryEditBlock:
+      set_block_flags(block_flags() | kEditBlocks);
+      return kEditProgram;
+    case kRecoveryEditText:
+      set_block_flags(block_flags() & ~kEditBlocks);
+      return kEditProgram;
+    case kRecoveryAbort:
+      return kErrAborted;
+  }
+  mp(5, "Assertion Fail: file=%s, line=%d", "x_err", 291);
+  upcalls().main_exit(-1);
+  return kErrAborted;
+}
+
+std::string restart_label() {
+  const std::string verb = GetSID(kRestartText);
+  const std::string program =
+      "[" + std::to_string(SubLevel) + "] " + current_program().program_name;
+  return IntConf(0) == kTextBehind ? program + " " + verb : verb + " " + program;
+}
+
+std::string recovery_question(int button) {
+  if (button == kRecoveryRestart) return restart_label();
+  if (button == kRecoveryRetry) return GetSID(kRetryText) + " ?";
+  return {};
+}
+
+RecoveryView begin_recovery(const Co& co, std::string_view line, int error) {
+  RecoveryView view;
+  view.line = line;
+  mp(3, "%s: err = %d, %s\n", "ErrorRecScreen", error, view.line.c_str());
+  if (error < 0) view.error = GetError(error);
+  PopAllErrors();
+  upcalls().StartErrorRecovery(0);
+  upcalls().learn.dcc_manual();
+  constexpr int kWithoutPause = kStepButton | kViewButton | kHistoryButton;
+  run_window().xset_func(kWithoutPause, kWithoutPause);
+  gm->co = co;
+  StrPack(view.line);
+  if (view.line.size() > kShownLine) view.line.resize(kShownLine);
+  return view;
+}
+
+}  // namespace qt7

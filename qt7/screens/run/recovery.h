@@ -1,0 +1,39 @@
+// What the operator can do after an error, and what the recovery screen says about it.
+#pragma once
+#include <string>
+#include <string_view>
+
+namespace qt7 {
+
+struct Co;
+
+enum RecoveryButton {
+  kRecoveryHelp = 1,
+  kRecoveryRestart = 2,
+  kRecoveryRetry = 4,
+  kRecoveryJumpToBlock = 8,
+  kRecoveryJumpToLine = 16,
+  kRecoveryEditBlock = 32,
+  kRecoveryEditText = 64,
+  kRecoveryAbort = 128,
+  kAllRecoveryButtons = 255
+};
+
+// Buttons for a level's valid mask, for the program and the screens that there are now.
+int usable_recovery_buttons(int valid);
+
+// The action of a button that doesn't open a help page; jumping and editing also note whether it is
+// done by blocks or by lines.
+int recovery_action(int button);
+std::string recovery_question(int button);  // empty: it acts at once
+
+std::string restart_label();
+
+struct RecoveryView {
+  std::string error;  // empty: the label stays as it is
+  std::string line;
+};
+// Makes machine, controller and request record ready for the recovery.
+RecoveryView begin_recovery(const Co& co, std::string_view line, int error);
+
+}  // namespace qt7

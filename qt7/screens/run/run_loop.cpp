@@ -1,0 +1,285 @@
+#include "qt7/screens/run/run_loop.h"
+
+#include <string>
+#include <utility>
+
+#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/exec_pass.h"
+#include "qt7/interpreter/learned_commands.h"
+#include "qt7/interpreter/request.h"
+#include "qt7/interpreter/write_text.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/wait_loop.h"
+#include "qt7/screens/run/block_list.h"
+#include "qt7/screens/run/run_window.h"
+#include "qt7/store/command_buffer.h"
+#include "qt7/store/command_records.h"
+#include "qt7/store/measuring_context.h"
+#include "qt7/store/pcd.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kErrProgramChanging = -196;
+constexpr int kErrProgramChanged = -343;
+constexpr int kErrOnlyVariables = -389;
+constexpr int32_t kMayExecute = 0x2, kMayRecover = 0x800;  // of XdvRun
+constexpr int kEditTextRight = 51, kEditBlocksRight = 52;
+
+int test_fatal(int result) { return upcalls().learn.TestFatal(result); }
+int interpret(int code) { return test_fatal(GuiInter(code)); }
+
+void begin_level() {
+  xq.start[SubLevel] = xq.offset[SubLevel];
+  xq.err[SubLevel] = 0;
+  xq.valid[SubLevel] = kAllButRetry;
+}
+
+void doxeq_init(int64_t start) {
+  RunWindow& window = run_window();
+  window.xset_func(15, 15);
+  WaitSet("doxeq_init", 0, false);  // a pause asked for earlier doesn't count any more
+  if (start == 0) window.TextScreen("");
+  window.x_down("doxeq_init");
+  LocateBlock(start, false);
+  window.flush_events();
+}
+
+bool ends_quietly(int result) {
+  return result == 0 || result == kErrWrongReply || result == kErrProgramChanging;
+}
+
+bool needs_arguments(int result) {
+  return result == kErrOnlyVariables || result == kErrArgumentsNeeded ||
+         result == kErrArgumentEmpty;
+}
+
+int x_dopreprocess() {
+  SubLevelInc();
+  set_block_flags(block_flags() & ~kBlocksRun);
+  SetInPreprocess(1);
+  SetNeedPreprocess(0);
+  int result;
+  {
+    const WindowBusy busy("x_dopreprocess");
+    gm->line = GetNameRTL(-1);
+    result = interpret(PREPROCBLK);
+  }
+  if (result && ends_quietly(result)) return result;
+  set_block_flags(block_flags() | kBlocksRun);
+  if (result)
+    xq.valid[SubLevel] = kAllButRetry;
+  else
+    SetInPreprocess(0);
+  return result;
+}
+
+int x_doexecute() {
+  doxeq_init(xq.start[SubLevel]);
+  int request = xq.request.with_controller ? EXECPREDCC : EXECPRE;
+  int result = 0;
+  for (;;) {
+    if (result == 0) {
+      if (request == EXECPREDCC || request == EXECPRE) gm->co.CommOffset = xq.start[SubLevel];
+      SetInExecute(1);
+      result = interpret(request);
+      SetInExecute(0);
+    }
+    mp(3, "%s: XEQ=%X, rc=%d\n", "x_doexecute", request, result);
+    if (ends_quietly(result)) break;
+    if (needs_arguments(result) && run_window().arg_entry) {
+      xq.start[SubLevel] = gm->co.CommOffset;
+      append_argument(gm->co, result);
+      result = WaitLoop("x_doexecute", false);
+      if (result < 0) continue;
+      request = result == kSkipIt ? EXECSKIPDCC : EXECONEDCC;
+      result = 0;
+      continue;
+    }
+    if (Misc.donepending) xq.valid[SubLevel] |= kRetryFeature;
+    break;
+  }
+  if (!(XdvRun & kMayRecover)) xq.valid[SubLevel] = kAbortBit;
+  xq.start[SubLevel] = gm->co.CommOffset;
+  set_block_position(xq.start[SubLevel]);
+  return result;
+}
+
+int jump() {
+  if (!run_window().jump2line_entry) return kErrNoHandler;
+  const int suggested = xq.err[SubLevel] ? gm->co.Lineno : 1;
+  const int result = run_window().jump2line_entry(xq.start[SubLevel], suggested);
+  if (result == 0) run_window().MoveDrawBack("ER_JUMP2LINE");
+  return result;
+}
+
+// The text is written from the stored program first; when that fails, both stay as they are.
+int edit() {
+  constexpr const char* kCaller = "x_process_action()";
+  RunWindow& window = run_window();
+  if (const int error = BuildAscii()) return error;
+  constexpr int kBlockEditor = kEditBlocks | kBlocksRun;
+  if ((block_flags() & kBlockEditor) == kBlockEditor) {
+    if (!window.block_entry || !window.Password(kEditBlocksRight)) return 0;
+    return window.block_entry("edit", kCaller);
+  }
+  if (!window.EditScreen || !window.Password(kEditTextRight)) return 0;
+  return window.EditScreen(GetNameRTL(-1), "+1", kCaller);
+}
+
+}  // namespace
+
+void x_loop(RunRequest& request) {
+  mp(3, ">ENTER> x_loop(process=%d, action=%d)\n", request.process, request.action);
+  begin_level();
+  request.action = do_loop(request);
+  RunWindow& window = run_window();
+  if (xq.kind & kRunProgram) {
+    window.take_down("x_loop");
+    window.qt7_idle(0);
+  } else if (xq.kind & kRunAppendedProfile) {
+    cv()->LearnMode = kLearnMode;
+    if (request.action == kErrAborted) window.take_down("x_loop");
+    window.AppendAcqNext(request.action);
+  } else if (xq.kind & kRunProfile) {
+    cv()->LearnMode = kLearnMode;
+    window.ExecAcqNext(request.action);
+  }
+  mp(3, "<EXIT.< x_loop(process=%d, action=%d)\n", request.process, request.action);
+}
+
+int do_loop(RunRequest& request) {
+  if (request.process) {
+    request.action = x_do("do_loop", request.process);
+    request.process = 0;
+  }
+  int action = request.action;
+  bool scan_check = true;
+  while (action) {
+    action = x_process_action("x_loop-0", action, scan_check);
+    if (scan_check && action < 0) continue;
+    if (action == 0) break;
+    action = run_window().ErrorRecScreen(gm->co, gm->line, xq.err[SubLevel], xq.valid[SubLevel]);
+    scan_check = true;
+    if (action == kErrAborted) break;
+  }
+  return action;
+}
+
+int x_process_action(const char* name, int action, bool& scan_check) {
+  if (scan_check && action < 0) {
+    if (const int option = run_window().GetScanErrOption())
+      return x_process_acq(option, scan_check);
+    scan_check = false;
+    return action;
+  }
+  int process = 0, pending = 0;
+  Misc.donepending = 0;
+  switch (action) {
+    case kRestart:
+      action = x_beginoffset();
+      if (action == 0) process = kResetAll | kResetTree | kExecuteProgramStep;
+      break;
+    case kRetryFeature:
+      xq.start[SubLevel] = LastCo().CommOffset;
+      process = kExecuteProgramStep;
+      action = 0;
+      break;
+    case kJumpToLine:
+      action = jump();
+      process = kExecuteProgramStep;
+      break;
+    case kEditProgram:
+      if (xq.kind & kRunProgram) pending = kErrProgramChanged;
+      action = edit();
+      process = kCompileText;
+      break;
+    case kErrAborted:
+      scan_check = false;
+      break;
+  }
+  if (process == 0) {
+    xq.err[SubLevel] = action;
+  } else if (action) {
+    xq.err[SubLevel] = action;
+    xq.valid[SubLevel] = kAllButRetry;
+  } else {
+    action = x_do(name, process);
+    if (action == 0) action = xq.err[SubLevel] = pending;
+  }
+  return test_fatal(action);
+}
+
+int x_process_acq(int option, bool& scan_check) {
+  run_window().SetDoSync(option);
+  int result = 0;
+  switch (option) {
+    case 1:
+    case 2:
+    case 8:
+    case 16:
+    case 64:
+      xq.start[SubLevel] = gm->co.CommOffset;
+      result = x_do("x_process_acq", kExecuteProgramStep);
+      break;
+    case 4:
+    case 32:
+      xq.err[SubLevel] = kErrAborted;
+      xq.valid[SubLevel] = kAllButRetry;
+      scan_check = false;
+      result = kErrAborted;
+      break;
+    default:
+      mp(5, "Assertion Fail: file=%s, line=%d", "x_loop", 126);
+      upcalls().main_exit(-1);
+  }
+  return test_fatal(result);
+}
+
+int x_do(const char* name, int process) {
+  mp(3, "%s: process=%d\n", name, process);
+  int result = 0;
+  for (const auto& [step, code] : {std::pair{kResetAll, RESETALL}, {kResetTree, RESETTREE}}) {
+    if (result || !(process & step)) continue;
+    result = interpret(code);
+    if (result) xq.valid[SubLevel] = kAbortBit;
+  }
+  if (result == 0 && (process & kCompileText)) result = x_dopreprocess();
+  if (result == 0 && (XdvRun & kMayExecute) && (process & kExecuteProgramStep))
+    result = x_doexecute();
+  if (result) xq.request.with_controller = true;
+  return xq.err[SubLevel] = result;
+}
+
+int x_beginoffset() {
+  int64_t old_position = 0;
+  int result = RewindCoRTL(old_position);
+  if (result == 0) result = GetPosRTL(kCommandSection, false, xq.offset[SubLevel]);
+  xq.start[SubLevel] = xq.offset[SubLevel];
+  return result < 0 ? kErrFatal : 0;
+}
+
+int SubLevelInc() {
+  xq.err[SubLevel] = 0;
+  xq.valid[SubLevel] = kAllButRetry;
+  SetInExecute(0);
+  SetInPreprocess(0);
+  run_window().xset_func(kViewButton | kHistoryButton, kViewButton | kHistoryButton);
+  return x_beginoffset();
+}
+
+int append_argument(const Co& co, int result) {
+  pcd record;
+  const int command = GetComId(co.Command);
+  pcd_new(record, command, co.comm_opt_num, 0, kAllArguments);
+  if (is_labelled(record)) pcd_deflabel(record);
+  pcd_cocpy(record, co, result);
+  return run_window().arg_entry(record, 4, "error");
+}
+
+void connect_run_loop() { upcalls().SubLevelInc = SubLevelInc; }
+
+}  // namespace qt7

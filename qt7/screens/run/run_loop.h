@@ -1,0 +1,29 @@
+// Runs the steps of a request, and keeps the run alive through errors with what the operator
+// chooses.
+#pragma once
+#include <cstdint>
+
+#include "qt7/screens/run/run_record.h"
+
+namespace qt7 {
+
+struct Co;
+
+void x_loop(RunRequest& request);  // a run that ends idle, or in a scan's acquisition
+int do_loop(RunRequest& request);  // 0, or kErrAborted when the operator gave up
+
+// Carries out one action. While scan_check is set, a negative one is offered to the scan's own
+// recovery first.
+int x_process_action(const char* name, int action, bool& scan_check);
+int x_process_acq(int option, bool& scan_check);
+int x_do(const char* name, int process);  // RunStep bits
+
+int x_beginoffset();  // the current level begins at its first command; 0 or kErrFatal
+int SubLevelInc();    // a program level was entered
+
+// Opens the argument screen for a command that asked for arguments with this result.
+int append_argument(const Co& co, int result);
+
+void connect_run_loop();
+
+}  // namespace qt7

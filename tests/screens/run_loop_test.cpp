@@ -1,0 +1,337 @@
+// A part program runs in the window: which steps are made, which screens come up, and where the run
+// goes on after an error.
+#include "qt7/screens/run/run_loop.h"
+
+#include "qt7/foundation/errors.h"
+#include "qt7/interpreter/exec_pass.h"
+#include "qt7/interpreter/single_step.h"
+#include "qt7/link/wait_loop.h"
+#include "qt7/screens/run/block_list.h"
+#include "qt7/screens/run/command_history.h"
+#include "qt7/screens/run/entries.h"
+#include "qt7/screens/run/recovery.h"
+#include "qt7/screens/run/run_window.h"
+#include "qt7/store/measuring_context.h"
+#include "tests/interpreter/requests.h"
+
+namespace qt7::test {
+namespace {
+
+constexpr int kMayExecute = 2, kMayRecover = 0x800;
+
+class Run : public Requests {
+ protected:
+  Run() {
+    reset_run_record();
+    forget_history();
+    XdvRun = kMayExecute | kMayRecover;
+    connect_run_loop();
+    connect_block_list();
+    EXPECT_EQ(open_block_list(), 0);
+    upcalls().HistUpdateUI = HistUpdateUI;
+    RunWindow& window = run_window();
+    window = {};
+    window.AddCall = [this](const char* name, std::function<void()> call) {
+      queued = name;
+      next = std::move(call);
+    };
+    window.qt7_idle = [this](int) { steps += "idle "; };
+    window.take_down = [this](const char*) { steps += "down "; };
+    window.show = [this](const char*) { steps += "show "; };
+    window.ErrorRecScreen = [this](const Co&, const std::string& line, int error, int valid) {
+      errors += std::to_string(error) + "/" + std::to_string(valid) + " ";
+      failed_line = line;
+      if (answers.empty()) return -197;
+      const int answer = answers.front();
+      answers.erase(answers.begin());
+      return answer;
+    };
+  }
+  ~Run() override {
+    close_block_list();
+    run_window() = {};
+    XdvRun = 0;
+  }
+
+  void execute_text(const std::string& text) {
+    tree.write(kText, text);
+    x_entry();
+    ASSERT_EQ(queued, "x_loop");
+    next();
+  }
+
+  std::string queued, steps, errors, failed_line;
+  std::vector<int> answers;
+  std::function<void()> next;
+};
+
+constexpr const char* kWriteABC =
+    "FILE/WRITE; SCREEN, \"a\"\n"
+    "FILE/WRITE; SCREEN, \"b\"\n"
+    "FILE/WRITE; SCREEN, \"c\"\n";
+
+TEST_F(Run, RunsToItsEndWithoutAnyQuestion) {
+  const std::string text = "V1=2+3\n" + std::string(kWriteABC) + "ENDOF/PROGRAM;\n";
+  execute_text(text);
+  EXPECT_EQ(screen, "abc");
+  EXPECT_EQ(errors, "");
+  EXPECT_EQ(steps, "show down idle ");
+  EXPECT_EQ(tree.read(std::string(kText) + ".000"), text);
+  EXPECT_FALSE(IsBlockEmpty());
+}
+
+TEST_F(Run, IsOnlyCompiledWhenTheRequestSaysSo) {
+  XdvRun = 1;
+  execute_text(kWriteABC);
+  EXPECT_EQ(screen, "");
+  EXPECT_EQ(steps, "show down idle ");
+}
+
+TEST_F(Run, ShowsTheLineThatCantBeUnderstood) {
+  execute_text("V1=2+3\nNOSUCH/THING;1\nV2=4\nENDOF/PROGRAM;\n");
+  EXPECT_EQ(errors, "-7/232 ");
+  EXPECT_THAT(failed_line, HasSubstr("NOSUCH/THING;1"));
+  EXPECT_THAT(tree.read(kText), HasSubstr("\n? NOSUCH/THING;1\n"));
+}
+
+TEST_F(Run, OffersNothingButToStopWhenTheRequestAllowsNoRecovery) {
+  execute_text("V1=1\nV2=NO_SUCH_VALUE+1\n");
+  XdvRun = kMayExecute;  // the settings may allow more when a run starts
+  EXPECT_EQ(x_do("test", kExecuteProgramStep), -29);
+  EXPECT_EQ(xq.valid[0], kAbortBit);
+}
+
+TEST_F(Run, GoesOnAsTheOperatorChooses) {
+  run_window().jump2line_entry = [this](int64_t& position, int line) {
+    steps += "line" + std::to_string(line) + " ";
+    Co co;
+    EXPECT_EQ(SetCoToLineNoRTL(3, co), 0);
+    position = co.CommOffset;
+    return 0;
+  };
+  answers = {kRestart, kJumpToLine};
+  execute_text("FILE/WRITE; SCREEN, \"a\"\nV2=NO_SUCH_VALUE+1\nFILE/WRITE; SCREEN, \"c\"\n");
+  EXPECT_EQ(screen, "aac");
+  EXPECT_EQ(steps, "show line2 down idle ");
+}
+
+TEST_F(Run, AnEscapedJumpComesBackToTheErrorWithAllChoices) {
+  run_window().jump2line_entry = [](int64_t&, int) { return -197; };
+  answers = {kJumpToLine};
+  execute_text("V2=NO_SUCH_VALUE+1\n");
+  EXPECT_THAT(errors, testing::EndsWith("-197/232 "));
+}
+
+TEST_F(Run, AfterAnEditTheProgramWaitsToBeStarted) {
+  run_window().EditScreen = [this](std::string_view path, std::string_view, const char*) {
+    EXPECT_EQ(path, kText);
+    tree.write(kText, kWriteABC);
+    return 0;
+  };
+  answers = {kEditProgram, kRestart};
+  execute_text("V2=NO_SUCH_VALUE+1\n");
+  EXPECT_THAT(errors, testing::EndsWith(" -343/232 "));
+  EXPECT_EQ(screen, "abc");
+}
+
+TEST_F(Run, NothingIsEditedOrLostWhenTheTextCantBeWritten) {
+  bool edited = false;
+  run_window().EditScreen = [&](std::string_view, std::string_view, const char*) {
+    edited = true;
+    return 0;
+  };
+  const std::string text = "V2=NO_SUCH_VALUE+1\n";
+  upcalls().StartErrorRecovery = [](int) { return 0; };
+  run_window().ErrorRecScreen = [&](const Co&, const std::string&, int error, int) {
+    errors += std::to_string(error) + " ";
+    if (errors.size() > 6) return -197;
+    std::filesystem::remove(tree(kText));
+    std::filesystem::create_directories(tree(kText) / "in the way");
+    return int{kEditProgram};
+  };
+  execute_text(text);
+  EXPECT_FALSE(edited);
+  EXPECT_THAT(errors, testing::Not(HasSubstr("-343")));
+  Co co;
+  EXPECT_EQ(SetCoToLineNoRTL(1, co), 0);  // the stored program is still there
+  std::filesystem::remove_all(tree(kText));
+}
+
+TEST_F(Run, RetriesFromTheLastMeasuringCommand) {
+  execute_text(kWriteABC);
+  Co second;
+  ASSERT_EQ(SetCoToLineNoRTL(2, second), 0);
+  LastCo() = second;
+  screen.clear();
+  bool scan_check = false;
+  EXPECT_EQ(x_process_action("test", kRetryFeature, scan_check), 0);
+  EXPECT_EQ(screen, "bc");
+}
+
+TEST_F(Run, AsksForMissingArgumentsAndRunsOrSkipsTheCommand) {
+  execute_text(kWriteABC);  // the first run resets the stepping
+  for (const auto& [reply, printed] :
+       {std::pair{int{kSkipIt}, "ac"}, {int{kExecuteIt}, "abc"}, {-197, "a"}}) {
+    screen.clear();
+    errors.clear();
+    SSM.on = 1;
+    SSM.stops = kEveryCommand;
+    upcalls().xstep_up = [](const char*, const Co& co, std::string_view) {
+      if (co.Lineno != 2) return 0;
+      SSM.stops = 0;
+      return 5;  // its arguments are asked for
+    };
+    run_window().arg_entry = [reply = reply](pcd&, int mode, const char* tag) {
+      EXPECT_EQ(mode, 4);
+      EXPECT_STREQ(tag, "error");
+      upcalls().ServeIdleTurn = [reply](bool polling) {
+        if (!polling) WaitSet("test", reply, true);
+      };
+      return 0;
+    };
+    tree.write(kText, kWriteABC);
+    x_entry();
+    next();
+    EXPECT_EQ(screen, printed) << reply;
+    EXPECT_EQ(errors, reply < 0 ? "-197/232 " : "") << reply;
+  }
+}
+
+TEST_F(Run, AFailedScanIsRecoveredInItsOwnWayFirst) {
+  int option = 4, given = 0;
+  run_window().GetScanErrOption = [&] { return std::exchange(option, 0); };
+  run_window().SetDoSync = [&](int value) { given = value; };
+  bool scan_check = true;
+  EXPECT_EQ(x_process_action("test", -331, scan_check), -197);
+  EXPECT_EQ(given, 4);
+  EXPECT_FALSE(scan_check);
+  execute_text(kWriteABC);
+  ASSERT_EQ(SetCoToLineNoRTL(3, gm->co), 0);
+  option = 2, scan_check = true, screen.clear();
+  EXPECT_EQ(x_process_action("test", -331, scan_check), 0);
+  EXPECT_EQ(screen, "c");
+}
+
+TEST_F(Run, AProfileReturnsToLearning) {
+  execute_text(kWriteABC);
+  int result = 1;
+  run_window().ExecAcqNext = [&](int action) { result = action; };
+  screen.clear();
+  executeprofile_entry('B');
+  EXPECT_EQ(xq.kind, kRunProfile);
+  next();
+  EXPECT_EQ(screen, "abc");
+  EXPECT_EQ(result, 0);
+  EXPECT_EQ(cv()->LearnMode, kLearnMode);
+  noxeqprofile_entry('A');
+  EXPECT_EQ(xq.kind, kRunAppendedProfile);
+  EXPECT_FALSE(xq.request.with_controller);
+}
+
+TEST_F(Run, EntriesOfTheLearnScreensAskForTheirSteps) {
+  std::vector<RunRequest> requests;
+  run_window().a_entry = [&](RunRequest& request) { requests.push_back(request); };
+  gm->co.CommOffset = 920;
+  eos_entry(), next();
+  executesub_entry(), next();
+  executellf_entry(), next();
+  SetNeedPreprocess(1);
+  executeeditor_entry("BLOCK"), next();
+  EXPECT_EQ(block_flags(), kEditBlocks);
+  executeeditor_entry("TEXT"), next();
+  EXPECT_EQ(block_flags(), 0);
+  std::string seen;
+  for (const RunRequest& r : requests)
+    seen += std::to_string(r.process) + "," + std::to_string(r.action) + "," +
+            std::to_string(r.from) + " ";
+  EXPECT_EQ(seen, "0,0,920 8,0,920 0,0,0 4,64,0 4,64,0 ");
+}
+
+TEST_F(Run, RecoveryButtonsFollowTheMaskAndTheProgram) {
+  execute_text(kWriteABC);
+  run_window().jump2line_entry = [](int64_t&, int) { return 0; };
+  run_window().EditScreen = [](std::string_view, std::string_view, const char*) { return 0; };
+  EXPECT_EQ(usable_recovery_buttons(kAbortBit), kRecoveryHelp | kRecoveryAbort);
+  constexpr int kByLines =
+      kRecoveryHelp | kRecoveryRestart | kRecoveryJumpToLine | kRecoveryEditText | kRecoveryAbort;
+  EXPECT_EQ(usable_recovery_buttons(kAllButRetry), kByLines);
+  EXPECT_EQ(usable_recovery_buttons(kAllButRetry | kRetryFeature), kByLines | kRecoveryRetry);
+  run_window().block_entry = [](const char*, const char*) { return 0; };
+  constexpr int kByBlocks = kRecoveryJumpToBlock | kRecoveryEditBlock;
+  EXPECT_EQ(usable_recovery_buttons(kAllButRetry), kByLines | kByBlocks);
+  set_block_flags(0);
+  EXPECT_EQ(usable_recovery_buttons(kAllButRetry), kByLines);
+  set_block_flags(kBlocksRun);
+  current_program().head.type = 0x2020a;  // in a library
+  EXPECT_EQ(usable_recovery_buttons(kAllButRetry),
+            (kByLines & ~kRecoveryEditText) | kRecoveryJumpToBlock);
+  DeleteAllBlocks();
+  EXPECT_EQ(usable_recovery_buttons(kJumpToLine), kRecoveryHelp | kRecoveryJumpToLine);
+}
+
+TEST_F(Run, RecoveryTextsNameTheProgramAndTheLine) {
+  current_program().program_name =
+      "A_RATHER_LONG_NAME_OF_A_PROGRAM_THAT_PASSES_SIXTY_LETTERS_EASILY";
+  EXPECT_THAT(restart_label(), testing::EndsWith(" [0] " + current_program().program_name));
+  Co co;
+  co.Lineno = 7;
+  const RecoveryView view = begin_recovery(co, "A = " + std::string(60, 'x'), -7);
+  EXPECT_EQ(view.line, "A=" + std::string(48, 'x'));
+  EXPECT_EQ(view.error, GetError(-7));
+  EXPECT_EQ(gm->co.Lineno, 7);
+  EXPECT_EQ(begin_recovery(co, "", 0).error, "");
+}
+
+TEST_F(Run, HistoryKeepsTheLastTenCommands) {
+  std::string text;
+  for (int i = 1; i <= 12; ++i) text += "V" + std::to_string(i) + "=" + std::to_string(i) + "\n";
+  execute_text(text);
+  EXPECT_EQ(history_command(0)->Lineno, 3);
+  EXPECT_EQ(history_command(9)->Lineno, 12);
+  cv()->LearnMode = kExecuteMode;
+  EXPECT_EQ(history_line(*history_command(9)).substr(0, 7), " 12 V12");
+  cv()->LearnMode = kLearnMode;
+  EXPECT_EQ(history_line(*history_command(9)).substr(0, 7), "    V12");
+  forget_history();
+  Co co;
+  HistUpdateUI(co);  // without a line number
+  co.Lineno = 1;
+  current_program().head.type = kToolChangeProgram << 16;
+  HistUpdateUI(co);
+  EXPECT_EQ(history_command(9), nullptr);
+}
+
+TEST_F(Run, TheBlockStripFollowsTheProgram) {
+  DeleteAllBlocks();
+  const std::string long_text(40000, 't');
+  for (int i = 0; i < 6; ++i) {
+    BlockInfo info;
+    info.title = "BLOCK" + std::to_string(i + 1);
+    info.first = 100 * i;
+    info.last = 100 * i + 50;
+    ASSERT_EQ(AddBlock(info, i == 2 ? long_text : "text"), 0);
+  }
+  BlockHead head;
+  std::string text;
+  ASSERT_EQ(b_get_block(3, head, text), 0);
+  EXPECT_EQ(text, long_text);
+  EXPECT_EQ(head.label, "BLOCK3");
+  EXPECT_NE(b_get_header(7, head), 0);
+
+  const auto centre = [](int64_t position) {
+    LocateBlock(position, false);
+    return block_strip().number[kStripCentre];
+  };
+  LocateBlock(230, true);  // nothing is shown
+  EXPECT_EQ(block_strip().number[kStripCentre], 0);
+  EXPECT_EQ(centre(230), 3);
+  EXPECT_EQ(block_strip().number, (std::array{1, 2, 3, 4, 5}));
+  EXPECT_EQ(centre(270), 4);  // between two blocks: the one ahead
+  EXPECT_EQ(centre(170), 2);  // and on the way back the one before
+  EXPECT_EQ(centre(0), 1);
+  EXPECT_EQ(block_strip().number, (std::array{0, 0, 1, 2, 3}));
+  EXPECT_EQ(centre(9999), 6);
+}
+
+}  // namespace
+}  // namespace qt7::test
