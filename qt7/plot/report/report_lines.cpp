@@ -1,3 +1,4 @@
+// Pages, headlines and colours of reports.
 #include <array>
 
 #include "qt7/foundation/format_text.h"
