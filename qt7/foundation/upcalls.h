@@ -190,6 +190,7 @@ struct Upcalls {
   // Ends the program in good order, after an internal mistake with status -1.
   std::function<void(int status)> main_exit = [](int status) { std::exit(status == 0 ? 0 : 1); };
 
+  std::function<int()> tool_changer_port = [] { return -1; };  // its open serial line
   std::function<int()> rackinit = [] { return 0; };  // the tool rack after its port was opened
   // 0 disable, 1 enable, 2 reset, 3 retract, 4 extend the rack.
   std::function<int(int action)> move_tool_rack = [](int) { return 0; };

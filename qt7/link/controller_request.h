@@ -74,7 +74,7 @@ inline constexpr int CCGETNEWCOUNTER = 49, CCCheckPoints = 101;
 
 struct MotionSet {  // in thousandths
   int32_t acceleration = 0, speed = 0;
-  int32_t unused[4] = {};
+  int32_t registers[4] = {};  // R, P, G and id: only some controllers keep them
 };
 
 struct ControllerRequest {

@@ -11,6 +11,7 @@
 #include "qt7/link/controller.h"
 #include "qt7/link/link_state.h"
 #include "qt7/link/machine_controller.h"
+#include "qt7/link/rack_moves.h"
 #include "qt7/link/wait.h"
 
 namespace qt7 {
@@ -213,6 +214,7 @@ void connect_controller() {
   calls.GETservovalue = GETservovalue;
   calls.FlyCapable = FlyCapable;
   calls.wrist_in_use = [] { return GetMachineInfo('W'); };
+  connect_rack();
 }
 
 void reset_controller_link() {

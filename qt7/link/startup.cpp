@@ -105,7 +105,7 @@ void set_resolutions() {
 void fill_motion_sets() {
   struct Row {
     int speed, acceleration;
-    int32_t register_words[4];
+    int32_t registers[4];
   };
   static constexpr Row kRows[7] = {{kMoveSpeed, kAxesAcceleration, {5, 32, 0, 10}},
                                    {kProbingSpeed, kAcceleration, {34, 5, 0, 11}},
@@ -118,7 +118,7 @@ void fill_motion_sets() {
     MotionSet& set = vtalk.motion[i];
     set.speed = thousandths(GETservovalue(kRows[i].speed));
     set.acceleration = thousandths(GETservovalue(kRows[i].acceleration));
-    std::copy_n(kRows[i].register_words, 4, set.unused);
+    std::copy_n(kRows[i].registers, 4, set.registers);
   }
   MotionSet& probing = vtalk.motion[1];
   probing.speed = static_cast<int32_t>(probing.speed * 0.05);

@@ -85,6 +85,8 @@ class ControllerTest : public testing::Test {
       if (slot.tag == kAwaitEndOfMove) answer(kAnswerMoveEnded);
       if (slot.tag == kReadPosition || slot.tag == kReadTablePosition)
         answer(kAnswerPosition, position);
+      if (slot.tag == kReadInputs) answer(kAnswerInputs);
+      if (slot.tag == kReadOutputs) answer(kAnswerOutputs);
     }
     return 0;
   }

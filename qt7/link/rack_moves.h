@@ -1,0 +1,28 @@
+// Moves of the tool rack: one kind has a door and a slide on the controller's outputs, the other
+// takes letters on a serial line of its own.
+#pragma once
+#include <cstdint>
+
+namespace qt7 {
+
+inline constexpr int kErrRackStuck = -204;  // the door or slide didn't arrive
+inline constexpr int kErrRackCancelled = -202, kErrRackAnswer = -203;
+
+int rackinit();  // selects the probe input of the rack or of the head
+[[nodiscard]] int extendrack();
+[[nodiscard]] int retractrack();
+[[nodiscard]] int resetrack();
+[[nodiscard]] int disablerack();
+[[nodiscard]] int enablerack();
+
+// One byte of the outputs, of which the bits in `keep` stay. Then, up to so many seconds, waits for
+// bits of an input byte.
+struct OutputChange {
+  uint8_t keep, set, awaited;
+  int output_byte, input_byte, tries;
+};
+[[nodiscard]] int SetAndCheck(const OutputChange& change);
+
+void connect_rack();  // lets part programs move it
+
+}  // namespace qt7

@@ -1,0 +1,50 @@
+// The rack with door and slide, which stands on the controller's outputs and inputs.
+#include "qt7/link/rack_moves.h"
+#include "qt7/link/tool_rack.h"
+#include "tests/link/controller_fixture.h"
+
+namespace qt7 {
+namespace {
+
+class Rack : public test::ControllerTest {
+ protected:
+  Rack() {
+    ToolData = {};
+    ToolData.rack = kRackSlide;
+    cv()->controller_outputs[0] = 0x05;
+    // It does what the outputs ask for, and keeps the inputs up to date.
+    on_line = [this](const RingSlot& slot) {
+      if (!slot.text.view().starts_with("??outwrite")) return false;
+      const int outputs = std::stoi(slot.text.str().substr(11), nullptr, 16);
+      EXPECT_EQ(outputs & 0xf, 5) << "the other outputs must stay";
+      cv()->controller_outputs[0] = static_cast<uint8_t>(outputs);
+      if (!stuck) cv()->controller_inputs[3] = moved_by(outputs & 0xf0);
+      return true;
+    };
+  }
+  ~Rack() override { ToolData = {}; }
+  uint8_t moved_by(int outputs) {
+    uint8_t& inputs = cv()->controller_inputs[3];
+    if (outputs == 0x90) return inputs & 0x80 ? 0x90 : 0x80 | 0x10;  // open, slide back
+    if (outputs == 0xa0) return 0xa0;
+    if (outputs == 0x50) return 0x50;
+    return inputs;
+  }
+  bool stuck = false;
+};
+
+TEST_F(Rack, OpensMovesAndCloses) {
+  ASSERT_EQ(extendrack(), 0);
+  EXPECT_EQ(sent(), (test::Lines{"??outwriteo95", "??outwriteoA5"}));
+  ASSERT_EQ(extendrack(), 0);
+  EXPECT_EQ(sent(), test::Lines{}) << "it is there already";
+  ASSERT_EQ(retractrack(), 0);
+  EXPECT_EQ(sent(), (test::Lines{"??outwriteo95", "??outwriteo55", "??outwriteo05"}));
+  stuck = true;
+  EXPECT_EQ(SetAndCheck({15, 0xa0, 0x20, 0, 3, 1}), kErrRackStuck);
+  XdvName = 2;
+  EXPECT_EQ(extendrack(), 0);
+}
+
+}  // namespace
+}  // namespace qt7
