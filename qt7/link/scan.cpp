@@ -60,19 +60,23 @@ int adjusted(SetPoint& hit) {
   return error;
 }
 
-// Until the scan is done or its program refuses a hit.
+// Until the scan is done and all its hits are taken, or its program refuses one.
 int collect(int targets, bool by_hand, SetPoint& last) {
+  bool done = false;
   for (int turn = 1;; ++turn) {
     if (without_controller()) {
       if (turn > kSimulatedHits) return 0;
       if (const int error = simulate_hit(turn)) return error;
     }
-    const int action = wait_for_hits(0, 0);
-    if (action == kScanDone) return 0;
-    if (action) return action;
+    if (!done) {
+      const int action = wait_for_hits(0, 0);
+      done = action == kScanDone;
+      if (action && !done) return action;
+    }
     SetPoint hit;
     const int unread = GetPoint(hit);
     if (unread == kErrNoHit) {
+      if (done) return 0;
       std::this_thread::sleep_for(std::chrono::milliseconds(5));
       continue;
     }

@@ -84,5 +84,49 @@ TEST_F(MeasuringProgram, AMissedTouchStopsTheProgramAtItsLine) {
   EXPECT_EQ(CheckPoints(1, 0), 0);
 }
 
+TEST_F(MeasuringProgram, ALineIsScannedByTheController) {
+  begin("plane 0 0 0 0 0 1\n");
+  ASSERT_EQ(go(10, 10, 20), 0);
+  upcalls().CheckForAction = [](const char*) { return cv()->jog_box_event == 19 ? -331 : 0; };
+  std::vector<double> x;
+  upcalls().AppendMeasuredPoint = [&](const SetPoint& hit, int32_t, int) {
+    EXPECT_NEAR(hit.xyz[2], 1, 0.01);
+    x.push_back(hit.xyz[0]);
+    return 2;
+  };
+  LPScanLineData = {};
+  LineScan& scan = LPScanLineData;
+  scan.first_length = scan.third_length = 2;
+  scan.speed = 10;
+  scan.plane_normal[1] = 1;
+  scan.start = {{10, 10, 0}, {0, 0, 1}};
+  scan.towards = {{20, 10, 0}, {0, 0, 1}};
+  scan.end = {{30, 10, 0}, {0, 0, 1}};
+  EXPECT_EQ(fpxvaltalk(CCSTARTSCANLPLINE), 0) << tree.read("/traffic");
+  ASSERT_GE(x.size(), 5u) << tree.read("/traffic");
+  EXPECT_NEAR(x.front(), 10, 0.01);
+  EXPECT_NEAR(x.back(), 30, 2.01);
+}
+
+TEST_F(MeasuringProgram, TheHeadTurnsAloneAndWithTheAxes) {
+  begin("plane 0 0 0 0 0 1\n");
+  vtalk.wrist = 1;
+  ASSERT_EQ(fpxvaltalk(CC_U9), 0);
+  double* wanted = cv()->tip.data.wrist;
+  wanted[0] = 90;
+  wanted[1] = -45;
+  ASSERT_EQ(fpxvaltalk(CCMOVEWRIST), 0) << tree.read("/traffic");
+  wanted[0] = 15;
+  aim(5, 6, 50);
+  ASSERT_EQ(fpxvaltalk(CCALLMOVE), 0) << tree.read("/traffic");
+  ASSERT_EQ(fpxvaltalk(CCVALWAIT), 0);
+  ASSERT_EQ(fpxvaltalk(CCVALMANUAL), 0);
+  ASSERT_EQ(fpxvaltalk(CCREADCOUNTER), 0);
+  EXPECT_NEAR(vtalk.xyz[1], 6, 1e-3);
+  EXPECT_EQ(vtalk.AB[0], 15);
+  EXPECT_EQ(vtalk.AB[1], -45);
+  EXPECT_EQ(vtalk.probetype, 1);
+}
+
 }  // namespace
 }  // namespace qt7::test
