@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "qt7/foundation/errors.h"
+#include "qt7/geometry/tip_qualify.h"
 #include "qt7/store/set_points.h"
 #include "tests/measure/simulated_machine.h"
 
@@ -88,6 +89,33 @@ TEST_F(SimulatedMachine, RefusesWhatItCantMeasure) {
   EXPECT_EQ(value_of("A.X"), "error -29");
   EXPECT_NE(GetError(-357).find(": 2 & 3"), std::string::npos) << GetError(-357);
   EXPECT_EQ(measure("A = GEOM/SPHERE; OUTER, 17, 20, 0,0,0, 30, 0,0,1"), 0);
+}
+
+// Without a controller a tip gets the diameter and place that it was simulated with.
+TEST_F(SimulatedMachine, TipsAreQualifiedOnTheReferenceSphere) {
+  const std::string sphere = "OUTER, 3, 4, 5,6,7, 25, 0,0,1, 0, 90";
+  EXPECT_EQ(measure("T1 = QUALIFY/NEW_TIP; , " + sphere), -298) << "what is the reference sphere?";
+  cv()->tip.refsphdia = 25;
+  tip_qualsetup(kDiameterKnown | kOffsetKnown);
+  ASSERT_EQ(run("T1 = QUALIFY/NEW_TIP; , " + sphere), 0);
+  EXPECT_EQ(count(CCSAVESTARTWRIST), 1);
+  EXPECT_EQ(cv()->tip.comp, 0) << "hits are taken without the old tip's offset";
+  ASSERT_EQ(FindFunc(co)(co, 1), 0);
+  EXPECT_EQ(cv()->tip.comp, 1);
+  EXPECT_EQ(cv()->tip.data.rname, "T1");
+  EXPECT_NEAR(cv()->tip.data.prbdia, 4, 1e-6);
+  EXPECT_EQ(cv()->tip.firstqual, 1);
+  EXPECT_EQ(run("R = QUALIFY/LOCATE; 25, 6"), -375) << "it has been located";
+
+  ASSERT_EQ(run("T2 = QUALIFY/NEW_TIP; , " + sphere), 0);
+  ASSERT_EQ(FindFunc(co)(co, 1), 0);
+  for (const double offset : cv()->tip.data.xyz) EXPECT_NEAR(offset, 0, 1e-6);
+
+  // A failed pattern ends the qualification too.
+  fails_at = static_cast<int>(requests.size()) + 5;
+  EXPECT_EQ(run("T3 = QUALIFY/NEW_TIP; , " + sphere), -128);
+  EXPECT_EQ(cv()->tip.comp, 1);
+  EXPECT_NE(cv()->tip.data.rbyteoffset, kNotCompensated);
 }
 
 TEST_F(SimulatedMachine, AMeasuredPlaneIsTheWorkPlaneOfWhatFollows) {

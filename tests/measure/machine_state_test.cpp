@@ -1,0 +1,73 @@
+// Going back to a learned command: what differs from then, and what can be brought back.
+#include "qt7/measure/machine_state.h"
+
+#include "qt7/plot/report/tolerance.h"
+#include "tests/measure/simulated_machine.h"
+
+namespace qt7 {
+namespace {
+
+class MachineStates : public test::SimulatedMachine {
+ protected:
+  MachineStates() {
+    Tolerance.stdplane = 0;
+    SaveNewState(&saved);
+  }
+  int compare() { return CheckOldState(&saved, differences); }
+
+  MachineStateRec saved;
+  std::string differences;
+};
+
+TEST_F(MachineStates, ChangesAreToldApart) {
+  EXPECT_FALSE(SaveNewState(&saved)) << "two commands without a change share a state";
+  EXPECT_EQ(compare(), 0);
+
+  Misc.msystem = 1;
+  EXPECT_EQ(compare(), kSilentChange);
+  EXPECT_EQ(differences, "");
+
+  cv()->tip.data.wrist[0] = 30;
+  cv()->tip.file_name = "OTHER";
+  saved.tip.file_name = "STAR";
+  saved.tip.data.rname = "TIP2";
+  EXPECT_EQ(compare(), kAskedChange | kTipChange | kSilentChange);
+  EXPECT_NE(differences.find(" STAR\n"), std::string::npos) << differences;
+  EXPECT_NE(differences.find(" TIP2\n"), std::string::npos) << differences;
+
+  saved.in_use = 1;
+  EXPECT_EQ(compare(), 0);
+}
+
+TEST_F(MachineStates, WithoutMovesOnlyPlanesAndSettingsComeBack) {
+  Tolerance.stdplane = 2;
+  Misc.refpl = StandList[2];
+  Misc.msystem = 1;
+  cv()->table_angle = 90;
+  cv()->tip.data.wrist[1] = 45;
+  compare();
+  ASSERT_EQ(RestoreOldState(&saved, false), 0);
+  EXPECT_EQ(Tolerance.stdplane, 0);
+  EXPECT_EQ(Misc.refpl.name, StandList[0].name);
+  EXPECT_EQ(Misc.msystem, 0);
+  EXPECT_EQ(saved.changed, kAskedChange | kTipChange | kTableChange);
+  EXPECT_TRUE(requests.empty());
+
+  ASSERT_EQ(RestoreOldState(&saved, true), 0);
+  EXPECT_EQ(saved.changed, 0);
+  EXPECT_EQ(count(CCMOVEWRIST), 1);
+  EXPECT_EQ(count(CCTABLEWRITE), 1);
+  EXPECT_EQ(vtalk.W, 0);
+}
+
+TEST_F(MachineStates, AFailedMoveKeepsWhatIsStillToDo) {
+  cv()->table_angle = 90;
+  Tolerance.stdplane = 2;
+  compare();
+  fails_at = 0;
+  EXPECT_EQ(RestoreOldState(&saved, true), -128);
+  EXPECT_EQ(saved.changed, kAskedChange | kTableChange | kStandardPlaneChange);
+}
+
+}  // namespace
+}  // namespace qt7
