@@ -35,7 +35,7 @@ class SimulatedMachine : public RunningProgram {
     Misc = {};
     Misc.refpl = StandList[0];
     link_state.engaged = true;
-    cv()->tip.data.probetype = 1;
+    cv()->tip.data.probetype = 1;  // touch-trigger
     upcalls().fpxvaltalk = [this](int code) { return serve(code); };
   }
   ~SimulatedMachine() override { XdvName = 0; }
