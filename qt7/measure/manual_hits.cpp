@@ -45,13 +45,13 @@ bool is_given(const Co& co, int slot) {
   return slot < co.num_args_act && co.ar[slot].ArgError == kOk;
 }
 
-// Nominal points count for a probe of whole millimetres; that probe's centre becomes ours.
+// Nominal points are centres of a probe's ball; that of ours touches at the same place.
 Vec3 SurfaceToCenter(const Co& co, const Vec3& point, const Vec3& direction) {
   const bool given = is_given(co, 6);
   if (!given && !IsSCANNominalActive()) return point;
   double diameter = vtalk.prbdia;
   if (given) diameter = co.ar[6].u.d * (cv()->inch ? 25.4 : 1);
-  const double excess = cv()->tip.data.prbdia - std::trunc(diameter);
+  const double excess = cv()->tip.data.prbdia - diameter;
   return std::fabs(excess) < 0.001 ? point : point - excess / 2 * direction;
 }
 

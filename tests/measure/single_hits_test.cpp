@@ -85,6 +85,14 @@ TEST_F(SingleHits, GeneratedCommandsFollowTheLearnedOne) {
   EXPECT_THAT(written(), testing::ElementsAre("MANU/HITS; 1", "MANU/HITS; 1"));
 }
 
+TEST_F(SingleHits, PointsForAnotherProbeTouchAtTheSamePlace) {
+  ASSERT_EQ(run("MEASURE/; 0,0,10, 0,0,-1, 3.9"), 0);
+  cv()->inch = 1;
+  ASSERT_EQ(run("MEASURE/; 0,0,1, 0,0,-1, 0.1"), 0);
+  EXPECT_NEAR(hits()[0][2], 10.05, 1e-9);
+  EXPECT_NEAR(hits()[1][2], 25.4 + 0.73, 1e-9);
+}
+
 TEST_F(SingleHits, DistancesOfOneHitDontLastBeyondIt) {
   vtalk.prehit = 5;
   vtalk.retract = 3;
