@@ -23,6 +23,7 @@
 #include "qt7/interpreter/request.h"
 #include "qt7/interpreter/text_reader.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/plot/report/tolerance.h"
 #include "qt7/store/line_writer.h"
 #include "qt7/store/program_set.h"
 #include "qt7/store/view_blocks.h"
@@ -39,6 +40,7 @@ constexpr double kProgramVersion = 5.02;
 enum Item {
   kInch = 1,
   kErrorRecovery = 4,
+  kLowerToleranceSign = 31,
   kPartDirectory = 49,
   kInchDecimals = 50,
   kMmDecimals = 51,
@@ -321,6 +323,7 @@ int UseSysconfed() {
           {length_in_units(27), length_in_units(28), length_in_units(29), length_in_units(30)}))
     return error;
   if (const int error = tip_qualsetup(0)) return error;
+  Tolerance.lower_sign = IntConf(kLowerToleranceSign);
   if (IntConf(kErrorRecovery) == 1) XdvRun |= 0x800;
   if (const int error = run_command(kSetup, 1205, {word(kMovementModes, 32), word(kDccSwitch, 33)}))
     return error;

@@ -19,10 +19,9 @@ enum RecordDumpKind {
 // Three values for each report axis, in the order XYZUVLMNIJKRDAFSTP, and what follows them.
 struct AxisTable {
   double values[3][18];
-  union {
-    int32_t stdplane;  // of tolerances
-    double bonus;      // of results
-  };
+  int32_t stdplane;    // of tolerances
+  int32_t lower_sign;  // 1: typed lower tolerances carry their own sign
+  double bonus;        // of results
 };
 
 struct CommandReference {
