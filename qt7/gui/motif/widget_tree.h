@@ -26,7 +26,6 @@ void* WidgetGetUserData(Widget);
 int p_RadioBoxGetIndex(Widget box);
 Widget p_RadioBoxGetSel(Widget box);
 void p_RadioBoxSetIndex(Widget box, int index);  // without calling its callbacks
-void p_ReparentWidget(Widget, Widget parent, int x, int y);
 
 void on_activate(Widget, WidgetCallback, void* data);
 void manage(Widget, bool on);
