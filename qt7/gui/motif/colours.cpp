@@ -401,11 +401,16 @@ void UID_create(Widget widget, void* record, void*) {
     std::printf("%s: Unable to save widget information: %s\n", "UID_create", XtName(widget));
     return;
   }
-  const int* numbers = static_cast<const int*>(record);
-  Registered entry{widget, numbers[1]};
-  if (numbers[0] >= 2 && numbers[0] <= 4) entry.foreground = numbers[2];
-  if (numbers[0] == 3 || numbers[0] == 4) entry.background = numbers[3];
-  if (numbers[0] == 4) entry.picture = numbers[4];
+  // Kind, font, foreground, background, picture. A text, because the interface library reads beyond
+  // the end of number tables.
+  int kind = 0;
+  Registered given{widget}, entry{widget};
+  std::sscanf(static_cast<const char*>(record), "%d %d %d %d %d", &kind, &given.font,
+              &given.foreground, &given.background, &given.picture);
+  entry.font = given.font;
+  if (kind >= 2 && kind <= 4) entry.foreground = given.foreground;
+  if (kind == 3 || kind == 4) entry.background = given.background;
+  if (kind == 4) entry.picture = given.picture;
   resources().registered.push_back(entry);
   XtAddCallback(widget, XmNdestroyCallback, forget, nullptr);
 }

@@ -129,7 +129,7 @@ int mrm_FetchLiteral(const char* name, std::string& value) {
       MrmFetchLiteral(hierarchy, const_cast<char*>(name), toolkit().display, &text, &type));
   if (result == MrmSUCCESS) {
     lprintf(trace::kLevel, "%s: pptr = %ld; type = %d\n", self, number(text), type);
-    if (type == MrmRtypeCString && text) value = static_cast<const char*>(text);
+    if (type == MrmRtypeChar8 && text) value = static_cast<const char*>(text);
   } else {
     lprintf(trace::kLevel, "%s: Could not find %s in parent %d; RetVal = %d\n", self, name, 0,
             result);
@@ -180,9 +180,9 @@ Widget fetch_needed(Widget parent, const char* name) {
 }
 
 Widget make_popup_shell(const char* name, std::string_view title) {
-  Widget shell =
-      XtVaCreatePopupShell(name, transientShellWidgetClass, toolkit().toplevel, XmNtitle,
-                           std::string(title).c_str(), XmNallowShellResize, True, nullptr);
+  Widget shell = XtVaCreatePopupShell(name, transientShellWidgetClass, toolkit().toplevel, XmNtitle,
+                                      std::string(title).c_str(), XmNallowShellResize, True,
+                                      XmNborderWidth, 2, nullptr);
   refuse_close_request(shell);
   return shell;
 }
