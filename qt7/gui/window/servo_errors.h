@@ -1,0 +1,10 @@
+// Errors of the machine controller, as the program meets them while it polls the counters.
+#pragma once
+
+namespace qt7 {
+
+int servo_error(int code);       // records it; gives the code back
+void servo_dsp_error(int code);  // shows it, then takes back control of the machine
+void servo_error_cmds(int code);
+
+}  // namespace qt7
