@@ -24,7 +24,7 @@ int servo_error(int code) {
   mp(3, "%s: %d\n", "servo_error", code);
   if (code == kControllerLost) HW.iFatal.set(code);
   TestFatal(code);
-  if (cv().LearnMode == kExecuting) WaitSet("servo_error", code, false);
+  if (cv() && cv()->LearnMode == kExecuting) WaitSet("servo_error", code, false);
   return code;
 }
 
