@@ -55,7 +55,7 @@ CatalogueOption read_option(int16_t command, const OptionRec& record) {
   option.command = command;
   option.option = record.code;
   option.name = shown_name(record.name.str());
-  option.hint = GetTextPtr(kTextDb, record.hint_text);
+  option.hint = GetTextPtr(kTextGeneral, record.hint_text);
   const uint8_t flags[] = {record.kind, record.option_class, record.flags, record.lists};
   std::copy(std::begin(flags), std::end(flags), option.flags);
   mp(1, " [%d] %s: %X %X %X\n", record.code, option.name.c_str(), flags[0], flags[1], flags[2]);
@@ -84,7 +84,7 @@ int read_command(int number) {
   CatalogueCommand& command = catalogue[place];
   command.command = static_cast<int16_t>(number);
   command.name = shown_name(record->name.str());
-  command.hint = GetTextPtr(kTextDb, record->hint_text);
+  command.hint = GetTextPtr(kTextGeneral, record->hint_text);
   command.flags[3] = record->list_flags;
   mp(1, "[%d] %s\n", number, command.name.c_str());
   if (record->option_count <= 0) return kOk;
