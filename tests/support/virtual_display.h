@@ -1,0 +1,52 @@
+// An X display without a screen, for the time of a test program. DISPLAY names it.
+#pragma once
+#include <fcntl.h>
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <string>
+
+namespace qt7::test {
+
+class VirtualDisplay {
+ public:
+  explicit VirtualDisplay(const char* screen = "800x600x24") {
+    int ready[2];
+    if (pipe(ready) != 0) return;
+    server_ = fork();
+    if (server_ == 0) {
+      // It ends with the test, and never keeps the test's output open.
+      prctl(PR_SET_PDEATHSIG, SIGKILL);
+      const int nowhere = open("/dev/null", O_RDWR);
+      for (int stream = 0; stream < 3; ++stream) dup2(nowhere, stream);
+      close(ready[0]);
+      const std::string descriptor = std::to_string(ready[1]);
+      execlp("Xvfb", "Xvfb", "-displayfd", descriptor.c_str(), "-screen", "0", screen, "-nolisten",
+             "tcp", nullptr);
+      _exit(127);
+    }
+    close(ready[1]);
+    // The server writes its number once it takes clients.
+    char digit;
+    while (read(ready[0], &digit, 1) == 1 && digit != '\n') number_ += digit;
+    close(ready[0]);
+    if (!number_.empty()) setenv("DISPLAY", (":" + number_).c_str(), 1);
+  }
+  ~VirtualDisplay() {
+    if (server_ <= 0) return;
+    kill(server_, SIGTERM);
+    waitpid(server_, nullptr, 0);
+  }
+  VirtualDisplay(const VirtualDisplay&) = delete;
+
+  bool is_ready() const { return !number_.empty(); }
+
+ private:
+  pid_t server_ = -1;
+  std::string number_;
+};
+
+}  // namespace qt7::test
