@@ -35,7 +35,7 @@ class Run : public Requests {
       queued = name;
       next = std::move(call);
     };
-    window.qt7_idle = [this](int) { steps += "idle "; };
+    window.qt7_idle = [this] { steps += "idle "; };
     window.take_down = [this](const char*) { steps += "down "; };
     window.show = [this](const char*) { steps += "show "; };
     window.ErrorRecScreen = [this](const Co&, const std::string& line, int error, int valid) {

@@ -35,7 +35,7 @@ void queue_learning(const char* name, std::function<void(RunRequest&)> RunWindow
     if (run_window().*loop) return (run_window().*loop)(xq.request);
     mp(5, "%s: the learn screens are missing\n", name);
     run_window().take_down(name);
-    run_window().qt7_idle(kErrNoHandler);
+    run_window().qt7_idle();
   });
 }
 

@@ -139,7 +139,7 @@ void x_loop(RunRequest& request) {
   RunWindow& window = run_window();
   if (xq.kind & kRunProgram) {
     window.take_down("x_loop");
-    window.qt7_idle(0);
+    window.qt7_idle();
   } else if (xq.kind & kRunAppendedProfile) {
     cv()->LearnMode = kLearnMode;
     if (request.action == kErrAborted) window.take_down("x_loop");

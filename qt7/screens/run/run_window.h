@@ -20,7 +20,7 @@ struct RunWindow {
       [](const char*, const std::function<void()>& call) { call(); };
   std::function<void(const char* name, bool on)> busy = [](const char*, bool) {};
   std::function<void(int code)> main_fatal = [](int) {};
-  std::function<void(int status)> qt7_idle = [](int) {};
+  std::function<void()> qt7_idle = [] {};
   std::function<void(bool with_work_area)> qt7_up = [](bool) {};
 
   // The execute window
@@ -39,6 +39,7 @@ struct RunWindow {
   std::function<int(std::string_view path, std::string_view line, const char* caller)> EditScreen;
   std::function<int(const char* purpose, const char* caller)> block_entry;
   std::function<void(const char* tag)> MoveDrawBack = [](const char*) {};
+  std::function<void(const char* caller)> STEP_toggle;  // single-step execution on or off
   std::function<bool(int function)> Password = [](int) { return true; };
   // Opens the argument screen for a learn record; it ends the innermost wait with an ArgumentReply
   // or an error.

@@ -1,0 +1,127 @@
+#include "qt7/screens/execute/history_window.h"
+
+#include <Xm/XmAll.h>
+
+#include <string>
+#include <vector>
+
+#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/log.h"
+#include "qt7/gui/core/life_cycle.h"
+#include "qt7/gui/motif/button_group.h"
+#include "qt7/gui/motif/colours.h"
+#include "qt7/gui/motif/interface_files.h"
+#include "qt7/gui/motif/labels.h"
+#include "qt7/gui/motif/texts_lists.h"
+#include "qt7/gui/motif/widget_tree.h"
+#include "qt7/gui/window/help_window.h"
+#include "qt7/gui/window/screen_stack.h"
+#include "qt7/screens/run/command_history.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kGeneralTexts = 2, kTitle = 417;
+enum HistoryButtonBit { kHelp = 1, kOkButton = 2 };
+
+constexpr WidgetStyle kParts[] = {
+    {"xhistFrameLABEL", "HistoryLabel", nullptr, kBlack},
+    {"xhistFrameLABEL.xhistLABEL", "HistoryLabel", nullptr, kBlack},
+    {"xhistFrameLIST.xhistLISTSW.xhistLIST", "HistoryList", nullptr, kBlack, kWhite},
+    {"xhistCMDS", "Toolbar"},
+    {"xhistCMDS.xhistHELP", "Help", "HELP.ICN"},
+    {"xhistCMDS.xhistOK", "OK", "OK.ICN"},
+};
+
+struct HistoryWindow {
+  Widget shell = nullptr, label = nullptr, list = nullptr;
+  ButtonGroup buttons;
+  bool shown = false;
+} window;
+
+// The oldest line makes room for the new one.
+void HIST_AddOne(const Co& co) {
+  if (!co.Label.empty()) LabelSetString(window.label, co.Label.view());
+  XmListDeletePos(window.list, 1);
+  XmListAddItemUnselected(window.list, xms_OneString(history_line(co)), 0);
+}
+
+void press(Widget, void* data, void*) {
+  const bool help = data == nullptr;
+  run_command(window.buttons, help ? kHelp : kOkButton, "HISTcmds", [help] {
+    help ? void(help_entry("COUNTER")) : void(HIST_off("HIST_ok"));
+    return true;
+  });
+}
+
+int HIST_init(int result) {
+  window.shell = make_popup_shell("history_SHELL", GetTextPtr(kGeneralTexts, kTitle));
+  Widget form = fetch_needed(window.shell, "xhistFORM");
+  SetLabelFGBG(form, "MainWindow", 1, kBlack, kGray);
+  style_widgets(form, kParts);
+  window.label = need_widget(form, "xhistFrameLABEL.xhistLABEL");
+  window.list = need_widget(form, "xhistFrameLIST.xhistLISTSW.xhistLIST");
+  list_vColor(window.list, "SBLLF", kGray, kWhite);
+  text_hFatter2(window.list, 25);
+  text_hColor(window.list, "SBLLF", kGray, kWhite);
+  on_activate(need_widget(form, "xhistCMDS.xhistHELP"), press, nullptr);
+  on_activate(need_widget(form, "xhistCMDS.xhistOK"), press, window.list);
+  manage(form, true);
+  return result;
+}
+
+}  // namespace
+
+int HIST_hook(int32_t command, int result, int32_t& subscription) {
+  switch (command) {
+    case QT_STARTUP:
+      subscription = QT_INIT | QT_SESSION | QT_ENDSESSION;
+      window.shown = false;
+      return result;
+    case QT_INIT:
+      result = HIST_init(result);
+      return result ? result : HIST_reset();
+    case QT_SESSION:
+      HIST_off("HIST_hook");
+      HIST_reset();
+      return result;
+    case QT_ENDSESSION:
+      HIST_off("HIST_hook");
+      return result;
+  }
+  return result;
+}
+
+int HIST_on(const char* name) {
+  mp(3, "HIST_on: %s\n", name);
+  if (window.shown || !CanHistoryBeUpdated()) return 0;
+  for (int i = 0; i < kHistoryCommands; ++i)
+    if (const Co* co = history_command(i)) HIST_AddOne(*co);
+  widget_popup(window.shell, XtGrabNone, 250, 100);
+  window.shown = true;
+  watch_history(HIST_AddOne);
+  CmdsSensitive(window.buttons, ~0u, ~0u);
+  return 0;
+}
+
+int HIST_off(const char* name) {
+  mp(3, "HIST_off: %s\n", name);
+  if (!window.shown) return 0;
+  watch_history({});
+  XtPopdown(window.shell);
+  window.shown = false;
+  return 0;
+}
+
+void HIST_toggle(const char* name) { window.shown ? HIST_off(name) : HIST_on(name); }
+
+int HIST_reset() {
+  forget_history();
+  if (!window.list) return 0;
+  LabelSetString(window.label, "   ");
+  ListDeleteItems(window.list);
+  ListAddItems(window.list, std::vector<std::string>(kHistoryCommands, " "), 0);
+  return 0;
+}
+
+}  // namespace qt7

@@ -1,0 +1,26 @@
+// The work screen of a running part program: function buttons, the text that the program writes,
+// and below it one sub-screen at a time.
+#pragma once
+#include <string_view>
+
+#include "qt7/gui/motif/toolkit.h"
+
+namespace qt7 {
+
+// Lets the main window open this one, and the interpreter and the run loop reach it. Called once,
+// before the program starts.
+void connect_execute_window();
+
+Widget execute_form();
+
+int TextScreen(std::string_view text);   // the text area shows just this
+int append_text(std::string_view text);  // behind what it shows
+
+void x_up(Widget form);
+void x_down(const char* tag);
+void x_show();
+Widget current_sub_screen();  // null: none
+
+void xset_func(int mask, int states);  // FunctionButton bits
+
+}  // namespace qt7
