@@ -55,6 +55,7 @@ class Run : public Requests {
 
   void execute_text(const std::string& text) {
     tree.write(kText, text);
+    cv()->LearnMode = kExecuteMode;
     x_entry();
     ASSERT_EQ(queued, "x_loop");
     next();
@@ -157,6 +158,24 @@ TEST_F(Run, NothingIsEditedOrLostWhenTheTextCantBeWritten) {
   std::filesystem::remove_all(tree(kText));
 }
 
+TEST_F(Run, EndsAtOnceWhenTheServerTerminatesIt) {
+  upcalls().qt7_terminate = [this] {
+    cv()->LearnMode = kIdleMode;
+    steps += "terminated ";
+  };
+  int looks = 0;
+  upcalls().ServeDisplay = [] { return upcalls().qt7_terminate(), true; };
+  upcalls().CheckForAction = [&](const char* name) {
+    return ++looks < 3 ? 0 : WaitLoop(name, true);
+  };
+  execute_text(kWriteABC);
+  EXPECT_EQ(screen, "ab");
+  EXPECT_EQ(errors, "");
+  EXPECT_EQ(steps, "show terminated down ");  // idle already
+  next();                                     // a start that comes too late
+  EXPECT_EQ(screen, "ab");
+}
+
 TEST_F(Run, RetriesFromTheLastMeasuringCommand) {
   execute_text(kWriteABC);
   Co second;
@@ -189,9 +208,7 @@ TEST_F(Run, AsksForMissingArgumentsAndRunsOrSkipsTheCommand) {
       };
       return 0;
     };
-    tree.write(kText, kWriteABC);
-    x_entry();
-    next();
+    execute_text(kWriteABC);
     EXPECT_EQ(screen, printed) << reply;
     EXPECT_EQ(errors, reply < 0 ? "-197/232 " : "") << reply;
   }

@@ -21,6 +21,7 @@
 #include "qt7/gui/window/busy_cursor.h"
 #include "qt7/gui/window/main_window.h"
 #include "qt7/ipc/server_message.h"
+#include "qt7/ipc/status_segment.h"
 #include "qt7/link/events.h"
 #include "qt7/link/wait_loop.h"
 #include "qt7/screens/execute/delay_window.h"
@@ -153,6 +154,7 @@ void connect_run_window() {
   run.TextScreen = [](std::string_view text) { TextScreen(text); };
   run.flush_events = FlushAllEvents;
   run.ErrorRecScreen = ErrorRecScreen;
+  run.var_initarg = var_initarg;
 }
 
 }  // namespace
@@ -208,7 +210,7 @@ void x_down(const char* tag) {
   if (is_recovery_form(window.sub_screen)) {
     constexpr int kWithoutStep = kPauseButton | kViewButton | kHistoryButton;
     xset_func(kWithoutStep, kWithoutStep);
-    SendStatus("x_down", kHasContinued, kPlainStatus);
+    if (cv()->LearnMode != kIdleMode) SendStatus("x_down", kHasContinued, kPlainStatus);
   }
   unmanage_sub_screen();
 }

@@ -70,6 +70,7 @@ int compile_if_changed() { return SetNeedPreprocess(2) ? kCompileText : 0; }
 }  // namespace
 
 void x_entry() {
+  if (cv()->LearnMode == kIdleMode) return;  // the server has ended it already
   const WindowBusy busy("x_entry");
   RunWindow& window = run_window();
   cv()->LearnMode = kExecuteMode;

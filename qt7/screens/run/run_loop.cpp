@@ -19,6 +19,7 @@
 #include "qt7/store/command_records.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/pcd.h"
+#include "qt7/store/text_section.h"
 
 namespace qt7 {
 namespace {
@@ -29,8 +30,32 @@ constexpr int kErrOnlyVariables = -389;
 constexpr int32_t kMayExecute = 0x2, kMayRecover = 0x800;  // of XdvRun
 constexpr int kEditTextRight = 51, kEditBlocksRight = 52;
 
+void fail_assertion(const char* file, int line) {
+  mp(5, "Assertion Fail: file=%s, line=%d", file, line);
+  upcalls().main_exit(-1);
+}
+
 int test_fatal(int result) { return upcalls().learn.TestFatal(result); }
 int interpret(int code) { return test_fatal(GuiInter(code)); }
+
+// The server can end the program while it runs or waits for the operator. The mode is idle then,
+// and whatever waits must return, or the program would go on behind the idle screen.
+bool is_terminated() { return cv()->LearnMode == kIdleMode; }
+
+class EndsWhenTerminated {
+ public:
+  EndsWhenTerminated() : terminate_(upcalls().qt7_terminate) {
+    upcalls().qt7_terminate = [terminate = terminate_] {
+      terminate();
+      WaitSet("qt7_terminate", kErrAborted, true);
+    };
+  }
+  ~EndsWhenTerminated() { upcalls().qt7_terminate = terminate_; }
+  EndsWhenTerminated(const EndsWhenTerminated&) = delete;
+
+ private:
+  std::function<void()> terminate_;
+};
 
 void begin_level() {
   xq.start[SubLevel] = xq.offset[SubLevel];
@@ -83,7 +108,7 @@ int x_doexecute() {
   int result = 0;
   for (;;) {
     if (result == 0) {
-      if (request == EXECPREDCC || request == EXECPRE) gm->co.CommOffset = xq.start[SubLevel];
+      gm->co.CommOffset = xq.start[SubLevel];
       SetInExecute(1);
       result = interpret(request);
       SetInExecute(0);
@@ -133,11 +158,18 @@ int edit() {
 }  // namespace
 
 void x_loop(RunRequest& request) {
+  if (is_terminated()) return;  // before it began
   mp(3, ">ENTER> x_loop(process=%d, action=%d)\n", request.process, request.action);
   begin_level();
-  request.action = do_loop(request);
+  {
+    const EndsWhenTerminated guard;
+    request.action = do_loop(request);
+  }
   RunWindow& window = run_window();
-  if (xq.kind & kRunProgram) {
+  if (is_terminated()) {
+    window.x_down("x_loop");
+    window.take_down("x_loop");
+  } else if (xq.kind & kRunProgram) {
     window.take_down("x_loop");
     window.qt7_idle();
   } else if (xq.kind & kRunAppendedProfile) {
@@ -159,9 +191,11 @@ int do_loop(RunRequest& request) {
   int action = request.action;
   bool scan_check = true;
   while (action) {
+    if (is_terminated()) return kErrAborted;
     action = x_process_action("x_loop-0", action, scan_check);
     if (scan_check && action < 0) continue;
     if (action == 0) break;
+    if (is_terminated()) return kErrAborted;
     action = run_window().ErrorRecScreen(gm->co, gm->line, xq.err[SubLevel], xq.valid[SubLevel]);
     scan_check = true;
     if (action == kErrAborted) break;
@@ -233,8 +267,7 @@ int x_process_acq(int option, bool& scan_check) {
       result = kErrAborted;
       break;
     default:
-      mp(5, "Assertion Fail: file=%s, line=%d", "x_loop", 126);
-      upcalls().main_exit(-1);
+      fail_assertion("x_loop", 126);
   }
   return test_fatal(result);
 }
@@ -272,11 +305,18 @@ int SubLevelInc() {
 }
 
 int append_argument(const Co& co, int result) {
-  pcd record;
   const int command = GetComId(co.Command);
+  run_window().var_initarg(command, co.comm_opt_num, true);
+  pcd record;
   pcd_new(record, command, co.comm_opt_num, 0, kAllArguments);
   if (is_labelled(record)) pcd_deflabel(record);
   pcd_cocpy(record, co, result);
+  const OptionRec* option = GetOptId(co.comm_opt_num);
+  if (option && option->kind_letter == '0') {
+    std::string text;
+    if (ReadTextBufferRTL(co, text)) fail_assertion("x_arg", 34);
+    if (buf_save_text(record, record.argtext, text)) fail_assertion("x_arg", 35);
+  }
   return run_window().arg_entry(record, 4, "error");
 }
 

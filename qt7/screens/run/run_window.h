@@ -41,6 +41,7 @@ struct RunWindow {
   std::function<void(const char* tag)> MoveDrawBack = [](const char*) {};
   std::function<void(const char* caller)> STEP_toggle;  // single-step execution on or off
   std::function<bool(int function)> Password = [](int) { return true; };
+  std::function<void(int command, int option, bool clear)> var_initarg = [](int, int, bool) {};
   // Opens the argument screen for a learn record; it ends the innermost wait with an ArgumentReply
   // or an error.
   std::function<int(pcd& record, int mode, const char* tag)> arg_entry;
