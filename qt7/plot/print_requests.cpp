@@ -21,7 +21,7 @@ int send_to_server(const char* caller, int32_t code, std::string_view text, int 
   if (code == kPrintText) {
     if (text.size() >= message.data.size()) return kErrTooLong;
     text.copy(message.data.data(), text.size());
-    if (device != kUsualPrinter) code = 62 + ReMapDev(device);
+    if (device != kUsualPrinter) answer = code = 62 + ReMapDev(device);
   } else {
     PrintData request;
     if (text.size() > request.file.capacity()) return kErrNameTooLong;

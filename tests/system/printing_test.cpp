@@ -1,0 +1,48 @@
+// What a part program prints reaches the drivers through the message server. This process plays the
+// measuring program and the drivers.
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/attach.h"
+#include "qt7/link/events.h"
+#include "qt7/plot/print_requests.h"
+#include "qt7/plot/print_state.h"
+#include "tests/system/running_system.h"
+
+namespace qt7 {
+namespace {
+
+class Printing : public test::RunningSystem {
+ protected:
+  Printing() {
+    start_server();
+    use_status_segment(nullptr);
+    reset_events();
+    EXPECT_EQ(attachment().server.open(), 0);
+    MessageState(true);
+  }
+  ~Printing() override {
+    reset_events();
+    CurrPrRedirect = kUsualPrinter;
+    attachment() = {};
+  }
+};
+
+TEST_F(Printing, EveryRequestWaitsForItsAnswer) {
+  constexpr int kNotFoundError = -300, kSecondPrinter = 8;
+  tree.write("/u/tmp/report", "text\n");
+  for (const int device : {+kUsualPrinter, kSecondPrinter}) {
+    CurrPrRedirect = device;
+    EXPECT_EQ(SendToPrinter("TEST", kPrintText, "a line\n"), kNotFoundError) << "no driver";
+  }
+  send(request(11));
+  for (const int device : {+kUsualPrinter, kSecondPrinter}) {
+    CurrPrRedirect = device;
+    EXPECT_EQ(SendToPrinter("TEST", kPrintText, "a line\n"), 0);
+    EXPECT_EQ(SendToPrinter("TEST", kPrintFile, "/u/tmp/report"), 0);
+  }
+  EXPECT_EQ(send_printer_setup("TEST", {}), 0);
+  EXPECT_EQ(SendToPrinter("TEST", kPrintAndRemoveFile, "/u/tmp/report"), 0);
+  EXPECT_FALSE(tree.exists("/u/tmp/report"));
+}
+
+}  // namespace
+}  // namespace qt7
