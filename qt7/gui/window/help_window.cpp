@@ -17,6 +17,7 @@
 #include "qt7/gui/motif/texts_lists.h"
 #include "qt7/gui/motif/widget_tree.h"
 #include "qt7/gui/window/busy_cursor.h"
+#include "qt7/gui/window/main_window.h"
 #include "qt7/gui/window/popups.h"
 #include "qt7/gui/window/screen_stack.h"
 
@@ -60,8 +61,6 @@ void select(std::size_t index) {
   ListSelectPos(help.list, static_cast<int>(index) + 1, false);
   show_selected();
 }
-
-void main_menu_help() { help_entry(help.current.empty() ? "POWER" : help.current); }
 
 }  // namespace
 
@@ -158,7 +157,7 @@ void HelpCmds(Widget, void* data, void*) {
       return;
     case 'H':
       if (tag.size() < 2) return;
-      if (tag[1] == 'M') main_menu_help();
+      if (tag[1] == 'M') help_entry(p_is('K') ? "KEY" : "POWER");
       if (tag[1] == 'e') msge_help();
       if (tag[1] == 'm') msg_help();
       return;

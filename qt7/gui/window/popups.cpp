@@ -32,7 +32,6 @@ namespace {
 constexpr std::size_t kLongestHelpKey = 15, kLongestMessage = 151, kLongestLine = 45;
 constexpr int kPrintKey = 6, kDoneKey = 10, kNewPosition = 65542;  // events of the counters
 constexpr int kAborted = -197;
-constexpr int kLongestTitle = 100;
 
 struct Face {
   const char* color_class;
@@ -346,8 +345,7 @@ void msg_message(std::string_view icon_class, std::string_view icon_file, std::s
   Widget icon = need_widget(screen.form(), "msgICON");
   manage(icon, !icon_class.empty());
   if (!icon_class.empty()) SetPixmapFGBG(icon, icon_class, icon_file, kIconButton, kWhite, kBlue);
-  LabelSetString(need_widget(screen.form(), "msgLABELframe.msgLABEL"),
-                 title.substr(0, kLongestTitle));
+  LabelSetString(need_widget(screen.form(), "msgLABELframe.msgLABEL"), title);
   screen.set_message(text, "", 0, 0);
   const bool one_line = text.find('\n') == std::string_view::npos;
   XtVaSetValues(screen.message(), "alignment", one_line ? 1 : 0, nullptr);
