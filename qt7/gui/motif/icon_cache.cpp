@@ -15,7 +15,7 @@
 namespace qt7 {
 namespace {
 
-constexpr std::size_t kUsualEntries = 400, kLongestName = 14;
+constexpr std::size_t kUsualEntries = 400;
 constexpr int kByPixels = -1;  // in place of a colour letter
 
 struct CacheEntry {
@@ -60,9 +60,8 @@ void choose_colors(int color_code, Pixel foreground, Pixel background) {
   cache.new_background = background;
 }
 
-Pixmap look_up(std::string_view given_name, int color_code, int lock, int& width, int& height) {
+Pixmap look_up(std::string_view name, int color_code, int lock, int& width, int& height) {
   CachCodeInit();
-  const std::string name(given_name.substr(0, kLongestName));
   const int age = lock < 0 ? lock : 1;
   CacheEntry *hit = nullptr, *oldest = nullptr;
   for (CacheEntry& entry : cache.entries) {
@@ -85,13 +84,13 @@ Pixmap look_up(std::string_view given_name, int color_code, int lock, int& width
   const Pixmap picture =
       color_code == kByPixels
           ? getpixmap(cache.full_path, cache.new_foreground, cache.new_background, width, height)
-          : GetPixmap(given_name, cache.new_foreground, cache.new_background, width, height);
+          : GetPixmap(name, cache.new_foreground, cache.new_background, width, height);
   if (!picture) return 0;
   // Widgets show the locked pictures: when there are only such, the cache grows.
   if (!oldest) oldest = &cache.entries.emplace_back();
   if (oldest->picture) XFreePixmap(toolkit().display, oldest->picture);
-  *oldest = {
-      name, color_code, picture, age, width, height, cache.new_foreground, cache.new_background};
+  *oldest = {std::string(name),    color_code,          picture, age, width, height,
+             cache.new_foreground, cache.new_background};
   return picture;
 }
 

@@ -56,14 +56,6 @@ int open_files(std::span<const std::string> files, std::span<const InterfaceCall
              : kErrInterface;
 }
 
-// One bad request, such as for a window that has just gone, must not end a measurement.
-int log_x_error(Display* display, XErrorEvent* event) {
-  char text[200];
-  XGetErrorText(display, event->error_code, text, sizeof text);
-  lprintf(0, "X error: %s, request %d.%d\n", text, event->request_code, event->minor_code);
-  return 0;
-}
-
 void explain_close(Widget, XtPointer, XtPointer) {
   std::printf(
       "\nDo not use the Windows title bar 'close' ('X') to close a window. \n"
@@ -97,7 +89,6 @@ int mrm_init(int& argc, char** argv, std::span<const std::string> files,
   shared.toplevel = XtAppInitialize(&shared.context, argv[0], nullptr, 0, &argc, argv,
                                     const_cast<char**>(kFallbacks), nullptr, 0);
   SetLocaleEnvironment();
-  XSetErrorHandler(log_x_error);
   shared.display = XtDisplay(shared.toplevel);
   if (const int result = open_files(files, callbacks)) return result;
   InitConfigure();
