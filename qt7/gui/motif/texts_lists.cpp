@@ -93,9 +93,11 @@ void text_set(Widget text, std::string_view value) {
 }
 
 void text_append(Widget text, std::string_view added) {
-  const XmTextPosition end = XmTextGetLastPosition(text);
-  XmTextInsert(text, end, std::string(added).data());
+  // Drawn once, not after the insertion and again after scrolling.
+  XmTextDisableRedisplay(text);
+  XmTextInsert(text, XmTextGetLastPosition(text), std::string(added).data());
   XmTextShowPosition(text, XmTextGetLastPosition(text));
+  XmTextEnableRedisplay(text);
 }
 
 const std::string& text_GetSelection(Widget text) {
