@@ -194,6 +194,8 @@ void x_up(Widget form) {
     unmanage_sub_screen();
     manage(form, true);
     window.sub_screen = form;
+    // The screen takes its room from the text, whose last lines count now.
+    XmTextShowPosition(window.text, XmTextGetLastPosition(window.text));
   }
   if (is_recovery_form(form)) {
     xset_func(kPauseButton | kViewButton | kHistoryButton, kViewButton | kHistoryButton);
