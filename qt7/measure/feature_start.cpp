@@ -239,7 +239,7 @@ int start_line(Co& co) {
     return error;
   }
   if (const int error = open_feature(co)) return error;
-  if (co.num_args_act <= 1 || left_empty(co, kSpacing)) return 0;
+  if (co.num_args_act <= 1) return 0;
   const SimulatedMoves moves;
   if (moves.by_hand()) return take_hits_by_hand(co, kProgrammedHits);
 
@@ -265,9 +265,7 @@ int start_cone(Co& co) { return start_round(co, ModalHits.cone, cone_pattern); }
 int start_plane(Co& co) {
   constexpr int kProgrammedHits = 3;
   if (const int error = open_feature(co)) return error;
-  if (co.num_args_act == 0 ||
-      std::ranges::all_of(co.ar, [](const CoArg& argument) { return argument.ArgError != 0; }))
-    return 0;
+  if (co.num_args_act == 0) return 0;
   const SimulatedMoves moves;
   if (moves.by_hand()) return take_hits_by_hand(co, kProgrammedHits);
   return measure_plane_grid(co);

@@ -164,7 +164,7 @@ int RestoreOldState(MachineStateRec* state, bool move) {
   return StartErrorRecovery(kKeepController);
 }
 
-bool WriteManual() { return Misc.manordcc == 0; }
+bool WriteManual() { return !upcalls().ForceDccIn321() && Misc.manordcc == 0; }
 bool AutoState(int32_t) { return Misc.autostate && !WriteManual(); }
 bool AutoExec() { return Misc.autoexec; }
 

@@ -4,6 +4,8 @@
 
 #include "qt7/foundation/errors.h"
 #include "qt7/geometry/tip_qualify.h"
+#include "qt7/interpreter/exec_pass.h"
+#include "qt7/interpreter/request.h"
 #include "qt7/store/set_points.h"
 #include "tests/measure/simulated_machine.h"
 
@@ -116,6 +118,25 @@ TEST_F(SimulatedMachine, TipsAreQualifiedOnTheReferenceSphere) {
   EXPECT_EQ(run("T3 = QUALIFY/NEW_TIP; , " + sphere), -128);
   EXPECT_EQ(cv()->tip.comp, 1);
   EXPECT_NE(cv()->tip.data.rbyteoffset, kNotCompensated);
+}
+
+TEST_F(SimulatedMachine, LearnedCommandsAreCompletedWithoutTheProgram) {
+  cv()->LearnMode = kLearnMode;
+  done_pause_ms() = 0;
+  const auto learn = [](std::string line) {
+    Co command;
+    EXPECT_EQ(BuildStruct(line, command), 0) << line;
+    return ExecComm(command, kExecute | kCallHandler);
+  };
+  ASSERT_EQ(learn("C = GEOM/CIRCLE; , INNER, 4, 7,8,9, 20"), 0);
+  EXPECT_TRUE(Misc.donepending);
+  ASSERT_EQ(learn("DONE/;"), 0);
+  EXPECT_FALSE(Misc.donepending);
+  EXPECT_EQ(value_of("C.X"), "7");
+
+  // All nominal values are still to be learned.
+  EXPECT_EQ(learn("P = GEOM/PLANE; , , , , , , , , , , , , , , "), kErrArgumentEmpty);
+  EXPECT_EQ(learn("C = GEOM/CIRCLE;"), 0) << "the operator takes the hits";
 }
 
 TEST_F(SimulatedMachine, AMeasuredPlaneIsTheWorkPlaneOfWhatFollows) {
