@@ -56,6 +56,11 @@ struct Upcalls {
   std::function<void()> qt7_kill = [] { upcalls().main_exit(-1); };
   std::function<void(std::string_view text)> DisplayPauseScreen = [](std::string_view) {};
   std::function<void()> ClearPauseScreen = [] {};
+  // The screens of the modes, which the main loop starts.
+  std::function<void()> x_entry = [] {};
+  std::function<void()> learn_entry = [] {};
+  std::function<void()> append_entry = [] {};
+  std::function<void(const char* mode)> block_edit_manage = [](const char*) {};
   // Whether the part program handles an error itself: kJumped when it does.
   std::function<int(const char* caller, int code)> aerror = [](const char*, int code) {
     return code;

@@ -35,10 +35,12 @@ int counter_level();
 bool IsCountOn();
 
 int fpxvaltalk_valuemask(int mode);
-int dcc_manual();                // tells the controller the top level's mode again
-void counter_doneresp();         // the handlers get the done button's event
-void discard_doneresp(bool on);  // a done response that still comes is dropped
+int dcc_manual();                 // tells the controller the top level's mode again
+void counter_doneresp();          // the handlers get the done button's event
+void discard_doneresp(bool on);   // a done response that still comes is dropped
+void set_machine_moves(bool on);  // a command under computer control runs
 
+// Read one event and offer it; the first one offers positions only. They answer the event.
 int CheckForNEWCOUNTEv();
 int CheckForCounterEv();
 void DumpCounterEv();

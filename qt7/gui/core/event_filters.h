@@ -1,8 +1,8 @@
 // X events on their way to the widgets. The waiting loop itself is qt7/link/wait_loop.h.
 #pragma once
-#include <X11/Intrinsic.h>
-
 #include <functional>
+
+#include "qt7/gui/motif/toolkit.h"
 
 namespace qt7 {
 
@@ -12,8 +12,10 @@ void WaitSetFunc(int event_type, EventFilter filter);
 
 // Takes what is there and returns.
 void FlushAllEvents();  // controller events too, which are dropped
-void FlushWindowEvents(Window window);
+void FlushWindowEvents(unsigned long window);
 void FilterEvents(long mask, bool dispatch);  // mask -1: all; not dispatched ones are dropped
+
+void ring_bell();
 
 // One turn of the waiting loop: an event, a timer or other input. Whether there was something.
 bool serve_display();

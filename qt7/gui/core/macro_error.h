@@ -17,6 +17,8 @@ void merr_set_pcd(const Co& co, int code);
 int merr_display(int code);  // shows what is pending; gives the code back
 int merr_display_pcd(const Co& co, int code);
 
+void print_merr(const char* caller);  // into the log; caller may be null
+
 // The last row of the module table: it ends the process.
 int merr_hook(int32_t command, int result, int32_t& subscription);
 

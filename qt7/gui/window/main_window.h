@@ -1,18 +1,20 @@
 // The main window: menu bar, work area with its pages, the area that a module's form takes instead,
 // and the hints.
 #pragma once
-#include <X11/Intrinsic.h>
-
 #include <cstdint>
 #include <string>
 #include <string_view>
+
+#include "qt7/gui/motif/toolkit.h"
 
 namespace qt7 {
 
 void mainwin_create();
 void qt7_up(bool with_page);  // shows the window for a run
 void qt7_down();              // and puts it back to idle
+void hide_work();             // work area and module forms, when the program ends
 void main_about();
+void dummy_activate(Widget, void* text, void* reason);  // buttons, by the text that they carry
 
 // A module's form in place of the work area. Letters: B block editor, M measure, R results, X
 // execute; '\0': any.
@@ -33,5 +35,8 @@ bool p_is(char letter);
 // The help key of a command's screens, such as "MEAS_CIRCL".
 std::string str_cmd_opt(int command, int option);
 void var_initarg(int command, int option, bool clear);
+
+int var_hook(int32_t command, int result, int32_t& subscription);
+int global_hook(int32_t command, int result, int32_t& subscription);
 
 }  // namespace qt7

@@ -1,22 +1,22 @@
 // Popups above the main window. Only the top one takes input: it holds pointer and keyboard, and
 // the one below gets them back when it goes.
 #pragma once
-#include <X11/Intrinsic.h>
-
 #include <cstdint>
 #include <functional>
+
+#include "qt7/gui/motif/toolkit.h"
 
 namespace qt7 {
 
 struct ScreenEntry {
-  Widget widget = nullptr;  // the popup's shell
-  Cursor cursor = 0;        // while it holds the pointer
+  Widget widget = nullptr;   // the popup's shell
+  unsigned long cursor = 0;  // while it holds the pointer
   // Called before it takes or gives up the pointer; the flag: it comes up or goes down for good.
   std::function<void(ScreenEntry&, bool)> up, down;
 };
 
 int Wt_push(const ScreenEntry& entry, int x, int y, int width, int height);  // -1: as it is
-void widget_push(Widget shell, Cursor cursor, int x, int y);
+void widget_push(Widget shell, unsigned long cursor, int x, int y);
 void widget_pop(Widget shell);  // nothing unless it is on top
 inline void Wt_pop(const ScreenEntry& entry) { widget_pop(entry.widget); }
 void widget_pop_but_stay_up(Widget shell);
@@ -28,7 +28,7 @@ void widget_grab_top(const char* name);
 void widget_ungrab_top(const char* name);
 
 // Without the stack.
-void widget_popup(Widget shell, XtGrabKind grab, int x, int y);
+void widget_popup(Widget shell, int grab, int x, int y);  // grab: the toolkit's XtGrabKind
 int widget_warppointer(Widget widget, int x, int y);
 
 int WT_hook(int32_t command, int result, int32_t& subscription);
