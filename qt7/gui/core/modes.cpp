@@ -8,6 +8,7 @@
 #include "qt7/gui/core/startup.h"
 #include "qt7/gui/window/main_window.h"
 #include "qt7/gui/window/popups.h"
+#include "qt7/ipc/server_message.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/events.h"

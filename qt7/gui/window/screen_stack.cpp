@@ -2,6 +2,7 @@
 
 #include <X11/Intrinsic.h>
 #include <X11/Shell.h>
+#include <X11/StringDefs.h>
 
 #include <chrono>
 #include <cstdio>
