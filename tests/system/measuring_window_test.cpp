@@ -1,0 +1,40 @@
+// The measuring program with its window, as the operator shell starts, uses and ends it.
+#include "tests/support/virtual_display.h"
+#include "tests/support/vocabulary.h"
+#include "tests/system/running_system.h"
+
+namespace qt7::test {
+namespace {
+
+constexpr int kVrx = 3;
+
+class MeasuringWindow : public RunningSystem {
+ protected:
+  MeasuringWindow() {
+    copy_settings(tree);
+    copy_vocabulary(tree);
+    install("VRXQT7", "/u/qt7/xeq/VRXQT7.exe");
+  }
+  int start_window() {
+    const ServerMessage started = ask(start_request(2, kVrx));
+    EXPECT_EQ(started.status, kDone);
+    EXPECT_EQ(next_state(), kIsIdle);
+    return started.other_pid;
+  }
+  int next_state() { return next(kProgramStatus).get<StatusData>().state; }
+
+  VirtualDisplay display;
+};
+
+TEST_F(MeasuringWindow, IsIdleAfterTheStartAndEndsOnRequest) {
+  ASSERT_TRUE(display.is_ready());
+  start_server();
+  const int program = start_window();
+  send(pass_through(program, kGentleKill));
+  EXPECT_TRUE(wait_for([&] { return ended(program); }));
+  run("xstop");
+  expect_nothing_left();
+}
+
+}  // namespace
+}  // namespace qt7::test
