@@ -120,10 +120,10 @@ bool write_bitmap(const Pictures& pictures, const std::string& name, const std::
       << "\nstatic unsigned char icon_bits[] = {";
   for (int y = 0, count = 0; y < size; ++y)
     for (int x = 0; x < size; x += 8, ++count) {
-      int bits = 0;
+      unsigned bits = 0;
       for (int i = 0; i < 8 && x + i < size; ++i)
-        if (black(pictures, picture, {x + i + 0.5, y + 0.5})) bits |= 1 << i;
-      char text[8];
+        if (black(pictures, picture, {x + i + 0.5, y + 0.5})) bits |= 1u << i;
+      char text[16];
       std::snprintf(text, sizeof text, "0x%02x", bits);
       out << (count == 0 ? "\n " : count % 12 == 0 ? ",\n " : ", ") << text;
     }
