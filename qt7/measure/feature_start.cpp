@@ -376,7 +376,7 @@ int BuildEndAngleCo(const Co& co, int first, int points, double full_range, doub
     if (end > full_range + kSameAngle) end -= full_range;
     return 0;
   }
-  if (points < 1) return kErrTooFewPoints;
+  if (points < 1) return kErrTooFewHits;
   if (code == kCylinderCommand || code == kConeCommand || code == kSheetStud)
     points = static_cast<int>(std::ceil(points / std::floor(std::sqrt(points))));
   end = start + full_range * (points - 1) / points;

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/geometry/feature_fits.h"
 #include "qt7/geometry/feature_frame.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/ipc/coordinate_frames.h"
@@ -103,7 +104,7 @@ int MEASIT(bool circular) {
 int autolevel(const LevelPattern& level) {
   constexpr double kLeastSearch = 1, kUsualSearch = 3;
   const bool arrives_on_arc = std::exchange(autolevelforcecircular, 0) != 0;
-  if (level.count < 1) return kErrTooFewPoints;
+  if (level.count < 1) return kErrTooFewHits;
   const double step = angular_step(level);
 
   const KeepMoveSettings keep;

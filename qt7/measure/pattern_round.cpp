@@ -44,7 +44,7 @@ int request_at(const Vec3& local, ControllerCode code) {
 }
 
 int check_count(int hits) {
-  if (hits < 1) return kErrTooFewPoints;
+  if (hits < 1) return kErrTooFewHits;
   return hits > kMaxHits ? kErrTooManyHits : 0;
 }
 

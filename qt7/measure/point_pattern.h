@@ -10,7 +10,6 @@ namespace qt7 {
 
 inline constexpr int kErrProbeTooLarge = -393;  // for the inner feature
 inline constexpr int kErrTooShort = -382;
-inline constexpr int kErrTooFewPoints = -50;
 inline constexpr double kShortestLine = 0.001;
 
 extern int autolevelforcecircular;  // the next level's first point is approached on an arc

@@ -1,6 +1,7 @@
 // Going back to a learned command: what differs from then, and what can be brought back.
 #include "qt7/measure/machine_state.h"
 
+#include "qt7/measure/datum_point.h"
 #include "qt7/plot/report/tolerance.h"
 #include "tests/measure/simulated_machine.h"
 
@@ -67,6 +68,42 @@ TEST_F(MachineStates, AFailedMoveKeepsWhatIsStillToDo) {
   fails_at = 0;
   EXPECT_EQ(RestoreOldState(&saved, true), -128);
   EXPECT_EQ(saved.changed, kAskedChange | kTableChange | kStandardPlaneChange);
+}
+
+TEST_F(MachineStates, FeaturesAreMeasuredByHandWhereTheMachineCant) {
+  PromptForMDP = 1;
+  std::vector<int> asked;
+  upcalls().UpdateManual = [&](int hits) { return asked.push_back(hits), 0; };
+  const char* const commands[] = {"F = GEOM/CIRCLE; , OUTER, 8, 10,0,0, 20",
+                                  "F = GEOM/SPHERE; OUTER, 2, 5, 10,0,0, 20, 0,0,1",
+                                  "F = GEOM/2D_LINE; , 5, 0,0,0, 0,1,0, 50,0,0",
+                                  "F = GEOM/PLANE; 0, 0, +Z, 0,0,0, 9,0,0, 9,9,0, 0,9,0"};
+  for (const int16_t probe : {1, 0}) {
+    cv()->tip.data.probetype = probe;
+    for (const char* command : commands) EXPECT_EQ(run(command), 0) << command;
+    EXPECT_EQ(asked, probe ? std::vector<int>{} : (std::vector<int>{8, 10, 2, 3}));
+  }
+  ASSERT_EQ(run(commands[0]), 0);
+  EXPECT_EQ(StateMDP(), kOuterCentre) << "the centre directs the first hit";
+  PromptForMDP = 0;
+}
+
+TEST_F(MachineStates, NominalArgumentsCountUnderComputerControl) {
+  const OptionRec* circle = GetOptId(kCircleCommand);
+  ASSERT_TRUE(circle);
+  const int nominal = circle->arguments[3], plane = circle->arguments[0];
+  enum { kAlways = 1, kForScreen = 2 };
+  const struct {
+    uint8_t autostate, manordcc;
+    bool expected;
+  } cases[] = {{0, 0, false}, {1, 0, false}, {0, 1, false}, {1, 1, true}};
+  for (const auto& c : cases) {
+    Misc.autostate = c.autostate;
+    Misc.manordcc = c.manordcc;
+    EXPECT_EQ(ArgState(kForScreen, nominal), c.expected);
+    EXPECT_TRUE(ArgState(kForScreen, plane));
+    EXPECT_TRUE(ArgState(kAlways, nominal));
+  }
 }
 
 }  // namespace
