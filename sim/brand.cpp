@@ -266,8 +266,8 @@ void BrandController::begin_move(const std::string& word, const Values& v, doubl
   start(std::move(motion), now);
 }
 
-// PROBE X,Y,Z,W,I,J,K with the direction away from the part. The given point lies a ball's radius
-// behind the surface.
+// PROBE X,Y,Z,W,I,J,K with the direction away from the part. The touch begins a ball's radius and
+// the approach distance before the given point: in a narrow bore, on its axis.
 void BrandController::begin_touch(const std::string& word, const Values& v, double now) {
   if (v.size() < 7) return fail(word, "TR_CMD02", "Values are missing", now);
   if (deflected_) {
@@ -277,7 +277,7 @@ void BrandController::begin_touch(const std::string& word, const Values& v, doub
   const Vec3 target(v[0], v[1], v[2]);
   Vec3 away(v[4], v[5], v[6]);
   normalise(away);
-  const Vec3 approach = target + (2 * probe_radius_ + approach_) * away;
+  const Vec3 approach = target + (probe_radius_ + approach_) * away;
   Motion motion;
   motion.word = word;
   const bool on_circle = word == "PROBECA" || word == "PROBECB";

@@ -54,7 +54,7 @@ TEST_F(MeasuredShapes, HaveThePartsTrueSizes) {
   begin(
       "plane 0 0 0 0 0 1\n"
       "bore 30 25 0 0 0 -1 15.02\n"
-      "bore 70 25 0 0 0 -1 4.01\n"
+      "bore 70 25 0 0 0 -1 2.51\n"
       "sphere 120 25 40 12.03\n");
   const double bore[] = {30, 25, -5}, bottom[] = {30, 25, -25}, small[] = {70, 25, -5},
                ball[] = {120, 25, 40}, up[] = {0, 0, 1}, down[] = {0, 0, -1}, from[] = {10, 60, 0},
@@ -78,9 +78,9 @@ TEST_F(MeasuredShapes, HaveThePartsTrueSizes) {
        30.04},
       {"narrow bore", 4,
        [&] {
-         return auto_circ(small, kInner, 8, {0, D_PI * 1.5});
+         return auto_circ(small, kInner, 5, {0, D_PI * 1.5});
        },
-       circle, small, 8.02},
+       circle, small, 5.02},
       {"cylinder", 8,
        [&] {
          return auto_cyl(bore, bottom, kInner, 30, {0, D_PI * 1.5});
