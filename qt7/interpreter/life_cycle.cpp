@@ -27,8 +27,10 @@
 #include "qt7/interpreter/dispatch_table.h"
 #include "qt7/interpreter/exec_pass.h"
 #include "qt7/interpreter/expression.h"
+#include "qt7/interpreter/external_program.h"
 #include "qt7/interpreter/feature_commands.h"
 #include "qt7/interpreter/feature_file_commands.h"
+#include "qt7/interpreter/feature_sort.h"
 #include "qt7/interpreter/file_commands.h"
 #include "qt7/interpreter/file_table.h"
 #include "qt7/interpreter/jump_list.h"
@@ -59,6 +61,7 @@
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/link/tool_rack.h"
+#include "qt7/plot/report/tolerance_tables.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/feature_names.h"
 #include "qt7/store/program_set.h"
@@ -141,9 +144,16 @@ void stop_controller() {
   upcalls().fpxvaltalk(CCMESSCLEAR);
 }
 
+// The tables that reports start with. A program can do without, and load others.
+void load_report_tables() {
+  const int tolerances = LoadReportTable("SYS_TOL"), fits = LoadIsoTable("ISO.ISO");
+  if (tolerances || fits) lprintf(trace::kFiles, "SYS_TOL: %d; ISO.ISO: %d\n", tolerances, fits);
+}
+
 int reset_real_part() {
   upcalls().HIST_reset();
   if (const int error = UseSysconfed()) return fail(error, "UseSysconfed()");
+  load_report_tables();
   return 0;
 }
 
@@ -171,6 +181,7 @@ void connect_interpreter() {
   register_controller_handlers();
   register_correction_handlers();
   register_tool_handlers();
+  register_external_programs();
   register_prompt_handlers();
   register_memory_handlers();
   register_nominal_handlers();
@@ -180,6 +191,7 @@ void connect_interpreter() {
   register_feature_handlers();
   register_feature_file_handlers();
   register_set_point_handlers();
+  register_sort_handlers();
   register_auto_report();
   register_learned_commands();
 }
@@ -193,6 +205,7 @@ int init_system() {
     files().FD[kPrinter].spool = 0;
     start_controller();
     upcalls().MessageState(true);
+    Loadspawnhelp();  // without it programs are started directly
   } else {
     OpenDb();  // so that the error can be shown
   }
@@ -283,6 +296,7 @@ int ResetFeatureFile() {
 void CleanUp() {
   upcalls().ReleaseExecDisplay(true);
   if (std::exchange(state.cleaned_up, true)) return;
+  Unloadspawnhelp();
   run_steps(LifeCycle::kEnds);
   FreeCrsvData();
   stop_controller();

@@ -292,6 +292,10 @@ int find_with_subscripts(std::string& name, std::string& extension, FeatureRec& 
 
 }  // namespace
 
+void put_text_field(FeatureRec& feature, std::size_t offset, std::string_view text) {
+  put_text_at(feature, offset, text, 24);
+}
+
 std::string text_of_variable(const FeatureRec& feature) {
   return text_at(feature, kVariableTextAt, kLongestTextValue);
 }

@@ -25,6 +25,9 @@ int AddStringFeature(std::string_view name, const Co& co, int kind, std::string_
 // Text variables keep their text in the record from the position on.
 std::string text_of_variable(const FeatureRec& feature);
 
+// A text inside a record, at most 24 characters, as the extensions read it.
+void put_text_field(FeatureRec& feature, std::size_t offset, std::string_view text);
+
 // Appends all texts of a record to a listing.
 void DumpStringExt(const FeatureRec& feature, std::string& listing, int& lines, int& items);
 

@@ -3,6 +3,7 @@
 
 #include "qt7/foundation/config.h"
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/plot/report/tolerance_tables.h"
 #include "tests/interpreter/requests.h"
 
 namespace qt7::test {
@@ -24,6 +25,13 @@ TEST_F(Requests, StartupLinesShowSettingsAndNames) {
   EXPECT_THAT(decoded("@v\n"), HasSubstr("VERSION/; 5.020\n"));
   EXPECT_THAT(decoded("@u\n"), HasSubstr("UNITS/MM;"));
   EXPECT_LE(decoded(std::string(500, 'x')).size(), 201u);
+}
+
+TEST_F(Requests, APartBeginsWithTheToleranceTables) {
+  start(kExecuteMode);
+  EXPECT_DOUBLE_EQ(rtab.code_upper[1], 0.01);
+  std::string fit = "H7", upper, lower;
+  EXPECT_TRUE(FindIsoTolerance(kCircle, 10, fit, upper, lower));
 }
 
 TEST_F(Requests, AMissingTextBeginsWithTheStartupFile) {
