@@ -129,7 +129,7 @@ int N_40011(Co& co, int) {
   tip.refsphdia = values[0];
   for (int i = 0; i < 3; ++i) tip.refsph[i] = values[i + 1] - offsets[i];
   for (int i = 0; i < 4; ++i) upcalls().SaveArgDefD(values[i], kLength, kFirstSphereDefault + i);
-  tip_qualsetup(kOffsetKnown);
+  tip_qualsetup(kDiameterKnown | kOffsetKnown);
   return kOk;
 }
 
