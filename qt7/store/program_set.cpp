@@ -349,8 +349,10 @@ int64_t read_section(const FileData& program, int section, int64_t position, voi
 
 bool write_section(FileData& program, int section, int64_t position, const void* bytes,
                    std::size_t count) {
+  // Features remember the command that made them by 32 bits.
+  const bool in_reach = position >= 0 && position <= INT32_MAX - static_cast<int64_t>(count);
   const auto& file = program.file[section];
-  return file && position >= 0 && file->write(program.start[section] + position, bytes, count);
+  return file && in_reach && file->write(program.start[section] + position, bytes, count);
 }
 
 }  // namespace qt7

@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "qt7/foundation/file_kinds.h"
+#include "qt7/store/program_section.h"
 #include "tests/store/stored_program.h"
 
 namespace qt7::test {
@@ -157,6 +158,14 @@ TEST_F(Commands, AFullDiskLosesOnlyTheNewOne) {
   reopen();
   EXPECT_THAT(codes(), ElementsAre(1, 2));
   EXPECT_EQ(ReadErrorRTL(), 0);
+}
+
+// Features remember the command that made them by 32 bits.
+TEST_F(Commands, StayWithinReachOfTheirFeatures) {
+  open("w+");
+  const char bytes[4] = {};
+  EXPECT_FALSE(write_section(current_program(), kCommandSection, INT32_MAX - 3LL, bytes, 4));
+  EXPECT_TRUE(write_section(current_program(), kCommandSection, INT32_MAX - 4LL, bytes, 4));
 }
 
 TEST_F(Commands, AreCutOffAtAPosition) {

@@ -59,6 +59,7 @@ int report(const FeatureRec& feature, ReportSettings& settings, const AxisTable&
   if (!is_feature(feature.id)) return kErrFeatureKind;
   if (const int error = UpdateStdPlane(tolerance.stdplane)) return error;
   OutTol = kNotJudged;
+  LastReportedName = feature.name.view();
 
   const std::string_view letters = settings.PrtAxes;
   ReportRun run{feature, settings, target, {}, {}, tolerance, 0, axes_of(letters), 0};

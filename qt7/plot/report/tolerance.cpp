@@ -4,5 +4,6 @@ namespace qt7 {
 
 AxisTable Tolerance = {}, TolResults = {}, UserTolResults = {};
 int OutTol = kNotJudged;
+FixedText<25> LastReportedName;
 
 }  // namespace qt7

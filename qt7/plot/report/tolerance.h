@@ -15,5 +15,6 @@ extern AxisTable TolResults, UserTolResults;
 
 enum OutOfTolerance : int { kNotJudged = -1, kInTolerance = 0, kOutOfTolerance = 1 };
 extern int OutTol;  // of the last feature reported
+extern FixedText<25> LastReportedName;
 
 }  // namespace qt7
