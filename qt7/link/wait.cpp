@@ -61,6 +61,26 @@ void note_servo_error(int error) {
   SetServoError(error, data.text);
 }
 
+void note_fly_answer() {
+  const int code = answer().code;
+  if (code == kAnswerFlyCapable || code == kAnswerNotFlyCapable)
+    link_state.can_fly = code == kAnswerFlyCapable;
+}
+
+// An answer that came after its wait was given up must not count for the next question.
+int drop_late_answers() {
+  if (without_controller()) return 0;
+  if (const int error = CheckCtllinkError()) return error;
+  for (int taken; (taken = take_answer()) != 0;) {
+    if (taken < 0) return taken;
+    note_fly_answer();
+    if (answer().code != kAnswerServoError) continue;
+    note_servo_error(kErrServo);
+    return kErrServo;
+  }
+  return 0;
+}
+
 void take_commanded_position() {
   uncorrectmachine(link_state.writemach, link_state.readmach);
   a_raw2trans(true, cv()->table_alignment, cv()->table_matrix, link_state.readmach);
@@ -122,7 +142,7 @@ int wait_for(int limit_s, int code) {
           return kErrServo;
         case kAnswerFlyCapable:
         case kAnswerNotFlyCapable:
-          link_state.can_fly = answer().code == kAnswerFlyCapable;
+          note_fly_answer();
           return 0;
       }
       if (answer().code == code) return 0;
@@ -140,6 +160,7 @@ int wait_for(int limit_s, int code) {
 }
 
 int movwaittimed(int limit_s) {
+  if (const int error = drop_late_answers()) return error;
   if (const int error = send_line(kAwaitEndOfMove, "SHOW MOVABS")) return error;
   return wait_for(limit_s, kAnswerMoveEnded);
 }
@@ -180,6 +201,7 @@ int valread() {
     take_commanded_position();
     return 0;
   }
+  if (const int error = drop_late_answers()) return error;
   const int failed =
       ask_table ? send_line(kReadTablePosition, "SHOW MOVABS") : send_line(kReadPosition, "GETPOS");
   if (failed) {
@@ -216,6 +238,7 @@ int valreaddly() {
   }
   if (const int error = movwait()) return error;
   if (const int action = SystemSleep("COUNT/READ", vtalk.delay, false)) return action;
+  if (const int error = drop_late_answers()) return error;
   if (const int error = send_line(kReadPosition, "GETPOS")) return error;
   if (const int error = wait_for(0, kAnswerPosition)) return error;
   StatusSegment& status = *cv();

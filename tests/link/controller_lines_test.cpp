@@ -124,7 +124,8 @@ TEST_F(Controller, PositionIsAskedForInManualModeOnly) {
   ASSERT_EQ(fpxvaltalk(CCREADCOUNTER), 0);
   EXPECT_EQ(vtalk.xyz[1], 42);
   EXPECT_EQ(vtalk.AB[0], 90);
-  position.xyz[0] = 5;  // moved by hand
+  answer(kAnswerPosition, position);  // came after its question was given up
+  position.xyz[0] = 5;                // moved by hand
   ASSERT_EQ(fpxvaltalk(CCVALAUTO), 0);
   EXPECT_EQ(link_state.writemach[0], 5);
   position.xyz[0] = 6;
