@@ -161,9 +161,19 @@ void connect_input() {
   };
 }
 
+int print_content(std::string_view path) {
+  std::string content;
+  if (const int error = read_file(path, content)) return error;
+  std::fwrite(content.data(), 1, content.size(), stdout);
+  return 0;
+}
+
 void connect_output() {
   upcalls().UpdateText = [](std::string_view text) {
     std::fwrite(text.data(), 1, text.size(), stdout);
+  };
+  upcalls().DisplayFile = [](std::string_view path, std::string_view) {
+    return print_content(path);
   };
   connect_printers();
   use_print_service([](const char*, int32_t request, std::string_view text, int) {
@@ -171,9 +181,7 @@ void connect_output() {
       std::fwrite(text.data(), 1, text.size(), stdout);
       return 0;
     }
-    std::string content;
-    if (const int error = read_file(text, content)) return error;
-    std::fwrite(content.data(), 1, content.size(), stdout);
+    if (const int error = print_content(text)) return error;
     return request == kPrintAndRemoveFile ? remove_file(text) : 0;
   });
 }
