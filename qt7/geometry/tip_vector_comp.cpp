@@ -104,6 +104,14 @@ int surface_normal(const SetPoint& hit, const FeatureRec& feature, const Feature
   return kOk;
 }
 
+// A line or circle on a face that was touched from above: the ball stood over it, not beside it.
+bool touched_from_above(const FeatureRec& feature, const Vec3& normal, const Vec3& probing) {
+  constexpr double kAcross = 0.01;
+  const int kind = kind_of(feature);
+  return (kind == kLine || kind == kCircle) &&
+         std::fabs(dot(normal, probing)) < kAcross * length(normal) * length(probing);
+}
+
 }  // namespace
 
 int VqualState = 1;
@@ -137,18 +145,20 @@ int tip_UseVCpt(int32_t tip_address, int diameter_selector, double table_angle,
 
 int tip_UseVCptbuff(std::span<SetPoint> hits, const FeatureRec& feature,
                     const FeatureRec& workplane) {
-  Vec3 normal;
+  Vec3 normal, from_above;
   bool reversed = false;
   if (const SetPoint* deciding = first_compensable(hits)) {
     if (const int result = surface_normal(*deciding, feature, workplane, normal); result < 0)
       return result;
     reversed = dot(normal, deciding->ijk) > 0;
+    if (touched_from_above(feature, normal, deciding->ijk)) from_above = -Vec3(deciding->ijk);
   }
   for (SetPoint& hit : hits) {
     if (hit.tip_address == -1) continue;
     if (const int result = surface_normal(hit, feature, workplane, normal); result < 0)
       return result;
     if (reversed) normal = -normal;
+    if (length(from_above) > 0) normal = from_above;
     if (const int result = normalise(normal); result < 0) return result;
     double diameter;
     if (const int result = tip_UseVCpt(hit.tip_address, hit.diameter_selector, hit.table_angle,
