@@ -6,6 +6,7 @@
 #include "qt7/measure/feature_commands.h"
 #include "qt7/plot/print_requests.h"
 #include "qt7/plot/printer_commands.h"
+#include "qt7/screens/execute/window.h"
 
 int main(int argc, char** argv) {
   qt7::connect_interpreter();
@@ -15,5 +16,6 @@ int main(int argc, char** argv) {
   qt7::connect_processes();
   qt7::connect_controller();
   qt7::connect_gui();
+  qt7::connect_execute_window();
   return qt7::run_measuring_program(argc, argv);
 }

@@ -30,6 +30,7 @@
 #include "qt7/screens/execute/recovery_screen.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/command_history.h"
+#include "qt7/screens/run/entries.h"
 #include "qt7/screens/run/run_loop.h"
 #include "qt7/screens/run/run_window.h"
 
@@ -171,6 +172,8 @@ void connect_execute_window() {
   calls.HIST_reset = [] { HIST_reset(); };
   calls.x_delay = x_delay;
   calls.x_down = x_down;
+  calls.x_entry = x_entry;
+  calls.append_entry = append_entry;
 }
 
 Widget execute_form() { return window.form; }

@@ -1,0 +1,100 @@
+#include "qt7/gui/window/screen_stack.h"
+
+#include <gtest/gtest.h>
+
+#include "qt7/gui/core/frame_hooks.h"
+#include "qt7/gui/core/life_cycle.h"
+#include "qt7/gui/core/macro_frames.h"
+#include "qt7/gui/window/busy_cursor.h"
+#include "tests/support/virtual_display.h"
+// The toolkit's macros come last.
+#include <Xm/XmAll.h>
+
+namespace qt7 {
+namespace {
+
+class ScreenStack : public testing::Test {
+ protected:
+  static void SetUpTestSuite() {
+    static test::VirtualDisplay display;
+    ASSERT_TRUE(display.is_ready());
+    Toolkit& kit = toolkit();
+    static char name[] = "test_gui";
+    static char* arguments[] = {name, nullptr};
+    int count = 1;
+    kit.toplevel =
+        XtAppInitialize(&kit.context, name, nullptr, 0, &count, arguments, nullptr, nullptr, 0);
+    kit.display = XtDisplay(kit.toplevel);
+    XtVaSetValues(kit.toplevel, XmNwidth, 300, XmNheight, 200, nullptr);
+    XtRealizeWidget(kit.toplevel);
+  }
+  ScreenStack() {
+    reset_life_cycle();
+    set_hook("WT_hook", WT_hook);
+    QT_startup(0);
+    for (Widget& shell : shells) {
+      shell = XtVaCreatePopupShell("shell", transientShellWidgetClass, toolkit().toplevel, nullptr);
+      XtVaCreateManagedWidget("Text", xmLabelWidgetClass, shell, nullptr);
+    }
+  }
+  ~ScreenStack() override {
+    widget_clear(0);
+    for (Widget shell : shells) XtDestroyWidget(shell);
+    reset_life_cycle();
+  }
+  static bool is_shown(Widget shell) {
+    XWindowAttributes attributes;
+    return XtWindow(shell) &&
+           XGetWindowAttributes(XtDisplay(shell), XtWindow(shell), &attributes) &&
+           attributes.map_state == IsViewable;
+  }
+  // Another client can't take the pointer while a screen holds it.
+  static bool pointer_is_held() {
+    Display* other = XOpenDisplay(nullptr);
+    const int result = XGrabPointer(other, DefaultRootWindow(other), False, 0, GrabModeAsync,
+                                    GrabModeAsync, 0, 0, CurrentTime);
+    XCloseDisplay(other);
+    return result == AlreadyGrabbed;
+  }
+  Widget shells[20] = {};
+};
+
+TEST_F(ScreenStack, OnlyTheTopScreenTakesInputAndTheOneBelowGetsItBack) {
+  widget_push(shells[0], 0, 10, 10);
+  widget_push(shells[0], 0, 20, 20);  // the same screen, elsewhere
+  EXPECT_EQ(Wt_num(), 1);
+  widget_push(shells[1], 0, 30, 30);
+  widget_pop(shells[0]);  // not on top
+  EXPECT_EQ(Wt_num(), 2);
+  widget_pop(shells[1]);
+  EXPECT_FALSE(is_shown(shells[1]));
+  EXPECT_TRUE(is_shown(shells[0]));
+  EXPECT_TRUE(pointer_is_held());
+  widget_pop(shells[0]);
+  EXPECT_FALSE(pointer_is_held());
+  widget_pop(shells[0]);  // one too many
+  EXPECT_EQ(Wt_num(), 0);
+}
+
+TEST_F(ScreenStack, ALevelThatEndsTakesItsScreensWithIt) {
+  widget_push(shells[0], 0, 0, 0);
+  QT_enter({}, false);
+  QT_new({}, false);
+  for (int i = 1; i < 4; ++i) widget_push(shells[i], 0, 0, 0);
+  QT_del(0);
+  EXPECT_EQ(Wt_num(), 1);
+  QT_del(0);
+  EXPECT_EQ(Wt_num(), 0);
+}
+
+TEST_F(ScreenStack, TheBusyCursorStaysUntilTheOuterWorkEnds) {
+  WaitOff("too early");
+  WaitOn("outer");
+  { const BusyScope inner("inner"); }
+  EXPECT_TRUE(IsWaitOn());
+  WaitOff("outer");
+  EXPECT_FALSE(IsWaitOn());
+}
+
+}  // namespace
+}  // namespace qt7
