@@ -2,6 +2,8 @@
 
 #include <Xm/XmAll.h>
 
+#include <algorithm>
+
 #include "qt7/foundation/log.h"
 #include "qt7/gui/motif/colours.h"
 
@@ -36,6 +38,23 @@ void LabelSetString(Widget widget, std::string_view text) {
 
 void LabelSetStringLtoR(Widget widget, std::string_view text) {
   if (widget) set_string(widget, with_lines(text));
+}
+
+std::string wrap_lines(std::string_view text, std::size_t columns) {
+  std::string wrapped;
+  while (!text.empty()) {
+    std::size_t end = std::min(text.find('\n'), text.size()), next = end + 1;
+    if (end > columns) {
+      const std::size_t blank = text.substr(0, columns + 1).rfind(' ');
+      const bool has_words = text.find_first_not_of(' ') < blank && blank != std::string_view::npos;
+      end = has_words ? blank : columns;
+      next = has_words ? blank + 1 : columns;
+    }
+    wrapped += text.substr(0, end);
+    if (next <= text.size()) wrapped += '\n';
+    text.remove_prefix(std::min(next, text.size()));
+  }
+  return wrapped;
 }
 
 std::string vertical_text(std::string_view text, bool two_byte_characters) {

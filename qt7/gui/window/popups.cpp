@@ -33,6 +33,8 @@ constexpr std::size_t kLongestHelpKey = 15, kLongestMessage = 151, kLongestLine 
 constexpr int kPrintKey = 6, kDoneKey = 10, kNewPosition = 65542;  // events of the counters
 constexpr int kAborted = -197;
 
+constexpr int kPopupWidth = 640, kMargins = 30;
+
 struct Face {
   const char* color_class;
   const char* icon;
@@ -111,7 +113,10 @@ class Popup {
 
   void set_message(std::string_view text, std::string_view color_class, int foreground,
                    int background) {
-    LabelSetStringLtoR(message_, text);
+    int char_width, char_height;
+    GetCharWidthHeight(font, char_width, char_height);
+    const int columns = (kPopupWidth - kMargins) / std::max(char_width, 1);
+    LabelSetStringLtoR(message_, wrap_lines(text, static_cast<std::size_t>(columns)));
     if (!color_class.empty())
       SetLabelFGBG(message_, color_class, kReplaceLabel, foreground, background);
   }
@@ -175,6 +180,7 @@ class Popup {
   }
 
   std::function<void()> before_down;  // once, when this question goes
+  int font = kFont14;
 
  private:
   struct Pressed {
@@ -393,9 +399,13 @@ int PromptChangeDirectionVector(std::string_view text) {
 int PromptBlackEscOk(std::string_view text) { return proceed_or_abort(msgb_esc_ok("", text)); }
 
 int PromptLargeText(std::string_view text, bool esc) {
-  XtVaSetValues(message.message(), "fontList", window_font(kFontBig), nullptr);
+  const auto use_font = [](int font) {
+    message.font = font;
+    XtVaSetValues(message.message(), "fontList", window_font(font), nullptr);
+  };
+  use_font(kFontBig);
   const int letter = msgb_esc_aux_ok("", text, esc ? kEscFace : 0, 0, kOkFace);
-  XtVaSetValues(message.message(), "fontList", window_font(kFont14), nullptr);
+  use_font(kFont14);
   return proceed_or_abort(letter);
 }
 
