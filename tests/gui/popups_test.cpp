@@ -1,0 +1,197 @@
+// Popups, help and pictures on a real display: buttons are pressed while the question waits.
+#include <gtest/gtest.h>
+
+#include "qt7/foundation/upcalls.h"
+#include "qt7/gui/core/event_filters.h"
+#include "qt7/gui/motif/boxes.h"
+#include "qt7/gui/motif/colours.h"
+#include "qt7/gui/motif/icon_cache.h"
+#include "qt7/gui/motif/interface_files.h"
+#include "qt7/gui/motif/texts_lists.h"
+#include "qt7/gui/motif/widget_tree.h"
+#include "qt7/gui/window/help_window.h"
+#include "qt7/gui/window/macro_button.h"
+#include "qt7/gui/window/popups.h"
+#include "tests/support/virtual_display.h"
+#include "tests/support/vocabulary.h"
+
+#include <X11/IntrinsicP.h>
+#include <Xm/XmAll.h>
+
+namespace qt7 {
+namespace {
+
+void nothing(Widget, void*, void*) {}
+
+Widget find(const char* name) {
+  for (Cardinal i = 0; i < toolkit().toplevel->core.num_popups; ++i)
+    if (Widget found = XtNameToWidget(toolkit().toplevel->core.popup_list[i],
+                                      (std::string("*") + name).c_str()))
+      return found;
+  return nullptr;
+}
+
+// The toolkit starts once in a process.
+class Window : public testing::Test {
+ public:
+  static void SetUpTestSuite() {
+    static test::PrivateTree tree;
+    static test::VirtualDisplay display;
+    ASSERT_TRUE(display.is_ready());
+    test::copy_vocabulary(tree);
+    test::copy_settings(tree);
+    static char program[] = "qt7", option[] = "-xrm", missing[] = "*fontList: nosuch";
+    static char* arguments[] = {program, option, missing, nullptr};
+    int count = 3;
+    const InterfaceCallback callbacks[] = {
+        {"dummy_activate", nothing}, {"HelpCmds", HelpCmds},   {"xCmds", nothing},
+        {"KeyCmds", nothing},        {"ResCmds", nothing},     {"BlockCmds", nothing},
+        {"STEP_act", nothing},       {"STEP_create", nothing}, {"UID_create", UID_create}};
+    ASSERT_EQ(mrm_init(count, arguments, uidFullPath(interface_file_names()), callbacks), 0);
+    ResourceCreate();
+    XtRealizeWidget(toolkit().toplevel);
+    msge_create(), msg_create(), Prte_create(), Pause_create(), help_create("HELP.IDX");
+    UID_resolve();
+    upcalls().ServeDisplay = serve_display;
+  }
+  void TearDown() override {
+    upcalls().ServeIdleTurn = [](bool) {};
+  }
+
+  // On idle turns of the waiting question, one after the other.
+  void press(std::vector<std::string> buttons) {
+    upcalls().ServeIdleTurn = [buttons, next = std::size_t{0}](bool) mutable {
+      if (next == buttons.size()) return;
+      Widget button = find(buttons[next++].c_str());
+      ASSERT_TRUE(button) << buttons[next - 1];
+      ASSERT_TRUE(XtIsManaged(button)) << buttons[next - 1];
+      XtCallCallbacks(button, const_cast<char*>(XmNactivateCallback), nullptr);
+    };
+  }
+};
+
+TEST_F(Window, EachButtonGivesItsAnswer) {
+  struct Case {
+    const char* button;
+    std::function<int()> ask;
+    int answer;
+  };
+  const auto idod = [] { return PromptIDOD("INSIDE/OUTSIDE", "Which one"); };
+  const auto direction = [] { return PromptChangeDirectionVector("Direction"); };
+  const auto state = [] { return statemsg_entry("MOVE", "Now\nor later", {}, 3); };
+  const Case cases[] = {{"msgeOK", [] { return MsgeConfirm("", "Go on"); }, 1},
+                        {"msgeESC", [] { return MsgeConfirm("", "Go on"); }, 0},
+                        {"msgeAUX", direction, 1},
+                        {"msgeESC", direction, -197},
+                        {"msgeOK", direction, 0},
+                        {"msgAUX", idod, 1},
+                        {"msgBUX", idod, 0},
+                        {"msgOK", idod, 2},
+                        {"msgESC", idod, -197},
+                        {"msgAUX", state, 'A'},
+                        {"prterrOK", [] { return PrteAskOk("", "Replace the file?"); }, 1},
+                        {"prterrESC", [] { return PrteAskOk("", "Replace the file?"); }, 0},
+                        {"PauseOK", [] { return msgb_Pause("Turn the part"); }, 'O'}};
+  for (const Case& c : cases) {
+    press({c.button});
+    EXPECT_EQ(c.ask(), c.answer) << c.button;
+    Pause_popdown("");
+  }
+}
+
+TEST_F(Window, CloseRequestsOfTheWindowManagerAreRefused) {
+  msge_ok("", "Text", [](int) {});
+  Widget popup = XtParent(XtParent(find("msgeCMDS")));
+  XEvent close = {};
+  close.xclient.type = ClientMessage;
+  close.xclient.window = XtWindow(popup);
+  close.xclient.message_type = XInternAtom(toolkit().display, "WM_PROTOCOLS", False);
+  close.xclient.format = 32;
+  close.xclient.data.l[0] =
+      static_cast<long>(XInternAtom(toolkit().display, "WM_DELETE_WINDOW", False));
+  testing::internal::CaptureStdout();
+  close.xclient.display = toolkit().display;
+  XtDispatchEvent(&close);
+  EXPECT_NE(testing::internal::GetCapturedStdout().find("original QT7 button instead"),
+            std::string::npos);
+  EXPECT_TRUE(msge_is());
+  msge_popdown();
+}
+
+TEST_F(Window, HelpLeavesTheQuestionOpen) {
+  press({"prterrHELP", "helpOK", "prterrOK"});
+  EXPECT_EQ(Prte_ok("SERVO", "The drives are off"), 'O');
+}
+
+TEST_F(Window, PrintKeyTakesTheAuxiliaryAnswerWhereThereIsOne) {
+  int answer = 0;
+  const auto keep = [&answer](int letter) { answer = letter; };
+  EXPECT_EQ(msge_ok("", "Text", keep), 0);
+  EXPECT_TRUE(msge_is());
+  EXPECT_EQ(msge_counter(65542), 0);
+  EXPECT_EQ(msge_counter(6), 1);
+  EXPECT_EQ(answer, 'O');
+  EXPECT_FALSE(msge_is());
+  msge_esc_aux_ok("", "Text", kEscFace, kResetFace, kOkFace, keep);
+  msge_counter(6);
+  EXPECT_EQ(answer, 'A');
+  msge_counter(10);  // nothing is asked any more
+  EXPECT_EQ(answer, 'A');
+}
+
+TEST_F(Window, UnknownTopicShowsTheFirstOne) {
+  const auto shown = [](const char* topic) {
+    help_entry(topic);
+    const std::string text = text_value(find("helpTEXT"));
+    HelpCmds(nullptr, const_cast<char*>("O"), nullptr);
+    return text;
+  };
+  const std::string first = shown("nosuch");
+  EXPECT_TRUE(first.starts_with("The program measures parts")) << first;
+  EXPECT_TRUE(shown("xpause").starts_with("The part program waits"));
+}
+
+TEST_F(Window, LockedPicturesOutliveAnyNumberOfOthers) {
+  const Pixmap kept = CachCodePixmapFGBGpixel("OK", kIconStandard, 1, 2);
+  ASSERT_NE(kept, 0u);
+  EXPECT_NE(CachCodePixmapFGBGpixel("OK", kIconFree, 2, 1), kept);
+  for (Pixel color = 10; color < 900; ++color)
+    ASSERT_NE(CachCodePixmapFGBGpixel("ESC", kIconButton, color, 1), 0u);
+  EXPECT_EQ(CachCodePixmapFGBGpixel("OK", kIconFree, 1, 2), kept);
+  EXPECT_EQ(CachCodePixmapFGBGpixel("nosuch", kIconFree, 1, 2), 0u);
+  CachCodePixmapUnlock(kIconButton);
+}
+
+TEST_F(Window, FirstChoiceEndsABoxWithoutAnswers) {
+  SelectionBox box("Choice");
+  box.items = {{"Tip", 0}, {"Small", 4}, {"", 0}, {"Large", 8}};
+  press({"Large"});
+  EXPECT_EQ(box.popup("Message"), 8);
+
+  MessageBox message("Question");
+  message.message.text = "One line\nand another";
+  message.commands.items = {{"ESC", 1, -197}, {"OK", -1, 1}};
+  press({"OK"});
+  EXPECT_EQ(message.popup("Message"), 1);
+}
+
+TEST_F(Window, TextOfAMacroButtonSaysWhatItIs) {
+  MacroButton button("Tip");
+  EXPECT_EQ(button.set("FALSE"), 0);
+  EXPECT_FALSE(button.enabled());
+  button.set("12");
+  EXPECT_TRUE(button.enabled());
+  button.set("0");
+  EXPECT_FALSE(button.enabled());
+  button.set("MEAS_TIP.MAC");
+  EXPECT_EQ(button.macro(), "MEAS_TIP.MAC");
+  button.set("ABC");
+  EXPECT_EQ(button.macro(), "ABC");
+  ButtonGroup group;
+  button.attach(find("msgeOK"), group, 1);
+  EXPECT_EQ(button.set("NOSUCH.ICN"), -274);
+  EXPECT_EQ(button.set("RESET.ICN"), 0);
+}
+
+}  // namespace
+}  // namespace qt7
