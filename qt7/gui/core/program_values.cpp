@@ -7,6 +7,7 @@ namespace qt7 {
 HardwareValues HW;
 ProgramValue excl{"excl", ProgramValue::kFlags};
 ProgramValue FM_bError{"FM.bError", ProgramValue::kBool};
+double form_error_limit = 0;
 
 void ProgramValue::set(int32_t value) {
   if (kind_ == kFlags)

@@ -25,7 +25,8 @@ struct HardwareValues {
   ProgramValue bMachine{"HW.bMachine", ProgramValue::kBool};
 };
 extern HardwareValues HW;
-extern ProgramValue excl;       // exclusive mode
-extern ProgramValue FM_bError;  // form errors are asked about
+extern ProgramValue excl;        // exclusive mode
+extern ProgramValue FM_bError;   // form errors are asked about
+extern double form_error_limit;  // above this many mm
 
 }  // namespace qt7

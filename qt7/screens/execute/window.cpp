@@ -25,6 +25,7 @@
 #include "qt7/link/events.h"
 #include "qt7/link/wait_loop.h"
 #include "qt7/screens/execute/delay_window.h"
+#include "qt7/screens/execute/display_screens.h"
 #include "qt7/screens/execute/history_window.h"
 #include "qt7/screens/execute/pause_screen.h"
 #include "qt7/screens/execute/recovery_screen.h"
@@ -121,6 +122,7 @@ int XQ_init(int result) {
   xdelay_create();
   xerr_create(window.form);
   xpause_create(window.form);
+  create_display_screens(window.form);
   LabelSetString(need_widget(window.form, "xpromptFORM.xpromptPROMPT"), GetSID(kReplyText));
   return result;
 }
@@ -164,6 +166,7 @@ void connect_execute_window() {
   connect_run_window();
   connect_run_loop();
   connect_block_list();
+  connect_display_screens();
   set_hook("XQ_hook", XQ_hook);
   set_hook("BK_hook", BK_hook);
   set_hook("HIST_hook", HIST_hook);

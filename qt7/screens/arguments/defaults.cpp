@@ -1,0 +1,353 @@
+#include "qt7/screens/arguments/defaults.h"
+
+#include <cmath>
+#include <cstring>
+
+#include "qt7/foundation/argument_db.h"
+#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/config.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/text.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/geometry/alignment.h"
+#include "qt7/interpreter/argument_check.h"
+#include "qt7/interpreter/file_table.h"
+#include "qt7/interpreter/setting_commands.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/controller.h"
+#include "qt7/link/tool_rack.h"
+#include "qt7/measure/feature_commands.h"
+#include "qt7/plot/report/tolerance.h"
+#include "qt7/store/feature_db.h"
+#include "qt7/store/measuring_context.h"
+
+namespace qt7 {
+namespace {
+
+constexpr std::size_t kLongestDefault = 25;
+constexpr int kNoDefault = -1;
+
+struct RememberedValue {
+  int units = kNoUnit;
+  char type = 0;  // 'R', 'I', 'A'; others: nothing is remembered
+  double value = 0;
+  std::string text;  // of 'A'
+};
+
+struct DefaultsState {
+  std::array<RememberedValue, kRememberedValues> ArgDef;
+  std::array<int, kMaxArguments> argids = {};  // 0: none yet
+  ProposedValues proposed;
+};
+DefaultsState state;
+
+int DASLong(double value, int units, std::string& text) {
+  if (const int error = GetUserUnits(units, value)) return error;
+  text = std::to_string(cut_number(value));
+  return 0;
+}
+
+int DASDouble(double value, int units, std::string& text) {
+  if (const int error = GetUserUnits(units, value)) return error;
+  text = format_text("%.6f", value);
+  text.erase(text.find_last_not_of('0') + 1);
+  if (text.ends_with('.')) text.pop_back();
+  if (text.size() <= kLongestDefault) return 0;
+  text.resize(kLongestDefault);
+  return kErrTooLong;
+}
+
+int write_number(double value, char type, std::string& text) {
+  return type == 'I' ? DASLong(value, kNoUnit, text) : DASDouble(value, kNoUnit, text);
+}
+
+int DASSwitch(int number, std::string& text) {
+  dberr = 0;
+  text = GetSwitchANY(number);
+  return dberr;
+}
+
+int UseRange(int range, char type, std::string& text) {
+  const double value = GetRange(range);
+  return dberr ? dberr : write_number(value, type, text);
+}
+
+int copy_text(std::string_view value, std::string& text) {
+  text = value.substr(0, kLongestDefault);
+  return 0;
+}
+
+const Device& write_device() { return files().FD[files().LastWriteFD]; }
+
+int overhang_default(int first, std::string& text) {
+  const double overhang = state.proposed.sheet_metal[0];
+  if (overhang == 0) return DASSwitch(first, text);
+  if (overhang == cv()->tip.data.shaftoverhang) return DASSwitch(first + 1, text);
+  return DASDouble(overhang, kLength, text);
+}
+
+int switch_default(int code, int first, std::string& text) {
+  constexpr int kAlwaysFourth = 3;
+  if (code >= 0) return DASSwitch(first + code, text);
+  switch (code) {
+    case -22:
+      return copy_text(state.proposed.cad_switch, text);
+    case -21:
+      return copy_text(state.proposed.measured_switch, text);
+    case -20:
+      return DASSwitch(first + kAlwaysFourth, text);
+    case -19:
+      return overhang_default(first, text);
+    case -18:
+      return DASSwitch(first + vtalk.wrist, text);
+    case -17:
+      return DASSwitch(first + vtalk.probetype, text);
+    case -16:
+      return DASSwitch(first + cv()->inch, text);
+    case -15:
+      return DASSwitch(first + Misc.manordcc, text);
+    case -14:
+      return DASSwitch(first + program_settings().servo_control, text);
+    case -13:
+      return DASSwitch(first + Misc.autostate, text);
+    case -12:
+      return DASSwitch(first + Tolerance.stdplane, text);
+    case -11:
+      return DASSwitch(first + write_device().BannerMode, text);
+    default:
+      return kErrBadRequest;
+  }
+}
+
+int probing_diameter(std::string& text) {
+  constexpr int kSphereDiameter = 10;
+  const bool moves_by_itself = !without_controller() && CanDoDCC('X') == 0 && CanDoDCC('P') == 0;
+  return moves_by_itself ? UseArgDefD(kSphereDiameter, text) : 0;
+}
+
+int number_default(const ArgRec& record, std::string& text) {
+  const int code = record.default_setting;
+  if (code >= 0 && code <= 9) return write_number(code, record.type, text);
+
+  static constexpr struct {
+    int code, slot;
+  } kRemembered[] = {{19, 11}, {20, 12}, {21, 13}, {22, 2},  {23, 0},  {24, 1},
+                     {25, 3},  {26, 9},  {27, 4},  {29, 8},  {30, 10}, {33, 5},
+                     {34, 6},  {35, 7},  {39, 14}, {40, 15}, {41, 16}};
+  for (const auto& row : kRemembered)
+    if (row.code == code) return UseArgDefD(row.slot, text);
+
+  const ProposedValues& proposed = state.proposed;
+  switch (code) {
+    case -3:
+      return UseRange(record.last, record.type, text);
+    case -2:
+      return UseRange(record.first, record.type, text);
+    case 10:
+      return UseRange(0, record.type, text);
+    case 11:
+      return DASLong(write_device().PageLength, kNoUnit, text);
+    case 12:
+      return DASLong(write_device().BlankPerFeature, kNoUnit, text);
+    case 13:
+      return DASLong(write_device().DecPrec[1], kNoUnit, text);
+    case 14:
+      return DASLong(write_device().DecPrec[0], kNoUnit, text);
+    case 15:
+      return DASLong(proposed.sheet_metal_points, kNoUnit, text);
+    case 16:
+    case 17:
+    case 18:
+      return DASDouble(proposed.sheet_metal[code - 15], kLength, text);
+    case 28:
+      return DASDouble(5.02, kNoUnit, text);
+    case 31:
+      return DASDouble(9.525, kLength, text);
+    case 32:
+      return probing_diameter(text);
+    case 36:
+      return DASLong(ModalHits.circle, kNoUnit, text);
+    case 37:
+      return DASLong(ModalHits.cylinder, kNoUnit, text);
+    case 38:
+      return DASLong(ModalHits.cone, kNoUnit, text);
+    case 42:
+      return DASLong(proposed.station, kNoUnit, text);
+    case 43:
+      return DASLong(proposed.cad_delay_s, kNoUnit, text);
+    case 44:
+      return DASDouble(proposed.label_distance, kLength, text);
+    case 45:
+      return DASLong(ModalHits.sphere_levels, kNoUnit, text);
+    case 46:
+      return DASLong(ModalHits.sphere, kNoUnit, text);
+    case 47:
+      return DASDouble(0.1, kNoUnit, text);
+    default:
+      return kErrBadRequest;
+  }
+}
+
+int device_default(int configured_device, std::string& text) {
+  constexpr int kFirstDeviceWord = 231, kLastUsed = 2;
+  const int device = IntConf(configured_device);
+  if (device == kLastUsed || cv()->LearnMode != kLearnMode)
+    return copy_text(write_device().FileDesc, text);
+  return DASSwitch(kFirstDeviceWord + device, text);
+}
+
+int port_default(int port, std::string& text) {
+  return port < 0 ? 0 : copy_text(files().PortD[port].name, text);
+}
+
+int name_default(const ArgRec& record, std::string& text) {
+  constexpr int kTipFileList = 1, kAlignmentFileList = 2;
+  const ProposedValues& proposed = state.proposed;
+  switch (record.default_setting) {
+    case 15:
+      return copy_text(proposed.second_alignment_name, text);
+    case 16:
+      return copy_text(Misc.refpl.name, text);
+    case 17:
+      // An argument that takes a file of alignments can't be answered with a program.
+      if (record.default_value == kAlignmentFileList) return copy_text(AlignInfo.file_name, text);
+      return copy_text(proposed.alignment_program, text);
+    case 18:
+      if (record.default_value == kTipFileList) return copy_text(cv()->tip.file_name, text);
+      return copy_text(cv()->tip.data.rname, text);
+    case 19:
+      return copy_text(AlignInfo.record.name, text);
+    case 20:
+      return ToolData.slot_of_tool >= 1 && ToolData.slot_of_tool <= 8
+                 ? copy_text(ToolData.tool_names[ToolData.slot_of_tool], text)
+                 : 0;
+    case 21:
+      return copy_text(proposed.scan_axes, text);
+    case 39:
+      return device_default(84, text);
+    case 40:
+      return copy_text(files().FD[files().LastReadFD].FileDesc, text);
+    case 41:
+      return port_default(files().PortDLastWrite, text);
+    case 42:
+      return port_default(files().PortDLastRead, text);
+    case 43:
+      return device_default(85, text);
+    case 44:
+    case 45:
+      return copy_text(proposed.measured_names[record.default_setting - 44], text);
+    case 46:
+    case 47:
+      return copy_text(proposed.cad_names[record.default_setting - 46], text);
+    case 48:
+      return copy_text(std::string_view(proposed.label_text).substr(0, 24), text);
+    default:
+      return kErrBadRequest;
+  }
+}
+
+bool is_one_of(const char* letters, char type) { return type && std::strchr(letters, type); }
+
+// The alignment program that was run last is proposed for the next run.
+void keep_alignment_program(const Co& co) {
+  constexpr int kRunAlignment = 30001;
+  if (co.comm_opt_num == kRunAlignment && co.ar[0].ArgError == 0)
+    state.proposed.alignment_program = co.ar[0].arg.str();
+}
+
+}  // namespace
+
+ProposedValues& proposed_values() { return state.proposed; }
+
+int ArgDefault(int argument_record, std::string& text) {
+  text.clear();
+  const ArgRec* record = GetArgRec(argument_record);
+  if (!record) return dberr;
+  if (record->default_setting == kNoDefault) return 0;
+  if (record->type == 'S') return switch_default(record->default_setting, record->first, text);
+  if (is_one_of("IRXYZ", record->type)) return number_default(*record, text);
+  return is_one_of("ADFN", record->type) ? name_default(*record, text) : 0;
+}
+
+void SaveArgDefD(std::string_view text, double value, char type, int units, int slot) {
+  if (slot < 0 || slot >= kRememberedValues) return;
+  RememberedValue& kept = state.ArgDef[slot];
+  kept.units = units;
+  std::string_view rest = StripLeading(text);
+  if (!rest.empty() && (rest[0] == '+' || rest[0] == '-')) rest.remove_prefix(1);
+  if (rest.empty()) return;
+  if ((rest[0] >= '0' && rest[0] <= '9') || rest[0] == '*') {
+    kept.type = type;
+    kept.value = value;
+  } else {
+    kept.type = 'A';
+    kept.text = text.substr(0, kLongestDefault);
+  }
+}
+
+int UseArgDefD(int slot, std::string& text) {
+  const RememberedValue& kept = state.ArgDef[slot];
+  switch (kept.type) {
+    case 'A':
+      return copy_text(kept.text, text);
+    case 'I':
+      return DASLong(kept.value, kept.units, text);
+    case 'R':
+      return DASDouble(kept.value, kept.units, text);
+    default:
+      return kErrBadRequest;
+  }
+}
+
+void InitArgDefaults() {
+  state = {};
+  SaveArgDefD("*", 101.6, 'R', kLength, 8);
+  for (const int slot : {14, 15, 16}) SaveArgDefD("*", 25.4, 'R', kLength, slot);
+  Misc = {};
+  Misc.refpl = StandList[0];
+  Misc.level = StandList[0].name;
+  Tolerance = {};
+  ProgramSettings& settings = program_settings();
+  settings.PrintLLF = IntConf(81);
+  settings.PrintSCAN[0] = settings.PrintSCAN[1] = 0;
+  settings.WritePLOTtoLLF = settings.WritePLOTtoMETA = 1;
+  ModalHits = {.on = IntConf(86),
+               .circle = IntConf(42),
+               .sphere = 8,
+               .sphere_levels = 3,
+               .cylinder = IntConf(44),
+               .cone = IntConf(45)};
+}
+
+void ArgDefSaveArgIds(int slot, int argument_record) {
+  if (slot >= 0 && slot < kMaxArguments) state.argids[slot] = argument_record;
+}
+
+int ArgDefUpdateDb(const Co& co) {
+  keep_alignment_program(co);
+  int result = 0;
+  for (int i = 0; i < kMaxArguments && i < co.num_args_act; ++i) {
+    if (co.ar[i].ArgError != 0 || state.argids[i] == 0) continue;
+    const ArgRec* record = GetArgRec(state.argids[i]);
+    if (!record) return dberr;
+    if (record->type == 'S' && record->default_setting >= 0)
+      result = SetArgDef(state.argids[i], co.ar[i].u.i);
+  }
+  return result;
+}
+
+void connect_argument_defaults() {
+  Upcalls& calls = upcalls();
+  calls.InitArgDefaults = InitArgDefaults;
+  calls.ArgDefault = ArgDefault;
+  calls.ArgDefSaveArgIds = ArgDefSaveArgIds;
+  calls.ArgDefUpdateDb = [](const Co& co) { (void)ArgDefUpdateDb(co); };
+  calls.SaveArgDefD = [](double value, int units, int slot) {
+    SaveArgDefD("*", value, 'R', units, slot);
+  };
+}
+
+}  // namespace qt7

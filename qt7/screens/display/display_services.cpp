@@ -1,0 +1,452 @@
+#include "qt7/screens/display/display_services.h"
+
+#include <array>
+#include <utility>
+
+#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/config.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/scan_files.h"
+#include "qt7/interpreter/value_ext_numeric.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/controller.h"
+#include "qt7/link/tool_rack.h"
+#include "qt7/plot/report/report.h"
+#include "qt7/plot/report/tolerance.h"
+#include "qt7/store/feature_db.h"
+#include "qt7/store/measuring_context.h"
+#include "qt7/store/set_points.h"
+#include "qt7/store/text_section.h"
+
+namespace qt7 {
+namespace {
+
+constexpr std::size_t kTextRoom = 40000;
+constexpr int kSetPointCommand = 38200;
+
+// When the operator is asked before moves of a class.
+enum AskBefore { kNever = 0, kAlways = 1, kAsItIs = 2, kAsItIsButNoAnalogServo = 3 };
+enum MoveClass { kProbeMoves, kServoMoves, kWristMoves, kTableMoves, kRackMoves, kMoveClasses };
+
+struct DisplayState {
+  std::string LastText;
+  std::array<int, kMoveClasses> DCCPromptList = {kAsItIs, kAsItIs, kAsItIs, kAsItIs, kAsItIs};
+  bool DCCPrompt = false;  // the next move that can be confirmed must be
+  bool IgnoreOkayToDoDCCFlag = false;
+  bool DidManual = false;  // the measure screen was shown, and no move came since
+  bool Macro = false;      // the measure screen keeps the macro's title
+  int Curr_comm_opt_num = 0;
+  PromptSetup prompt;
+  MEASSCREEN measure;
+};
+DisplayState state;
+
+std::string text(int n) { return GetTextPtr(kText20, n); }
+bool learning() { return cv()->LearnMode == kLearnMode; }
+
+// Moves
+
+struct MoveQuestion {
+  int text;
+  MoveClass move_class;
+  char ability;  // that the machine needs; 0: none
+  int values;    // of the command that are shown; 0: the label
+  int first_decimals;
+};
+constexpr MoveQuestion kMoveQuestions[] = {
+    {141, kRackMoves, 'C', 1, 0},  {142, kProbeMoves, 'P', 3, 0}, {143, kTableMoves, 'T', 1, 3},
+    {144, kTableMoves, 'T', 1, 3}, {145, kWristMoves, 'W', 2, 4}, {146, kServoMoves, 'X', 3, 0},
+    {147, kServoMoves, 'X', 3, 0}, {148, kProbeMoves, 0, 0, 0},
+};
+
+std::string shown_values(const MoveQuestion& move, const Co& co, int first) {
+  if (move.values == 0) return CurLabel.str();
+  if (move.move_class == kRackMoves) return co.ar[first].arg.str();
+  std::string shown;
+  for (int i = 0; i < move.values && first + i < kMaxArguments; ++i) {
+    const int decimals =
+        static_cast<int>(cv()->resolution[cv()->inch ? 1 : 0][move.first_decimals + i]);
+    shown += (i ? " " : "") + format_text("%.*f", decimals, co.ar[first + i].u.d);
+  }
+  return shown;
+}
+
+// Waits for the pause screen, with the text beside the drawing too.
+int pause_with(const std::string& shown) {
+  display_screens().UpdatePWPrompt(true, shown);
+  const int answer = display_screens().PauseScreen(shown);
+  display_screens().UpdatePWPrompt(false, "");
+  return answer;
+}
+
+int confirm_move(const MoveQuestion& move, const std::string& values) {
+  if (learning()) return 0;
+  const int setting = state.DCCPromptList[move.move_class];
+  if (setting != kAsItIs && setting != kAsItIsButNoAnalogServo) state.DCCPrompt = setting != kNever;
+  if (!state.DCCPrompt) {
+    if (std::exchange(state.DidManual, false)) display_screens().MeasureScreenClear();
+    return 0;
+  }
+  state.DidManual = state.DCCPrompt = false;
+  return pause_with(text(move.text) + " " + values);
+}
+
+// The measure screen
+
+std::string option_name(int32_t code) {
+  const OptionRec* option = GetOptId(code);
+  if (!option || option->name.view().starts_with('*')) return " ";
+  return option->name.str();
+}
+
+std::string command_title(const CommandRec* command, const std::string& option) {
+  return (command ? command->name.str() : "") + "/" + option + ";";
+}
+
+void set_title(std::string title) {
+  state.measure.Title = std::move(title);
+  state.measure.TitleFlag = true;
+}
+
+void set_icon(std::string path) {
+  state.measure.Icon = std::move(path);
+  state.measure.Arrow[0] = state.measure.Arrow[1] = -1;
+  state.measure.IconFlag = true;
+}
+
+void set_instruction(std::string instruction) {
+  state.measure.Instruct = std::move(instruction);
+  state.measure.LabelFlag = true;
+}
+
+std::string default_icon(int32_t code) {
+  std::string icon, path;
+  return GetDefIcon(code, icon, path) == kOk ? path : "";
+}
+
+void update_if_changed(std::string& field, bool& flag, std::string value) {
+  if (field == value) return;
+  field = std::move(value);
+  flag = true;
+}
+
+// The command that measures features of a kind; 0: none.
+int32_t measuring_code(int32_t id) {
+  static constexpr struct {
+    int32_t kind, code;
+  } kCodes[] = {{kPoint, 38101},    {kLine, 38109}, {kCircle, 38103}, {kPlane, 38104},
+                {kCylinder, 38105}, {kCone, 38106}, {kSphere, 38107}, {kSlot, 38108}};
+  for (const auto& row : kCodes)
+    if (row.kind == (id & 0x7f)) return row.code;
+  return 0;
+}
+
+void describe_manual_hits() {
+  constexpr int kDoneScan = 38101, kPlaneCommand = 38104, kMeasuringCommand = 41;
+  MEASSCREEN& screen = state.measure;
+  if (screen.ScreenType & kScanScreen && !upcalls().ScanAssocWithDONE())
+    set_instruction(text(62) + " " + option_name(kDoneScan));
+  if (screen.ScreenType & kFeatureScreen && CurFeat.id != 0) {
+    set_title(text(330) + " " +
+              command_title(GetComRec(kMeasuringCommand), option_name(measuring_code(CurFeat.id))));
+    set_instruction(text(state.Curr_comm_opt_num == kPlaneCommand ? 331 : 332) + " " +
+                    CurFeat.name.str());
+  }
+}
+
+}  // namespace
+
+DisplayScreens& display_screens() {
+  static DisplayScreens screens;
+  return screens;
+}
+
+int InitExecDisplay() {
+  const bool ignored = state.IgnoreOkayToDoDCCFlag;  // belongs to a tool change around the pass
+  state = {};
+  state.IgnoreOkayToDoDCCFlag = ignored;
+  return 0;
+}
+
+void ReleaseExecDisplay(bool) { state.LastText.clear(); }
+
+void SetPromptForDCC(int move_class, int setting) {
+  if (move_class >= 0 && move_class < kMoveClasses) state.DCCPromptList[move_class] = setting;
+}
+
+void PromptForDCC(bool ask) { state.DCCPrompt = ask; }
+
+void IgnoreOkayToDoDCC(const char* who, bool ignore) {
+  lprintf(trace::kFeat, "IgnoreOkayToDoDCC: %s %d\n", who, ignore);
+  state.IgnoreOkayToDoDCCFlag = ignore;
+}
+
+int OkayToDoDCC(int question, const Co& co, int first, int skip) {
+  if (state.IgnoreOkayToDoDCCFlag) return 0;
+  const MoveQuestion* move = nullptr;
+  for (const MoveQuestion& row : kMoveQuestions)
+    if (row.text == question) move = &row;
+  if (!move) return 0;
+
+  int able = move->ability ? CanDoDCC(move->ability) : 0;
+  if (move->ability == 'P' && without_controller()) able = 0;
+  if (move->ability == 'T' && able == 2) return 0;  // the operator turns that table
+  if (able != 0) return skip ? skip : able;
+  if (move->ability == 'W' && CanDoDCC('X') != 0) state.DCCPrompt = true;
+  if (move->ability == 'X' && state.DCCPromptList[kServoMoves] == kAsItIsButNoAnalogServo &&
+      CanDoDCC('P') != 0)
+    return skip;
+  return confirm_move(*move, shown_values(*move, co, first));
+}
+
+void UpdateMeasure(const Co& co) {
+  state.DidManual = false;
+  state.measure.ScreenType = kFeatureScreen;
+  state.measure.FlushPoints = co.comm_opt_num == kSetPointCommand;
+  const std::string option = option_name(co.comm_opt_num);
+  if (!state.Macro || state.measure.Title.empty())
+    set_title(command_title(GetComName(co.Command), option));
+  if (!state.Macro) set_icon(default_icon(co.comm_opt_num));
+  state.measure.Label = CurFeat.name.str();
+  set_instruction(TextBuild(62, 20, "", " " + option));
+  state.Curr_comm_opt_num = co.comm_opt_num;
+}
+
+void UpdateMeasureScan(const Co& co) {
+  constexpr int kAnalogScanCommand = 13301, kScanCommand = 38;
+  const bool analog = co.comm_opt_num == kAnalogScanCommand && CanDoDCC('P') != 0;
+  state.measure.ScreenType = analog ? kScanScreen | kAnalogScan : kScanScreen;
+  state.measure.FlushPoints = true;
+  set_title(command_title(GetComRec(kScanCommand), option_name(ScanFile.code)));
+  set_icon(default_icon(ScanFile.code));
+  state.measure.Label = ScanInfo.nominal_name.str();
+  set_instruction(text(62) + " " + (ScanFile.code == co.comm_opt_num ? "?" : CurFeat.name.str()));
+  state.Curr_comm_opt_num = co.comm_opt_num;
+}
+
+int UpdateManual(int required) {
+  constexpr int kRackSetting = 26;
+  if (!display_screens().MeasureScreen) return kErrNoHits;
+  MEASSCREEN& screen = state.measure;
+  state.DidManual = state.DCCPrompt = true;
+  screen.Required = required;
+  screen.Taken = 0;
+  update_if_changed(screen.Tip, screen.TipFlag, cv()->tip.data.rname.str());
+  if (IntConf(kRackSetting) && ToolData.slot_of_tool >= 0 && ToolData.slot_of_tool <= 8)
+    update_if_changed(screen.Tool, screen.ToolFlag,
+                      ToolData.tool_names[ToolData.slot_of_tool].str());
+  describe_manual_hits();
+  DumpMEASSCREEN("UpdateManual-Enter", screen);
+  display_screens().UpdatePWPrompt(false, screen.Label + ": " + screen.Instruct);
+  const int result = display_screens().MeasureScreen(screen);
+  display_screens().UpdatePWPrompt(false, "");
+  DumpMEASSCREEN("UpdateManual-Exit ", screen);
+  return result;
+}
+
+int ReMeasure(const FeatureRec& feature, const Co& co) {
+  double form_error = 0;
+  if (!state.DidManual || co.comm_opt_num == kSetPointCommand || GetComId(co.Command) == -1 ||
+      !display_screens().FormErrScreen || GetExtValue(form_error, feature, "F") != 0)
+    return 0;
+  return display_screens().FormErrScreen(form_error);
+}
+
+void UpdateMacro(bool on) {
+  state.Macro = on;
+  state.measure.Title.clear();
+  if (on && Tolerance.stdplane >= 0 && Tolerance.stdplane < kStandardFeatures)
+    Misc.refpl = StandList[Tolerance.stdplane];
+}
+
+void UpdateTitle(std::string_view title) { set_title(std::string(title)); }
+
+void UpdateIcon(std::string_view path) {
+  set_icon(path.empty() ? default_icon(-1) : std::string(path));
+}
+
+void UpdateIconArrow(int first, int second) {
+  const int arrows[] = {first, second};
+  for (int i = 0; i < 2; ++i) {
+    int& stored = state.measure.Arrow[i];
+    if (arrows[i] == -1 || arrows[i] == stored) continue;
+    stored = arrows[i];
+    state.measure.IconFlag = true;
+  }
+}
+
+void DumpMEASSCREEN(const char* where, const MEASSCREEN& ms) {
+  constexpr uint32_t kMask = trace::kFeat;
+  lprintf(kMask, "DumpMEASSCREEN(%s): PointsRequested = %d; Required = %d, Taken = %d\n", where,
+          PointsRequested, ms.Required, ms.Taken);
+  lprintf(kMask, " TitleFlag = %d; Title = %s\n", ms.TitleFlag, ms.Title.c_str());
+  lprintf(kMask, " Arrow = %d %d; IconFlag = %d; Icon = %s\n", ms.Arrow[0], ms.Arrow[1],
+          ms.IconFlag, ms.Icon.c_str());
+  lprintf(kMask, " TipFlag = %d; Tip = %s\n", ms.TipFlag, ms.Tip.c_str());
+  lprintf(kMask, " ToolFlag = %d; Tool = %s\n", ms.ToolFlag, ms.Tool.c_str());
+  lprintf(kMask, " LabelFlag = %d; Label = %s\n", ms.LabelFlag, ms.Label.c_str());
+  lprintf(kMask, " Instruct = %s\n", ms.Instruct.c_str());
+  lprintf(kMask, " ScreenType = %d; FlushPoints = %d\n", ms.ScreenType, ms.FlushPoints);
+}
+
+const MEASSCREEN& measure_screen() { return state.measure; }
+
+// Texts and questions
+
+int UpdateText(std::string_view added) {
+  if (state.LastText.size() + added.size() >= kTextRoom) {
+    state.LastText = added;
+    return display_screens().TextScreen(state.LastText);
+  }
+  state.LastText += added;
+  return display_screens().append_text(added);
+}
+
+int UpdateTextControl(bool keep) {
+  if (keep) return 0;
+  state.LastText.clear();
+  return display_screens().TextScreen("");
+}
+
+int UpdateSummary(int mode, std::string_view summary) {
+  enum { kReplace, kAppendAndShow, kAppend };
+  if (mode == kReplace) state.LastText = summary;
+  if (mode == kAppend || mode == kAppendAndShow) state.LastText += summary;
+  return mode == kAppendAndShow ? display_screens().TextScreen(state.LastText) : 0;
+}
+
+int UpdateTextWrite(const Co& co) {
+  ReadTextBufferRTLFlag = true;
+  std::string block;
+  if (const int error = ReadTextBufferRTL(co, block)) return error;
+  state.LastText = std::move(block);
+  return display_screens().TextScreen(state.LastText);
+}
+
+int UpdatePrompt(const Co& co, std::string& reply) {
+  if (!display_screens().PromptScreenReply) return kErrAborted;
+  ReadTextBufferRTLFlag = true;
+  std::string question;
+  if (const int error = ReadTextBufferRTL(co, question)) return error;
+  state.DCCPrompt = false;
+  return display_screens().PromptScreenReply(co.comm_opt_num, state.prompt, question, reply);
+}
+
+int UpdatePause(std::string_view shown) {
+  state.DCCPrompt = false;
+  return pause_with(std::string(shown));
+}
+
+int UpdateExternalTable(double degrees) {
+  const int decimals = static_cast<int>(cv()->resolution[cv()->inch ? 1 : 0][3]);
+  const std::string question =
+      text(149) + format_text("\n%.*f DEGREES\n", decimals, degrees) + text(150);
+  return display_screens().ask_large(question) ? 0 : kErrAborted;
+}
+
+int UpdatePPV(std::string_view name, std::string_view report_text) {
+  if (!display_screens().PPVScreen) return UpdateText(report_text);
+  FeatureRec feature;
+  if (const int error = GetResUser(name, feature)) return error;
+  const Device& device = files().FD[kTextArea];
+  PreviewRecord record;
+  record.name = name;
+  record.has_form_error = feature.id & 0x3;
+  record.deviation = feature.sdev;
+  record.minimum = feature.dmin;
+  record.maximum = feature.dmax;
+  record.form_error = feature.form;
+  record.axes = device.PrtAxes.str();
+  record.tolerance_mode = device.TolMode;
+  record.format = device.TolFormat;
+  record.custom_format = device.UserFmt.str();
+  record.standard_plane = Tolerance.stdplane;
+  record.report = report_text;
+  return display_screens().PPVScreen(record);
+}
+
+int UpdateHeader(std::string_view path, int device) {
+  constexpr int kOnlyText = -2;
+  if (learning() && !upcalls().PrteAskOk("", "Press DONE to execute the\n Part Header File"))
+    return 1;
+  std::string header;
+  if (const int result = display_screens().HeaderScreenReply(path, header)) return result;
+  if (device == kTextArea)
+    if (const int result = UpdateTextControl(false)) return result;
+  Device& statistics = files().FD[kStatisticsFile];
+  const int32_t page = statistics.CurrentPage;
+  const int result = upcalls().CheckFormFeed(device, kOnlyText, header);
+  if (device == kStatisticsFile) statistics.CurrentPage = page;
+  return result;
+}
+
+int DoFileConfirm(int question, std::string_view name, std::string_view path) {
+  constexpr int kMayDelete = 104;
+  if (question <= 0 || path.empty()) return 0;
+  const std::size_t slash = path.rfind('/');
+  if (slash != path.npos) path.remove_prefix(slash);
+  std::string shown = name.empty() ? text(question) + " "
+                                   : text(92) + " " + std::string(name) + " " + text(95) + " ";
+  shown += text(93) + " " + std::string(path) + " ";
+  shown += question == kMayDelete ? "?\n" : text(94) + "\n" + text(96) + "\n";
+  return upcalls().PrteAskOk("", shown) ? 0 : kErrRefused;
+}
+
+int DoPrompt(int text1, std::string_view with1, int text2, std::string_view with2, bool ask) {
+  std::string shown = text(text1) + " " + std::string(with1) + "\n" + text(text2);
+  if (!with2.empty()) shown += " " + std::string(with2);
+  shown += ask ? " ?\n" : "\n";
+  return upcalls().PrteAskOk("", shown) ? 0 : kErrAborted;
+}
+
+std::string ExecuteMsg(const Co& co) {
+  constexpr struct {
+    int code, text;
+    bool name_always;
+  } kQuestions[] = {{8101, 229, false}, {9201, 226, true}, {30001, 230, true}};
+  for (const auto& row : kQuestions) {
+    if (row.code != co.comm_opt_num) continue;
+    const bool named = row.name_always || co.ar[0].ArgError == 0;
+    return text(row.text) + (named ? ": " + co.ar[0].arg.str() : "") + " ?\n";
+  }
+  return text(226) + " ?\n";
+}
+
+void connect_display_services() {
+  Upcalls& calls = upcalls();
+  calls.InitExecDisplay = InitExecDisplay;
+  calls.ReleaseExecDisplay = ReleaseExecDisplay;
+  calls.SetPromptForDCC = SetPromptForDCC;
+  calls.PromptForDCC = PromptForDCC;
+  calls.IgnoreOkayToDoDCC = [](bool ignore) { IgnoreOkayToDoDCC("tool change", ignore); };
+  calls.OkayToDoDCC = OkayToDoDCC;
+  calls.UpdateMeasure = UpdateMeasure;
+  calls.UpdateMeasureScan = UpdateMeasureScan;
+  calls.UpdateManual = UpdateManual;
+  calls.ReMeasure = [](const FeatureRec& feature, const Co& co) {
+    return ReMeasure(feature, co) == 1;
+  };
+  calls.UpdateMacro = UpdateMacro;
+  calls.UpdateTitle = UpdateTitle;
+  calls.UpdateIcon = UpdateIcon;
+  calls.UpdateIconArrow = UpdateIconArrow;
+  calls.UpdateText = [](std::string_view added) { UpdateText(added); };
+  calls.UpdateTextControl = [] { UpdateTextControl(false); };
+  calls.UpdateSummary = UpdateSummary;
+  calls.UpdateTextWrite = UpdateTextWrite;
+  calls.UpdatePrompt = UpdatePrompt;
+  calls.UpdatePause = UpdatePause;
+  calls.UpdateKeyboard = [](std::string& line) { return line.clear(), 0; };
+  calls.UpdateExternalTable = UpdateExternalTable;
+  calls.UpdatePPV = UpdatePPV;
+  if (display_screens().HeaderScreenReply) calls.UpdateHeader = UpdateHeader;
+  calls.DoFileConfirm = DoFileConfirm;
+  calls.DoPrompt = DoPrompt;
+}
+
+}  // namespace qt7

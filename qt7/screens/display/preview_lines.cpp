@@ -1,0 +1,53 @@
+#include "qt7/screens/display/preview_lines.h"
+
+#include "qt7/foundation/argument_db.h"
+#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/switch_db.h"
+#include "qt7/plot/report/report_settings.h"
+
+namespace qt7 {
+namespace {
+
+std::vector<std::string> argument_words(int code, int argument) {
+  std::vector<std::string> words;
+  const OptionRec* option = GetOptId(code);
+  const ArgRec* record = option ? GetArgRec(option->arguments[argument]) : nullptr;
+  if (record && record->type == 'S')
+    for (int n = record->first; n <= record->last; ++n) words.push_back(GetSwitchANY(n));
+  return words;
+}
+
+std::string word(const std::vector<std::string>& words, int index) {
+  return index >= 0 && index < static_cast<int>(words.size()) ? words[index] : "";
+}
+
+std::string line(int text, const std::string& value) {
+  return GetTextPtr(kText20, text) + "   " + value;
+}
+
+std::string line(int text, double value) {
+  return GetTextPtr(kText20, text) + format_text(" %10.4f", value);
+}
+
+}  // namespace
+
+std::vector<std::string> report_format_names() { return argument_words(2002, 0); }
+std::vector<std::string> tolerance_mode_names() { return argument_words(2002, 1); }
+std::vector<std::string> standard_plane_names() { return argument_words(2005, 0); }
+
+PreviewLines preview_lines(const PreviewRecord& r) {
+  return {"REPORT/FEATURE; " + r.name,
+          line(438, r.axes),
+          line(439,
+               r.format == kByUserFormat ? r.custom_format : word(report_format_names(), r.format)),
+          line(440, word(tolerance_mode_names(), r.tolerance_mode)),
+          line(441, word(standard_plane_names(), r.standard_plane)),
+          line(434, r.form_error),
+          line(435, r.minimum),
+          line(436, r.maximum),
+          line(437, r.deviation)};
+}
+
+}  // namespace qt7

@@ -1,0 +1,11 @@
+// The screens behind the display services.
+#pragma once
+#include "qt7/gui/motif/toolkit.h"
+
+namespace qt7 {
+
+// The running program reaches its screens from now on; before the program starts.
+void connect_display_screens();
+void create_display_screens(Widget execute_form);  // once the execute window stands
+
+}  // namespace qt7

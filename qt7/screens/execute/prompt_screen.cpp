@@ -1,0 +1,135 @@
+#include "qt7/screens/execute/prompt_screen.h"
+
+#include "qt7/foundation/text.h"
+#include "qt7/gui/core/counter_stack.h"
+#include "qt7/gui/motif/button_group.h"
+#include "qt7/gui/motif/colours.h"
+#include "qt7/gui/motif/interface_files.h"
+#include "qt7/gui/motif/texts_lists.h"
+#include "qt7/gui/motif/widget_tree.h"
+#include "qt7/gui/window/busy_cursor.h"
+#include "qt7/gui/window/help_window.h"
+#include "qt7/link/controller.h"
+#include "qt7/link/wait_loop.h"
+#include "qt7/screens/execute/window.h"
+
+namespace qt7 {
+namespace {
+
+enum PromptButton { kHelp = 1, kOkButton = 2 };
+
+constexpr WidgetStyle kParts[] = {
+    {"xpromptTEXTframe", "ExecScreen"},
+    {"xpromptTEXTframe.xpromptTEXTSW", "ExecScreen"},
+    {"xpromptTEXTframe.xpromptTEXTSW.xpromptTEXT", "ExecPrompt", nullptr, kBlack, kWhite},
+    {"xpromptPROMPT", "ExecScreen", nullptr, kBlack},
+    {"xpromptREPLY", "KeyinField", nullptr, kBlack, kWhite},
+    {"xpromptCMDS", "Toolbar"},
+    {"xpromptCMDS.xpromptHELP", "Help", "HELP.ICN"},
+    {"xpromptCMDS.xpromptOK", "OK", "OK.ICN"},
+};
+
+struct PromptForm {
+  Widget form = nullptr, text = nullptr, field = nullptr;
+  ButtonGroup buttons;
+  PromptSetup setup;
+  int code = kAsksChoice;
+  int key_choice = -1;
+  std::string reply;
+} screen;
+
+struct StatusForm {
+  Widget form = nullptr, text = nullptr;
+} status;
+
+int prompt_counter(int event, CounterLevel&);
+
+bool press_ok() {
+  if (!accept_reply(screen.setup, screen.code, screen.key_choice, text_value(screen.field),
+                    screen.reply)) {
+    screen.key_choice = screen.setup.enter_choice;
+    bell();
+    return true;
+  }
+  WaitSet("xpromptcmds_ok", 0, true);
+  pop_counter(prompt_counter);
+  if (screen.setup.take_down) x_down("xpromptcmds_ok");
+  return false;
+}
+
+void ok_pressed() { run_command(screen.buttons, kOkButton, "xpromptcmds_ok", press_ok); }
+
+int prompt_counter(int event, CounterLevel&) {
+  if (event == kNewPosition) return 0;
+  if (event == kPrintButton || event == kDoneButton) {
+    const PromptSetup& setup = screen.setup;
+    screen.key_choice = event == kPrintButton ? setup.print_choice : setup.done_choice;
+    ok_pressed();
+  }
+  return 1;
+}
+
+}  // namespace
+
+void xprompt_create(Widget execute_form) {
+  screen.form = need_widget(execute_form, "xpromptFORM");
+  SetLabelFGBG(screen.form, "ExecScreen", 1, kBlack, kGray);
+  style_widgets(screen.form, kParts);
+  screen.text = need_widget(screen.form, "xpromptTEXTframe.xpromptTEXTSW.xpromptTEXT");
+  text_vColor(screen.text, "SBExecPrompt", kGray, kWhite);
+  screen.field = need_widget(screen.form, "xpromptREPLY");
+  AdjustXmTextColumns("xpromptREPLY", screen.field, 66);
+  text_AddFocus(screen.field, nullptr);
+  const auto ok = [](Widget, void*, void*) { ok_pressed(); };
+  on_activate(screen.field, ok, nullptr);
+  on_activate(need_widget(screen.form, "xpromptCMDS.xpromptOK"), ok, nullptr);
+  const auto help = [](Widget, void*, void*) {
+    run_command(screen.buttons, kHelp, "xpromptcmds_help", [] {
+      help_entry("XPROMPT");
+      return true;
+    });
+  };
+  on_activate(need_widget(screen.form, "xpromptCMDS.xpromptHELP"), help, nullptr);
+}
+
+int PromptScreenReply(int code, const PromptSetup& setup, std::string_view text,
+                      std::string& reply) {
+  screen.setup = setup;
+  screen.code = code;
+  screen.key_choice = setup.enter_choice;
+  screen.reply = reply;
+  text_set(screen.text, prompt_text(setup, text));
+  text_set(screen.field, "");
+  set_counter(prompt_counter, 0, kMeasuringOff, "prompt_counter");
+  x_up(screen.form);
+  if (WindowIsViewable(screen.field)) GrabTheFocus(screen.field);
+  CmdsSensitive(screen.buttons, ~0u, ~0u);
+  const int result = WaitLoop("PromptScreenReply", false);
+  reply = screen.reply;
+  return result;
+}
+
+void PromptScreenClear() {
+  const BusyScope busy("PromptScreenReply");
+  x_down("PromptScreenClear");
+}
+
+void xstatwin_create(Widget execute_form) {
+  static constexpr WidgetStyle kStatusParts[] = {
+      {"xstatwinTEXTframe", "ExecScreen"},
+      {"xstatwinTEXTframe.xstatwinTEXTSW", "ExecScreen"},
+      {"xstatwinTEXTframe.xstatwinTEXTSW.xstatwinTEXT", "ExecPrompt", nullptr, kBlack, kWhite},
+  };
+  status.form = need_widget(execute_form, "xstatwinFORM");
+  SetLabelFGBG(status.form, "ExecScreen", 1, kBlack, kGray);
+  style_widgets(status.form, kStatusParts);
+  status.text = need_widget(status.form, "xstatwinTEXTframe.xstatwinTEXTSW.xstatwinTEXT");
+  text_set(status.text, " ");
+}
+
+void StatWinDisplay(std::string_view text) {
+  text_set(status.text, text);
+  x_up(status.form);
+}
+
+}  // namespace qt7

@@ -1,0 +1,320 @@
+// What the operator is shown and asked while a program runs, without the screens themselves.
+#include "qt7/foundation/argument_db.h"
+#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/switch_db.h"
+#include "qt7/interpreter/file_table.h"
+#include "qt7/interpreter/record_fields.h"
+#include "qt7/interpreter/value_ext_text.h"
+#include "qt7/link/link_state.h"
+#include "qt7/measure/feature_commands.h"
+#include "qt7/plot/report/tolerance.h"
+#include "qt7/screens/arguments/defaults.h"
+#include "qt7/screens/display/display_services.h"
+#include "qt7/screens/display/feature_text.h"
+#include "qt7/store/feature_db.h"
+#include "tests/interpreter/requests.h"
+
+namespace qt7::test {
+namespace {
+
+constexpr int kAnyFeatureList = 29, kFileList = 18, kTipList = 9, kDeviceList = 13;
+
+class Display : public Requests {
+ protected:
+  Display() {
+    DisplayScreens& screens = display_screens();
+    screens = {};
+    screens.TextScreen = [this](std::string_view text) { return shown = text, 0; };
+    screens.append_text = [this](std::string_view text) { return shown += text, 0; };
+    screens.PauseScreen = [this](std::string_view text) { return questions.emplace_back(text), 0; };
+    screens.MeasureScreen = [this](MEASSCREEN& screen) { return measured = screen, 0; };
+    screens.MeasureScreenClear = [this] { ++cleared; };
+    connect_display_services();
+    connect_argument_defaults();
+    start(kExecuteMode);
+    for (auto& row : cv()->resolution)
+      for (double& decimals : row) decimals = 3;
+    cv()->tip.data.probetype = 1;
+    XdvName = 0;
+  }
+  ~Display() override {
+    XdvName = 0x800;
+    display_screens() = {};
+  }
+
+  static void store(FeatureRec feature) { EXPECT_EQ(UpdateFeatureFile(feature), 0); }
+  static FeatureRec feature(const char* name, int32_t id) {
+    FeatureRec f;
+    BuildFeature(name, f);
+    f.id = id;
+    f.xyz[0] = 25.4, f.xyz[1] = 50.8, f.xyz[2] = -1;
+    f.ijk[2] = 1;
+    f.scn[0] = 5, f.scn[1] = 10;
+    f.form = 0.0254;
+    return f;
+  }
+
+  std::string shown;
+  std::vector<std::string> questions;
+  MEASSCREEN measured;
+  int cleared = 0;
+};
+
+// Feature texts
+
+TEST_F(Display, DescribesFeaturesByTheirValues) {
+  store(feature("HOLE", kCircle | 0x80));
+  const std::string wide = ExpandFeatureInfo("RECALL", kAnyFeatureList, "HOLE");
+  EXPECT_THAT(wide, testing::StartsWith("HOLE   " + GetSwitchANY(441) + " CIRCLE\n"));
+  EXPECT_THAT(wide, HasSubstr("\nXYZ:     25.400     50.800     -1.000\n"
+                              "IJK:      0.000      0.000      1.000\n"
+                              "RD :      5.000     10.000\n"
+                              "F  :      0.025"));
+  EXPECT_THAT(ExpandFeatureInfo("INPUT", kAnyFeatureList, "HOLE"),
+              HasSubstr("\nX :     25.400\nY :     50.800\nZ :     -1.000\nI :"));
+  cv()->inch = 1;
+  EXPECT_THAT(ExpandFeatureInfo("RECALL", kAnyFeatureList, "HOLE"),
+              HasSubstr("XYZ:      1.000      2.000     -0.039\n"
+                        "IJK:      0.000      0.000      1.000\n"));
+
+  store(feature("TOP", kPlane));
+  EXPECT_THAT(ExpandFeatureInfo("RECALL", kAnyFeatureList, "TOP"), Not(HasSubstr("RD")));
+  EXPECT_EQ(ExpandFeatureInfo("RECALL", kAnyFeatureList, ""), "");
+  EXPECT_EQ(ExpandFeatureInfo("RECALL", kAnyFeatureList, "NOBODY"), "");
+  EXPECT_EQ(ExpandFeatureInfo("RECALL", 10, "TOP"), "");
+}
+
+TEST_F(Display, ARecognisedFeatureAlwaysHasTenLineEnds) {
+  for (const int32_t kind : {kPoint, kLine, kPlane, kCircle, kSphere, kCone, kDistance})
+    EXPECT_EQ(std::ranges::count(recognised_feature_text(feature("AFR", kind)), '\n'), 10) << kind;
+  EXPECT_EQ(recognised_feature_text(feature("AFR", 0x7777)), "");
+}
+
+TEST_F(Display, DescribesItemsThatAreNoGeometry) {
+  FeatureRec loop = feature("L1", kLoopRecord);
+  loop.scn[0] = 3.9, loop.ijk[0] = 1, loop.ijk[1] = 10, loop.ijk[2] = 2;
+  store(loop);
+  EXPECT_THAT(ExpandFeatureInfo("RECALL", kAnyFeatureList, "L1"),
+              testing::EndsWith("      :     3\nSTART :     1\nSTOP  :    10\nINC   :     2"));
+  FeatureRec result = feature("S1", kStatExceptionRecord);
+  result.scn[0] = 7;
+  result.refplane = "V7";
+  store(result);
+  EXPECT_THAT(ExpandFeatureInfo("RECALL", kAnyFeatureList, "S1"),
+              testing::EndsWith("     : 7 \nVAR  : V7"));
+
+  Co co;
+  EXPECT_EQ(AddStringFeature("T1", co, kTextVariable, "hello"), 0);
+  EXPECT_EQ(ExpandFeatureInfo("RECALL", 26, "T1"), "hello");
+
+  files().FD[4].OpenFlag = 1;
+  files().FD[4].FileDesc = "OUT";
+  files().FD[4].FileName = "/u/qt7/part/P/info/OUT";
+  tree.write("/u/qt7/part/P/info/OUT", "x");
+  const std::string device = ExpandFeatureInfo("RECALL", kDeviceList, "OUT");
+  EXPECT_THAT(device, testing::StartsWith("P/info/OUT\nTime of last WRITE:\n "));
+  EXPECT_THAT(device, testing::EndsWith("\nMinutes since last WRITE: 0"));
+  files().FD[4].OpenFlag = 0;
+
+  EXPECT_EQ(ExpandFeatureInfo("RECALL", kFileList, "NOFILE"), "");
+  EXPECT_EQ(ExpandFeatureInfo("RECALL", kTipList, "NOTIP"), "");
+}
+
+// Moves
+
+Co move_to(double x, double y, double z) {
+  Co co;
+  co.ar[0].u.d = x, co.ar[1].u.d = y, co.ar[2].u.d = z;
+  return co;
+}
+
+TEST_F(Display, AsksOnceBeforeTheFirstMoveAfterHitsTakenByHand) {
+  const Co co = move_to(1, 2, 3);
+  EXPECT_EQ(upcalls().OkayToDoDCC(142, co, 0, 0), 0);
+  EXPECT_TRUE(questions.empty());
+  EXPECT_EQ(upcalls().UpdateManual(4), 0);
+  EXPECT_EQ(measured.Required, 4);
+  EXPECT_EQ(upcalls().OkayToDoDCC(142, co, 0, 0), 0);
+  ASSERT_EQ(questions.size(), 1u);
+  EXPECT_THAT(questions[0], testing::EndsWith(" 1.000 2.000 3.000"));
+  EXPECT_EQ(upcalls().OkayToDoDCC(142, co, 0, 0), 0);
+  EXPECT_EQ(questions.size(), 1u);
+}
+
+TEST_F(Display, AProgramChoosesBeforeWhichMovesItAsks) {
+  const Co co = move_to(1, 2, 3);
+  upcalls().SetPromptForDCC(0, 1);
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(upcalls().OkayToDoDCC(142, co, 0, 0), 0);
+  EXPECT_EQ(questions.size(), 2u);
+
+  upcalls().SetPromptForDCC(0, 0);
+  EXPECT_EQ(upcalls().UpdateManual(1), 0);
+  EXPECT_EQ(upcalls().OkayToDoDCC(142, co, 0, 0), 0);
+  EXPECT_EQ(questions.size(), 2u);
+  EXPECT_EQ(cleared, 1);
+
+  upcalls().SetPromptForDCC(0, 1);
+  upcalls().IgnoreOkayToDoDCC(true);
+  EXPECT_EQ(upcalls().OkayToDoDCC(142, co, 0, 0), 0);
+  upcalls().IgnoreOkayToDoDCC(false);
+  cv()->LearnMode = kLearnMode;
+  EXPECT_EQ(upcalls().OkayToDoDCC(142, co, 0, 0), 0);
+  EXPECT_EQ(questions.size(), 2u);
+}
+
+TEST_F(Display, SkipsOrRefusesMovesThatTheMachineCantMake) {
+  const Co co = move_to(1, 2, 3);
+  cv()->tip.data.probetype = 0;
+  EXPECT_EQ(upcalls().OkayToDoDCC(142, co, 0, 0), -25);
+  EXPECT_EQ(upcalls().OkayToDoDCC(142, co, 0, 1), 1);
+  XdvName = 2;  // without a controller every probe will do
+  EXPECT_EQ(upcalls().OkayToDoDCC(142, co, 0, 0), 0);
+}
+
+// Texts
+
+TEST_F(Display, AFullTextScreenBeginsAnew) {
+  upcalls().UpdateText(std::string(39990, 'a'));
+  upcalls().UpdateText(std::string(20, 'b'));
+  EXPECT_EQ(shown, std::string(20, 'b'));
+  upcalls().UpdateTextControl();
+  EXPECT_EQ(shown, "");
+  EXPECT_EQ(upcalls().UpdateSummary(0, "a\n"), 0);
+  EXPECT_EQ(upcalls().UpdateSummary(2, "b\n"), 0);
+  EXPECT_EQ(shown, "");
+  EXPECT_EQ(upcalls().UpdateSummary(1, "c\n"), 0);
+  EXPECT_EQ(shown, "a\nb\nc\n");
+  upcalls().UpdateText(std::string(50000, 'x'));
+  EXPECT_EQ(shown.size(), 50000u);
+}
+
+TEST_F(Display, AsksBeforeAFileIsReplaced) {
+  std::string question;
+  bool answer = true;
+  upcalls().PrteAskOk = [&](std::string_view, std::string_view text) {
+    question = text;
+    return answer;
+  };
+  EXPECT_EQ(upcalls().DoFileConfirm(100, "", "/u/qt7/part/P/info/OUT"), 0);
+  EXPECT_THAT(question, HasSubstr(" /OUT "));
+  EXPECT_THAT(question, Not(HasSubstr("info")));
+  answer = false;
+  EXPECT_EQ(upcalls().DoFileConfirm(100, "", "OUT"), -297);
+  EXPECT_EQ(upcalls().DoFileConfirm(0, "", "OUT"), 0);
+  EXPECT_EQ(upcalls().DoPrompt(105, "a", 106, "b", true), -197);
+}
+
+TEST_F(Display, AProgramGetsTheOperatorsAnswer) {
+  display_screens().PromptScreenReply = [this](int code, const PromptSetup& setup,
+                                               std::string_view text, std::string& reply) {
+    questions.emplace_back(text);
+    EXPECT_TRUE(setup.take_down);
+    EXPECT_TRUE(accept_reply(setup, code, -1, "12.5", reply));
+    return 0;
+  };
+  ASSERT_EQ(compile("V1=TEXT/PROMPT;\n{\nHow long?\n}\nFILE/WRITE; SCREEN, \"%g\", V1+1\n"), 0);
+  ASSERT_EQ(execute(), 0);
+  ASSERT_EQ(questions.size(), 1u);
+  EXPECT_THAT(questions[0], HasSubstr("How long?"));
+  EXPECT_EQ(shown, "13.5");
+}
+
+TEST_F(Display, AcceptsOnlyRepliesOfTheWantedKind) {
+  PromptSetup menu;
+  menu.choices = {{"Again", true, "A"}, {"Skip", false, "S"}, {"Stop", true, "X"}};
+  menu.enter_choice = 0;
+  menu.done_choice = 0;
+  menu.title = "WHAT NOW";
+  constexpr int kAsksNumber = 20004;
+  const struct {
+    int code, key_choice;
+    const char *typed, *reply;  // null: refused
+  } cases[] = {
+      {kAsksText, -1, "abc", "\"abc\""},   {kAsksText, -1, "\"abc\"", "\"abc\""},
+      {kAsksText, -1, "\"", "\"\""},       {kAsksText, -1, "", nullptr},
+      {kAsksNumber, -1, "+5", "+5"},       {kAsksNumber, -1, " -2.5 ", " -2.5 "},
+      {kAsksNumber, -1, "1.2.3", nullptr}, {kAsksNumber, -1, "+-5", nullptr},
+      {kAsksNumber, -1, "", nullptr},      {kAsksChoice, 0, "", "A"},
+      {kAsksChoice, -1, "", nullptr},      {kAsksChoice, 1, "", nullptr},
+      {kAsksChoice, 0, "2+1", "X"},        {kAsksChoice, 0, "2", nullptr},
+      {kAsksChoice, 0, "0.9", nullptr},    {kAsksChoice, 0, "4", nullptr},
+      {kAsksChoice, 0, "1e99", nullptr},
+  };
+  for (const auto& c : cases) {
+    std::string reply;
+    EXPECT_EQ(accept_reply(menu, c.code, c.key_choice, c.typed, reply), c.reply != nullptr)
+        << c.code << " " << c.typed;
+    EXPECT_EQ(reply, c.reply ? c.reply : "");
+  }
+  EXPECT_EQ(prompt_text(menu, "Missed."),
+            "Missed.\n\n" + std::string(36, ' ') +
+                " WHAT NOW\n\n"
+                "  1  Again  (Enter Key, Screen DONE, Escape Key, Jogbox DONE)\n"
+                " --  Skip\n"
+                "  3  Stop \n");
+}
+
+TEST_F(Display, PreviewsAReportWithTheWordsOfItsCommands) {
+  PreviewRecord record;
+  record.name = "HOLE";
+  record.axes = "XYD";
+  record.form_error = 0.0123;
+  record.standard_plane = 1;
+  const PreviewLines lines = preview_lines(record);
+  EXPECT_EQ(lines.title, "REPORT/FEATURE; HOLE");
+  EXPECT_THAT(lines.axes, testing::EndsWith("   XYD"));
+  EXPECT_THAT(lines.standard_plane, testing::EndsWith("   YZ_PLANE"));
+  EXPECT_THAT(lines.form_error, testing::EndsWith("     0.0123"));
+  EXPECT_FALSE(report_format_names().empty());
+  EXPECT_FALSE(tolerance_mode_names().empty());
+}
+
+// Defaults of arguments
+
+int argument_of(int code, int slot) { return GetOptId(code)->arguments[slot]; }
+
+TEST_F(Display, ProposesWhatEarlierCommandsLeftBehind) {
+  std::string text;
+  const int spacing = argument_of(1000, 0);  // the probe's diameter
+  SaveArgDefD(" -4", 4, 'R', kLength, 9);
+  EXPECT_EQ(ArgDefault(spacing, text), 0);
+  EXPECT_EQ(text, "4");
+  cv()->inch = 1;
+  SaveArgDefD("*", 25.4 * 1.5, 'R', kLength, 9);
+  EXPECT_EQ(ArgDefault(spacing, text), 0);
+  EXPECT_EQ(text, "1.5");
+  SaveArgDefD("DIA+1", 0, 'R', kLength, 9);
+  EXPECT_EQ(ArgDefault(spacing, text), 0);
+  EXPECT_EQ(text, "DIA+1");
+  SaveArgDefD(" -", 7, 'R', kLength, 9);
+  EXPECT_EQ(ArgDefault(spacing, text), 0);
+  EXPECT_EQ(text, "DIA+1");
+
+  Tolerance.stdplane = 2;
+  EXPECT_EQ(ArgDefault(argument_of(2005, 0), text), 0);
+  EXPECT_EQ(text, "ZX_PLANE");
+  EXPECT_EQ(ArgDefault(1'000'000 % 32768, text), -178);
+  EXPECT_EQ(text, "");
+}
+
+TEST_F(Display, ProposesTheSwitchWordThatWasUsedLast) {
+  for (int n = 1; n <= argument_record_count(); ++n) {
+    std::string text;
+    const int error = ArgDefault(n, text);
+    EXPECT_TRUE(error == 0 || error == -110) << n << ": " << error;
+  }
+  const int reset = argument_of(10084, 0);
+  std::string before, after;
+  ASSERT_EQ(ArgDefault(reset, before), 0);
+  ASSERT_EQ(compile("FILE/SUMMARY; NO\n"), 0);
+  ASSERT_EQ(execute(), 0);
+  ASSERT_EQ(ArgDefault(reset, after), 0);
+  EXPECT_EQ(before, "YES");
+  EXPECT_EQ(after, "NO");
+  start(kExecuteMode);
+  ASSERT_EQ(ArgDefault(reset, after), 0);
+  EXPECT_EQ(after, "YES");
+}
+
+}  // namespace
+}  // namespace qt7::test
