@@ -212,7 +212,7 @@ TEST_F(Display, AProgramGetsTheOperatorsAnswer) {
     EXPECT_TRUE(accept_reply(setup, code, -1, "12.5", reply));
     return 0;
   };
-  ASSERT_EQ(compile("V1=TEXT/PROMPT;\n{\nHow long?\n}\nFILE/WRITE; SCREEN, \"%g\", V1+1\n"), 0);
+  ASSERT_EQ(compile("V1=TEXT/PROMPT;{\nHow long?\n}\nFILE/WRITE; SCREEN, \"%g\", V1+1\n"), 0);
   ASSERT_EQ(execute(), 0);
   ASSERT_EQ(questions.size(), 1u);
   EXPECT_THAT(questions[0], HasSubstr("How long?"));
