@@ -1,4 +1,5 @@
 // Circles, cylinders, cones and spheres as levels of points around an axis.
+#include <algorithm>
 #include <cmath>
 
 #include "qt7/foundation/error_codes.h"
@@ -181,6 +182,11 @@ int auto_cone(const double first[3], const double second[3], int side, double fi
   Taper shape;
   if (const int error = find_axis(first, second, first_diameter / 2, second_diameter / 2, shape))
     return error;
+  // On a slope the ball reaches into a somewhat narrower circle than its own.
+  const bool to_the_end = split_into_levels(PointsRequested).count > 1;
+  const double narrowest = shape.radius + std::min(0.0, to_the_end ? shape.growth : 0);
+  const double room = 2 * narrowest * std::hypot(shape.length, shape.growth) / shape.length;
+  if (const int error = check_probe_fits("CONE", side, room)) return error;
   const double retract = vtalk.retract;
   const Clearance clearance = getradii(shape.radius, retract, side);
   return run_with_distance(clearance,

@@ -77,6 +77,7 @@ TEST_F(SimulatedMachine, RefusesWhatItCantMeasure) {
       {"A = GEOM/CYLINDER; INNER, 361, 0,0,0, 30, 0,0,9", -103},
       {"A = GEOM/CYLINDER; INNER, 8, 0,0,0, 30, 0,0,0", -18},
       {"A = GEOM/CONE; OUTER, 9, 0,0,0, 30, 0,0,20, 30", -18},
+      {"A = GEOM/CONE; INNER, 9, 0,0,0, 30, 0,0,50, 3", -393},
       {"A = GEOM/SPHERE; OUTER, 18, 20, 0,0,0, 30, 0,0,1", -103},
       {"A = GEOM/PLANE; 1, 1, +Z, 0,0,0, 100,0,0, 100,50,0, 0,50,0", -103},
       {"A = GEOM/PLANE; 0, 0, +Z, 0,0,0, 10,0,0, 10,0,0, 0,50,0", -357},
