@@ -21,11 +21,14 @@ constexpr double kSmallestTruePosition = 1e-6;
 constexpr double kSmallestVector = 1e-8;
 constexpr int32_t kUntranslated = 0x400, kTwoFeatures = 0x4000, kOuter = 0x80;
 
-// By how much a deviation lies outside its limits; no number when it is none itself.
+// By how much a deviation lies outside its limits; no number when it is none itself. A value at its
+// limit is inside, whatever the last digits of the subtraction say.
 double excess(double deviation, double upper, double lower) {
-  if (deviation > upper) return deviation - upper;
-  if (deviation < lower) return deviation - lower;
-  return deviation <= upper && deviation >= lower ? 0 : std::nan("");
+  constexpr double kRounding = 1e-9;
+  if (deviation > upper + kRounding) return deviation - upper;
+  if (deviation < lower - kRounding) return deviation - lower;
+  const bool inside = deviation <= upper + kRounding && deviation >= lower - kRounding;
+  return inside ? 0 : std::nan("");
 }
 
 double angle_of(double y, double x) {
