@@ -17,8 +17,10 @@ void set_string(Widget widget, XmString string) {
   XmStringFree(string);
 }
 
+// A single line: fonts draw line ends as boxes.
 XmString one_segment(std::string_view text) {
-  return XmStringCreate(std::string(text).data(), const_cast<char*>(XmFONTLIST_DEFAULT_TAG));
+  std::string line(text.substr(0, text.find_first_of("\r\n")));
+  return XmStringCreate(line.data(), const_cast<char*>(XmFONTLIST_DEFAULT_TAG));
 }
 
 XmString with_lines(std::string_view text) {
