@@ -9,6 +9,7 @@
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/command_history.h"
 #include "qt7/screens/run/entries.h"
+#include "qt7/screens/run/program_lines.h"
 #include "qt7/screens/run/recovery.h"
 #include "qt7/screens/run/run_window.h"
 #include "qt7/store/measuring_context.h"
@@ -297,6 +298,39 @@ TEST_F(Run, RecoveryTextsNameTheProgramAndTheLine) {
   EXPECT_EQ(view.error, GetError(-7));
   EXPECT_EQ(gm->co.Lineno, 7);
   EXPECT_EQ(begin_recovery(co, "", 0).error, "");
+}
+
+TEST_F(Run, LinesOfTheProgramLeadToItsCommands) {
+  upcalls().UpdatePrompt = [](const Co&, std::string& answer) { return answer = "5", 0; };
+  execute_text(
+      "V1=1\nABC = FILE/WRITE; SCREEN, \"a\"\nN = TEXT/PROMPT;{\nHow many?\n}\nABD = FILE/WRITE; "
+      "SCREEN, \"b\"\nV4=4\nENDOF/PROGRAM;\n");
+  ASSERT_EQ(errors, "");
+  ProgramLines program;
+  ASSERT_EQ(read_program_lines(program), 0);
+  std::string listed;
+  for (int i = 1; i <= static_cast<int>(program.lines.size()); ++i)
+    listed += shown_line(program, i) + '\n';
+  EXPECT_EQ(listed,
+            "   1  V1         =1\n"
+            "   2  ABC        = FILE/WRITE; SCREEN, \"a\"\n"
+            "   3  N          = TEXT/PROMPT; {\n"
+            "      How many?\n"
+            "       }\n"
+            "   6  ABD        = FILE/WRITE; SCREEN, \"b\"\n"
+            "   7  V4         =4\n"
+            "   8               ENDOF/PROGRAM;\n");
+  const auto search = [&](const char* pattern, int from) {
+    int64_t position = 0;
+    const int result = GetLabelExpr(pattern, JumpLineToOffset(program, from), position);
+    return result ? result : JumpOffsetToLine(program, position);
+  };
+  EXPECT_EQ(search("AB.X", 1), 2);
+  EXPECT_EQ(search("AB", 2), 6);
+  EXPECT_EQ(search("AB", 6), 2);  // from the start again
+  EXPECT_EQ(search("A[B", 1), -1);
+  EXPECT_EQ(search("XYZ", 1), -27);
+  EXPECT_EQ(JumpOffsetToLine(program, 7), 1);
 }
 
 TEST_F(Run, HistoryKeepsTheLastTenCommands) {

@@ -1,0 +1,28 @@
+// The program's text as the jump screen lists it, and the way from its lines to its commands.
+#pragma once
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "qt7/interpreter/jump_list.h"
+
+namespace qt7 {
+
+// Lines count from 1.
+struct ProgramLines {
+  std::vector<JumpLine> lines;
+  int current = 1;  // the last line at which the stopped program can go on
+};
+[[nodiscard]] int read_program_lines(ProgramLines& program);
+
+int JumpOffsetToLine(const ProgramLines& program, int64_t position);  // 1: no command stands there
+int64_t JumpLineToOffset(const ProgramLines& program, int line);
+bool may_start_at(const ProgramLines& program, int line);
+std::string shown_line(const ProgramLines& program, int line);
+
+// The next label behind the position that matches the pattern, else the first in the program. 0,
+// -1 for a bad pattern, or kErrNoLabel.
+int GetLabelExpr(std::string_view pattern, int64_t start, int64_t& position);
+
+}  // namespace qt7
