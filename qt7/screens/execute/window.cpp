@@ -26,7 +26,9 @@
 #include "qt7/link/wait_loop.h"
 #include "qt7/screens/execute/delay_window.h"
 #include "qt7/screens/execute/display_screens.h"
+#include "qt7/screens/execute/editor.h"
 #include "qt7/screens/execute/history_window.h"
+#include "qt7/screens/execute/jump_screen.h"
 #include "qt7/screens/execute/pause_screen.h"
 #include "qt7/screens/execute/recovery_screen.h"
 #include "qt7/screens/run/block_list.h"
@@ -119,6 +121,7 @@ int XQ_init(int result) {
   on_activate(
       need_widget(window.form, "xMENUframe.xMENU.xLOGO"),
       [](Widget, void*, void*) { main_about(); }, nullptr);
+  j2l_create(window.form);
   xdelay_create();
   xerr_create(window.form);
   xpause_create(window.form);
@@ -157,6 +160,8 @@ void connect_run_window() {
   run.TextScreen = [](std::string_view text) { TextScreen(text); };
   run.flush_events = FlushAllEvents;
   run.ErrorRecScreen = ErrorRecScreen;
+  run.jump2line_entry = jump2line_entry;
+  run.EditScreen = EditScreen;
   run.var_initarg = var_initarg;
 }
 
