@@ -293,11 +293,12 @@ TEST_F(Run, RecoveryTextsNameTheProgramAndTheLine) {
   EXPECT_THAT(restart_label(), testing::EndsWith(" [0] " + current_program().program_name));
   Co co;
   co.Lineno = 7;
-  const RecoveryView view = begin_recovery(co, "A = " + std::string(60, 'x'), -7);
+  const RecoveryView view = begin_recovery(co, "A\t= " + std::string(60, 'x') + "\n", -7);
   EXPECT_EQ(view.line, "A=" + std::string(48, 'x'));
   EXPECT_EQ(view.error, GetError(-7));
   EXPECT_EQ(gm->co.Lineno, 7);
-  EXPECT_EQ(begin_recovery(co, "", 0).error, "");
+  EXPECT_EQ(begin_recovery(co, "V = 1\r\n", 0).error, "");
+  EXPECT_EQ(begin_recovery(co, "V = 1\r\n", 0).line, "V=1");
 }
 
 TEST_F(Run, LinesOfTheProgramLeadToItsCommands) {

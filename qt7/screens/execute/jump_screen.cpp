@@ -134,7 +134,7 @@ int j2l_entry(int line) {
 }  // namespace
 
 void j2l_create(Widget execute_form) {
-  screen.form = fetch_needed(need_widget(execute_form, "xSCREENform"), "xjumpFORM");
+  screen.form = need_widget(execute_form, "xjumpFORM");
   SetLabelFGBG(screen.form, "JumpScreen", 1, kBlack, kGray);
   style_widgets(screen.form, kParts);
   LabelSetString(need_widget(screen.form, "xjumpSEARCHLABEL"), GetSID(kSearchFor));

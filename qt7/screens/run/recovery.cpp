@@ -90,6 +90,7 @@ RecoveryView begin_recovery(const Co& co, std::string_view line, int error) {
   constexpr int kWithoutPause = kStepButton | kViewButton | kHistoryButton;
   run_window().xset_func(kWithoutPause, kWithoutPause);
   gm->co = co;
+  std::erase_if(view.line, [](unsigned char c) { return c < ' '; });  // the line's end too
   StrPack(view.line);
   if (view.line.size() > kShownLine) view.line.resize(kShownLine);
   return view;
