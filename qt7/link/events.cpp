@@ -10,6 +10,7 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/paths.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/keys.h"
 #include "qt7/ipc/processes.h"
@@ -31,6 +32,11 @@ enum JogBox { kJogReset = 16, kJogPause, kJogContinue, kJogScanDone };
 EventState state;
 
 bool valid(int32_t request) { return (state.WhatIsValid & request) != 0; }
+
+// The stored form of a program is removed after each run, and made from its text for the next one.
+bool has_text(std::string_view stored_program) {
+  return file_size(stored_program.substr(0, stored_program.rfind('.'))) > 0;
+}
 
 struct CodeText {
   int32_t code;
@@ -420,6 +426,7 @@ int CheckFiles(bool learn) {
     std::string path;
     const int error = f_InitFiles(request.part, request.file_kind, path);
     if (error == 0 || (error == kErrFileMissing && learn)) return error;
+    if (error == kErrFileMissing && has_text(path)) return 0;
     const std::string question = text(107) + " " + request.part.str() + "\n" + text(103) + "\n\n" +
                                  text(390) + "\n" + text(391);
     if (!upcalls().AskRetry(question)) return error;

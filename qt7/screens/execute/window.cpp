@@ -176,12 +176,12 @@ void connect_execute_window() {
   set_hook("BK_hook", BK_hook);
   set_hook("HIST_hook", HIST_hook);
   Upcalls& calls = upcalls();
+  calls.x_entry = x_entry;
+  calls.append_entry = append_entry;
   calls.HistUpdateUI = HistUpdateUI;
   calls.HIST_reset = [] { HIST_reset(); };
   calls.x_delay = x_delay;
   calls.x_down = x_down;
-  calls.x_entry = x_entry;
-  calls.append_entry = append_entry;
 }
 
 Widget execute_form() { return window.form; }
