@@ -5,7 +5,11 @@
 #include <cstdlib>
 #include <thread>
 
+#include "qt7/ipc/processes.h"
+#include "qt7/link/attach.h"
+#include "qt7/link/events.h"
 #include "tests/interpreter/requests.h"
+#include "tests/support/key_files.h"
 
 namespace qt7::test {
 namespace {
@@ -101,6 +105,46 @@ TEST_F(ExternalPrograms, StartWithoutTheHelperThatWasAskedFor) {
   EXPECT_EQ(shown(), "<A>");
   EXPECT_EQ(tree.read("/u/tmp/spawnhelp").substr(0, 3), "-w\n");
   Unloadspawnhelp();
+}
+
+// The test plays the server, whose answers wait already.
+TEST_F(ExternalPrograms, AreLeftToTheHelperThatRuns) {
+  const KeyFiles keys{tree};
+  const MessageQueue queue = MessageQueue::create(ipc_key(kServerKeyFile));
+  ServingLock lock;
+  ASSERT_TRUE(lock.take(kServerKeyFile, 0));
+  ASSERT_EQ(attachment().server.open(), 0);
+  reset_events();
+  MessageState(true);
+  const auto answer = [&](int32_t code, int32_t status) {
+    ServerMessage message;
+    message.code = code;
+    message.status = status;
+    EXPECT_TRUE(queue.send(getpid(), message));
+  };
+  tree.write("/u/tmp/ZSPAWNHELP", "");
+  answer(54, kDone);
+  EXPECT_EQ(Loadspawnhelp(), 0);
+  answer(52, kDone);
+  answer(53, kDone);
+  EXPECT_EQ(line(7, "EXEC/EXTERNAL; SHOW, SHELL, A"), 0);
+  EXPECT_EQ(shown(), "nothing");
+  EXPECT_THAT(tree.read("/u/tmp/spawnhelp"), testing::EndsWith("/shell/SHOW\nA\n"));
+  ServerMessage request;
+  for (const int32_t code : {54, 52}) {
+    ASSERT_TRUE(queue.receive(ipc_key(kServerKeyFile), request, 0));
+    EXPECT_EQ(request.code, code);
+  }
+  EXPECT_EQ(request.data[0], kInShell);
+  EXPECT_EQ(request.data.data() + 4, tree("/u/tmp/spawnhelp"));
+
+  answer(52, kNotFound);  // it has died
+  EXPECT_EQ(line(7, "EXEC/EXTERNAL; SHOW, SHELL, B"), 0);
+  EXPECT_EQ(shown(), "<B>");
+  answer(55, kDone);
+  EXPECT_EQ(Unloadspawnhelp(), 0);
+  EXPECT_EQ(Unloadspawnhelp(), 0) << "asks nobody";
+  attachment().server = {};
 }
 
 }  // namespace
