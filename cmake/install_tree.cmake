@@ -5,7 +5,10 @@ foreach(folder
     u/qt7/run_data/merge u/qt7/run_data/tip u/qt7/run_data/alignment u/qt7/run_data/toolchange
     u/qt7/run_data/table
     u/qt7/def_data/misc u/qt7/def_data/icon u/qt7/def_data/printers
-    u/qt7/usr_data/misc u/qt7/usr_data/icon u/qt7/usr_data/printers)
+    u/qt7/usr_data/misc u/qt7/usr_data/icon u/qt7/usr_data/printers u/qt7/usr_data/shell
+    u/qt7/usr_data/template u/qt7/usr_data/macro u/qt7/usr_data/sub u/qt7/usr_data/format
+    u/qt7/usr_data/tolerance u/qt7/usr_data/321nom u/qt7/usr_data/321sub
+    u/qt7/usr_data/contourformat)
   install(DIRECTORY DESTINATION ${folder})
 endforeach()
 
