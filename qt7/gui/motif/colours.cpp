@@ -376,6 +376,12 @@ void SetPixmapFGBG(Widget widget, std::string_view color_class, std::string_view
   if (colors.own && !colors.own->icon.empty()) icon_file = colors.own->icon;
   Values values;
   add_colors(values, widget, colors);
+  if (XmIsPushButton(widget) && !(colors.own && colors.own->bottom_shadow != kNotSet)) {
+    // The toolkit dots buttons that can't be used with this colour: they fade into what is behind.
+    Pixel behind;
+    XtVaGetValues(XtParent(widget), XmNbackground, &behind, nullptr);
+    values.add(XmNbottomShadowColor, behind);
+  }
   if (const Pixmap picture =
           CachCodePixmapFGBGpixel(icon_file, lock, colors.foreground, colors.background)) {
     values.add(XmNlabelType, XmPIXMAP);
