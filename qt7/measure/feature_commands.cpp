@@ -20,6 +20,7 @@
 #include "qt7/measure/qualification.h"
 #include "qt7/measure/recall.h"
 #include "qt7/measure/temperature.h"
+#include "qt7/measure/typed_point.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/set_points.h"
 
@@ -98,6 +99,7 @@ void connect_datum_points() {
     return RecallForMDP(kRecallBuffer, hit, file);
   };
   upcalls().learn.AdjustMEASUREMDP = direct_learned_point;
+  upcalls().learn.PutUserPoint = PutUserPoint;
 }
 
 int begin_program() {

@@ -5,13 +5,17 @@
 #include "qt7/interpreter/file_table.h"
 #include "qt7/interpreter/record_fields.h"
 #include "qt7/interpreter/value_ext_text.h"
-#include "qt7/link/link_state.h"
+#include "qt7/ipc/hit_buffer.h"
 #include "qt7/measure/feature_commands.h"
+#include "qt7/measure/typed_point.h"
 #include "qt7/plot/report/tolerance.h"
 #include "qt7/screens/arguments/defaults.h"
 #include "qt7/screens/display/display_services.h"
 #include "qt7/screens/display/feature_text.h"
+#include "qt7/screens/display/hit_count.h"
+#include "qt7/screens/display/position_text.h"
 #include "qt7/store/feature_db.h"
+#include "qt7/store/set_points.h"
 #include "tests/interpreter/requests.h"
 
 namespace qt7::test {
@@ -267,6 +271,85 @@ TEST_F(Display, PreviewsAReportWithTheWordsOfItsCommands) {
   EXPECT_THAT(lines.form_error, testing::EndsWith("     0.0123"));
   EXPECT_FALSE(report_format_names().empty());
   EXPECT_FALSE(tolerance_mode_names().empty());
+}
+
+// Hits
+
+TEST_F(Display, CountsHitsUntilThereAreEnough) {
+  HitCount count{.required = 2};
+  HitView view;
+  EXPECT_EQ(show_taken(count, 1, view), 0);
+  EXPECT_TRUE(view.clear && !view.ok && !view.complete);
+  EXPECT_EQ(show_taken(count, 2, view), 0);
+  EXPECT_TRUE(view.complete);
+  EXPECT_FALSE(takes_hit(count));
+  count.more = true;  // the operator may go on, and ends the screen himself
+  EXPECT_EQ(show_taken(count, 2, view), 0);
+  EXPECT_TRUE(view.ok && !view.complete && takes_hit(count));
+  count.taken = kMaxHits;
+  EXPECT_FALSE(takes_hit(count));
+  count.taken = 0;
+  EXPECT_FALSE(drop_hit(count));
+}
+
+TEST_F(Display, ManyHitsMoveToTheirFileWithoutLosingCount) {
+  ASSERT_EQ(OpenSetPoint("HITS", 0, kSetPointFile), 0);
+  HitCount count{.required = 30, .in_batches = true};
+  HitView view;
+  ResetPB();
+  PointsRequested = 0;
+  for (int i = 0; i < 30; ++i) {
+    SetPoint hit;
+    hit.xyz[0] = i;
+    ASSERT_EQ(PutPoint(hit), 0);
+    ++PointsRequested;
+    ASSERT_EQ(show_taken(count, count.taken + 1, view), 0);
+    EXPECT_EQ(view.shown, i + 1);
+    EXPECT_EQ(view.ok, i == 29);
+  }
+  EXPECT_EQ(count.base, 15);
+  EXPECT_EQ(PointsRequested, 15);
+  EXPECT_TRUE(drop_hit(count));
+  EXPECT_EQ(PointsRequested, 14);
+  EXPECT_EQ(CloseSetPoint(), 0);
+}
+
+TEST_F(Display, APositionBecomesAHit) {
+  cv()->inch = 1;
+  cv()->part_alignment = {
+      .state = 1, .origin = {10, 0, 0}, .matrix = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
+  ResetPB();
+  PointsRequested = 0;
+  const std::string texts[] = {"1", "1+1", "0", "0", "0", "-5", "0", "0", "0"};
+  ASSERT_EQ(PutUserPoint(texts), 0);
+  EXPECT_EQ(PointsRequested, 1);
+  SetPoint hit;
+  EXPECT_EQ(GetPoint(hit), 0);
+  EXPECT_NEAR(hit.xyz[0], 35.4, 1e-9);
+  EXPECT_NEAR(hit.xyz[1], 50.8, 1e-9);
+  EXPECT_EQ(hit.ijk[2], -1);
+  const std::string unknown[] = {"NOBODY.X", "0", "0", "0", "0", "0"};
+  EXPECT_LT(PutUserPoint(unknown), 0);
+  EXPECT_EQ(PointsRequested, 1);
+}
+
+TEST_F(Display, PositionsAreWrittenOnlyWhenTheyChange) {
+  cv()->decimals = 3, cv()->wrist_decimals = 1, cv()->table_decimals = 4;
+  cv()->second_angle_format = 0;
+  const double latest[9] = {1.5, 0, 0, 0, 0, 1, 7.5, 15, 90};
+  double shown[9];
+  std::fill(std::begin(shown), std::end(shown), -1.1);
+  std::string text;
+  EXPECT_TRUE(position_text(kShowX, latest, shown, {}, text));
+  EXPECT_EQ(text, "X:      1.500");
+  EXPECT_FALSE(position_text(kShowX, latest, shown, {}, text));
+  EXPECT_TRUE(position_text(kShowA, latest, shown, {}, text));
+  EXPECT_EQ(text, "");
+  EXPECT_FALSE(position_text(kShowA, latest, shown, {}, text));
+  EXPECT_TRUE(position_text(kShowA, latest, shown, {.wrist = true}, text));
+  EXPECT_EQ(text, "A:      7.5");
+  EXPECT_TRUE(position_text(kShowW, latest, shown, {.table = true}, text));
+  EXPECT_EQ(text, "W:   1.5708");
 }
 
 // Defaults of arguments

@@ -11,6 +11,7 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/file_table.h"
 #include "qt7/interpreter/scan_files.h"
 #include "qt7/interpreter/value_ext_numeric.h"
 #include "qt7/ipc/status_segment.h"

@@ -6,7 +6,6 @@
 #include <string>
 #include <string_view>
 
-#include "qt7/interpreter/file_table.h"
 #include "qt7/screens/display/preview_lines.h"
 #include "qt7/screens/display/prompt_reply.h"
 #include "qt7/store/records.h"

@@ -1,0 +1,53 @@
+#include "qt7/screens/display/position_text.h"
+
+#include <cmath>
+
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/units.h"
+#include "qt7/ipc/status_segment.h"
+
+namespace qt7 {
+namespace {
+
+constexpr struct {
+  char letter;
+  int value;
+} kLabels[] = {{'X', 0}, {'Y', 1}, {'Z', 2}, {'A', 6}, {'B', 7}, {'W', 8}};
+
+double table_angle(double degrees) {
+  switch (cv()->second_angle_format) {
+    case 0:
+      return degrees * CCDEGTORAD;
+    case 2:
+      return getdms(degrees);
+    default:
+      return degrees;
+  }
+}
+
+}  // namespace
+
+bool position_text(PositionLabel label, const double latest[9], double shown[9], FittedAxes fitted,
+                   std::string& text) {
+  constexpr double kSmallestChange = 1e-6, kNoAxis = -1.0;
+  const auto [letter, place] = kLabels[label];
+  const double value = latest[place];
+  if (std::abs(value - shown[place]) < kSmallestChange) return false;
+  const StatusSegment& status = *cv();
+  if (label <= kShowZ) {
+    text = format_text("%c:%11.*f", letter, status.decimals, value);
+  } else if (label == kShowW ? !fitted.table : !fitted.wrist) {
+    text.clear();
+    const bool was_empty = shown[place] == kNoAxis;
+    shown[place] = kNoAxis;
+    return !was_empty;
+  } else {
+    const bool table = label == kShowW;
+    text = format_text("%c:%9.*f", letter, table ? status.table_decimals : status.wrist_decimals,
+                       table ? table_angle(value) : value);
+  }
+  shown[place] = value;
+  return true;
+}
+
+}  // namespace qt7
