@@ -1,0 +1,198 @@
+// A part program runs in the window, and the operator answers on the screens that it opens.
+#include <cstdlib>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/gui/core/counter_stack.h"
+#include "qt7/gui/core/life_cycle.h"
+#include "qt7/gui/core/program_values.h"
+#include "qt7/gui/core/startup.h"
+#include "qt7/gui/motif/colours.h"
+#include "qt7/gui/motif/interface_files.h"
+#include "qt7/gui/motif/texts_lists.h"
+#include "qt7/gui/window/help_window.h"
+#include "qt7/gui/window/main_window.h"
+#include "qt7/gui/window/popups.h"
+#include "qt7/interpreter/life_cycle.h"
+#include "qt7/interpreter/request.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/controller.h"
+#include "qt7/measure/feature_commands.h"
+#include "qt7/screens/execute/measure_screen.h"
+#include "qt7/screens/execute/window.h"
+#include "qt7/store/feature_db.h"
+#include "tests/support/virtual_display.h"
+#include "tests/support/vocabulary.h"
+
+#include <gtest/gtest.h>
+
+#include <Xm/XmAll.h>
+
+namespace qt7 {
+namespace {
+
+constexpr const char* kText = "/u/qt7/part/P/program/P";
+
+test::PrivateTree& tree() {
+  static test::PrivateTree private_tree;
+  return private_tree;
+}
+
+std::string label_text(Widget label) {
+  XmString string = nullptr;
+  XtVaGetValues(label, XmNlabelString, &string, nullptr);
+  char* text = static_cast<char*>(
+      XmStringUnparse(string, nullptr, XmCHARSET_TEXT, XmCHARSET_TEXT, nullptr, 0, XmOUTPUT_ALL));
+  const std::string result = text ? text : "";
+  XtFree(text);
+  XmStringFree(string);
+  return result;
+}
+
+// The toolkit starts once in a process.
+class RunningProgram : public testing::Test {
+ public:
+  static void SetUpTestSuite() {
+    static test::VirtualDisplay display("1280x1024x24");
+    ASSERT_TRUE(display.is_ready());
+    test::copy_vocabulary(tree());
+    test::copy_settings(tree());
+    for (const char* folder : {"program", "info", "buffer", "feature", "contour", "plot"})
+      std::filesystem::create_directories(tree()("/u/qt7/part/P") / folder);
+    XdvName = kNoController | 0x800;
+    connect_interpreter();
+    connect_measuring();
+    connect_controller();
+    connect_gui();
+    connect_execute_window();
+    static char program[] = "qt7";
+    static char* arguments[] = {program, nullptr};
+    int count = 1;
+    const WidgetCallback nothing = [](Widget, void*, void*) {};
+    const InterfaceCallback callbacks[] = {
+        {"dummy_activate", nothing}, {"HelpCmds", HelpCmds},   {"xCmds", nothing},
+        {"KeyCmds", nothing},        {"ResCmds", nothing},     {"BlockCmds", nothing},
+        {"STEP_act", nothing},       {"STEP_create", nothing}, {"UID_create", UID_create}};
+    ASSERT_EQ(mrm_init(count, arguments, uidFullPath(interface_file_names()), callbacks), 0);
+    ResourceCreate();
+    ASSERT_EQ(QT_startup(0), 0);
+    std::string path;
+    f_InitFiles("P", "P", path);
+    XtRealizeWidget(toolkit().toplevel);
+    mainwin_create();
+    msge_create(), Prte_create(), Pause_create();
+    ASSERT_EQ(QT_init(0), 0);
+    msg_create(), help_create("HELP.IDX");
+    UID_resolve();
+    cv()->LearnMode = kExecuteMode;
+    x_show();
+  }
+
+  static Widget part(const char* name) {
+    Widget found = XtNameToWidget(execute_form(), (std::string("*") + name).c_str());
+    EXPECT_TRUE(found) << name;
+    return found;
+  }
+  static void press(const char* name) {
+    ASSERT_TRUE(XtIsManaged(part(name))) << name;
+    XtCallCallbacks(part(name), const_cast<char*>(XmNactivateCallback), nullptr);
+  }
+
+  // Each step runs on an idle turn of the screen that waits.
+  int run(const std::string& text, std::vector<std::function<void()>> steps) {
+    tree().write(kText, text);
+    EXPECT_EQ(GuiInter(RESETALL), 0);
+    EXPECT_EQ(GuiInter(RESETTREE), 0);
+    EXPECT_EQ(GuiInter(PREPROCBLK), 0);
+    const auto serve = upcalls().ServeIdleTurn;
+    std::size_t next = 0;
+    upcalls().ServeIdleTurn = [&](bool polling) {
+      serve(polling);
+      if (!polling && next < steps.size()) steps[next++]();
+    };
+    gm->co = {};
+    const int result = GuiInter(EXECPRE);
+    upcalls().ServeIdleTurn = serve;
+    EXPECT_EQ(next, steps.size());
+    return result;
+  }
+  static std::string shown() { return text_value(part("xTEXT")); }
+
+  // For people who want to see the screens: names a directory for pictures of them.
+  static void picture(const std::string& name) {
+    const char* directory = std::getenv("QT7_PICTURES");
+    if (!directory) return;
+    XSync(toolkit().display, False);
+    const std::string command =
+        "import -window root " + std::string(directory) + "/" + name + ".png";
+    EXPECT_EQ(std::system(command.c_str()), 0);
+  }
+};
+
+TEST_F(RunningProgram, AsksForANumberAndGoesOnWithIt) {
+  const int result =
+      run("V1=TEXT/PROMPT;{\nHow long is the part?\n}\n"
+          "FILE/WRITE; SCREEN, \"%g\", V1+1\n",
+          {[] {
+             EXPECT_EQ(text_value(part("xpromptTEXT")).substr(0, 21), "How long is the part?");
+             text_set(part("xpromptREPLY"), "1.2.3");
+             press("xpromptOK");
+           },
+           [] {
+             EXPECT_TRUE(XtIsManaged(part("xpromptFORM")));
+             text_set(part("xpromptREPLY"), "41");
+             picture("prompt");
+             press("xpromptOK");
+           }});
+  EXPECT_EQ(result, 0);
+  EXPECT_EQ(shown(), "42");
+  EXPECT_FALSE(XtIsManaged(part("xpromptFORM")));
+}
+
+TEST_F(RunningProgram, TheOperatorMeasuresAndSeesTheReport) {
+  const auto hit_at = [](double x, double y) {
+    return [x, y] {
+      const double position[9] = {x, y, 0, 0, 0, -1, 0, 0, 0};
+      std::copy_n(position, 9, new_counter());
+      press("xmeasHIT");
+    };
+  };
+  const int result = run("C1=GEOM/CIRCLE; XY_PLANE, INNER\nMANUAL/HITS; 3\nDONE/;\nREPORT/FEATURE; C1, XYD\n",
+                         {hit_at(10, 0), hit_at(-10, 0),
+                          [&] {
+                            EXPECT_EQ(label_text(part("xmeasTAKEN")), "2");
+                            EXPECT_EQ(label_text(part("xmeasREQUIRED")), "3");
+                            picture("measure");
+                            hit_at(0, 10)();
+                          },
+                          [] {},
+                          [] {
+                            ASSERT_TRUE(XtIsManaged(part("xresFORM")));
+                            EXPECT_EQ(label_text(part("xresLLF")), "REPORT/FEATURE; C1");
+                            EXPECT_NE(text_value(part("xresVIEW")).find("20.0"), std::string::npos);
+                            picture("report");
+                            press("xresOK");
+                          }});
+  EXPECT_EQ(result, 0);
+}
+
+TEST_F(RunningProgram, OnlyALargeFormErrorIsAskedAbout) {
+  form_error_limit = 0.1;
+  FM_bError.set(0);
+  EXPECT_EQ(FormErrScreen(5), 0);
+  FM_bError.set(1);
+  EXPECT_EQ(FormErrScreen(0.1), 0);
+  const auto serve = upcalls().ServeIdleTurn;
+  upcalls().ServeIdleTurn = [](bool) {
+    picture("form_error");
+    press("xformRETRY");
+  };
+  EXPECT_EQ(FormErrScreen(0.11), 1);
+  upcalls().ServeIdleTurn = serve;
+}
+
+}  // namespace
+}  // namespace qt7
