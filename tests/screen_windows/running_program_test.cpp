@@ -7,6 +7,7 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/gui/core/counter_stack.h"
+#include "qt7/gui/core/event_filters.h"
 #include "qt7/gui/core/life_cycle.h"
 #include "qt7/gui/core/program_values.h"
 #include "qt7/gui/core/startup.h"
@@ -21,6 +22,7 @@
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/measure/feature_commands.h"
+#include "qt7/plot/printer_commands.h"
 #include "qt7/screens/execute/measure_screen.h"
 #include "qt7/screens/execute/window.h"
 #include "qt7/store/feature_db.h"
@@ -60,11 +62,13 @@ class RunningProgram : public testing::Test {
     ASSERT_TRUE(display.is_ready());
     test::copy_vocabulary(tree());
     test::copy_settings(tree());
-    for (const char* folder : {"program", "info", "buffer", "feature", "contour", "plot"})
+    for (const char* folder :
+         {"program", "info", "buffer", "feature", "contour", "formraw", "plot", "stat", "cad"})
       std::filesystem::create_directories(tree()("/u/qt7/part/P") / folder);
     XdvName = kNoController | 0x800;
     connect_interpreter();
     connect_measuring();
+    register_printer_handlers();
     connect_controller();
     connect_gui();
     connect_execute_window();
@@ -125,7 +129,7 @@ class RunningProgram : public testing::Test {
   static void picture(const std::string& name) {
     const char* directory = std::getenv("QT7_PICTURES");
     if (!directory) return;
-    XSync(toolkit().display, False);
+    FlushAllEvents();
     const std::string command =
         "import -window root " + std::string(directory) + "/" + name + ".png";
     EXPECT_EQ(std::system(command.c_str()), 0);
@@ -160,22 +164,23 @@ TEST_F(RunningProgram, TheOperatorMeasuresAndSeesTheReport) {
       press("xmeasHIT");
     };
   };
-  const int result = run("C1=GEOM/CIRCLE; XY_PLANE, INNER\nMANUAL/HITS; 3\nDONE/;\nREPORT/FEATURE; C1, XYD\n",
-                         {hit_at(10, 0), hit_at(-10, 0),
-                          [&] {
-                            EXPECT_EQ(label_text(part("xmeasTAKEN")), "2");
-                            EXPECT_EQ(label_text(part("xmeasREQUIRED")), "3");
-                            picture("measure");
-                            hit_at(0, 10)();
-                          },
-                          [] {},
-                          [] {
-                            ASSERT_TRUE(XtIsManaged(part("xresFORM")));
-                            EXPECT_EQ(label_text(part("xresLLF")), "REPORT/FEATURE; C1");
-                            EXPECT_NE(text_value(part("xresVIEW")).find("20.0"), std::string::npos);
-                            picture("report");
-                            press("xresOK");
-                          }});
+  const int result =
+      run("C1=GEOM/CIRCLE; XY_PLANE\nMANUAL/HITS; 3\nDONE/;\nREPORT/FEATURE; C1, XYD\n",
+          {hit_at(10, 0), hit_at(-10, 0),
+           [&] {
+             EXPECT_EQ(label_text(part("xmeasTAKEN")), "2");
+             EXPECT_EQ(label_text(part("xmeasREQUIRED")), "3");
+             picture("measure");
+             hit_at(0, 10)();
+           },
+           [] {},
+           [] {
+             ASSERT_TRUE(XtIsManaged(part("xresFORM")));
+             EXPECT_EQ(label_text(part("xresLLF")), "REPORT/FEATURE; C1");
+             EXPECT_NE(text_value(part("xresVIEW")).find("D      16.000"), std::string::npos);
+             picture("report");
+             press("xresOK");
+           }});
   EXPECT_EQ(result, 0);
 }
 

@@ -1,6 +1,6 @@
 #include "qt7/screens/execute/measure_screen.h"
 
-#include <X11/Xlib.h>
+#include <Xm/XmAll.h>
 
 #include <array>
 #include <iterator>
