@@ -29,7 +29,7 @@
 #include "tests/support/virtual_display.h"
 #include "tests/support/vocabulary.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <Xm/XmAll.h>
 
@@ -177,7 +177,7 @@ TEST_F(RunningProgram, TheOperatorMeasuresAndSeesTheReport) {
            [] {
              ASSERT_TRUE(XtIsManaged(part("xresFORM")));
              EXPECT_EQ(label_text(part("xresLLF")), "REPORT/FEATURE; C1");
-             EXPECT_NE(text_value(part("xresVIEW")).find("D      16.000"), std::string::npos);
+             EXPECT_THAT(text_value(part("xresVIEW")), testing::HasSubstr("D      16.000"));
              picture("report");
              press("xresOK");
            }});

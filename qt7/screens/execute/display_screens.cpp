@@ -1,5 +1,6 @@
 #include "qt7/screens/execute/display_screens.h"
 
+#include "qt7/foundation/upcalls.h"
 #include "qt7/gui/window/popups.h"
 #include "qt7/screens/arguments/defaults.h"
 #include "qt7/screens/display/display_services.h"
@@ -8,6 +9,7 @@
 #include "qt7/screens/execute/preview_screen.h"
 #include "qt7/screens/execute/prompt_screen.h"
 #include "qt7/screens/execute/window.h"
+#include "qt7/screens/lists/name_lists.h"
 
 namespace qt7 {
 
@@ -24,6 +26,7 @@ void connect_display_screens() {
   screens.ask_large = [](std::string_view text) { return PromptLargeText(text, true) == 0; };
   connect_display_services();
   connect_argument_defaults();
+  upcalls().GetDefNameItem = GetDefNameItem;
 }
 
 void create_display_screens(Widget execute_form) {

@@ -1,0 +1,621 @@
+#include "qt7/screens/lists/name_lists.h"
+
+#include <algorithm>
+#include <cstring>
+#include <filesystem>
+#include <set>
+#include <span>
+
+#include "qt7/foundation/argument_db.h"
+#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/paths.h"
+#include "qt7/foundation/record_file.h"
+#include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/text_db.h"
+#include "qt7/geometry/alignment.h"
+#include "qt7/geometry/tip_file.h"
+#include "qt7/interpreter/argument_check.h"
+#include "qt7/interpreter/file_table.h"
+#include "qt7/interpreter/setting_commands.h"
+#include "qt7/link/tool_rack.h"
+#include "qt7/screens/display/feature_text.h"
+#include "qt7/store/feature_db.h"
+#include "qt7/store/feature_files.h"
+#include "qt7/store/feature_names.h"
+#include "qt7/store/labels.h"
+#include "qt7/store/libraries.h"
+#include "qt7/store/program_calls.h"
+
+namespace qt7 {
+
+int RecallListType = 0;
+
+namespace {
+
+constexpr int kErrListFull = -235, kErrDirectoryFull = -234, kErrDirectory = -236,
+              kErrFeaturesFull = -237;
+constexpr std::size_t kLongestName = 24;
+constexpr int kCadTextTable = 0x29020000;
+constexpr int kFirstFontWord = 561, kLastFontWord = 584;
+
+using Items = std::vector<NameRecord>;
+
+void sort_items(std::span<NameRecord> items, int order) {
+  DOSORT(items.data(), static_cast<int>(items.size()), order);
+}
+
+// Of the items from `first` on.
+void remove_duplicates(Items& items, std::size_t first, int order) {
+  sort_items(std::span(items).subspan(first), 0);
+  const auto same = [](const NameRecord& a, const NameRecord& b) { return a.name == b.name; };
+  items.erase(std::unique(items.begin() + first, items.end(), same), items.end());
+  sort_items(std::span(items).subspan(first), order);
+}
+
+// A list with a limit. `add` is false once it is full.
+struct Builder {
+  NameList& list;
+  std::size_t maximum;
+  int order;
+
+  bool add(std::string_view name, int32_t key = 0) {
+    if (name.empty() || name.size() > kLongestName) return true;
+    if (list.items.size() >= maximum) return false;
+    NameRecord item;
+    item.name = name;
+    item.key = key;
+    list.items.push_back(item);
+    return true;
+  }
+  int add_all(std::span<const NameRecord> items) {
+    for (const NameRecord& item : items)
+      if (!add(item.name, item.key)) return kErrListFull;
+    return 0;
+  }
+  int count() const { return static_cast<int>(list.items.size()); }
+};
+
+// Features by their kind
+
+constexpr int32_t kSpecialGroup = 8;
+constexpr int32_t kGroupIds[kFeatureGroups] = {
+    1,          5,          14,         13,         9,          15,         21,         45,
+    0,          0,          0x28020000, 0x29020000, 0x2A020000, 0x2B020000, 0x2C020000, 0x2D020000,
+    0x2E020000, 0x3C040000, 0x44040000, 0x45040000, 0x3F040000, 0x3D040000, 0x43040000, 0x40040000,
+    0x46040000, 0x42040000, 0x41040000, 0x47040000, 0x3E040000, 0,          0,          0};
+
+// 0x1000000 stands for all records of this form, up to 0xF000000.
+constexpr int32_t kAllSpecialRecords = 0x1000000;
+constexpr int32_t kMeasuredSpecials[] = {8, 0x4009, 0x400D, 0x411, 0x10, 0x11};
+constexpr int32_t kNumberSpecials[] = {8,    0x4009, 0x400D, 0x411,
+                                       0x10, 0x11,   0x100,  kAllSpecialRecords};
+constexpr int32_t kTextSpecials[] = {
+    8, 0x4009, 0x400D, 0x411, 0x10, 0x11, 0x100, 0x10000, kAllSpecialRecords};
+constexpr int32_t kPlacedSpecials[] = {0x4009, 0x400D, 0x411, 0x11};
+
+constexpr uint32_t groups(std::initializer_list<int> list) {
+  uint32_t mask = 0;
+  for (const int group : list) mask |= 1u << group;
+  return mask;
+}
+
+constexpr uint32_t kGeometry = 0xff;  // groups 0 to 7
+
+struct Selection {
+  uint32_t groups = 0;
+  std::span<const int32_t> specials = {};
+};
+struct SelectorRow {
+  int selector;
+  Selection selection;
+};
+const SelectorRow kSelectors[] = {
+    {-1, {kGeometry, kMeasuredSpecials}},
+    {-2, {groups({1, 2})}},
+    {-3, {groups({1, 2, 3, 5, 6})}},
+    {-4, {groups({0, 2})}},
+    {-5, {groups({4, 6})}},
+    {-6, {groups({4, 5, 6})}},
+    {-7, {groups({1, 5})}},
+    {-8, {kGeometry, kPlacedSpecials}},
+    {-9, {kGeometry, kNumberSpecials}},
+    {-10, {0, kNumberSpecials}},
+    {-11, {groups({21, 23})}},
+    {-12, {groups({10, 11})}},
+    {-13, {groups({20, 23})}},
+    {-14, {groups({20, 22, 23})}},
+    {-15, {groups({20, 21, 23, 25, 26})}},
+    {-16, {groups({20, 23})}},
+    {-17, {kGeometry, kTextSpecials}},
+};
+
+bool select_groups(int selector, Selection& selection) {
+  for (const SelectorRow& row : kSelectors)
+    if (row.selector == selector) return selection = row.selection, true;
+  constexpr int32_t kCad = kCadTable | kCadFeature, kHasDirection = 4;
+  const bool all_tables = selector == kCadTable || selector == kCadFeature;
+  for (int group = 0; group < kFeatureGroups; ++group) {
+    const int32_t id = kGroupIds[group];
+    const bool derived = group >= 17 && group <= 19;
+    if (id == 0) continue;
+    if (id == selector || (all_tables && !derived && group >= 10 && id & selector) ||
+        (selector == kHasDirection && group < 8 && id & kHasDirection))
+      selection.groups |= 1u << group;
+  }
+  return selection.groups != 0 || (selector > 0 && selector & kCad);
+}
+
+int add_kind(Builder& to, int32_t id, bool with_planes) {
+  constexpr int kStandardPlanes = 7;
+  Items names = names_of_kind(id);
+  if (with_planes)
+    for (int i = 0; i < kStandardPlanes; ++i)
+      if (StandList[i].id == id) {
+        NameRecord item;
+        item.name = StandList[i].name.view();
+        item.key = StandList[i].time;
+        names.push_back(item);
+      }
+  return to.add_all(names) ? kErrFeaturesFull : 0;
+}
+
+int add_group(Builder& to, int group, const Selection& selection, bool with_planes) {
+  const std::size_t first = to.list.items.size();
+  const int32_t id = kGroupIds[group];
+  if (group != kSpecialGroup) {
+    if (const int error = add_kind(to, id, with_planes)) return error;
+  } else {
+    for (const int32_t special : selection.specials) {
+      const int32_t last = special == kAllSpecialRecords ? 0xF000000 : special;
+      for (int32_t kind = special; kind <= last; kind += kAllSpecialRecords)
+        if (const int error = add_kind(to, kind, with_planes)) return error;
+    }
+  }
+  if (to.list.items.size() == first) return 0;
+  to.list.group_starts[group] = static_cast<int>(first);
+  if (id & kCadFeature)
+    remove_duplicates(to.list.items, first, to.order);
+  else
+    sort_items(std::span(to.list.items).subspan(first), to.order);
+  to.list.kind = group < 10 ? 1 : group < 20 ? 2 : 3;
+  return 0;
+}
+
+int add_features(Builder& to, int selector, bool with_planes) {
+  Selection selection;
+  if (!select_groups(selector, selection)) return kErrBadRequest;
+  if (!selection.specials.empty()) selection.groups |= 1u << kSpecialGroup;
+  for (int group = 0; group < kFeatureGroups; ++group)
+    if (selection.groups & 1u << group)
+      if (const int error = add_group(to, group, selection, with_planes)) return error;
+  return 0;
+}
+
+int add_fonts(Builder& to) {
+  int error = 0;
+  for (int n = kFirstFontWord; n <= kLastFontWord && !error; ++n)
+    if (!to.add(GetSwitchANY(n))) error = kErrListFull;
+  remove_duplicates(to.list.items, 0, to.order);
+  return error;
+}
+
+// Files
+
+enum FileFilter { kAllFiles, kNumbered, kQt7, kDxf, kVda, kNotIso, kIso, kIgs };
+
+bool numbered(std::string_view name) {
+  const std::string_view end = name.substr(name.size() - 4);
+  return end[0] == '.' && end.find_first_not_of("0123456789", 1) == end.npos;
+}
+
+bool passes(std::string_view name, int file_kind, FileFilter filter) {
+  constexpr int kSubroutineFile = 10, kCadFile = 32, kFirstContourFormat = 33,
+                kLastContourFormat = 36;
+  std::string path;
+  if (file_kind == kSubroutineFile) {
+    constexpr int32_t kSubroutine = 0x10A;
+    if (!name.ends_with(".R")) return false;
+    return CheckLocalLibRTL(name.substr(0, name.size() - 2), kSubroutine, true, path) == 0;
+  }
+  if (file_kind >= kFirstContourFormat && file_kind <= kLastContourFormat)
+    return name.size() > 5 && name.ends_with(file_kind <= 34 ? ".CTOA" : ".ATOC");
+  if (file_kind != kToleranceFile && file_kind != kCadFile) return true;
+  if (name.size() <= 4) return false;
+  switch (filter) {
+    case kNumbered:
+      return numbered(name);
+    case kQt7:
+      return name.ends_with(".QT7");
+    case kDxf:
+      return name.ends_with(".DXF");
+    case kVda:
+      return name.ends_with(".VDA");
+    case kNotIso:
+      return !name.ends_with(".ISO");
+    case kIso:
+      return name.ends_with(".ISO");
+    case kIgs:
+      return name.ends_with(".IGS");
+    default:
+      return true;
+  }
+}
+
+int add_files(Builder& to, int file_kind, FileFilter filter = kAllFiles) {
+  namespace fs = std::filesystem;
+  constexpr int kSubroutineFile = 10;
+  std::string path;
+  if (const int error = f_MakeName("a", file_kind, path)) return error;
+  const fs::path directory = real_path(path.substr(0, path.rfind('/')));
+  std::error_code failed;
+  const std::size_t first = to.list.items.size();
+  fs::recursive_directory_iterator entry(directory, failed), end;
+  if (failed) return kErrDirectory;
+  int result = 0;
+  while (entry != end) {
+    std::string name = entry->path().lexically_relative(directory).string();
+    if (entry->is_regular_file(failed) && passes(name, file_kind, filter)) {
+      if (file_kind == kSubroutineFile) name.resize(name.size() - 2);
+      const int64_t time = file_time_ns(entry->path().string()) / 1'000'000'000;
+      if (!to.add(name, static_cast<int32_t>(time))) {
+        result = kErrDirectoryFull;
+        break;
+      }
+    }
+    entry.increment(failed);
+    if (failed) return kErrDirectory;
+  }
+  sort_items(std::span(to.list.items).subspan(first), to.order);
+  return result;
+}
+
+// The user's files and the shipped ones.
+int add_files_of_both(Builder& to, int user_kind) {
+  int result = add_files(to, user_kind);
+  if (result == 0 || result == kErrDirectory) {
+    const int shipped = add_files(to, user_kind + 1);
+    // One of the directories is enough.
+    if (shipped != kErrDirectory || result == kErrDirectory) result = shipped;
+  }
+  remove_duplicates(to.list.items, 0, to.order);
+  return result;
+}
+
+int add_feature_file(Builder& to, std::string_view file) {
+  constexpr const char* kScratch = "/u/tmp/QT7_SORTLIST";
+  if (const int error = ReadFeatureDataList(file, kScratch, 0); error < 0) return error;
+  std::string bytes;
+  if (read_file(kScratch, bytes)) return kErrOpen;
+  for (const std::string_view line : split_lines(bytes)) {
+    const auto words = split_words(line);
+    if (words.size() == 2 && !to.add(words[1], leading_integer(words[0]))) return kErrListFull;
+  }
+  return 0;
+}
+
+int add_records(Builder& to, std::string_view file, int file_kind_number) {
+  constexpr char kNotInUse = 'c';
+  if (file_kind_number == kFeatureFile) return add_feature_file(to, file);
+  const FileKindRow* kind = file_kind(file_kind_number);
+  if (!kind || kind->record_size < static_cast<int>(sizeof(NamedRecord))) return kErrBadRequest;
+  FileHead head;
+  if (const int error = f_ReadOpen(file, file_kind_number, head)) return error;
+  std::vector<char> bytes(kind->record_size);
+  int result = 0;
+  while (result == 0 && f_ReadNext(bytes.data()) == 0) {
+    NamedRecord record;
+    std::memcpy(static_cast<void*>(&record), bytes.data(), sizeof record);
+    if (bytes[0] != kNotInUse && !to.add(record.name, record.time)) result = kErrListFull;
+  }
+  f_ReadClose();
+  return result;
+}
+
+int add_record_file(Builder& to, std::string_view file, int file_kind_number) {
+  RecallListType = file_kind_number == kTipFile         ? 9
+                   : file_kind_number == kAlignmentFile ? 27
+                   : file_kind_number == kFeatureFile   ? 80
+                                                        : 0;
+  const std::size_t first = to.list.items.size();
+  const int result = add_records(to, file, file_kind_number);
+  sort_items(std::span(to.list.items).subspan(first),
+             file_kind_number == kFeatureFile ? 0 : to.order);
+  return result;
+}
+
+// What the running program has in hand
+
+int add_devices(Builder& to, int list_kind) {
+  enum { kForWriting = 13, kToClose = 14, kForReading = 15 };
+  for (int i = 0; i < kDevices; ++i) {
+    const Device& device = files().FD[i];
+    const bool writes = device.mode != kReadDevice;
+    const bool wanted = list_kind == kToClose      ? i >= kFirstDeviceFile
+                        : i == kStatisticsFile     ? false
+                        : list_kind == kForReading ? i > 0 && !writes
+                                                   : writes;
+    if (device.OpenFlag && wanted && !to.add(device.FileDesc)) return kErrListFull;
+  }
+  return 0;
+}
+
+int add_ports(Builder& to, PortDirection direction) {
+  for (const Port& port : files().PortD)
+    if (port.mode & direction && !to.add(port.name)) return kErrListFull;
+  return 0;
+}
+
+int add_tools(Builder& to) {
+  for (int i = 1; i <= 8; ++i)
+    if (!to.add(ToolData.tool_names[i])) return kErrListFull;
+  return 0;
+}
+
+int room(const Builder& to) { return static_cast<int>(to.maximum) - to.count(); }
+
+int add_subroutines(Builder& to) {
+  constexpr int kSubroutineFile = 10;
+  const int files = add_files(to, kSubroutineFile);
+  if (files != 0 && files != kErrDirectory) return files;
+  Items names;
+  if (const int error = ListSubsRTL(room(to), names); error < 0) return error;
+  const int result = to.add_all(names);
+  remove_duplicates(to.list.items, 0, to.order);
+  return result;
+}
+
+int add_labels(Builder& to) {
+  Items names;
+  if (const int error = ListLabelsRTL(room(to), names); error < 0) return error;
+  const int result = to.add_all(names);
+  remove_duplicates(to.list.items, 0, to.order);
+  return result;
+}
+
+int add_libraries(Builder& to) {
+  Items names;
+  if (const int error = ListOpenLibsRTL(room(to), names); error < 0) return error;
+  const int result = to.add_all(names);
+  sort_items(to.list.items, 0);
+  return result;
+}
+
+int add_colours(Builder& to) {
+  std::string name;
+  for (int n = 0, state; (state = DBGetColor(n, name)) != -1; ++n)
+    if (state == 0 && !to.add(name)) return kErrListFull;
+  remove_duplicates(to.list.items, 0, to.order);
+  return 0;
+}
+
+int add_words(Builder& to, int first, int last, int first_key = 0) {
+  for (int n = first; n <= last; ++n) {
+    const std::string word = GetSwitchANY(n);
+    if (word != "." && !to.add(word, first_key ? first_key - (n - first) : 0)) return kErrListFull;
+  }
+  return 0;
+}
+
+int add_features_once(Builder& to, int selector) {
+  const int result = add_features(to, selector, false);
+  remove_duplicates(to.list.items, 0, to.order);
+  return result;
+}
+
+struct DirectoryRow {
+  int list_kind, file_kind;
+  FileFilter filter = kAllFiles;
+};
+constexpr DirectoryRow kDirectories[] = {
+    {1, kTipFile},
+    {2, kAlignmentFile},
+    {4, kSetPointFile},
+    {5, kTemplateFile},
+    {6, kNominal321File},
+    {7, kShellFile},
+    {8, kMacroFile},
+    {10, kIconFile},
+    {18, kFeatureFile},
+    {19, kToleranceFile, kNotIso},
+    {20, 11},
+    {21, kFormPlotFile},
+    {22, 20},
+    {23, 18},
+    {25, 15},
+    {41, 27},
+    {42, 15},
+    {43, 32},
+    {46, kToleranceFile, kIso},
+    {47, 32, kNumbered},
+    {48, 32, kQt7},
+    {49, 32, kDxf},
+    {50, 32, kVda},
+    {73, 32, kIgs},
+};
+
+int add_list(Builder& to, int list_kind) {
+  RecallListType = list_kind;
+  for (const DirectoryRow& row : kDirectories)
+    if (row.list_kind == list_kind) return add_files(to, row.file_kind, row.filter);
+  constexpr int kCadTables = 11, kCadFeatures = 2, kOne = 0x1000000;
+  if (list_kind >= 30 && list_kind <= 37) return add_features(to, kGroupIds[list_kind - 30], false);
+  if (list_kind >= 51 && list_kind <= 57) {
+    const int error = add_features(to, (list_kind - kCadTables) * kOne + kCadTable, false);
+    return error || list_kind != 52 ? error : add_fonts(to);
+  }
+  if ((list_kind >= 58 && list_kind <= 69) || list_kind == 81)
+    return add_features(to, (list_kind + kCadFeatures) * kOne + kCadFeature, false);
+  switch (list_kind) {
+    case 0:
+    case 28:
+    case 78:
+      return 0;
+    case 3:
+      return add_libraries(to);
+    case 9:
+      return add_record_file(to, kTempTip, kTipFile);
+    case 11:
+      return add_tools(to);
+    case 12:
+      return add_ports(to, kPortRead);
+    case 13:
+    case 14:
+    case 15:
+      return add_devices(to, list_kind);
+    case 16:
+      return add_ports(to, kPortWrite);
+    case 17:
+      return add_subroutines(to);
+    case 24:
+      return add_labels(to);
+    case 26: {
+      const int error = to.add_all(names_of_kind(kTextVariable));
+      sort_items(to.list.items, to.order);
+      return error;
+    }
+    case 27:
+      return add_record_file(to, AlignInfo.file_name, kAlignmentFile);
+    case 29:
+      return add_features(to, -1, false);
+    case 38:
+      return add_features(to, -10, false);
+    case 39:
+      return add_features(to, -8, false);
+    case 40:
+      return add_features(to, 4, false);
+    case 44:
+      return add_files_of_both(to, 33);
+    case 45:
+      return add_files_of_both(to, 35);
+    case 70:
+      return add_features(to, kCadFeature, false);
+    case 71:
+      return add_colours(to);
+    case 72:
+      return add_words(to, 250, 251);
+    case 79:
+      return add_words(to, 839, 843, 5);
+    case 88:
+      return add_features_once(to, -17);
+    default:
+      return kErrBadRequest;
+  }
+}
+
+Builder start_list(NameList& list, int maximum) {
+  list = {};
+  return {list, static_cast<std::size_t>(std::max(maximum, 0)), program_settings().MiscSort};
+}
+
+int finish(const Builder& built, int error) { return error ? error : built.count(); }
+
+// Digits behind the prefix; 0 when anything else follows them.
+int number_behind(std::string_view name, std::string_view prefix, bool has_suffix) {
+  if (!name.starts_with(prefix)) return 0;
+  const std::string_view rest = name.substr(prefix.size());
+  const std::size_t end = std::min(rest.find_first_not_of("0123456789"), rest.size());
+  if (end != rest.size() && !(has_suffix && rest[end] == '.')) return 0;
+  return leading_integer(rest.substr(0, end));
+}
+
+}  // namespace
+
+int ListFeatureId(int selector, bool with_planes, int maximum, NameList& list) {
+  RecallListType = selector == kCadTextTable ? 52 : 29;
+  Builder to = start_list(list, maximum);
+  return finish(to, add_features(to, selector, with_planes));
+}
+
+int ListFeatureArg(int argument_record, int maximum, NameList& list) {
+  Builder to = start_list(list, maximum);
+  RecallListType = 29;
+  const ArgRec* record = GetArgRec(argument_record);
+  if (!record) return dberr;
+  if (record->default_value == 0) return 0;
+  const int selector = cut_number(GetRange(record->default_value));
+  if (selector == kCadTextTable) RecallListType = 52;
+  int error = add_features(to, selector, record->default_value > 0);
+  if (error == 0 && selector == kCadTextTable) error = add_fonts(to);
+  return finish(to, error);
+}
+
+int ListItemArg(int argument_record, int maximum, NameList& list) {
+  constexpr int kFirstColour = 5000, kFixedColours = 9, kColourList = 71;
+  Builder to = start_list(list, maximum);
+  const ArgRec* record = GetArgRec(argument_record);
+  if (!record) return dberr;
+  if (record->type != 'S') return finish(to, add_list(to, record->default_value));
+  const bool colours = record->first == kFirstColour;
+  RecallListType = colours ? kColourList : record->default_value;
+  const int error = add_words(to, record->first, record->last);
+  if (colours && to.count() > kFixedColours)
+    sort_items(std::span(list.items).subspan(kFixedColours), to.order);
+  return finish(to, error);
+}
+
+int ListItemIndex(int list_kind, int maximum, NameList& list) {
+  Builder to = start_list(list, maximum);
+  return finish(to, add_list(to, list_kind));
+}
+
+int ListItemPrecArg(int argument_record, std::string_view preceding, int maximum, NameList& list) {
+  enum { kNoList = 0, kAlignments = 10, kFeatures = 11 };
+  Builder to = start_list(list, maximum);
+  RecallListType = 0;
+  PrecArgument = preceding;
+  const ArgRec* record = GetArgRec(argument_record);
+  if (!record) return dberr;
+  switch (record->default_value) {
+    case kNoList:
+      return 0;
+    case kAlignments:
+      return finish(to, add_record_file(to, preceding, kAlignmentFile));
+    case kFeatures:
+      return finish(to, add_record_file(to, preceding, kFeatureFile));
+    default:
+      return kErrBadRequest;
+  }
+}
+
+int ListItems(std::string_view list_kinds, int maximum, NameList& list) {
+  Builder to = start_list(list, maximum);
+  int error = 0;
+  for (const char kind : list_kinds) {
+    NameList part;
+    Builder to_part{part, to.maximum - list.items.size(), to.order};
+    error = add_list(to_part, static_cast<unsigned char>(kind));
+    list.items.insert(list.items.end(), part.items.begin(), part.items.end());
+    if (error) break;
+  }
+  sort_items(list.items, to.order);
+  return finish(to, error);
+}
+
+int ListRecFile(std::string_view file, int file_kind, int maximum, NameList& list) {
+  Builder to = start_list(list, maximum);
+  return finish(to, add_record_file(to, file, file_kind));
+}
+
+int GetDefNameItem(std::string_view prefix, int list_kind, std::string& next) {
+  constexpr int kMostItems = 200, kScanList = 23;
+  const std::string name(prefix);  // next may be the same text
+  const int shown_list = RecallListType;
+  NameList list;
+  Builder to{list, kMostItems, 0};
+  const int error = add_list(to, list_kind);
+  RecallListType = shown_list;
+  if (error) return error;
+  std::set<int> taken;
+  for (const NameRecord& item : list.items)
+    taken.insert(number_behind(item.name, name, list_kind == kScanList));
+  int number = 1;
+  while (taken.contains(number)) ++number;
+  next = name + std::to_string(number);
+  return 0;
+}
+
+}  // namespace qt7
