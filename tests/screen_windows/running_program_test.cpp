@@ -159,7 +159,7 @@ TEST_F(RunningProgram, AsksForANumberAndGoesOnWithIt) {
 TEST_F(RunningProgram, TheOperatorMeasuresAndSeesTheReport) {
   const auto hit_at = [](double x, double y) {
     return [x, y] {
-      const double position[9] = {x, y, 0, 0, 0, -1, 0, 0, 0};
+      const double position[9] = {x, y, 0, -x, -y, 0, 0, 0, 0};  // towards the middle
       std::copy_n(position, 9, new_counter());
       press("xmeasHIT");
     };
