@@ -48,10 +48,13 @@ class PortProcess {
   bool pass_on(const std::string& line);
   bool send(int32_t code, std::string_view text);
   int leave(int status);
+  int leave_orphaned();
 
   const PortKind& kind_;
   int line_ = -1;      // only read here
   int for_link_ = -1;  // only written by the link process
+  int link_process_ = -1;
+  const int starter_ = getppid();
   FILE* debug_ = nullptr;
 };
 
@@ -128,7 +131,9 @@ int PortProcess::read_lines() {
   while (!end_signal) {
     pollfd waiting = {line_, POLLIN, 0};
     const timespec limit = {kTenthsWithoutData / 10, kTenthsWithoutData % 10 * 100'000'000};
-    if (ppoll(&waiting, 1, &limit, &none) <= 0) continue;
+    const int ready = ppoll(&waiting, 1, &limit, &none);
+    if (getppid() != starter_) return leave_orphaned();
+    if (ready <= 0) continue;
     char bytes[256];
     const ssize_t count = read(line_, bytes, sizeof bytes);
     if (count <= 0) {
@@ -147,6 +152,14 @@ int PortProcess::read_lines() {
     }
   }
   return leave(end_signal);
+}
+
+// The measuring program was killed. The next one starts processes of its own, and two readers would
+// take each other's lines.
+int PortProcess::leave_orphaned() {
+  log("the measuring program has gone");
+  kill(link_process_, SIGTERM);
+  return leave(0);
 }
 
 int PortProcess::leave(int status) {
@@ -170,7 +183,8 @@ int PortProcess::run(const char* program_path, const char* option_word) {
   if (open_line(servo)) return -1;
 
   const std::string link_name = std::filesystem::path(kind_.link).filename();
-  if (start_program(kind_.link, {link_name, option_word}) < 0) {
+  link_process_ = start_program(kind_.link, {link_name, option_word});
+  if (link_process_ < 0) {
     const std::string name = kind_.servo == kVarel ? "VRXCTLLINK" : "CTLLINK";
     return fail(std::string(kind_.log_prefix) + ": could not fork " + name,
                 "exiting - could not fork " + name);

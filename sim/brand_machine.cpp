@@ -2,6 +2,7 @@
 // what the port table's "SERVO" entry names. Events are read from standard input too.
 #include <poll.h>
 #include <signal.h>
+#include <termios.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -11,7 +12,9 @@
 #include <cstring>
 #include <string>
 
+#include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/ipc/serial_ports.h"
 #include "sim/brand.h"
 #include "sim/pty.h"
 #include "sim/script.h"
@@ -21,8 +24,9 @@ namespace {
 using namespace qt7::sim;
 
 constexpr const char* kUsage =
-    "usage: brand_machine [OPTION...] NAME\n"
-    "  NAME is the device as it stands on disk, for the port table\n"
+    "usage: brand_machine [OPTION...] [NAME]\n"
+    "  NAME is the device as it stands on disk. Without one the simulation takes the place of the\n"
+    "  controller in the tree of QT7_ROOT\n"
     "  --part FILE        surfaces: plane X Y Z I J K [FORM], sphere X Y Z R [FORM],\n"
     "                     bore X Y Z I J K R [DEPTH [FORM]]\n"
     "  --script FILE      events, as on standard input: [touch N:|command N:|SECONDS:] EVENT\n"
@@ -66,7 +70,26 @@ bool read_options(int argc, char** argv, Options& options) {
     else
       options.name = word;
   }
-  return !options.name.empty();
+  return argc > 1;
+}
+
+// The controller's device, where the tree's port table names it.
+std::string controller_of_tree() {
+  using namespace qt7;
+  const char* tree = std::getenv("QT7_ROOT");
+  if (!tree) return {};  // there the device may be a real one
+  constexpr const char* kPortTable = "/u/qt7/sys_data/files/uart.bin";
+  PortEntry ports[kPortEntries];
+  ports[0].name = "SERVO";
+  ports[0].connection = 'S';
+  ports[0].line = B9600 | CS8 | CREAD | CLOCAL;
+  ports[0].device = "/dev/M_SERVO";
+  ports[0].driver = "VAREL";
+  if (!file_exists(kPortTable) &&
+      replace_file(kPortTable, {reinterpret_cast<const char*>(ports), sizeof ports}))
+    return {};
+  if (PORTgetcodes("SERVO", ports[0]) < 0 || make_directories(std::string(tree) + "/dev")) return {};
+  return tree + ports[0].device.str();
 }
 
 int fail(const std::string& text) {
@@ -145,6 +168,8 @@ int main(int argc, char** argv) {
   Options options;
   if (!read_options(argc, argv, options)) return fputs(kUsage, stderr), 2;
 
+  if (options.name.empty()) options.name = controller_of_tree();
+  if (options.name.empty()) return fail("no tree with a controller; name a device");
   Part part;
   std::string text, wrong;
   if (!options.part.empty() && qt7::read_file(options.part, text))

@@ -1,17 +1,21 @@
-// Runs a part program from the command line, without a machine:
-//   run_program PROGRAM [SUBROUTINE...]
+// Runs a part program from the command line, without a machine or on one:
+//   run_program [--machine] PROGRAM [SUBROUTINE...]
 // The program's output goes to standard output. Status 0 when it ran to its end; otherwise 1, and
 // the error with its line on standard error.
 #include <cstdio>
+#include <string_view>
 
 #include "qt7/run_program/program_runner.h"
 
 int main(int argc, char** argv) {
-  if (argc < 2) {
-    std::fputs("Usage: run_program PROGRAM [SUBROUTINE...]\n", stderr);
+  const bool at_machine = argc > 1 && std::string_view(argv[1]) == "--machine";
+  char** program = argv + 1 + at_machine;
+  if (program >= argv + argc) {
+    std::fputs("Usage: run_program [--machine] PROGRAM [SUBROUTINE...]\n", stderr);
     return 2;
   }
-  const qt7::ProgramError error = qt7::run_program(argv[1], {argv + 2, argv + argc});
+  const qt7::ProgramError error = qt7::run_program(*program, {program + 1, argv + argc},
+                                                   at_machine ? qt7::kAtMachine : qt7::kAtDesk);
   if (error.code == 0) return 0;
   std::string line = error.line_text;
   while (!line.empty() && (line.back() == '\n' || line.back() == '\r')) line.pop_back();

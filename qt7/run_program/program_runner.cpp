@@ -20,6 +20,7 @@
 #include "qt7/interpreter/request.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
+#include "qt7/link/events.h"
 #include "qt7/measure/feature_commands.h"
 #include "qt7/plot/print_requests.h"
 #include "qt7/plot/printer_commands.h"
@@ -130,7 +131,7 @@ ProgramError compile(std::vector<SourceText>& subroutines, const SourceText& pro
 
 ProgramError execute(const std::vector<SourceText>& subroutines, const SourceText& program) {
   gm->co = {};
-  const int error = GuiInter(EXECPRE);
+  const int error = GuiInter(without_controller() ? EXECPRE : EXECPREDCC);
   if (error == 0) return {};
   ProgramError result = error_of(error, program.path);
   const std::string running = GetNameRTL(-1);
@@ -200,6 +201,7 @@ ProgramError run(std::vector<SourceText>& subroutines, SourceText& program) {
   program.system_path = GetNameRTL(-1);
   if (const int error = take_text(program.path, program.system_path))
     return error_of(error, program.path);
+  if (const int error = fpxvaltalk(CCSENDACTIVE)) return error_of(error);
   cv()->LearnMode = kExecuteMode;
   for (const int request : {RESETALL, RESETTREE})
     if (const int error = GuiInter(request)) return error_of(error);
@@ -210,8 +212,10 @@ ProgramError run(std::vector<SourceText>& subroutines, SourceText& program) {
 }  // namespace
 
 ProgramError run_program(const std::string& text_path,
-                         const std::vector<std::string>& subroutine_paths) {
-  XdvName |= 0x2;  // without a controller
+                         const std::vector<std::string>& subroutine_paths, RunPlace place) {
+  constexpr int32_t kWithoutController = 0x2;
+  XdvName = place == kAtDesk ? kWithoutController : 0;
+  if (place == kAtMachine) connect_processes();
   connect_interpreter();
   connect_controller();
   connect_measuring();
@@ -224,6 +228,7 @@ ProgramError run_program(const std::string& text_path,
   for (const std::string& path : subroutine_paths)
     subroutines.push_back({path, program_name(path), {}});
   const ProgramError error = run(subroutines, program);
+  fpxvaltalk(CCSENDIDLE);
   GuiInter(CLEANUP);
   std::fflush(stdout);
   return error;

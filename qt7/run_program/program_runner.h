@@ -1,4 +1,4 @@
-// Runs the text of a part program without machine and screens.
+// Runs the text of a part program without screens.
 #pragma once
 #include <string>
 #include <vector>
@@ -15,7 +15,10 @@ struct ProgramError {
 
 // The program becomes the part and program of its file's name in the system's tree. Texts of
 // subroutines are compiled first, each under its file's name.
+// kAtMachine: on a machine, whose message server runs already.
+enum RunPlace { kAtDesk, kAtMachine };
 ProgramError run_program(const std::string& text_path,
-                         const std::vector<std::string>& subroutine_paths);
+                         const std::vector<std::string>& subroutine_paths,
+                         RunPlace place = kAtDesk);
 
 }  // namespace qt7

@@ -56,5 +56,30 @@ TEST_F(RunningMachine, AnotherControllerInThePortTableStopsThePortProcess) {
   EXPECT_EQ(WEXITSTATUS(status), 255);
 }
 
+// The example as a user runs it, and what happens when one of its touches meets nothing.
+TEST_F(RunningMachine, APartProgramMeasuresThePartOnTheMachine) {
+  const auto measure = [&](const char* events) {
+    for (const char* file : {"plate.txt", "plate.part"})
+      std::filesystem::copy_file(std::filesystem::path(QT7_SOURCE) / "examples" / file,
+                                 tree("/temp") / file,
+                                 std::filesystem::copy_options::overwrite_existing);
+    tree.write("/temp/plate.events", events);
+    const std::string command = "timeout 60 " QT7_SOURCE "/sim/at_machine.sh " QT7_BIN " " +
+                                tree("/temp/plate.txt").string() + " 2>&1 < /dev/null";
+    std::string output;
+    FILE* run = popen(command.c_str(), "r");
+    for (int c; (c = fgetc(run)) != EOF;) output += static_cast<char>(c);
+    pclose(run);
+    return output;
+  };
+  const std::string report = measure("");
+  EXPECT_NE(report.find("the top is flat within 0.004 mm\n"), std::string::npos) << report;
+  EXPECT_NE(report.find("diameter 20.000, round within 0.012 mm\n"), std::string::npos) << report;
+
+  const std::string stopped = measure("touch 12: miss");
+  EXPECT_NE(stopped.find("plate.txt:6: "), std::string::npos) << stopped;
+  EXPECT_NE(stopped.find("(-128)"), std::string::npos) << stopped;
+}
+
 }  // namespace
 }  // namespace qt7::test

@@ -1,0 +1,28 @@
+#!/usr/bin/env bash
+# Runs a part program on a simulated machine, with all processes that belong to it:
+#   at_machine.sh PROGRAMS PROGRAM.txt [SUBROUTINE...]
+# PROGRAMS is where the build left them, PROGRAM.part the surfaces of the part on the machine, and
+# perhaps PROGRAM.events what happens during the run. QT7_ROOT names the tree, whose u/tmp keeps the
+# traffic of the controller's line and what the processes say.
+set -euo pipefail
+programs=$1 program=$2
+beside=${program%.*}
+logs=$QT7_ROOT/u/tmp
+options=(--log "$logs/traffic")
+if [ -f "$beside.part" ]; then options+=(--part "$beside.part"); fi
+if [ -f "$beside.events" ]; then options+=(--script "$beside.events"); fi
+
+"$programs/brand_machine" "${options[@]}" < /dev/null > "$logs/machine.log" &
+machine=$!
+"$programs/msgserver" $$ > "$logs/msgserver.log" 2>&1 &
+"$programs/thermcomp" "" > "$logs/thermcomp.log" 2>&1 &
+trap '"$programs/xstop"; kill $machine; wait' EXIT
+until grep -q ready "$logs/machine.log"; do
+  kill -0 $machine
+  sleep 0.02
+done
+
+# What the link processes say is not the program's output.
+set +e
+"$programs/run_program" --machine "${@:2}" | grep --line-buffered -v '^VRX[A-Z]*: '
+exit "${PIPESTATUS[0]}"
