@@ -102,7 +102,8 @@ void set_jog_box_event(int16_t event) { cv()->jog_box_event = event; }
 
 BrandLink::BrandLink()
     : LinkProcess({"VRXctllink", "VRXCTLLINK",
-                   "VRXCTLLINK: vrxportpump has not notified vrxctllink after %d seconds\n"}) {}
+                   "VRXCTLLINK: vrxportpump has not notified vrxctllink after %d seconds\n",
+                   "/u/tmp/vrxctllink.debug"}) {}
 
 int BrandLink::load_settings() {
   if (const int error = InitConfigure()) {

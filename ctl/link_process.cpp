@@ -16,6 +16,7 @@
 #include "qt7/foundation/servo_db.h"
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/ipc/memory_cells.h"
+#include "qt7/ipc/message_queue.h"
 #include "qt7/ipc/ring_buffer.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/attach.h"
@@ -58,6 +59,10 @@ void ErrorLog::write(std::string_view text) {
 void LinkProcess::log(const std::string& text) {
   printf("%s: %s\n", names_.log_prefix, text.c_str());
   fflush(stdout);
+  if (!names_.debug_file) return;
+  if (!debug_) debug_ = lopen(names_.debug_file);
+  fprintf(debug_, "0: %s\n", text.c_str());  // all of one level
+  fflush(debug_);
 }
 
 void LinkProcess::pause_ms(int milliseconds) {
@@ -67,6 +72,9 @@ void LinkProcess::pause_ms(int milliseconds) {
 void LinkProcess::send_message(int32_t code, CtlMsg message) {
   if (i_must_die_ && code != kAnswerEnded) return;
   message.queue = attachment().controller.queue;
+  // Hits are in their buffer. While many are taken nobody may read that they came, and answers need
+  // the room.
+  if (code == kAnswerHit && MessageQueue(message.queue).more_than_half_full()) return;
   message.type = kMeasuringProgram;
   message.sender = kLinkProcess;
   message.code = code;

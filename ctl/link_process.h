@@ -30,6 +30,7 @@ class LinkProcess {
     const char* program;      // in the usage line
     const char* log_prefix;   // of each logged line
     const char* port_silent;  // format with the seconds that were waited for the port process
+    const char* debug_file;   // also takes the logged lines; null: none
   };
 
   explicit LinkProcess(const Names& names) : names_(names) {}
@@ -85,6 +86,7 @@ class LinkProcess {
   void send_message(int32_t code, CtlMsg message);
 
   const Names names_;
+  FILE* debug_ = nullptr;
   int fdout_ = -1;
   bool i_must_die_ = false;
 };

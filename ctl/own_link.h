@@ -14,8 +14,8 @@ namespace qt7::ctl {
 class OwnLink : public LinkProcess {
  public:
   OwnLink()
-      : LinkProcess(
-            {"ctllink", "CTLLINK", "portpump has not notified ctllink after %d seconds\n"}) {}
+      : LinkProcess({"ctllink", "CTLLINK", "portpump has not notified ctllink after %d seconds\n",
+                     nullptr}) {}
 
  protected:
   int load_settings() override;

@@ -243,6 +243,17 @@ TEST_F(BrandLinkTest, ButtonsAndTouchesByHandAreReportedWhenWanted) {
   EXPECT_THAT(answers(), ElementsAre(kAnswerDoneButton));
 }
 
+TEST_F(BrandLinkTest, ManyHitsLeaveRoomForAnswersInTheQueue) {
+  queue(7, "");
+  settle();
+  for (int i = 0; i < 100; ++i) happens("touch 20 20 5 0 0 -1");
+  queue(5, "GETPOS\r\n");
+  settle();
+  EXPECT_FALSE(link.must_end());
+  EXPECT_EQ(hits().size(), 100u);
+  EXPECT_EQ(answers().back(), kAnswerPosition);
+}
+
 TEST_F(BrandLinkTest, ConstantsReplaceTheOldFileOnlyWhenAllHaveCome) {
   const std::string file = "/u/qt7/sys_data/files/qt7varel.asc";
   tree.write(file, "old");
