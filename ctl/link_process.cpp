@@ -31,7 +31,7 @@ using std::chrono::milliseconds;
 constexpr int kPortWaitSeconds = 10;
 constexpr int kWriteLimitMs = 5000;
 // Quick while something happens, so that a touch isn't slowed down; else it costs next to nothing.
-constexpr milliseconds kQuickPause{1}, kIdlePause{10}, kStaysQuick{200};
+constexpr milliseconds kQuickPause{1}, kIdlePause{10}, kStaysQuick{30};
 
 volatile std::sig_atomic_t ended_by_signal = 0;
 
