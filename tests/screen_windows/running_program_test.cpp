@@ -24,6 +24,7 @@
 #include "qt7/measure/feature_commands.h"
 #include "qt7/plot/printer_commands.h"
 #include "qt7/screens/execute/measure_screen.h"
+#include "qt7/screens/execute/prompt_screen.h"
 #include "qt7/screens/execute/window.h"
 #include "qt7/store/feature_db.h"
 #include "tests/support/virtual_display.h"
@@ -154,6 +155,33 @@ TEST_F(RunningProgram, AsksForANumberAndGoesOnWithIt) {
   EXPECT_EQ(result, 0);
   EXPECT_EQ(shown(), "42");
   EXPECT_FALSE(XtIsManaged(part("xpromptFORM")));
+}
+
+TEST_F(RunningProgram, KeysChooseFromAMenu) {
+  PromptSetup menu;
+  menu.title = "THE HIT IS MISSING";
+  menu.choices = {{"Try again", true, "R"}, {"Go on", true, "G"}};
+  menu.enter_choice = 0;
+  menu.done_choice = 1;
+  const auto serve = upcalls().ServeIdleTurn;
+  std::string reply;
+  upcalls().ServeIdleTurn = [](bool) {
+    picture("menu");
+    XKeyEvent escape = {};
+    escape.type = KeyPress;
+    escape.display = toolkit().display;
+    escape.window = XtWindow(part("xpromptREPLY"));
+    escape.keycode = XKeysymToKeycode(escape.display, XK_Escape);
+    XSendEvent(escape.display, escape.window, True, KeyPressMask,
+               reinterpret_cast<XEvent*>(&escape));
+    FlushAllEvents();
+  };
+  EXPECT_EQ(PromptScreenReply(kAsksChoice, menu, "The probe touched nothing.", reply), 0);
+  EXPECT_EQ(reply, "G");
+  upcalls().ServeIdleTurn = [](bool) { press("xpromptOK"); };
+  EXPECT_EQ(PromptScreenReply(kAsksChoice, menu, "The probe touched nothing.", reply), 0);
+  EXPECT_EQ(reply, "R");
+  upcalls().ServeIdleTurn = serve;
 }
 
 TEST_F(RunningProgram, TheOperatorMeasuresAndSeesTheReport) {

@@ -1,5 +1,7 @@
 #include "qt7/screens/execute/prompt_screen.h"
 
+#include <Xm/XmAll.h>
+
 #include "qt7/foundation/text.h"
 #include "qt7/gui/core/counter_stack.h"
 #include "qt7/gui/motif/button_group.h"
@@ -59,14 +61,22 @@ bool press_ok() {
 
 void ok_pressed() { run_command(screen.buttons, kOkButton, "xpromptcmds_ok", press_ok); }
 
+void answer_with(int choice) {
+  screen.key_choice = choice;
+  ok_pressed();
+}
+
 int prompt_counter(int event, CounterLevel&) {
   if (event == kNewPosition) return 0;
-  if (event == kPrintButton || event == kDoneButton) {
-    const PromptSetup& setup = screen.setup;
-    screen.key_choice = event == kPrintButton ? setup.print_choice : setup.done_choice;
-    ok_pressed();
-  }
+  if (event == kPrintButton) answer_with(screen.setup.print_choice);
+  if (event == kDoneButton) answer_with(screen.setup.done_choice);
   return 1;
+}
+
+// In a menu the Escape key is a choice like the jog box's done button.
+void key_pressed(Widget, XtPointer, XEvent* event, Boolean*) {
+  if (!screen.setup.choices.empty() && XLookupKeysym(&event->xkey, 0) == XK_Escape)
+    answer_with(screen.setup.done_choice);
 }
 
 }  // namespace
@@ -80,6 +90,7 @@ void xprompt_create(Widget execute_form) {
   screen.field = need_widget(screen.form, "xpromptREPLY");
   AdjustXmTextColumns("xpromptREPLY", screen.field, 66);
   text_AddFocus(screen.field, nullptr);
+  XtAddEventHandler(screen.field, KeyPressMask, False, key_pressed, nullptr);
   const auto ok = [](Widget, void*, void*) { ok_pressed(); };
   on_activate(screen.field, ok, nullptr);
   on_activate(need_widget(screen.form, "xpromptCMDS.xpromptOK"), ok, nullptr);
