@@ -60,6 +60,7 @@ struct Upcalls {
   std::function<void()> x_entry = [] {};
   std::function<void()> learn_entry = [] {};
   std::function<void()> append_entry = [] {};
+  std::function<void()> edit_program = [] {};  // the program's text, in the editor
   std::function<void(const char* mode)> block_edit_manage = [](const char*) {};
   // Whether the part program handles an error itself: kJumped when it does.
   std::function<int(const char* caller, int code)> aerror = [](const char*, int code) {

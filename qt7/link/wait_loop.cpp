@@ -22,11 +22,19 @@ struct Levels {
 };
 Levels levels;
 
-void serve_once(bool polling) {
-  if (upcalls().ServeDisplay()) return;
+// Whether the display had something.
+bool serve_once(bool polling) {
+  if (upcalls().ServeDisplay()) return true;
   const Level& level = levels.level[levels.current];
   CheckForMsgEv(level.result, polling);
   if (polling || !level.ends) upcalls().ServeIdleTurn(polling);
+  return false;
+}
+
+// A program that nobody has used for a moment looks less often, and leaves the processor alone.
+std::chrono::milliseconds pause_after(int quiet_turns) {
+  constexpr int kManyTurns = 300;
+  return std::chrono::milliseconds(quiet_turns < kManyTurns ? 1 : 10);
 }
 
 }  // namespace
@@ -43,9 +51,10 @@ int WaitLoop(const char* name, bool polling) {
     below.result = kNoEvent;
   else
     mp(3, "WaitLoop: [%d] %s\n", levels.current, name);
+  int quiet_turns = 0;
   for (bool first = true; !level.ends; first = false) {
-    if (!first || !polling) std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    serve_once(polling);
+    if (!first || !polling) std::this_thread::sleep_for(pause_after(quiet_turns));
+    quiet_turns = serve_once(polling) ? 0 : quiet_turns + 1;
   }
   const int result = level.result;
   if (!polling && debugqt7 <= 1) mp(1, "WaitLoop: [%d] %s, rc=%d\n", levels.current, name, result);

@@ -23,41 +23,90 @@ class MeasuringWindow : public RunningSystem {
     EXPECT_EQ(next_state(), kIsIdle);
     return started.other_pid;
   }
+  // Stores the program's text, and its path in text_path.
+  void store(const std::string& text) {
+    std::string stored;
+    EXPECT_EQ(f_InitFiles("PLATE", "llf", stored), kErrFileMissing);
+    tree.write(stored, "an earlier version");
+    text_path = stored.substr(0, stored.size() - 2);
+    tree.write(text_path, text);
+  }
+  void execute(int program) {
+    ServerMessage message = pass_through(program, kExecuteProgram);
+    auto request = message.get<PassThroughData>();
+    request.process_part = 3;  // compile and execute
+    message.set(request);
+    send(message);
+    EXPECT_EQ(next_state(), kIsExecuting);
+  }
+  void end(int program) {
+    send(pass_through(program, kGentleKill));
+    EXPECT_TRUE(wait_for([&] { return ended(program); }));
+    run("xstop");
+  }
   int next_state() { return next(kProgramStatus).get<StatusData>().state; }
 
   VirtualDisplay display;
+  std::string text_path;
 };
 
 TEST_F(MeasuringWindow, IsIdleAfterTheStartAndEndsOnRequest) {
   ASSERT_TRUE(display.is_ready());
   start_server();
+  end(start_window());
+  expect_nothing_left();
+}
+
+TEST_F(MeasuringWindow, AnInterruptEndsItInOrder) {
+  start_server();
   const int program = start_window();
-  send(pass_through(program, kGentleKill));
+  tree.write("/u/tmp/Dbuf", "scratch");
+  kill(program, SIGINT);
   EXPECT_TRUE(wait_for([&] { return ended(program); }));
+  EXPECT_FALSE(tree.exists("/u/tmp/Dbuf"));
+  EXPECT_FALSE(tree.exists("/u/tmp/Dblock"));
   run("xstop");
   expect_nothing_left();
 }
 
-TEST_F(MeasuringWindow, ExecutesAPartProgramOnRequest) {
+TEST_F(MeasuringWindow, ExecutesAPartProgram) {
   const std::string text = "V1=2+3\nENDOF/PROGRAM;\n";
-  std::string stored;
-  EXPECT_EQ(f_InitFiles("PLATE", "llf", stored), kErrFileMissing);
-  tree.write(stored, "an earlier version");
-  const std::string path = stored.substr(0, stored.size() - 2);
-  tree.write(path, text);
+  store(text);
   start_server();
   const int program = start_window();
-  ServerMessage execute = pass_through(program, kExecuteProgram);
-  auto request = execute.get<PassThroughData>();
-  request.process_part = 3;  // compile and execute
-  execute.set(request);
-  send(execute);
-  EXPECT_EQ(next_state(), kIsExecuting);
+  execute(program);
   EXPECT_EQ(next_state(), kIsIdle);
-  EXPECT_EQ(tree.read(path + ".000"), text);
-  send(pass_through(program, kGentleKill));
-  EXPECT_TRUE(wait_for([&] { return ended(program); }));
-  run("xstop");
+  EXPECT_EQ(tree.read(text_path + ".000"), text);
+  EXPECT_NE(tree.read(text_path + ".R"), "an earlier version");
+  end(program);
+}
+
+TEST_F(MeasuringWindow, ARunningProgramPausesGoesOnAndStops) {
+  store("LOOP/START; 100000000\nV1=2+3\nLOOP/END;\nENDOF/PROGRAM;\n");
+  start_server();
+  const int program = start_window();
+  execute(program);
+  for (const auto& [request, state] : {std::pair{kPauseProgram, kHasPaused},
+                                       {kContinueProgram, kHasContinued},
+                                       {kTerminateProgram, kIsIdle}}) {
+    send(pass_through(program, request));
+    EXPECT_EQ(next_state(), state);
+  }
+  end(program);
+}
+
+TEST_F(MeasuringWindow, AnUnknownCommandIsShownAndKeptInTheText) {
+  store("V1=2+3\nNOSUCH/THING;1\nV2=4\nENDOF/PROGRAM;\n");
+  start_server();
+  const int program = start_window();
+  execute(program);
+  const StatusData failed = next(kProgramStatus).get<StatusData>();
+  EXPECT_EQ(failed.error, -7);
+  EXPECT_EQ(tree.read(text_path),
+            "V1         =2+3\n? NOSUCH/THING;1\nV2         =4\n             ENDOF/PROGRAM;\n");
+  send(pass_through(program, kTerminateProgram));
+  EXPECT_EQ(next_state(), kIsIdle);
+  end(program);
 }
 
 }  // namespace

@@ -9,6 +9,8 @@
 #include "qt7/foundation/dirs.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/gui/core/deferred_calls.h"
 #include "qt7/gui/core/event_filters.h"
 #include "qt7/gui/core/life_cycle.h"
 #include "qt7/gui/core/macro_frames.h"
@@ -71,6 +73,9 @@ void mainwin_create() {
   on_activate(
       need_widget(top, "mainFORM.mainHELP"),
       [](Widget, void*, void*) { help_entry(current_help()); }, nullptr);
+  // What they switch to isn't part of the program yet.
+  for (const char* path : {"mainFORM.mainMODE", "mainFORM.mainWORK.mainKEY"})
+    XtSetSensitive(need_widget(top, path), False);
   create_arm();
 }
 
@@ -109,8 +114,8 @@ void main_about() {
 }
 
 void dummy_activate(Widget, void* text, void*) {
-  // Keyboard entry, menu modes and the editor register what their buttons do.
-  if (text) mp(3, "dummy_activate: %s\n", static_cast<const char*>(text));
+  const std::string_view name = text ? static_cast<const char*>(text) : "";
+  if (name.starts_with("mi")) AddCall("executeeditor", upcalls().edit_program);
 }
 
 // --- Forms of modules

@@ -182,6 +182,7 @@ void connect_execute_window() {
   calls.HIST_reset = [] { HIST_reset(); };
   calls.x_delay = x_delay;
   calls.x_down = x_down;
+  calls.edit_program = [] { executeeditor_entry("BLOCK"); };
 }
 
 Widget execute_form() { return window.form; }
