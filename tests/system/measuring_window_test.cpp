@@ -109,5 +109,14 @@ TEST_F(MeasuringWindow, AnUnknownCommandIsShownAndKeptInTheText) {
   end(program);
 }
 
+TEST_F(MeasuringWindow, OneCommandRunsATextInTheWindowAndStopsTheSystem) {
+  install("msgserver", "/u/qt7/xeq/msgserver");
+  tree.write("/hole pattern.txt", "V1=2+3\nENDOF/PROGRAM;\n");
+  EXPECT_EQ(run("run_in_window", {tree("/hole pattern.txt")}), 0);
+  EXPECT_TRUE(tree.exists("/u/qt7/part/HOLE_PATTERN/program/llf.000"));
+  EXPECT_EQ(run("run_in_window", {tree("/missing.txt")}), 1);
+  expect_nothing_left();
+}
+
 }  // namespace
 }  // namespace qt7::test

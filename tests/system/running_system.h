@@ -50,8 +50,8 @@ class RunningSystem : public testing::Test {
     children_.push_back(pid);
     return pid;
   }
-  int run(const char* program) {
-    const int pid = start(program);
+  int run(const char* program, const std::vector<std::string>& arguments = {}) {
+    const int pid = start(program, arguments);
     children_.pop_back();
     int status = -1;
     waitpid(pid, &status, 0);
