@@ -17,5 +17,5 @@ int main(int argc, char** argv) {
   qt7::connect_controller();
   qt7::connect_gui();
   qt7::connect_execute_window();
-  return qt7::run_measuring_program(argc, argv);
+  qt7::run_measuring_program(argc, argv);
 }

@@ -69,6 +69,15 @@ TEST_F(MeasuringWindow, AnInterruptEndsItInOrder) {
   expect_nothing_left();
 }
 
+TEST_F(MeasuringWindow, EndsWhenTheServerWasKilled) {
+  const int server = start_server();
+  const int program = start_window();
+  kill(server, SIGKILL);
+  EXPECT_TRUE(wait_for([&] { return ended(server); }));
+  run("KILL_QT7IPC");  // removes its queue
+  EXPECT_TRUE(wait_for([&] { return ended(program); }));
+}
+
 TEST_F(MeasuringWindow, ExecutesAPartProgram) {
   const std::string text = "V1=2+3\nENDOF/PROGRAM;\n";
   store(text);

@@ -225,7 +225,7 @@ void connect_gui() {
   calls.AskRetry = [](std::string_view question) { return PrteAskOk("", question); };
 }
 
-int run_measuring_program(int argc, char** argv) {
+void run_measuring_program(int argc, char** argv) {
   using Clock = std::chrono::steady_clock;
   const Clock::time_point start = Clock::now();
   TKmallocinit("/temp/QT7.MALLOC");
@@ -236,7 +236,7 @@ int run_measuring_program(int argc, char** argv) {
   const auto seconds = std::chrono::duration_cast<std::chrono::seconds>(Clock::now() - start);
   std::printf("\nTotal time to load: %d seconds\n", static_cast<int>(seconds.count()));
   std::fflush(stdout);
-  return WaitLoop("main", false);
+  main_exit(WaitLoop("main", false));  // it ends when the message server has gone
 }
 
 bool program_ends() { return program.ends; }

@@ -17,7 +17,7 @@ void set_interface_callback(std::string_view name, WidgetCallback routine);
 void add_screen(const char* name, std::function<void()> create);
 
 // What each build's main calls, when all modules are connected.
-int run_measuring_program(int argc, char** argv);
+[[noreturn]] void run_measuring_program(int argc, char** argv);
 
 [[noreturn]] void main_exit(int code);  // below 0: after a failure
 bool program_ends();                    // main_exit is at work
