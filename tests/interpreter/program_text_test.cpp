@@ -349,6 +349,13 @@ TEST_F(ProgramText, EachKindOfProgramHasItsFrame) {
       {kScanType, scan + scan_end, 0, ""},
       {kScanType, scan, -135, ""},
       {kAlignmentType, "A=1\n", -136, "(1): A=1"},
+      {kScanType, scan + "SCAN/INTERRUPT;\n" + scan_end, 0, ""},
+      {kPartType, "SCAN/INTERRUPT;\n", -75, "(1): SCAN/INTERRUPT"},
+      {kSubroutineType, start + "M = SCAN/MANUAL; 1, DISTANCE, 0.5\n" + end, -75, "(2): M"},
+      {kScanType, scan + "A = SCAN/SURFACE; B\n" + scan_end, -49, "(2): A"},
+      {kPartType, "A = SCAN/SURFACE; B\n", 0, ""},
+      {kPartType, "A321/ALIGN;\n", -75, "(1): A321/ALIGN"},
+      {kAlignmentType, "A = A321/START; MANUAL,,N,F\nA321/EXECUTE; A\n", -49, "(2): A321/EXEC"},
   };
   for (const auto& wanted : cases) {
     testing::internal::CaptureStdout();
