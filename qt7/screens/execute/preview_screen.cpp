@@ -68,7 +68,8 @@ void xresformerr(const PreviewRecord& record, const PreviewLines& lines) {
   const std::string* const texts[] = {&lines.form_error, &lines.minimum, &lines.maximum,
                                       &lines.deviation};
   for (int i = 0; i < 4; ++i) LabelSetString(screen.form_error_labels[i], *texts[i]);
-  const bool outside = record.form_error > form_error_limit;
+  // Without a limit nothing is out of it.
+  const bool outside = form_error_limit > 0 && record.form_error > form_error_limit;
   SetLabelFGBG(screen.form_error_labels[0], outside ? "PPVFormOUT" : "PPVFormIN", kReplaceLabel,
                outside ? kWhite : kBlack, outside ? kRed : kGray);
 }
