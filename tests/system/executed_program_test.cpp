@@ -10,7 +10,7 @@ namespace {
 
 constexpr int kVrx = 3;
 constexpr const char* kText = "/u/qt7/part/PLATE/program/llf";
-constexpr int kNoSuchCommand = -7;
+constexpr int kNoSuchCommand = -7, kNoSuchFeature = -29, kAborted = -197;
 
 class ExecutedProgram : public RunningSystem {
  protected:
@@ -42,12 +42,14 @@ class ExecutedProgram : public RunningSystem {
     send(message);
     EXPECT_EQ(next_state(), kIsExecuting);
   }
-  // A button may still be off while its window comes up: until the program tells a state.
-  int click(int x, int y) {
+  // A button may still be off while its window comes up: until the program tells a state. A second
+  // button answers the question that the first one asks.
+  int click(int x, int y, int answer_x = 0, int answer_y = 0) {
     ServerMessage message;
     EXPECT_TRUE(wait_for([&] {
       mouse.click(x, y);
-      return shell.receive(message, 200) == 0 && message.code == kProgramStatus;
+      if (answer_x) mouse.click(answer_x, answer_y);
+      return shell.receive(message, 3000) == 0 && message.code == kProgramStatus;
     }));
     return message.get<StatusData>().state;
   }
@@ -86,6 +88,22 @@ TEST_F(ExecutedProgram, PausesAndGoesOn) {
   execute("A = FILE/WRITE; SCREEN, \".\"\nGOTO/; A\n");
   EXPECT_EQ(click(94, 26), kHasPaused);
   EXPECT_EQ(click(692, 495), kHasContinued);
+}
+
+TEST_F(ExecutedProgram, GoesOnAtTheChosenLine) {
+  execute("V1=NOSUCH+1\nENDOF/PROGRAM;\n");
+  EXPECT_EQ(next_state(), kNoSuchFeature);
+  EXPECT_EQ(click(454, 394), kHasContinued);  // to the list, where the failed line is chosen
+  EXPECT_EQ(click(770, 568, 692, 495), kNoSuchFeature);
+  EXPECT_EQ(click(28, 498), kHasContinued);
+  EXPECT_EQ(next_state(), kIsIdle);
+}
+
+TEST_F(ExecutedProgram, WaitsBeforeEachCommandUntilTheOperatorEscapes) {
+  execute("STEP/STATE; ON\nV1=1\nENDOF/PROGRAM;\n");
+  EXPECT_EQ(click(110, 495), kAborted);
+  EXPECT_EQ(click(28, 498), kHasContinued);
+  EXPECT_EQ(next_state(), kIsIdle);
 }
 
 }  // namespace

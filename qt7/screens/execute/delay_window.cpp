@@ -99,11 +99,13 @@ int x_delay(const char* name, int seconds, std::string_view text) {
   window.seconds_left = seconds;
   LabelSetStringLtoR(window.message, text);
   show_seconds();
-  CmdsSensitive(window.buttons, ~0u, ~0u);
+  // A press that comes before the wait has begun would end another one.
+  CmdsSensitive(window.buttons, ~0u, 0);
   widget_push(window.shell, window_cursor(kHandCursor), 80, 270);
   widget_warppointer(window.ok, 20, 20);
   set_counter(counterdelay, 0, kMeasuringOff, "counterdelay");
   window.timer = XtAppAddTimeOut(toolkit().context, kSecond_ms, second_passed, nullptr);
+  CmdsSensitive(window.buttons, ~0u, ~0u);
   return WaitLoop("x_delay", false);
 }
 

@@ -122,6 +122,8 @@ int j2l_entry(int line) {
     texts.push_back(shown_line(screen.program, i));
   ListDeleteItems(screen.list);
   ListAddItems(screen.list, texts, 0);
+  // A press that comes before the wait has begun would end another one.
+  CmdsSensitive(screen.buttons, ~0u, 0);
   x_up(screen.form);
   choose(std::clamp(line, 1, screen.program.current));
   GrabTheFocus(screen.search_text);

@@ -71,6 +71,8 @@ void xpause_create(Widget execute_form) {
 int PauseScreen(std::string_view text) {
   mp(3, "%s: %s\n", "PauseScreen", std::string(text).c_str());
   LabelSetStringLtoR(screen.message, text);
+  // A press that comes before the wait has begun would end another one.
+  CmdsSensitive(screen.buttons, ~0u, 0);
   x_up(screen.form);
   widget_warppointer(screen.ok, 20, 20);
   set_counter(pause_counter, 0, kMeasuringOff, "pause_counter");

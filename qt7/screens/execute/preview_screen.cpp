@@ -129,6 +129,8 @@ int PPVScreen(const PreviewRecord& record) {
   xresformerr(record, lines);
   text_set(screen.report, record.report);
   set_counter(PPV_counter, 0, kMeasuringOff, "PPV_counter");
+  // A press that comes before the wait has begun would end another one.
+  CmdsSensitive(screen.buttons, ~0u, 0);
   x_up(screen.form);
   xppvdisplay_buttons(true);
   widget_warppointer(screen.ok, 20, 20);

@@ -112,6 +112,8 @@ int PromptScreenReply(int code, const PromptSetup& setup, std::string_view text,
   text_set(screen.text, prompt_text(setup, text));
   text_set(screen.field, "");
   set_counter(prompt_counter, 0, kMeasuringOff, "prompt_counter");
+  // A press that comes before the wait has begun would end another one.
+  CmdsSensitive(screen.buttons, ~0u, 0);
   x_up(screen.form);
   if (WindowIsViewable(screen.field)) GrabTheFocus(screen.field);
   CmdsSensitive(screen.buttons, ~0u, ~0u);

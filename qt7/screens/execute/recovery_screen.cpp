@@ -116,7 +116,10 @@ int ErrorRecScreen(const Co& co, const std::string& line, int error, int valid) 
   }
   LabelSetString(screen.line, view.line);
   err_manage(valid);
+  // A press that comes before the wait has begun would end another one.
+  CmdsSensitive(screen.buttons, ~0u, 0);
   x_up(screen.form);
+  CmdsSensitive(screen.buttons, ~0u, ~0u);
   return WaitLoop("ErrorRecScreen", false);
 }
 
