@@ -139,9 +139,12 @@ class Popup {
     group_ = {shown, shown};
     lprintf(trace::kLevel, "%s: _gid.managed = %x _gid.sensitive = %x counter = %d\n",
             design_.wait_name, group_.managed, group_.sensitive, counter_mode);
+    // A press that comes before somebody waits for the answer would be lost with it.
+    group_.sensitive = 0;
     widget_push(shell_, window_cursor(kHandCursor), design_.x, 270);
     if (target) widget_warppointer(target, 20, 20);
     set_counter(counter_, 0, counter_mode, design_.wait_name);
+    group_.sensitive = group_.managed;
     return callback_ ? 0 : WaitLoop(design_.wait_name, false);
   }
 
