@@ -439,8 +439,9 @@ void OwnLink::process_error(const StatusBytes& bytes, int tag) {
     if (tag == kTouch) {
       error_.manual_point = true;
       error_.number = kNoTouchFound;
-      GetServoErrorText(kNoTouchFound, error_.text);
-      errors_.write(error_.text);
+      int process_code, display_code;
+      if (GetServoError(kNoTouchFound, manual_codes_, process_code, display_code, error_.text) == 0)
+        errors_.write(error_.text);
     }
   }
   for (const StatusGroup& group : kGroups)

@@ -98,7 +98,7 @@ int show_log() {
 int main() {
   std::puts(
       "CMM workstation. Part programs run without a machine:  ./run PROGRAM\n"
-      "There are no windows yet. This is what the programs stand on.");
+      "This is what they stand on.");
   for (const auto step : {show_settings, show_tips, show_words, show_log}) {
     if (const int result = step()) {
       std::printf("Failed: %s (%d)\n", GetError(result).c_str(), result);

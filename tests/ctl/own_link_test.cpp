@@ -1,6 +1,7 @@
 // The controller with the maker's own protocol is played line by line.
 #include "ctl/own_link.h"
 
+#include "qt7/foundation/servo_db.h"
 #include "tests/ctl/link_test.h"
 #include "tests/support/vocabulary.h"
 
@@ -8,6 +9,7 @@ namespace qt7::ctl {
 namespace {
 
 using testing::ElementsAre;
+using testing::StartsWith;
 
 TEST(OwnReplies, CommandsAndReplies) {
   EXPECT_EQ(own_command(1, 'S', 32, 'L', 100), "N4B01S20L64");
@@ -43,6 +45,7 @@ class OwnLinkTest : public LinkTest<OwnLink> {
  protected:
   OwnLinkTest() {
     test::copy_vocabulary(tree);
+    EXPECT_EQ(InitServoErrorDb(), 0);
     for (double& scale : cv()->axis_scale) scale = 1000;
     cv()->report_rate = 100;
     reply("N06");  // ready for work
@@ -97,7 +100,8 @@ TEST_F(OwnLinkTest, AMissedTouchIsPurgedAndGivenUpWithItsLine) {
 }
 
 TEST_F(OwnLinkTest, TheOperatorTakesAMissedTouchByHand) {
-  link.ask_for_touch = [](std::string_view, std::string& line) {
+  link.ask_for_touch = [](std::string_view reason, std::string& line) {
+    EXPECT_THAT(reason, StartsWith("The probe found no surface"));
     line = "N4B21X7D0\r\n";
     return true;
   };

@@ -1,4 +1,7 @@
 // Probes are fetched from the tool rack by the rack's own part program.
+#include <fstream>
+#include <iterator>
+
 #include "qt7/foundation/settings_file.h"
 #include "qt7/link/tool_rack.h"
 #include "qt7/store/program_set.h"
@@ -43,6 +46,16 @@ TEST_F(ToolChange, TheRacksProgramRunsWithTheSlot) {
   EXPECT_EQ(asked, 141);
   upcalls().OkayToDoDCC = [](int, const Co&, int, int) { return -197; };
   EXPECT_EQ(execute(), -197);
+}
+
+TEST_F(ToolChange, ANewInstallationAsksTheOperator) {
+  std::ifstream shipped(QT7_VOCABULARY "/u/qt7/run_data/toolchange/TC_ACR1");
+  rack_file("TC_ACR1", std::string(std::istreambuf_iterator<char>(shipped), {}));
+  std::string question;
+  upcalls().UpdatePause = [&](std::string_view text) { return question = text, 0; };
+  ASSERT_EQ(compile("TOOL/CHANGE; TP2\n"), 0);
+  EXPECT_EQ(execute(), 0);
+  EXPECT_THAT(question, testing::StartsWith("Change the probe by hand"));
 }
 
 TEST_F(ToolChange, AFaultInTheRacksProgramEndsOnlyThat) {
