@@ -61,6 +61,26 @@ void note_servo_error(int error) {
   SetServoError(error, data.text);
 }
 
+// What was queued for the machine is dropped, and nobody knows where its probe stands.
+int end_link_error(int jump_error) {
+  ResetAll();
+  PutJumpError(0);
+  PutValMode(kManualMode);
+  return jump_error > 0 ? kErrServo : jump_error;
+}
+
+// The answer is a servo error. The link process reports it in the segment too, where the next
+// request would find it once more.
+int take_servo_error() {
+  int jump_error = 0;
+  if (GetJumpError(jump_error) != 0 || jump_error == 0) {
+    note_servo_error(kErrServo);
+    return kErrServo;
+  }
+  note_servo_error(jump_error);
+  return end_link_error(jump_error);
+}
+
 void note_fly_answer() {
   const int code = answer().code;
   if (code == kAnswerFlyCapable || code == kAnswerNotFlyCapable)
@@ -74,9 +94,7 @@ int drop_late_answers() {
   for (int taken; (taken = take_answer()) != 0;) {
     if (taken < 0) return taken;
     note_fly_answer();
-    if (answer().code != kAnswerServoError) continue;
-    note_servo_error(kErrServo);
-    return kErrServo;
+    if (answer().code == kAnswerServoError) return take_servo_error();
   }
   return 0;
 }
@@ -138,8 +156,7 @@ int wait_for(int limit_s, int code) {
       }
       switch (answer().code) {
         case kAnswerServoError:
-          note_servo_error(kErrServo);
-          return kErrServo;
+          return take_servo_error();
         case kAnswerFlyCapable:
         case kAnswerNotFlyCapable:
           note_fly_answer();
@@ -180,11 +197,8 @@ int take_link_error() {
     note_servo_error(jump_error);
     break;
   }
-  ResetAll();
-  PutJumpError(0);
-  PutValMode(kManualMode);
   link_state.taking_error = false;
-  return jump_error > 0 ? kErrServo : jump_error;
+  return end_link_error(jump_error);
 }
 
 void update_table_matrix() {
@@ -277,8 +291,9 @@ int nosmash() {
   const bool taken = take_answer() == 1;
   const int code = taken ? answer().code : 0;
   const int32_t line = answer().get<ServoErrorRecord>().line;
-  if (code == kAnswerServoError) note_servo_error(kErrServo);
+  const int error = code == kAnswerServoError ? take_servo_error() : 0;
   messclear();
+  if (error) return error;
   if (code != kAnswerUnseated) return 0;
   PutJumpError(kProbeUnseated);
   vtalk.line = line;

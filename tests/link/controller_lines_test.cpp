@@ -3,6 +3,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
+#include "qt7/foundation/servo_db.h"
 #include "qt7/link/command_line.h"
 #include "qt7/link/motion.h"
 #include "qt7/link/wait.h"
@@ -158,6 +159,23 @@ TEST_F(Controller, ServoErrorsNameTheirLine) {
   EXPECT_EQ(CheckCtllinkError(), 0);
   PutJumpError(-84);
   EXPECT_EQ(CheckCtllinkError(), -84);
+}
+
+TEST_F(Controller, ServoErrorIsReportedOnce) {
+  ServoErrorRecord error;
+  error.text = "missed touch";
+  on_line = [&](const RingSlot& slot) {
+    if (slot.tag != kAwaitEndOfMove) return false;
+    PutJumpError(77);
+    answer(kAnswerServoError, error);
+    return true;
+  };
+  PutValMode(kAutoMode);
+  EXPECT_EQ(fpxvaltalk(CCVALWAIT), kErrServo);
+  EXPECT_EQ(current_servo_error(), 77);
+  EXPECT_EQ(cv()->value_mode, kManualMode);
+  EXPECT_EQ(CheckCtllinkError(), 0);
+  EXPECT_EQ(error_details().servo_error, "missed touch");
 }
 
 TEST_F(Controller, HitsThatNeverComeEndTheWait) {
