@@ -13,6 +13,10 @@
 
 namespace qt7 {
 
+inline bool argument_given(const Co& co, int slot) {
+  return slot < co.num_args_act && co.ar[slot].ArgError == 0;
+}
+
 int GetShortNull(const Co& co, int slot, int default_value, int16_t& value);
 int GetIntNull(const Co& co, int slot, int default_value, int& value);
 int GetLongNull(const Co& co, int slot, int default_value, int32_t& value);

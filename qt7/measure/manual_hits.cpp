@@ -41,13 +41,9 @@ enum PrehitOverride : int {
 
 Vec3 MeasureVector;  // probing direction of the feature's first hit, machine coordinates
 
-bool is_given(const Co& co, int slot) {
-  return slot < co.num_args_act && co.ar[slot].ArgError == kOk;
-}
-
 // Nominal points are centres of a probe's ball; that of ours touches at the same place.
 Vec3 SurfaceToCenter(const Co& co, const Vec3& point, const Vec3& direction) {
-  const bool given = is_given(co, 6);
+  const bool given = argument_given(co, 6);
   if (!given && !IsSCANNominalActive()) return point;
   double diameter = vtalk.prbdia;
   if (given) diameter = co.ar[6].u.d * (cv()->inch ? 25.4 : 1);
@@ -62,7 +58,7 @@ int read_position(Vec3& position) {
 }
 
 bool read_direction(const Co& co, Vec3& direction) {
-  if (!is_given(co, 3) || GetNewUnits(co, 3, kNoUnit, direction.v) || normalise(direction))
+  if (!argument_given(co, 3) || GetNewUnits(co, 3, kNoUnit, direction.v) || normalise(direction))
     return false;
   a_part2mach(direction.v, false, cv()->part_alignment, direction.v);
   return true;
@@ -93,7 +89,7 @@ bool keeps_direction(int32_t creator) {
 }
 
 int find_direction(Co& co, const Vec3& point, Vec3& direction) {
-  if (keeps_direction(CurFeat.comm_opt_num) && is_given(co, 6) && !without_controller()) {
+  if (keeps_direction(CurFeat.comm_opt_num) && argument_given(co, 6) && !without_controller()) {
     if (MeasurePtsTaken == 1) {
       for (int i = 3; i < 6; ++i) co.ar[i].ArgError = kErrFirstDirection;
       MeasurePtsTaken = 0;

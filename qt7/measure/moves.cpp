@@ -29,10 +29,6 @@ enum Question : int {
 
 constexpr int kCannotMove = 1;  // answer for machines that leave such moves out
 
-bool is_given(const Co& co, int slot) {
-  return slot < co.num_args_act && co.ar[slot].ArgError == kOk;
-}
-
 // 0 go on, kCannotMove the command has nothing to do, else an error.
 int confirm_probe_move(int question, const Co& co) {
   return upcalls().OkayToDoDCC(question, co, 0, kCannotMove);
@@ -73,7 +69,7 @@ enum AllAxesSlot : int { kWristA = 3, kWristB, kTip, kTableAngle, kTableMode };
 // Arguments for what the machine hasn't got are errors.
 int check_abilities(Co& co) {
   const auto refuse = [&co](int slot, int error) {
-    if (is_given(co, slot)) co.ar[slot].ArgError = static_cast<int16_t>(error);
+    if (argument_given(co, slot)) co.ar[slot].ArgError = static_cast<int16_t>(error);
   };
   if (const int error = CanDoDCC('W')) {
     refuse(kWristA, error);
@@ -107,7 +103,7 @@ int N_36204(Co& co, int) {
           GetDoubleNull(co, kTableAngle, kAngleSecond, cv()->table_angle, table_angle))
     return error;
   if (const int error = GetIntNull(co, kTableMode, vtalk.tabmode, table_mode)) return error;
-  if (is_given(co, kTip)) {
+  if (argument_given(co, kTip)) {
     if (const int error = tip_read(kTempTip, co.ar[kTip].arg, 0, false)) {
       co.ar[kTip].ArgError = static_cast<int16_t>(error);
       return error;
@@ -135,7 +131,7 @@ int N_36205(Co& co, int) {
 
 int N_36206(Co& co, int) {
   PrintCo(co);
-  if (is_given(co, 0)) PositionToContact(co.ar[0].u.i);
+  if (argument_given(co, 0)) PositionToContact(co.ar[0].u.i);
   return kOk;
 }
 
@@ -143,7 +139,7 @@ int N_36207(Co& co, int) {
   PrintCo(co);
   constexpr int kMoveClasses = 5;
   for (int i = 0; i < kMoveClasses; ++i)
-    if (is_given(co, i)) upcalls().SetPromptForDCC(i, co.ar[i].u.i);
+    if (argument_given(co, i)) upcalls().SetPromptForDCC(i, co.ar[i].u.i);
   return kOk;
 }
 

@@ -36,10 +36,6 @@ constexpr int kFirstSphereDefault = 10;  // and the sphere's diameter and centre
 
 bool learning() { return cv()->LearnMode == kLearnMode; }
 
-bool is_given(const Co& co, int slot) {
-  return slot < co.num_args_act && co.ar[slot].ArgError == kOk;
-}
-
 int set_status(Co& co, int slot, int status) {
   co.ar[slot].ArgError = static_cast<int16_t>(status);
   return status;
@@ -111,8 +107,8 @@ int N_40009(Co& co, int) {
 int N_40010(Co& co, int) {
   PrintCo(co);
   if (const int error = f_TruncFile(kTempTip, kTipFile)) return error;
-  if (is_given(co, 1)) return tip_assoc(co.ar[1].arg);
-  if (is_given(co, 0) && co.ar[0].u.i == 1) tip_init();
+  if (argument_given(co, 1)) return tip_assoc(co.ar[1].arg);
+  if (argument_given(co, 0) && co.ar[0].u.i == 1) tip_init();
   return kOk;
 }
 

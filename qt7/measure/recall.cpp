@@ -37,11 +37,7 @@ constexpr int kErrBeyondEnd = -102;
 constexpr int kPlaced = 1;
 constexpr int32_t kPointsOfScan = 35009, kPointsOfFile = 35011;
 
-bool is_given(const Co& co, int slot) {
-  return slot < co.num_args_act && co.ar[slot].ArgError == kOk;
-}
-
-int number(const Co& co, int slot) { return is_given(co, slot) ? co.ar[slot].u.i : 0; }
+int number(const Co& co, int slot) { return argument_given(co, slot) ? co.ar[slot].u.i : 0; }
 
 int set_status(Co& co, int slot, int status) {
   co.ar[slot].ArgError = static_cast<int16_t>(status);
@@ -249,7 +245,7 @@ int N_36009(Co& co, int) {
     if (const int error = upcalls().RunContourAnalysis(name)) return set_status(co, 6, error);
 
   Section section;
-  if (is_given(co, 1)) section.label = co.ar[1].arg;
+  if (argument_given(co, 1)) section.label = co.ar[1].arg;
   section.first = std::max(number(co, 2), 1);
   section.count = number(co, 3);
   ScratchHitFile file;
