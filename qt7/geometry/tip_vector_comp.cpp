@@ -3,17 +3,18 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/record_file.h"
 #include "qt7/geometry/fit_common.h"
 #include "qt7/geometry/projection.h"
+#include "qt7/geometry/tip_file.h"
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/ipc/status_segment.h"
 
 namespace qt7 {
 namespace {
 
-constexpr int kTipKind = 2;
 constexpr double kRingStep = D_PI6, kSectorStep = D_PI4;
 
 int find_tip(int32_t address, TipRecord& tip) {
@@ -23,7 +24,7 @@ int find_tip(int32_t address, TipRecord& tip) {
     return kOk;
   }
   FileHead head;
-  const int result = f_ReadRecByte("temptip", address, kTipKind, head, &tip);
+  const int result = f_ReadRecByte(kTempTip, address, kTipFile, head, &tip);
   return result == kErrHeadUnreadable ? kErrTipRecord : result;
 }
 

@@ -1,11 +1,11 @@
 #include "qt7/plot/printers/printer_files.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cstdio>
 
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text.h"
 #include "qt7/foundation/text_db.h"
 
 namespace qt7 {
@@ -20,13 +20,6 @@ constexpr std::size_t kMostCodes = 200;
 void complain(std::string_view caller, const char* about, std::string_view detail) {
   std::printf("%.*s: %s%.*s\n", static_cast<int>(caller.size()), caller.data(), about,
               static_cast<int>(detail.size()), detail.data());
-}
-
-std::string upper_case(std::string_view text) {
-  std::string result(text);
-  std::ranges::transform(result, result.begin(),
-                         [](unsigned char c) { return static_cast<char>(std::toupper(c)); });
-  return result;
 }
 
 // In character mode the bytes stand behind the blank after the count; else they are numbers.
@@ -128,10 +121,10 @@ bool find_paper(std::string_view caller, std::string_view paper, PaperSize& size
   if (!lines) return false;
   for (const std::string& line : *lines) {
     const auto words = split_words(line);
-    if (words.size() < 4 || upper_case(words[0]) != paper) continue;
+    if (words.size() < 4 || upper(words[0]) != paper) continue;
     const auto width = parse_number(words[2]), height = parse_number(words[3]);
     if (!width || !height) continue;
-    const std::string unit = upper_case(words[1]);
+    const std::string unit = upper(words[1]);
     if (unit != "MM" && unit != "IN")
       complain(caller, "Unknown units for PAPER width & height: ", unit);
     const double scale = unit == "MM" ? kMillimetresPerInch : 1;
