@@ -4,13 +4,8 @@
 // Prints each state of the run. Ends when the program is idle again, and stops the system.
 #include <unistd.h>
 
-#include <algorithm>
-#include <cctype>
 #include <chrono>
 #include <cstdio>
-#include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <string>
 #include <thread>
 
@@ -21,6 +16,7 @@
 #include "qt7/ipc/keys.h"
 #include "qt7/ipc/processes.h"
 #include "qt7/ipc/server_client.h"
+#include "qt7/run_program/program_text.h"
 
 namespace qt7 {
 namespace {
@@ -28,22 +24,11 @@ namespace {
 constexpr const char* kProgram = "llf";
 constexpr int kWithoutController = 2, kVrx = 3;
 
-std::string part_name(const std::string& path) {
-  std::string name = std::filesystem::path(path).stem().string().substr(0, 12);
-  std::ranges::transform(name, name.begin(), [](unsigned char c) {
-    return std::isalnum(c) ? static_cast<char>(std::toupper(c)) : '_';
-  });
-  return name;
-}
-
 // The text becomes the program of the part that has the file's name.
 int store(const std::string& text_path, const std::string& part) {
-  std::ifstream file(text_path, std::ios::binary);
-  if (!file) return kErrFileMissing;
-  const std::string text{std::istreambuf_iterator<char>(file), {}};
-  for (const char* folder :
-       {"program", "info", "buffer", "feature", "contour", "formraw", "plot", "stat", "cad"})
-    if (const int error = make_directories("/u/qt7/part/" + part + '/' + folder)) return error;
+  std::string text;
+  if (const int error = read_outside_text(text_path, text)) return error;
+  if (const int error = make_part_directories(part)) return error;
   std::string stored;
   const int result = f_InitFiles(part, kProgram, stored);
   if (result && result != kErrFileMissing) return result;
@@ -92,7 +77,7 @@ int follow(ServerClient& server, int process) {
 }
 
 int run(const std::string& text_path) {
-  const std::string part = part_name(text_path);
+  const std::string part = program_name(text_path);
   if (const int error = store(text_path, part)) return error;
   ServerClient server;
   if (!start_server(server)) return kErrSystem;

@@ -1,10 +1,7 @@
 #include "qt7/run_program/program_runner.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cstdio>
-#include <filesystem>
-#include <fstream>
 #include <iterator>
 
 #include "qt7/foundation/error_codes.h"
@@ -24,6 +21,7 @@
 #include "qt7/measure/feature_commands.h"
 #include "qt7/plot/print_requests.h"
 #include "qt7/plot/printer_commands.h"
+#include "qt7/run_program/program_text.h"
 #include "qt7/store/command_records.h"
 #include "qt7/store/libraries.h"
 #include "qt7/store/program_calls.h"
@@ -33,7 +31,6 @@
 namespace qt7 {
 namespace {
 
-constexpr std::size_t kLongestName = 12;
 constexpr int kSubroutineFile = 10;
 constexpr int32_t kSubroutineType = 0x2010A;
 
@@ -43,25 +40,8 @@ struct SourceText {
   std::string system_path;
 };
 
-// "hole pattern.txt" becomes HOLE_PATTERN.
-std::string program_name(const std::string& path) {
-  std::string name = std::filesystem::path(path).stem().string().substr(0, kLongestName);
-  std::ranges::transform(name, name.begin(), [](unsigned char c) {
-    return std::isalnum(c) ? static_cast<char>(std::toupper(c)) : '_';
-  });
-  return name;
-}
-
 ProgramError error_of(int code, const std::string& file = {}) {
   return {code, file, 0, {}, GetError(code)};
-}
-
-// Outside the system's tree, as any other program would read it.
-int read_outside_text(const std::string& path, std::string& text) {
-  std::ifstream file(path, std::ios::binary);
-  if (!file) return kErrFileMissing;
-  text.assign(std::istreambuf_iterator<char>(file), {});
-  return file.bad() ? kErrRead : 0;
 }
 
 int take_text(const std::string& path, const std::string& system_path) {
@@ -71,10 +51,7 @@ int take_text(const std::string& path, const std::string& system_path) {
 }
 
 int make_part(const std::string& part) {
-  const std::string directory = "/u/qt7/part/" + part + '/';
-  for (const char* folder :
-       {"program", "info", "buffer", "feature", "contour", "formraw", "plot", "stat", "cad"})
-    if (const int error = make_directories(directory + folder)) return error;
+  if (const int error = make_part_directories(part)) return error;
   std::string main_file;
   const int result = f_InitFiles(part, part, main_file);
   return result == kErrFileMissing ? 0 : result;  // a new program has no stored form yet
@@ -213,8 +190,7 @@ ProgramError run(std::vector<SourceText>& subroutines, SourceText& program) {
 
 ProgramError run_program(const std::string& text_path,
                          const std::vector<std::string>& subroutine_paths, RunPlace place) {
-  constexpr int32_t kWithoutController = 0x2;
-  XdvName = place == kAtDesk ? kWithoutController : 0;
+  XdvName = place == kAtDesk ? kNoController : 0;
   if (place == kAtMachine) connect_processes();
   connect_interpreter();
   connect_controller();

@@ -1,0 +1,15 @@
+// A program text that lies outside the system's tree, and the part that it becomes there.
+#pragma once
+#include <string>
+
+namespace qt7 {
+
+// "hole pattern.txt" becomes HOLE_PATTERN.
+std::string program_name(const std::string& path);
+
+// As any other program would read it. kErrFileMissing, or kErrRead for what is no text file.
+[[nodiscard]] int read_outside_text(const std::string& path, std::string& text);
+
+[[nodiscard]] int make_part_directories(const std::string& part);
+
+}  // namespace qt7
