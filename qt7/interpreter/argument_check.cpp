@@ -406,20 +406,25 @@ int CheckBounds(Co& co, int slot) {
   return value > GetRange(argument->last) / unit ? kErrAboveRange : 0;
 }
 
-int FindSwitch(Co& co, int slot, const ArgRec& argument) {
-  CoArg& given = co.ar[slot];
+int switch_index(std::string_view word, const ArgRec& argument) {
   const auto find_in = [&](std::string (*words)(int)) {
     for (int n = argument.first; n <= argument.last; ++n) {
-      const std::string word = words(n);
-      if (word.empty() || word == "." || given.arg.view() != word) continue;
-      given.u.position = 0;
-      given.u.i = n - argument.first;
-      return true;
+      const std::string candidate = words(n);
+      if (!candidate.empty() && candidate != "." && candidate == word) return n - argument.first;
     }
-    return false;
+    return -1;
   };
-  if (find_in(GetSwitch)) return 0;
-  return language_letter() != 'e' && find_in(GetSwitchENG) ? 0 : kErrNoSuchSwitch;
+  const int index = find_in(GetSwitch);
+  return index < 0 && language_letter() != 'e' ? find_in(GetSwitchENG) : index;
+}
+
+int FindSwitch(Co& co, int slot, const ArgRec& argument) {
+  CoArg& given = co.ar[slot];
+  const int index = switch_index(given.arg, argument);
+  if (index < 0) return kErrNoSuchSwitch;
+  given.u.position = 0;
+  given.u.i = index;
+  return 0;
 }
 
 double RoundEpsilonForInteger(double value) {

@@ -103,6 +103,11 @@ int GetQuotedStringWithQuotes(int64_t position, std::string& text) {
   return error;
 }
 
+int mark_argument(Co& co, int slot, int error) {
+  co.ar[slot].ArgError = static_cast<int16_t>(error);
+  return error;
+}
+
 int RemapOldSwitches(std::string_view word, std::span<const int> switches) {
   const int position = position_in(word, switches, GetSwitch);
   return position >= 0 ? position : position_in(word, switches, GetSwitchENG);

@@ -1,6 +1,6 @@
-// How command handlers read the values of their arguments. Slots count from 0.
+// How command handlers read the values of their arguments, and refuse them. Slots count from 0.
 //
-// All return 0 or the argument's own error; an argument left empty (-47) gives the default.
+// All readers return 0 or the argument's own error; an argument left empty (-47) gives the default.
 #pragma once
 #include <array>
 #include <span>
@@ -38,5 +38,8 @@ int GetQuotedStringWithQuotes(int64_t position, std::string& text);
 
 // Where a switch word of an older program stands in a list of switch numbers; -5 when it doesn't.
 int RemapOldSwitches(std::string_view word, std::span<const int> switches);
+
+// Keeps the error, or 0, in the argument's slot and gives it back.
+int mark_argument(Co& co, int slot, int error);
 
 }  // namespace qt7

@@ -6,7 +6,6 @@
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/format_text.h"
-#include "qt7/foundation/switch_db.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/argument_check.h"
 #include "qt7/interpreter/pass1.h"
@@ -161,16 +160,6 @@ int build_set(std::string_view name, std::string_view text_path, int32_t type) {
   return FlushAllRTL();
 }
 
-// Index of the word among the switches of the argument's range, or -1.
-int FillSwitch(std::string_view word, const ArgRec& argument) {
-  for (const auto& words : {GetSwitch, GetSwitchENG})
-    for (int n = argument.first; n <= argument.last; ++n) {
-      const std::string candidate = words(n);
-      if (!candidate.empty() && candidate != "." && candidate == word) return n - argument.first;
-    }
-  return -1;
-}
-
 constexpr uint8_t kFillAtBuild = 16;
 
 }  // namespace
@@ -216,7 +205,7 @@ bool FillCo(Co& co) {
     const ArgRec* argument = GetArgRec(option->arguments[i]);
     if (slot.ArgKind != kPlainArgument || slot.ArgError != 0 || !argument) continue;
     if (argument->type == 'S') {
-      slot.u.i = FillSwitch(slot.arg, *argument);
+      slot.u.i = switch_index(slot.arg, *argument);
     } else if (argument->type == 'I') {
       slot.u.i = whole_number(leading_number(slot.arg));
     } else if (std::string_view("RXYZ").find(argument->type) != std::string_view::npos) {

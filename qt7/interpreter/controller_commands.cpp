@@ -7,12 +7,11 @@
 #include "qt7/interpreter/argument_values.h"
 #include "qt7/interpreter/dispatch_table.h"
 #include "qt7/interpreter/setting_commands.h"
+#include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
 
 namespace qt7 {
 namespace {
-
-constexpr int32_t kWithoutController = 0x2;  // of XdvName
 
 int request(ControllerCode code) { return upcalls().fpxvaltalk(code); }
 
@@ -28,13 +27,13 @@ int N_1501(Co& co, int) {
   std::string& echo = program_settings().ServoEcho;
   if (const int error = GetStringArg(co, 0, echo))
     return co.ar[0].ArgError = static_cast<int16_t>(error);
-  return XdvName & kWithoutController ? 0 : request(CCSERVOECHO);
+  return without_controller() ? 0 : request(CCSERVOECHO);
 }
 
 int N_1502(Co& co, int) {
   const int on = co.ar[0].u.i;
   if (on != 0 && on != 1) return kErrBadRequest;
-  if ((XdvName & kWithoutController) || !upcalls().FlyCapable()) return 0;
+  if (without_controller() || !upcalls().FlyCapable()) return 0;
   const int error = request(on ? CCENABLEFLY : CCDISABLEFLY);
   if (error == 0) program_settings().FlyMode = on;
   return error;

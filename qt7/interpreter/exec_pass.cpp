@@ -17,7 +17,6 @@
 #include "qt7/interpreter/on_error.h"
 #include "qt7/interpreter/request.h"
 #include "qt7/interpreter/scan_commands.h"
-#include "qt7/interpreter/setting_commands.h"
 #include "qt7/interpreter/single_step.h"
 #include "qt7/interpreter/trace_command.h"
 #include "qt7/interpreter/value_ext_numeric.h"
@@ -228,8 +227,6 @@ int InitStdFeatures() {
   CurFeat = {};
   CurFeat.name = no_feature;
   if (const int error = UpdateRsvData()) return error;
-  bind_error_variables();
-  bind_reserved(kRsvSystem, 4, &program_settings().PrintLLF);
   InitExtensionsNumeric();
   InitExtensionsString();
   return 0;

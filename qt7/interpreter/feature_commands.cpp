@@ -12,6 +12,7 @@
 #include "qt7/interpreter/dispatch_table.h"
 #include "qt7/interpreter/expression.h"
 #include "qt7/interpreter/read_write.h"
+#include "qt7/interpreter/record_fields.h"
 #include "qt7/interpreter/value_ext_numeric.h"
 #include "qt7/interpreter/value_ext_text.h"
 #include "qt7/ipc/coordinate_frames.h"
@@ -24,7 +25,6 @@ namespace qt7 {
 namespace {
 
 constexpr int kErrNoPosition = -87, kErrNoDirection = -86;
-constexpr int32_t kParseRecord = 0xf000000;
 constexpr int kErrorRow = 89, kCountRow = 90;  // of the table of extensions
 constexpr int kLongestExpression = 200;
 
@@ -50,11 +50,6 @@ int store_current(FeatureRec& feature) {
   if (const int error = UpdateFeatureFile(feature)) return error;
   CurFeat = feature;
   return 0;
-}
-
-int mark(Co& co, int slot, int error) {
-  co.ar[slot].ArgError = static_cast<int16_t>(error);
-  return error;
 }
 
 // True for "XYZ", false for "IJK"; an error for other extensions.
@@ -130,7 +125,7 @@ bool is_given(const Co& co, int slot) {
 int copy_feature(Co& co, Target& target) {
   if (!is_given(co, 0) || is_given(co, 1) || is_given(co, 2)) return kErrTextForNumber;
   FeatureRec source;
-  if (const int error = GetFeatData(co.ar[0].arg, 1, 0, source)) return mark(co, 0, error);
+  if (const int error = GetFeatData(co.ar[0].arg, 1, 0, source)) return mark_argument(co, 0, error);
   source.name = target.feature.name;
   source.CommAddr = static_cast<int32_t>(co.CommOffset);
   source.FeatOffset = 0;
@@ -142,12 +137,12 @@ int copy_triple(Co& co, Triple& triple) {
   FeatureRec source;
   bool position = false;
   const int error = GetVector(co.ar[0].arg, triple, source, position);
-  return error ? mark(co, 0, error) : 0;
+  return error ? mark_argument(co, 0, error) : 0;
 }
 
 int triple_of_numbers(Co& co, bool position, Triple& triple) {
   for (int i = 0; i < 3; ++i) {
-    if (const int error = MakeDouble(co, i)) return mark(co, i, error);
+    if (const int error = MakeDouble(co, i)) return mark_argument(co, i, error);
     triple[i] = co.ar[i].u.d;
     if (position) SystemAxis(kLength, triple[i]);
   }
@@ -169,7 +164,7 @@ int set_triple(Co& co, Target& target, bool position) {
 
 int set_number(Co& co, Target& target) {
   if (!is_given(co, 0) || is_given(co, 1) || is_given(co, 2)) return kErrTextForNumber;
-  if (const int error = MakeDouble(co, 0)) return mark(co, 0, error);
+  if (const int error = MakeDouble(co, 0)) return mark_argument(co, 0, error);
   return PutExtValue(co.ar[0].u.d, target.feature, target.extension);
 }
 
@@ -190,7 +185,7 @@ int N_7001(Co& co, int) {
 
 int N_7007(Co& co, int) {
   std::string text;
-  if (const int error = GetStringArg(co, 0, text)) return mark(co, 0, error);
+  if (const int error = GetStringArg(co, 0, text)) return mark_argument(co, 0, error);
   if (const int error = DoPrintf(0, text, co)) return error;
   return AddStringFeature(co.Label, co, kTextVariable, text);
 }
@@ -198,7 +193,7 @@ int N_7007(Co& co, int) {
 int N_7009(Co& co, int) {
   std::string text[2];
   for (const int slot : {0, 1})
-    if (const int error = GetStringArg(co, slot, text[slot])) return mark(co, slot, error);
+    if (const int error = GetStringArg(co, slot, text[slot])) return mark_argument(co, slot, error);
   const int result = DoScanf(text[0], text[1], co);
   if (co.Label.empty()) return result;
   Target target;
@@ -275,8 +270,8 @@ int store_triple(Target& target, const Triple& triple) {
 
 int N_7201(Co& co, int) {
   Triple a, b;
-  if (const int error = GetVector(co.ar[0].arg, a)) return mark(co, 0, error);
-  if (const int error = GetVector(co.ar[1].arg, b)) return mark(co, 1, error);
+  if (const int error = GetVector(co.ar[0].arg, a)) return mark_argument(co, 0, error);
+  if (const int error = GetVector(co.ar[1].arg, b)) return mark_argument(co, 1, error);
   Target target;
   if (const int error = start_target(co, target)) return error;
   if (target.extension.empty() && !target.exists) target.feature.id = kNumericVariable;
@@ -287,8 +282,8 @@ int N_7201(Co& co, int) {
 
 int N_7202(Co& co, int) {
   Triple a, b;
-  if (const int error = GetVector(co.ar[0].arg, a)) return mark(co, 0, error);
-  if (const int error = GetVector(co.ar[1].arg, b)) return mark(co, 1, error);
+  if (const int error = GetVector(co.ar[0].arg, a)) return mark_argument(co, 0, error);
+  if (const int error = GetVector(co.ar[1].arg, b)) return mark_argument(co, 1, error);
   Target target;
   if (const int error = start_target(co, target)) return error;
   return store_triple(
@@ -297,7 +292,7 @@ int N_7202(Co& co, int) {
 
 int N_7203(Co& co, int) {
   Triple triple;
-  if (const int error = GetVectorConvert(co.ar[0].arg, triple)) return mark(co, 0, error);
+  if (const int error = GetVectorConvert(co.ar[0].arg, triple)) return mark_argument(co, 0, error);
   for (double& component : triple) component *= co.ar[1].u.d;
   Target target;
   if (const int error = start_target(co, target)) return error;
@@ -307,8 +302,8 @@ int N_7203(Co& co, int) {
 
 int N_7204(Co& co, int) {
   Triple from, along;
-  if (const int error = GetVectorConvert(co.ar[0].arg, from)) return mark(co, 0, error);
-  if (const int error = GetVectorConvert(co.ar[1].arg, along)) return mark(co, 1, error);
+  if (const int error = GetVectorConvert(co.ar[0].arg, from)) return mark_argument(co, 0, error);
+  if (const int error = GetVectorConvert(co.ar[1].arg, along)) return mark_argument(co, 1, error);
   const double distance = co.ar[2].u.d * user_length();
   for (int i = 0; i < 3; ++i) from[i] += distance * along[i];
   Target target;
@@ -319,7 +314,7 @@ int N_7204(Co& co, int) {
 
 int N_7205(Co& co, int) {
   Triple triple;
-  if (const int error = GetVector(co.ar[0].arg, triple)) return mark(co, 0, error);
+  if (const int error = GetVector(co.ar[0].arg, triple)) return mark_argument(co, 0, error);
   const double length = std::hypot(triple[0], triple[1], triple[2]);
   if (length < 1e-12) return kErrDegenerate;
   for (double& component : triple) component /= length;

@@ -11,6 +11,7 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/argument_values.h"
 #include "qt7/interpreter/dispatch_table.h"
 #include "qt7/interpreter/file_table.h"
 #include "qt7/interpreter/point_text_file.h"
@@ -51,11 +52,6 @@ bool given(const Co& co, int slot) {
   return slot < co.num_args_act && slot < kMaxArguments && co.ar[slot].ArgError == 0;
 }
 bool has_text(const Co& co, int slot) { return given(co, slot) && !co.ar[slot].arg.empty(); }
-
-int mark(Co& co, int slot, int error) {
-  co.ar[slot].ArgError = static_cast<int16_t>(error);
-  return error;
-}
 
 bool same_letters(std::string_view pattern, std::string_view name) {
   return std::equal(pattern.begin(), pattern.end(), name.begin(), name.end(),
@@ -134,7 +130,7 @@ int do_pairs(Co& co, const Selection& selection) {
     if (pattern.empty()) return kOk;
     const int type = co.ar[slot].u.i;
     if (type < 0 || type >= static_cast<int>(std::size(SwitchIdList)))
-      return mark(co, slot, kErrBadRequest);
+      return mark_argument(co, slot, kErrBadRequest);
     lprintf(0, "Type = %d; Filter = %s\n", type, pattern.c_str());
     if (type == 0 && pattern == "*") return do_everything(selection);
     for (const int32_t kind : SwitchIdList[type])
@@ -159,7 +155,8 @@ int N_7002(Co& co, int) {
 
 int N_7003(Co& co, int) {
   std::string path;
-  if (const int bad = f_FileExists(co.ar[0].arg, kPartTextFile, 0, path)) return mark(co, 0, bad);
+  if (const int bad = f_FileExists(co.ar[0].arg, kPartTextFile, 0, path))
+    return mark_argument(co, 0, bad);
   if (const int bad = StartCurFeat(co, true, 1)) return bad;
   return f_ascii(path, CurFeat.name, cv()->inch != 0, cv()->part_alignment);
 }
@@ -181,12 +178,12 @@ int save_features(Co& co) {
   return result == kOk ? closed : result;
 }
 
-int N_7005(Co& co, int) { return mark(co, 0, save_features(co)); }
+int N_7005(Co& co, int) { return mark_argument(co, 0, save_features(co)); }
 
 int N_7006(Co& co, int) {
   FeatureRec feature;
   const int found = FindFeature(co.ar[0].arg, feature);
-  mark(co, 0, found == kErrStandardFeature ? kOk : found);
+  mark_argument(co, 0, found == kErrStandardFeature ? kOk : found);
   if (co.ar[0].ArgError != kOk) return co.ar[0].ArgError;
   int device = kTextArea;
   if (const int bad = CanWriteNull(co, 1, device)) return bad;

@@ -34,11 +34,6 @@ constexpr int kPrintAndRemove = 10;
 
 bool learning() { return cv()->LearnMode == kLearnMode; }
 
-int mark(Co& co, int slot, int error) {
-  co.ar[slot].ArgError = static_cast<int16_t>(error);
-  return error;
-}
-
 bool was_given(const Co& co, int slot) { return co.ar[slot].ArgError == 0; }
 
 // The argument's number; an absent one leaves the value as it is.
@@ -49,7 +44,7 @@ int take_number(const Co& co, int slot, int& value) {
 // A file name as written, or the text that a variable of that name holds.
 int take_name(Co& co, int slot, std::string& name) {
   const int error = GetStringArg(co, slot, name, kNameFound | kPlainText);
-  return error ? mark(co, slot, error) : 0;
+  return error ? mark_argument(co, slot, error) : 0;
 }
 
 bool is_scratch(std::string_view name) { return normalised_path(name).starts_with("/u/tmp/"); }
@@ -165,7 +160,8 @@ int N_10086(Co& co, int) {  // part header from a template
   int device = 0;
   std::string name, path;
   if (const int error = take_name(co, 0, name)) return error;
-  if (const int error = f_FileExists(name, kTemplateFile, 0, path)) return mark(co, 0, error);
+  if (const int error = f_FileExists(name, kTemplateFile, 0, path))
+    return mark_argument(co, 0, error);
   if (const int error = CanWriteNull(co, 1, device)) return error;
   start_as_current(device);
   const int result = upcalls().UpdateHeader(path, device);
@@ -218,14 +214,14 @@ int N_10088(Co& co, int) {  // FILE/PRINT
   std::string name, path;
   if (const int error = take_name(co, 0, name)) return error;
   const int exists = f_FileExists(name, kDeviceFileKind, 0, path);
-  if (exists && exists != kErrFileMissing) return mark(co, 0, exists);
+  if (exists && exists != kErrFileMissing) return mark_argument(co, 0, exists);
   if (exists)
     if (const int error = f_FileExists(name, kDeviceFileKind, kPathOnly, path)) return error;
   if (TruePrinter(path)) return 0;
 
   const int number = FindFDName(path);
   if (number < 0 || files().FD[number].mode == kReadDevice)
-    return exists ? mark(co, 0, exists) : print_file(path, 0);
+    return exists ? mark_argument(co, 0, exists) : print_file(path, 0);
   if (number == kPrinter) return 0;
   Device& device = files().FD[number];
   if (const int error = Fflush(number)) return error;
@@ -241,10 +237,10 @@ int N_10089(Co& co, int) {  // FILE/DELETE
   std::string name, path;
   if (const int error = take_name(co, 0, name)) return error;
   if (const int error = f_FileExists(name, kDeviceFileKind, kPathOnly, path))
-    return mark(co, 0, error);
+    return mark_argument(co, 0, error);
   const int device = FindFDName(path);
   if (device >= 0) {
-    if (learning()) return mark(co, 0, kErrDeviceInUse);
+    if (learning()) return mark_argument(co, 0, kErrDeviceInUse);
     close_device(device);
   }
   int error = 0;
@@ -253,7 +249,7 @@ int N_10089(Co& co, int) {  // FILE/DELETE
     error = f_DeleteFile(path, question, kDeviceFileKind);
   }
   if (co.num_args_act > 1 && was_given(co, 1) && co.ar[1].u.i == 0) error = 0;
-  return mark(co, 0, error);
+  return mark_argument(co, 0, error);
 }
 
 int N_10090(Co& co, int) {  // a name that nothing has yet
@@ -262,7 +258,7 @@ int N_10090(Co& co, int) {  // a name that nothing has yet
   if (const int error = take_number(co, 1, kind)) return error;
   if (kind != 0 && kind != 1) return kErrBadRequest;
   const bool good = !name.empty() && std::isalnum(static_cast<unsigned char>(name[0]));
-  if (!good || (kind == 0 && name.size() != 1)) return mark(co, 0, kErrTextForNumber);
+  if (!good || (kind == 0 && name.size() != 1)) return mark_argument(co, 0, kErrTextForNumber);
   if (kind == 1) return MakeSeqString(co);
   return AddStringFeature(co.Label.view(), co, kTextVariable, MakePfileString(name[0]));
 }
@@ -276,11 +272,11 @@ int flush_writing_devices() {
 
 int append_to_device(Co& co, int number, const std::string& source) {
   Device& device = files().FD[number];
-  if (!device.fd) return mark(co, 1, kErrOpen);
+  if (!device.fd) return mark_argument(co, 1, kErrOpen);
   if (TKfclose("FILE/COPY", device.fd)) {
     device.fd = nullptr;
     device.OpenFlag = 0;
-    return mark(co, 1, kErrWrite);
+    return mark_argument(co, 1, kErrWrite);
   }
   const std::string_view path = device.FileName;
   const int error =
@@ -288,7 +284,7 @@ int append_to_device(Co& co, int number, const std::string& source) {
   device.fd = TKfopen("FILE/COPY", device.FileName.c_str(), "a+");
   if (device.fd) return error;
   device.OpenFlag = 0;
-  return mark(co, 1, kErrOpen);
+  return mark_argument(co, 1, kErrOpen);
 }
 
 int N_10091(Co& co, int) {  // FILE/COPY
@@ -298,22 +294,24 @@ int N_10091(Co& co, int) {  // FILE/COPY
   int device = target_name.size() < 25 ? FindFD(upper(target_name)) : -1;
   if (device < 0) {
     if (const int error = f_FileExists(target_name, kDeviceFileKind, kPathOnly, target))
-      return mark(co, 1, error);
+      return mark_argument(co, 1, error);
     device = FindFDName(target);
     if (device < 0)
-      if (const int error = confirm_overwrite(target_name, target)) return mark(co, 1, error);
+      if (const int error = confirm_overwrite(target_name, target))
+        return mark_argument(co, 1, error);
   }
-  if (device >= 0 && files().FD[device].mode == kReadDevice) return mark(co, 1, kErrDirection);
+  if (device >= 0 && files().FD[device].mode == kReadDevice)
+    return mark_argument(co, 1, kErrDirection);
   if (const int error = flush_writing_devices()) return error;
   if (const int error = f_FileExists(source_name, kDeviceFileKind, 0, source))
-    return mark(co, 0, error);
+    return mark_argument(co, 0, error);
   if (device < 0) return f_CopyBlind(source, target);
   if (device == kPrinter) return print_file(source, 0);
   if (device == kTextArea) {
     if (upcalls().DisplayFile(source, source_name) == 0) return 0;
     return learning() ? kErrDisplay : kErrAborted;
   }
-  if (files().FD[device].FileName == source) return mark(co, 0, kErrDeviceInUse);
+  if (files().FD[device].FileName == source) return mark_argument(co, 0, kErrDeviceInUse);
   return append_to_device(co, device, source);
 }
 
@@ -324,25 +322,26 @@ int N_10094(Co& co, int) {  // open a device file
   const std::string name = co.ar[0].arg.str();
   int number = FindFD(name);
   if (number >= 0) {
-    if (number < kFirstDeviceFile) return mark(co, 0, kErrFixedDevice);
-    if (learning() && !is_scratch(file)) return mark(co, 0, kErrDeviceInUse);
-    if (const int error = close_device(number)) return mark(co, 0, error);
+    if (number < kFirstDeviceFile) return mark_argument(co, 0, kErrFixedDevice);
+    if (learning() && !is_scratch(file)) return mark_argument(co, 0, kErrDeviceInUse);
+    if (const int error = close_device(number)) return mark_argument(co, 0, error);
   } else {
     number = FindFileSlot(name, true);
-    if (number < 0) return mark(co, 0, number);
+    if (number < 0) return mark_argument(co, 0, number);
   }
 
   int mode = kReadDevice;
   if (const int error = take_number(co, 1, mode)) return error;
-  if (mode < kReadDevice || mode > kAppendedDevice) return mark(co, 1, kErrBadRequest);
+  if (mode < kReadDevice || mode > kAppendedDevice) return mark_argument(co, 1, kErrBadRequest);
   const int look = mode == kReadDevice ? 0 : kPathOnly;
-  if (const int error = f_FileExists(file, kDeviceFileKind, look, path)) return mark(co, 2, error);
+  if (const int error = f_FileExists(file, kDeviceFileKind, look, path))
+    return mark_argument(co, 2, error);
   Device& device = files().FD[number];
-  if (path.size() > device.FileName.capacity()) return mark(co, 2, kErrNameTooLong);
+  if (path.size() > device.FileName.capacity()) return mark_argument(co, 2, kErrNameTooLong);
   if (mode == kCreatedDevice)
-    if (const int error = confirm_overwrite(file, path)) return mark(co, 2, error);
+    if (const int error = confirm_overwrite(file, path)) return mark_argument(co, 2, error);
   FILE* stream = TKfopen("FILE/OPEN", path.c_str(), kModes[mode]);
-  if (!stream) return mark(co, 2, kErrOpen);
+  if (!stream) return mark_argument(co, 2, kErrOpen);
   FileInit(number, path, name, mode);
   device.fd = stream;
   return 0;
@@ -350,8 +349,8 @@ int N_10094(Co& co, int) {  // open a device file
 
 int N_10095(Co& co, int) {  // close a device file
   const int device = FindFD(co.ar[0].arg.view());
-  if (device < 0) return learning() ? mark(co, 0, device) : 0;
-  if (device < kFirstDeviceFile) return mark(co, 0, kErrFixedDevice);
+  if (device < 0) return learning() ? mark_argument(co, 0, device) : 0;
+  if (device < kFirstDeviceFile) return mark_argument(co, 0, kErrFixedDevice);
   FileTable& table = files();
   if (table.FD[device].mode == kReadDevice) {
     if (table.LastReadFD == device) table.LastReadFD = kKeyboard;

@@ -124,11 +124,14 @@ int InitFileTable() {
   return 0;
 }
 
-void CloseFileTable() {
-  ClosePrinter();
+int CloseFileTable() {
+  int result = 0;
   for (int i = kFirstDeviceFile; i < kDevices; ++i)
-    if (in_use(files().FD[i])) close_device(i);
+    if (in_use(files().FD[i]))
+      if (const int error = close_device(i)) result = error;
+  ClosePrinter();
   for (Port& port : files().PortD) close_port(port);
+  return result;
 }
 
 void FileInit(int number, std::string_view path, std::string_view name, int mode) {

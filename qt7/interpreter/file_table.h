@@ -81,8 +81,8 @@ struct FileTable {
 };
 FileTable& files();
 
-int InitFileTable();  // for a new run
-void CloseFileTable();
+int InitFileTable();   // for a new run
+int CloseFileTable();  // closes everything; kErrWrite when text was lost
 
 // mode 0 resets all settings; 1 and 2 only the groups that FDDoReset names.
 void FileInit(int device, std::string_view path, std::string_view name, int mode);

@@ -16,6 +16,7 @@
 #include "qt7/interpreter/dispatch_table.h"
 #include "qt7/interpreter/exec_pass.h"
 #include "qt7/interpreter/pass1.h"
+#include "qt7/interpreter/record_fields.h"
 #include "qt7/interpreter/request.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/command_records.h"
@@ -27,7 +28,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int32_t kLoopFeature = 0x5000000;
 constexpr int32_t kLoopEndCode = 9102;
 constexpr double D_TEST_EPSILON = 1e-6;
 constexpr int kErrNoLoop = -20;
@@ -64,7 +64,7 @@ int start_loop_feature(Co& co, Loop& loop) {
   if (const int error = StartNewFeature(co, true, feature, name, element, extension); error < 0)
     return error;
   loop.feature = element;
-  feature.id = kLoopFeature;
+  feature.id = kLoopRecord;
   feature.pts = loop.identity;
   return UpdateFeatureFile(feature);
 }
@@ -268,7 +268,7 @@ int UpdateLoopFeature(bool counter_only) {
 
   FeatureRec feature;
   if (const int error = FindFeature(loop.feature, feature)) return error;
-  if (feature.id != kLoopFeature) {  // the name went to another feature
+  if (feature.id != kLoopRecord) {  // the name went to another feature
     stack.loops.back().feature.clear();
     return 0;
   }

@@ -221,12 +221,6 @@ int aerror(const char* caller, int code) {
   return BranchRTL(handler.label) == 0 ? kJumped : 0;
 }
 
-void bind_error_variables() {
-  constexpr int kNumber = 5, kMessage = 6;
-  bind_reserved(kRsvSystem, kNumber, &SystemErrNo);
-  bind_reserved_text(kRsvSystem, kMessage, [] { return SystemErrMsg; });
-}
-
 void register_error_handlers() {
   static constexpr HandlerRow kRows[] = {{3400, N_3400}, {3401, N_3401}, {3402, N_3402},
                                          {3403, N_3403}, {3404, N_3404}, {3405, N_3405}};

@@ -18,7 +18,6 @@ int CheckOutTol();  // -88 when more results are out of tolerance than the progr
 
 extern int32_t SystemErrNo;  // what a handler took last
 extern std::string SystemErrMsg;
-void bind_error_variables();  // shows them to part programs
 
 void register_error_handlers();
 

@@ -26,11 +26,6 @@ constexpr int kKeepArrow = -1;
 
 bool learning() { return cv()->LearnMode == kLearnMode; }
 
-int mark(Co& co, int slot, int error) {
-  co.ar[slot].ArgError = static_cast<int16_t>(error);
-  return error;
-}
-
 // The variable exists before the operator is asked, so that a learned program can go on with it.
 int prepare_number(Co& co, FeatureRec& feature, std::string& extension) {
   std::string name, element;
@@ -127,7 +122,7 @@ int show_icon(Co& co) {
   if (learning()) return 0;
   std::string path;
   if (co.num_args_act > 0 && co.ar[0].ArgError == 0)
-    if (const int error = find_icon(co.ar[0].arg, path)) return mark(co, 0, error);
+    if (const int error = find_icon(co.ar[0].arg, path)) return mark_argument(co, 0, error);
   upcalls().UpdateIcon(path);
   return 0;
 }
@@ -146,7 +141,8 @@ int N_50002(Co& co, int) {
   if (learning()) return 0;
   std::string title;
   if (co.num_args_act > 0 && co.ar[0].ArgError == 0)
-    if (const int error = GetStringArg(co, 0, title, kPlainText)) return mark(co, 0, error);
+    if (const int error = GetStringArg(co, 0, title, kPlainText))
+      return mark_argument(co, 0, error);
   upcalls().UpdateTitle(title);
   return 0;
 }
@@ -158,7 +154,8 @@ int N_50004(Co& co, int) {
   int place[2] = {kKeepArrow, kKeepArrow};
   for (int i = 0; i < 2 && i < co.num_args_act; ++i)
     if (co.ar[i].ArgError != kErrArgumentNotGiven)
-      if (const int error = GetIntNull(co, i, kKeepArrow, place[i])) return mark(co, i, error);
+      if (const int error = GetIntNull(co, i, kKeepArrow, place[i]))
+        return mark_argument(co, i, error);
   upcalls().UpdateIconArrow(place[0], place[1]);
   return 0;
 }

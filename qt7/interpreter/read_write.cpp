@@ -214,20 +214,15 @@ int store_number(std::string_view variable, const Co& co, std::string_view field
 
 int scan_count = 0;
 
-int store_argument_error(Co& co, int slot, int error) {
-  co.ar[slot].ArgError = static_cast<int16_t>(error);
-  return error;
-}
-
 // Arguments 1 and 2 of the reading and writing commands.
 int take_format(Co& co, std::string& format) {
   const int error = GetStringArg(co, 1, format);
-  return error ? store_argument_error(co, 1, error) : 0;
+  return error ? mark_argument(co, 1, error) : 0;
 }
 
 int take_port(Co& co, PortDirection direction, int& port) {
   const int error = CanUsePort(co.ar[0].arg.view(), direction, port);
-  return error ? store_argument_error(co, 0, error) : 0;
+  return error ? mark_argument(co, 0, error) : 0;
 }
 
 bool learning() { return cv()->LearnMode == kLearnMode; }
@@ -250,7 +245,7 @@ int N_10096(Co& co, int) {  // FILE/READ
   files().LastReadFD = device;
   if (device == kKeyboard && learning()) return 0;
   if (const int error = read_device_line(device, line))
-    return error == kErrEndOfFile ? store_argument_error(co, 0, error) : error;
+    return error == kErrEndOfFile ? mark_argument(co, 0, error) : error;
   return co.num_args_act > 2 ? DoScanf(line, format, co) : 0;
 }
 

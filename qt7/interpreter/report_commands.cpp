@@ -31,11 +31,6 @@ constexpr int kBannerWhenChanged = 1, kBannerEachFeature = 2;  // BannerMode
 constexpr int32_t kSurfacePoint = 4097;
 constexpr std::size_t kVectorDeviationAt = 208;  // in a sheet-metal feature's record
 
-int mark(Co& co, int slot, int error) {
-  co.ar[slot].ArgError = static_cast<int16_t>(error);
-  return error;
-}
-
 bool was_given(const Co& co, int slot) {
   return slot < co.num_args_act && co.ar[slot].ArgError == 0;
 }
@@ -47,14 +42,14 @@ int take_axis_value(Co& co, int slot, int axis, double& value) {
   if (slot >= co.num_args_act || co.ar[slot].ArgError == kErrArgumentNotGiven) return 0;
   const int error =
       GetDoubleNull(co, slot, static_cast<UnitKind>(GetConversion(axis)), value, value);
-  return error ? mark(co, slot, error) : 0;
+  return error ? mark_argument(co, slot, error) : 0;
 }
 
 int N_2001(Co& co, int) {  // REPORT/NOMINAL
   const std::string_view letter = co.ar[0].arg;
-  if (letter.size() != 1) return mark(co, 0, kErrTextForNumber);
+  if (letter.size() != 1) return mark_argument(co, 0, kErrTextForNumber);
   const int axis = axis_of(letter[0]);
-  if (axis < 0) return mark(co, 0, kErrNoAxis);
+  if (axis < 0) return mark_argument(co, 0, kErrNoAxis);
   double values[3];
   for (int i = 0; i < 3; ++i) {
     values[i] = Tolerance.values[i][axis];
@@ -68,7 +63,7 @@ int N_2007(Co& co, int) {  // nominals of several axes
   const std::string_view letters = co.ar[0].arg;
   if (co.Option == "NOM" && letters.size() == 1 && co.num_args_act >= 3) return N_2001(co, 0);
   if (!std::ranges::all_of(letters, [](char letter) { return axis_of(letter) >= 0; }))
-    return mark(co, 0, kErrNoAxis);
+    return mark_argument(co, 0, kErrNoAxis);
   for (int i = 0; i < static_cast<int>(letters.size()) && was_given(co, i + 1); ++i) {
     const int axis = axis_of(letters[i]);
     if (const int error = take_axis_value(co, i + 1, axis, Tolerance.values[0][axis])) return error;
@@ -91,7 +86,7 @@ int take_format(Co& co, int slot, Format& format) {
   }
   std::string path;
   if (const int error = f_FileExists(co.ar[slot].arg, kReportFormatFile, 0, path))
-    return mark(co, slot, error);
+    return mark_argument(co, slot, error);
   format = {kByUserFormat, co.ar[slot].arg.view()};
   return 0;
 }
@@ -135,8 +130,8 @@ int N_2002(Co& co, int) {  // format and tolerance mode
 }
 
 int N_2003(Co& co, int) {  // report table and table of fits
-  const int first = was_given(co, 0) ? mark(co, 0, LoadReportTable(co.ar[0].arg)) : 0;
-  const int second = was_given(co, 1) ? mark(co, 1, LoadIsoTable(co.ar[1].arg)) : 0;
+  const int first = was_given(co, 0) ? mark_argument(co, 0, LoadReportTable(co.ar[0].arg)) : 0;
+  const int second = was_given(co, 1) ? mark_argument(co, 1, LoadIsoTable(co.ar[1].arg)) : 0;
   return first ? first : second;
 }
 
@@ -240,7 +235,8 @@ int N_2004(Co& co, int) {
   FeatureRec feature;
   const bool named = was_given(co, 0);
   if (named)
-    if (const int error = GetFeatData(co.ar[0].arg, 0, 0, feature)) return mark(co, 0, error);
+    if (const int error = GetFeatData(co.ar[0].arg, 0, 0, feature))
+      return mark_argument(co, 0, error);
 
   Device& statistics = table.FD[kStatisticsFile];
   const ReportAxes printed = take_axes(co, 1, table.FD[number].PrtAxes);

@@ -15,6 +15,7 @@
 #include "qt7/interpreter/program_levels.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/ipc/system_sleep.h"
+#include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/measuring_context.h"
@@ -25,7 +26,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int32_t kWithoutController = 0x2;  // of XdvName
 constexpr int32_t kHostExecutes = 0x10000;
 constexpr int kVarel = 3;
 constexpr int kErrEndInSubroutine = -215;
@@ -40,11 +40,6 @@ bool given(const Co& co, int slot, Word& value) {
   if (slot >= co.num_args_req || co.ar[slot].ArgError != 0) return false;
   value = static_cast<Word>(co.ar[slot].u.i);
   return true;
-}
-
-int fail_argument(Co& co, int slot, int error) {
-  co.ar[slot].ArgError = static_cast<int16_t>(error);
-  return error;
 }
 
 int N_1000(Co& co, int) {
@@ -180,11 +175,11 @@ int N_1204(Co& co, int) {
   if (int32_t divisor; given(co, 0, divisor)) {
     if (divisor) vtalk.rep_rate = 100 / divisor;
     if (const int error = request(divisor ? CCONCOUNTERS : CCOFFCOUNTERS))
-      return fail_argument(co, 0, error);
+      return mark_argument(co, 0, error);
   }
   if (int32_t allowed; given(co, 1, allowed)) upcalls().SetCanDoAPause(allowed != 0);
   if (int32_t blocks; given(co, 2, blocks))
-    if (const int error = change_view_blocks(blocks != 0)) return fail_argument(co, 2, error);
+    if (const int error = change_view_blocks(blocks != 0)) return mark_argument(co, 2, error);
   return 0;
 }
 
@@ -192,7 +187,7 @@ int N_1205(Co& co, int) {
   if (const int error = request(CCVALMANUAL)) return error;
   if (int32_t automatic; given(co, 0, automatic)) {
     const bool forced = upcalls().ForceDccIn321();
-    if (forced && !automatic && learning()) return fail_argument(co, 0, kErrAlignmentNeedsDcc);
+    if (forced && !automatic && learning()) return mark_argument(co, 0, kErrAlignmentNeedsDcc);
     Misc.manordcc = static_cast<uint8_t>(forced ? 1 : automatic);
   }
   given(co, 1, Misc.autostate);
@@ -205,7 +200,7 @@ int send_word(Co& co, int slot, int32_t& word, int32_t value, ControllerCode cod
   word = value;
   const int error = request(code);
   if (error) word = before;
-  return error ? fail_argument(co, slot, error) : 0;
+  return error ? mark_argument(co, slot, error) : 0;
 }
 
 int N_1206(Co& co, int) {
@@ -245,10 +240,10 @@ int N_3301(Co&, int) {
   if (upcalls().FlyCapable() && request(CCDISABLEFLY)) result = 1;
   const int waited = request(CCVALWAIT);
   const int manual = waited ? waited : request(CCVALMANUAL);
-  if (manual == 0)
-    CloseFileTable();
-  else
+  if (manual)
     result = manual;
+  else if (const int lost = CloseFileTable())
+    result = lost;
   upcalls().CloseDraw(false);
   return result;
 }
@@ -257,11 +252,11 @@ int N_6101(Co& co, int) {
   if (learning()) return 0;
   std::string text;
   if (co.ar[0].ArgError == 0) {
-    if (const int error = GetStringArg(co, 0, text)) return fail_argument(co, 0, error);
+    if (const int error = GetStringArg(co, 0, text)) return mark_argument(co, 0, error);
     text += "\n\n";
   }
   std::string go_on;
-  GetTextStr(kText80, (XdvName & kWithoutController) ? 7 : 8, go_on);
+  GetTextStr(kText80, without_controller() ? 7 : 8, go_on);
   return upcalls().UpdatePause(text + go_on);
 }
 

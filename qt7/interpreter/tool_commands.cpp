@@ -9,6 +9,7 @@
 #include "qt7/foundation/record_file.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/argument_values.h"
 #include "qt7/interpreter/dispatch_table.h"
 #include "qt7/interpreter/exec_pass.h"
 #include "qt7/interpreter/program_levels.h"
@@ -29,11 +30,6 @@ namespace {
 constexpr int kErrNoRack = -201, kErrNotInRack = -206, kErrOtherRack = -198;
 constexpr int32_t kToolChange = 8101, kSubroutineEnd = 9002;
 constexpr int kToolChangeQuestion = 141;
-
-int mark(Co& co, int slot, int error) {
-  co.ar[slot].ArgError = static_cast<int16_t>(error);
-  return error;
-}
 
 // A tool is changed in the middle of whatever runs or is learned: all that comes back afterwards.
 class InterruptedProgram {
@@ -123,7 +119,7 @@ int N_8101(Co& co, int) {
   Co call = co;
   if (named) {
     const int slot = FindToolMatch(tool);
-    if (slot == 0) return mark(co, 0, kErrNotInRack);
+    if (slot == 0) return mark_argument(co, 0, kErrNotInRack);
     call.ar[1] = {};
     call.ar[1].arg = std::to_string(slot);
     call.ar[1].u.i = slot;

@@ -1,5 +1,6 @@
 // Requests of the screens: lines are parsed, stored and run, programs compiled and continued.
 #include "tests/interpreter/requests.h"
+#include "qt7/foundation/error_codes.h"
 #include "qt7/interpreter/program_levels.h"
 #include "qt7/store/program_set.h"
 
@@ -163,6 +164,15 @@ TEST_F(Requests, ASubroutineIsLearnedCalledAndAppendedTo) {
   ASSERT_EQ(compile("A = 3\nEXEC/SUBROUTINE; TWICE\nFILE/WRITE; SCREEN, \"%d\", A\n"), 0);
   ASSERT_EQ(execute(), 0);
   EXPECT_EQ(screen, "7");
+}
+
+TEST_F(Requests, AProgramWhoseOutputIsLostFails) {
+  std::filesystem::create_symlink("/dev/full", tree("/u/qt7/part/P/info/OUT.TXT"));
+  ASSERT_EQ(compile("FILE/OPEN; F, APPEND, OUT.TXT\nFILE/CONFIGURE; 0,,,,,F\n"
+                    "FILE/WRITE; F, \"kept back until the file is closed\"\nENDOF/PROGRAM;\n"),
+            0);
+  EXPECT_EQ(execute(), kErrWrite);
+  EXPECT_EQ(gm->co.comm_opt_num, 3301);
 }
 
 TEST_F(Requests, AFatalErrorSavesWhatIsBeingLearned) {
