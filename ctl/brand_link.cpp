@@ -112,10 +112,7 @@ int BrandLink::load_settings() {
   }
   if (InitServoErrorDb()) log("servo errors will have no texts");
   has_wrist_ = IntConf(21) != 0;
-  cv()->display_wanted = IntConf(52);
-  cv()->decimals = static_cast<int16_t>(IntConf(58));
-  cv()->wrist_decimals = static_cast<int16_t>(IntConf(59));
-  cv()->table_decimals = static_cast<int16_t>(IntConf(60));
+  share_display_settings();
   CloseSysconfed();
   return 0;
 }
@@ -391,7 +388,7 @@ void BrandLink::on_done(const std::string&) {
 }
 
 bool BrandLink::command_in(int slot, RingSlot& command) const {
-  return slot >= 0 && GetAbsolute(command, slot) == 0;
+  return GetAbsolute(command, slot) == 0;
 }
 
 void BrandLink::on_touch(const std::string& line) {
@@ -468,12 +465,7 @@ bool BrandLink::read_position(const std::string& line, ReplyLayout layout,
   if (!read_reply(line, layout, has_wrist_, last_reading_)) return false;
   if (external_angle_) last_reading_.reading.table_angle = *external_angle_;
   const double* offset = command ? command->tip_offset : cv()->tip.data.xyz;
-  if (const int error = correct_position(last_reading_.reading, offset, table_, position_)) {
-    // A position that isn't corrected must not be measured with.
-    PutJumpError(error);
-    log("a position could not be corrected: " + std::to_string(error));
-    return false;
-  }
+  if (!take_position(last_reading_.reading, offset)) return false;
   take_direction(last_reading_.ijk, layout);
   show_position(position_);
   cv()->wrist_off = last_reading_.wrist_off;

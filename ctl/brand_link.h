@@ -34,7 +34,6 @@ class BrandLink : public LinkProcess {
     std::string_view expected;
     bool is_move = false;
   };
-  enum class PrintMode { kNone, kPosition, kHit, kScan };
 
   // Sending
   bool may_take_next() const;
@@ -101,10 +100,8 @@ class BrandLink : public LinkProcess {
   std::optional<double> external_angle_;  // of a table that the controller doesn't know
 
   BrandReading last_reading_;
-  PositionRecord position_;
   double direction_from_[3] = {};
   double direction_length_ = 0;
-  RotaryTable table_;
   ScanFilter scan_filter_;
   std::chrono::steady_clock::time_point last_query_{};
 

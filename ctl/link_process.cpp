@@ -11,6 +11,7 @@
 #include <ctime>
 #include <thread>
 
+#include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/servo_db.h"
@@ -114,6 +115,21 @@ void LinkProcess::write_line(std::string_view bytes) {
 bool LinkProcess::may_send() const {
   return fdout_ >= 0 && cv()->jump_error == 0 && !cv()->kill_request && !cv()->link_busy &&
          !wait_for_purge_;
+}
+
+void LinkProcess::share_display_settings() {
+  cv()->display_wanted = IntConf(52);
+  cv()->decimals = static_cast<int16_t>(IntConf(58));
+  cv()->wrist_decimals = static_cast<int16_t>(IntConf(59));
+  cv()->table_decimals = static_cast<int16_t>(IntConf(60));
+}
+
+bool LinkProcess::take_position(const Reading& reading, const double tip_offset[3]) {
+  const int error = correct_position(reading, tip_offset, table_, position_);
+  if (error == 0) return true;
+  PutJumpError(error);
+  log("a position could not be corrected: " + std::to_string(error));
+  return false;
 }
 
 void LinkProcess::use_line(int descriptor) { fdout_ = descriptor; }

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "ctl/positions.h"
 #include "qt7/foundation/fixed_text.h"
 #include "qt7/ipc/controller_message.h"
 
@@ -51,6 +52,8 @@ class LinkProcess {
   int settle_ms = 500;  // how long the controller takes to stop
 
  protected:
+  enum class PrintMode { kNone, kPosition, kHit, kScan };  // what the print button does
+
   virtual int load_settings() = 0;
   virtual void begin() = 0;  // the controller's line is ready
   virtual void end() = 0;    // last words to the controller
@@ -75,9 +78,15 @@ class LinkProcess {
   void give_up_link() { i_must_die_ = true; }
   // Neither an error nor a purge stands against sending.
   bool may_send() const;
+  void share_display_settings();  // with the open settings file
+  // Puts the corrected reading into position_. False, and the program stops, when that can't be
+  // done: such a position must not be measured with.
+  bool take_position(const Reading& reading, const double tip_offset[3]);
 
   ErrorLog errors_;
   bool wait_for_purge_ = false;
+  PositionRecord position_;
+  RotaryTable table_;
 
  private:
   int attach(const char* option_word);

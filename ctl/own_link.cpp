@@ -52,9 +52,7 @@ int tag_of(const RingSlot& command) {
   return head ? head->tag : 0;
 }
 
-bool command_in(int slot, RingSlot& command) {
-  return slot >= 0 && slot < kRingSlots && GetAbsolute(command, slot) == 0;
-}
+bool command_in(int slot, RingSlot& command) { return GetAbsolute(command, slot) == 0; }
 
 std::string report_rate_command() { return own_command(1, 'S', 0x20, 'L', cv()->report_rate); }
 
@@ -73,10 +71,7 @@ int OwnLink::load_settings() {
   }
   has_table_ = IntConf(7) == 1;
   measuring_probe_ = IntConf(24) != 0;
-  cv()->display_wanted = IntConf(52);
-  cv()->decimals = static_cast<int16_t>(IntConf(58));
-  cv()->wrist_decimals = static_cast<int16_t>(IntConf(59));
-  cv()->table_decimals = static_cast<int16_t>(IntConf(60));
+  share_display_settings();
   CloseSysconfed();
   error = InitServoErrorDb();
   if (error) log("exiting - failed to init servo data base");
@@ -388,12 +383,7 @@ bool OwnLink::read_position(const std::string& line, bool tip_in_use, int tag, i
   reading.table_angle = scaled(counts_.position[3], cv()->axis_scale[3]);
   for (int i = 0; i < 2; ++i) reading.wrist[i] = counts_.wrist[i] / 10.0;
   const double* offset = got_ring_ && !tip_in_use ? command_.tip_offset : cv()->tip.data.xyz;
-  if (const int error = correct_position(reading, offset, table_, position_)) {
-    // A position that isn't corrected must not be measured with.
-    PutJumpError(error);
-    log("a position could not be corrected: " + std::to_string(error));
-    return false;
-  }
+  if (!take_position(reading, offset)) return false;
   if (tag == 22) position_.table_angle = reading.table_angle;
 
   double direction[3] = {};

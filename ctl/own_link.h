@@ -27,7 +27,6 @@ class OwnLink : public LinkProcess {
   bool in_between() override;
 
  private:
-  enum class PrintMode { kNone, kPosition, kHit, kScan };
   using Counts = std::array<int32_t, 4>;
 
   // The error that decides what is done to go on.
@@ -88,12 +87,10 @@ class OwnLink : public LinkProcess {
   bool has_table_ = false, measuring_probe_ = false;
 
   AxisCounts counts_;
-  PositionRecord position_;
   double direction_length_ = 0;
   RingSlot command_;  // that was answered last
   bool got_ring_ = false;
   Counts last_hit_ = {};
-  RotaryTable table_;
   ScanFilter scan_filter_;
 
   CurrentError error_;
