@@ -14,7 +14,30 @@ namespace qt7::server {
 namespace {
 
 constexpr const char* kName = "MSGSERVER";
-enum JobCode : int32_t { kPlot = 5, kPrint = 9, kSetupPrinter = 60, kSetupAnswer = 61 };
+enum PrintCode : int32_t {
+  kPlot = 5,
+  kPrint = 9,
+  // To the printer that an output device stands for; the last two delete the file.
+  kPlotOnDevice = 56,
+  kPrintOnDevice = 57,
+  kPlotOnDeviceAndDelete = 58,
+  kPrintOnDeviceAndDelete = 59,
+  kSetupPrinter = 60,
+  kSetupAnswer = 61,
+  // And two more each: a line for printer 0, 1 or 2. When that one has no driver another prints it,
+  // or, with the second kind, an empty line.
+  kLineTo = 62,
+  kLineOrBlankTo = 65,
+  // From the drivers
+  kPlotEnded = 6,
+  kPlotterUp = 7,
+  kPlotterDown = 8,
+  kPrinterUp = 11,
+  kPrintEnded = 12,
+  kPrinterDown = 13,
+  kPenPlotterUp = 76,
+  kPenPlotterDown = 77,
+};
 
 struct SetupData {  // of kSetupPrinter and its answer
   int32_t command = 0;
@@ -180,8 +203,9 @@ void end_drivers(Server& server) {
 void queue_line(Server& server, const ServerMessage& request) {
   ServerMessage job = request;
   job.code = kPrintLine;
-  const int wanted = request.code >= 65 ? request.code - 65 : request.code - 62;
-  if (request.code >= 65 && !server.printing.printer[wanted].open()) {
+  const bool or_blank = request.code >= kLineOrBlankTo;
+  const int wanted = request.code - (or_blank ? kLineOrBlankTo : kLineTo);
+  if (or_blank && !server.printing.printer[wanted].open()) {
     auto data = job.get<PrintData>();
     data.file = "";
     job.set(data);
@@ -227,14 +251,14 @@ bool serve_printing(Server& server, const ServerMessage& request) {
     case kPlotAndDelete:
       start(FindPrinter(queues, 1, 0, 2), code);
       return true;
-    case 56:  // to the printer that the output device stands for: plot, print, and both deleting
-    case 57:
-    case 58:
-    case 59: {
+    case kPlotOnDevice:
+    case kPrintOnDevice:
+    case kPlotOnDeviceAndDelete:
+    case kPrintOnDeviceAndDelete: {
       const int device = request.get<PrintData>().device;
       const int wanted = device == 8 || device == 9 ? 1 : device == 10 || device == 11 ? 2 : 0;
       static constexpr int32_t kDeciding[] = {kPlot, kPrint, kPlotAndDelete, kPrintAndDelete};
-      start(printer_or_other(queues, wanted), kDeciding[code - 56]);
+      start(printer_or_other(queues, wanted), kDeciding[code - kPlotOnDevice]);
       return true;
     }
     case kSetupPrinter:
@@ -243,36 +267,36 @@ bool serve_printing(Server& server, const ServerMessage& request) {
     case kSetupAnswer:
       end_setup(server, request);
       return true;
-    case 62:
-    case 63:
-    case 64:
-    case 65:
-    case 66:
-    case 67:
+    case kLineTo:
+    case kLineTo + 1:
+    case kLineTo + 2:
+    case kLineOrBlankTo:
+    case kLineOrBlankTo + 1:
+    case kLineOrBlankTo + 2:
       queue_line(server, request);
       return true;
-    case 12:
+    case kPrintEnded:
       EndPrintJob(server, queue_of(queues, request.pid, FindPrinter(queues, 0, 1, 2)), request);
       return true;
-    case 6:
+    case kPlotEnded:
       EndPrintJob(server, queue_of(queues, request.pid, FindPrinter(queues, 1, 0, 2)), request);
       return true;
-    case 11:
+    case kPrinterUp:
       StartPrint(server, 0, request.pid);
       return true;
-    case 7:
+    case kPlotterUp:
       StartPrint(server, 1, request.pid);
       return true;
-    case 76:
+    case kPenPlotterUp:
       StartPrint(server, 2, request.pid);
       return true;
-    case 13:
+    case kPrinterDown:
       queues.printer[0].driver = -1;
       return true;
-    case 8:
+    case kPlotterDown:
       queues.printer[1].driver = -1;
       return true;
-    case 77:
+    case kPenPlotterDown:
       queues.printer[2].driver = -1;
       return true;
     case kFlush:
