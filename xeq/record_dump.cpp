@@ -200,6 +200,8 @@ std::string switch_word(int n) {
   return word.empty() ? std::to_string(n) : word;
 }
 
+constexpr const char* kShown[] = {"HIDDEN", "CAD", "MEASURED", "ALL"};
+
 void dump_cad_table(const Fields& record) {
   const auto id = record.at<int32_t>(28);
   std::printf(" Trans = <%s>\n", record.text(48, 100).c_str());
@@ -218,12 +220,10 @@ void dump_cad_table(const Fields& record) {
     case 0x2b020000:
       std::printf(" Line = %s;  Text = %s;\n", line.c_str(), text.c_str());
       break;
-    case 0x2c020000: {
-      constexpr const char* kShown[] = {"HIDDEN", "CAD", "MEASURED", "ALL"};
+    case 0x2c020000:
       std::printf(" Line = %s;  Text = %s;  Color = %3d;  Displayed = %s\n", line.c_str(),
                   text.c_str(), record.at<int32_t>(200), kShown[record.at<int32_t>(204) & 3]);
       break;
-    }
     case 0x2d020000:
       std::printf(" Layer = %s;  Basept = %f %f %f\n", line.c_str(), record.at<double>(176),
                   record.at<double>(184), record.at<double>(192));
@@ -284,7 +284,6 @@ void dump_text_position(const Fields& record) {
 }
 
 void dump_cad_feature(const Fields& record) {
-  constexpr const char* kShown[] = {"HIDDEN", "CAD", "MEASURED", "ALL"};
   const auto shown = record.at<uint16_t>(176);
   std::printf(" Any = %s;  Layer = %s;  Block = %s;  View = %s;\n", record.text(73, 25).c_str(),
               record.text(98, 25).c_str(), record.text(123, 25).c_str(),
@@ -476,12 +475,6 @@ bool is_one_of(int kind, std::span<const int> kinds) {
 int points_dumped = 0;
 
 }  // namespace
-
-bool can_dump(int kind) {
-  points_dumped = 0;
-  return is_one_of(kind, kAlignments) || is_one_of(kind, kTips) || is_one_of(kind, kHitKinds) ||
-         is_one_of(kind, kFeatures) || is_one_of(kind, kFormPlots) || kind == kStatistics;
-}
 
 void dump_record(int kind, std::span<const char> bytes) {
   const Fields record{bytes};

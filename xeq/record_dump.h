@@ -5,8 +5,7 @@
 
 namespace qt7 {
 
-// False for a kind whose records can't be shown. record is as long as the kind's records.
-bool can_dump(int kind);
+// Shows nothing for a kind whose records have no readable form. record is as long as the kind's.
 void dump_record(int kind, std::span<const char> record);
 
 void DumpJ2L();

@@ -296,7 +296,6 @@ bool Reader::parse_argument(const Place& place, std::string_view head, std::stri
     else if (word == "len" || word == "ang") {
       argument.range_kind = word == "len" ? 'C' : 'T';
       if (!argument.first && !argument.last) set_limits(place, "..", 0, argument);
-      argument.range_kind = word == "len" ? 'C' : 'T';
     } else if (word == "free")
       argument.range_kind = argument.type == 'S' ? 's' : 'N';
     else if (key.empty() && is_number)
