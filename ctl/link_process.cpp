@@ -1,7 +1,6 @@
 #include "ctl/link_process.h"
 
 #include <fcntl.h>
-#include <poll.h>
 #include <sys/ipc.h>
 #include <unistd.h>
 
@@ -134,6 +133,12 @@ bool LinkProcess::take_position(const Reading& reading, const double tip_offset[
 
 void LinkProcess::use_line(int descriptor) { fdout_ = descriptor; }
 
+// The queue outlives its users: an older message names a descriptor that isn't here.
+void LinkProcess::take_line(const CtlMsg& message) {
+  const int descriptor = message.text.empty() ? -1 : (message.text.view()[0] & 0xff);
+  if (fcntl(descriptor, F_GETFD) >= 0) use_line(descriptor);
+}
+
 bool LinkProcess::turn() {
   CtlMsg message;
   const bool received = receive(message);
@@ -145,7 +150,7 @@ bool LinkProcess::turn() {
   } else if (received && message.sender == kPortReader && message.code > 0) {
     take_reply(message.text.str());
   } else if (received && message.sender == kPortReader && fdout_ < 0) {
-    use_line(static_cast<unsigned char>(message.text.view()[0]));  // it came late
+    take_line(message);  // it came late
     write_line("\r\n");
   }
   const bool sent = !received && send_next();
@@ -184,10 +189,7 @@ void LinkProcess::wait_for_port() {
   CtlMsg message;
   while (fdout_ < 0 && !i_must_die_ && !ended_by_signal) {
     if (receive(message)) {
-      // The queue outlives its users: an older message names a descriptor that isn't here.
-      const int descriptor = message.text.empty() ? -1 : (message.text.view()[0] & 0xff);
-      if (message.sender == kPortReader && message.code == 0 && fcntl(descriptor, F_GETFD) >= 0)
-        use_line(descriptor);
+      if (message.sender == kPortReader && message.code == 0) take_line(message);
       continue;
     }
     if (Clock::now() > limit) {

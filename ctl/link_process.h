@@ -90,6 +90,7 @@ class LinkProcess {
 
  private:
   int attach(const char* option_word);
+  void take_line(const CtlMsg& message);  // its descriptor, from the port process
   void wait_for_port();
   int leave();
   void send_message(int32_t code, CtlMsg message);
