@@ -2,6 +2,7 @@
 #include <cstdlib>
 #include <functional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "qt7/foundation/file_kinds.h"
@@ -21,12 +22,14 @@
 #include "qt7/interpreter/request.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
+#include "qt7/link/wait_loop.h"
 #include "qt7/measure/feature_commands.h"
 #include "qt7/plot/printer_commands.h"
 #include "qt7/screens/execute/measure_screen.h"
 #include "qt7/screens/execute/prompt_screen.h"
 #include "qt7/screens/execute/window.h"
 #include "qt7/store/feature_db.h"
+#include "qt7/store/set_points.h"
 #include "tests/support/virtual_display.h"
 #include "tests/support/vocabulary.h"
 
@@ -218,12 +221,40 @@ TEST_F(RunningProgram, OnlyALargeFormErrorIsAskedAbout) {
   EXPECT_EQ(FormErrScreen(5), 0);
   FM_bError.set(1);
   EXPECT_EQ(FormErrScreen(0.1), 0);
+  // A press while the screen still comes up is no answer.
+  bool pressed_early = false;
+  WaitSetFunc(ClientMessage, [&](XEvent&) {
+    press("xformOK");
+    pressed_early = true;
+    return false;
+  });
+  XEvent event = {};
+  event.xclient.type = ClientMessage;
+  event.xclient.window = XtWindow(execute_form());
+  event.xclient.format = 32;
+  XSendEvent(toolkit().display, event.xclient.window, False, NoEventMask, &event);
+  XSync(toolkit().display, False);
   const auto serve = upcalls().ServeIdleTurn;
-  upcalls().ServeIdleTurn = [](bool) {
+  upcalls().ServeIdleTurn = [&](bool) {
+    EXPECT_TRUE(pressed_early);
     picture("form_error");
+    if (!XtIsManaged(part("xformRETRY"))) WaitSet("test", -1, true);
     press("xformRETRY");
   };
   EXPECT_EQ(FormErrScreen(0.11), 1);
+  upcalls().ServeIdleTurn = serve;
+  WaitSetFunc(ClientMessage, {});
+}
+
+TEST_F(RunningProgram, HitsThatCantBeStoredEndTheMeasureScreen) {
+  const auto serve = upcalls().ServeIdleTurn;
+  upcalls().ServeIdleTurn = [](bool) { WaitSet("test", 0, true); };
+  const int hits = std::exchange(PointsRequested, kMaxHits + 1);
+  MEASSCREEN request;
+  request.FlushPoints = true;
+  EXPECT_LT(MeasureScreen(request), 0);
+  EXPECT_FALSE(XtIsManaged(part("xmeasHIT")));
+  PointsRequested = hits;
   upcalls().ServeIdleTurn = serve;
 }
 

@@ -9,12 +9,11 @@
 #include "qt7/gui/motif/labels.h"
 #include "qt7/gui/motif/widget_tree.h"
 #include "qt7/gui/window/screen_stack.h"
+#include "qt7/link/controller.h"
 #include "qt7/link/wait_loop.h"
 
 namespace qt7 {
 namespace {
-
-constexpr int kPrintKey = 6, kDoneKey = 10, kNewPosition = 65542;
 
 std::vector<Box*> open_boxes;  // one may be opened while another waits
 
@@ -48,7 +47,7 @@ void Box::answer() {
 
 int Box::counter(int event, CounterLevel&) {
   if (event == kNewPosition) return 0;
-  if ((event == kPrintKey || event == kDoneKey) && !open_boxes.empty())
+  if ((event == kPrintButton || event == kDoneButton) && !open_boxes.empty())
     open_boxes.back()->end(open_boxes.back()->value());
   return 1;
 }

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "qt7/foundation/log.h"
-#include "qt7/gui/core/startup.h"
 #include "qt7/gui/motif/colours.h"
 #include "qt7/gui/motif/labels.h"
 
@@ -102,10 +101,7 @@ void text_append(Widget text, std::string_view added) {
 
 const std::string& text_GetSelection(Widget text) {
   static std::string kept;
-  if (!text || !(XmIsText(text) || XmIsTextField(text))) {
-    mp(5, "Assertion Fail: file=%s, line=%d", "x_text", 91);
-    main_exit(-1);
-  }
+  if (!text || !(XmIsText(text) || XmIsTextField(text))) assertion_failed("x_text", 91);
   char* selected = XmIsText(text) ? XmTextGetSelection(text) : XmTextFieldGetSelection(text);
   kept = selected ? selected : "";
   XtFree(selected);

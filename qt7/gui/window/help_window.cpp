@@ -3,11 +3,11 @@
 #include <Xm/XmAll.h>
 
 #include <algorithm>
-#include <cctype>
 
 #include "qt7/foundation/dirs.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/text.h"
 #include "qt7/foundation/text_db.h"
 #include "qt7/gui/core/life_cycle.h"
 #include "qt7/gui/core/macro_frames.h"
@@ -36,12 +36,6 @@ struct HelpWindow {
   std::string current;  // topic of the screen that is being worked on
 };
 HelpWindow help;
-
-std::string upper(std::string_view text) {
-  std::string result(text);
-  for (char& c : result) c = static_cast<char>(std::toupper(static_cast<unsigned char>(c)));
-  return result;
-}
 
 void show_selected() {
   int* positions = nullptr;

@@ -7,6 +7,7 @@
 #include <cstring>
 #include <utility>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
@@ -22,6 +23,7 @@
 #include "qt7/gui/window/busy_cursor.h"
 #include "qt7/gui/window/help_window.h"
 #include "qt7/gui/window/screen_stack.h"
+#include "qt7/link/controller.h"
 #include "qt7/link/wait_loop.h"
 #include "qt7/store/line_writer.h"
 #include "qt7/store/records.h"
@@ -30,9 +32,6 @@ namespace qt7 {
 namespace {
 
 constexpr std::size_t kLongestHelpKey = 15, kLongestMessage = 151, kLongestLine = 45;
-constexpr int kPrintKey = 6, kDoneKey = 10, kNewPosition = 65542;  // events of the counters
-constexpr int kAborted = -197;
-
 constexpr int kPopupWidth = 640, kMargins = 30;
 
 struct Face {
@@ -175,9 +174,9 @@ class Popup {
 
   // The print key means the auxiliary answer where there is one.
   int counter_event(int event) {
-    if (event == kPrintKey)
+    if (event == kPrintButton)
       press(buttons_[kAux] && CmdsIsSensitive(group_, design_.bits[kAux]) ? kAux : kOk);
-    else if (event == kDoneKey)
+    else if (event == kDoneButton)
       press(kOk);
     return event == kNewPosition ? 0 : 1;
   }
@@ -285,7 +284,7 @@ std::string short_line(const Co& co) {
 }
 
 int proceed_or_abort(int letter) {
-  return letter == kAnswerEsc ? kAborted : letter == kAnswerOk ? 0 : letter;
+  return letter == kAnswerEsc ? kErrAborted : letter == kAnswerOk ? 0 : letter;
 }
 
 }  // namespace
@@ -424,7 +423,7 @@ int PromptIDOD(std::string_view title, std::string_view text) {
     case kAnswerAux2:
       return 0;
     case kAnswerEsc:
-      return kAborted;
+      return kErrAborted;
     case kAnswerOk:
       return 2;
     default:

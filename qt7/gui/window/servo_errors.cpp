@@ -1,5 +1,6 @@
 #include "qt7/gui/window/servo_errors.h"
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
@@ -16,15 +17,15 @@
 namespace qt7 {
 namespace {
 
-constexpr int kControllerLost = -139, kExecuting = 4, kHeadingText = 4319, kAttempts = 3;
+constexpr int kHeadingText = 4319, kAttempts = 3;
 
 }  // namespace
 
 int servo_error(int code) {
   mp(3, "%s: %d\n", "servo_error", code);
-  if (code == kControllerLost) HW.iFatal.set(code);
+  if (code == kErrServoFatal) HW.iFatal.set(code);
   TestFatal(code);
-  if (cv() && cv()->LearnMode == kExecuting) WaitSet("servo_error", code, false);
+  if (cv() && cv()->LearnMode == kExecuteMode) WaitSet("servo_error", code, false);
   return code;
 }
 

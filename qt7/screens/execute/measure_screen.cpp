@@ -150,25 +150,31 @@ void end_measuring(const char* name, int result) {
   WaitSet(name, result, true);
 }
 
-void show_hits(int taken) {
+int show_hits(int taken) {
   HitView view;
-  if (const int error = show_taken(screen.count, taken, view)) return end_measuring("taken", error);
+  if (const int error = show_taken(screen.count, taken, view)) return error;
   LabelSetString(screen.taken, std::to_string(view.shown));
   if (view.complete) {
     for (Widget button : {screen.help, screen.clear, screen.hit, screen.ok}) manage(button, false);
-    return counter_doneresp();
+    counter_doneresp();
+    return 0;
   }
   const bool ok_appears = view.ok && !XtIsManaged(screen.ok);
   manage(screen.clear, view.clear);
   manage(screen.ok, view.ok);
   if (ok_appears && !screen.count.in_batches) widget_warppointer(screen.ok, 20, 20);
+  return 0;
+}
+
+void hits_changed(int taken) {
+  if (const int error = show_hits(taken)) end_measuring("taken", error);
 }
 
 void hit_taken() {
   run_command(screen.buttons, kHit, "xmeascmds_measresp", [] {
     if (!takes_hit(screen.count)) return true;
     ++PointsRequested;
-    show_hits(screen.count.taken + 1);
+    hits_changed(screen.count.taken + 1);
     return true;
   });
 }
@@ -182,14 +188,14 @@ void hit_pressed() {
     if (const int error = upcalls().learn.PutUserPoint(position))
       MsgeError(error);
     else
-      show_hits(screen.count.taken + 1);
+      hits_changed(screen.count.taken + 1);
     return true;
   });
 }
 
 void clear_pressed() {
   run_command(screen.buttons, kClear, "xmeascmds_clear", [] {
-    if (drop_hit(screen.count)) show_hits(screen.count.taken - 1);
+    if (drop_hit(screen.count)) hits_changed(screen.count.taken - 1);
     return true;
   });
 }
@@ -227,7 +233,6 @@ int xmeas_counter(int event, CounterLevel& level) {
 
 void manage_for_measuring() {
   xform_unmanage();
-  CmdsSensitive(screen.buttons, ~0u, ~0u);
   manage(screen.work_area, true);
   manage(screen.help, true);
   manage(screen.hit, without_controller() || !IsTTP());
@@ -328,17 +333,21 @@ int MeasureScreen(MEASSCREEN& request) {
                   .more = XQ.more,
                   .stop = XQ.stop};
   show_request(request);
+  // A press that comes before the wait has begun would end another one.
+  CmdsSensitive(screen.buttons, ~0u, 0);
   manage_for_measuring();
   LabelSetString(screen.required, std::to_string(request.Required));
   set_counter(xmeas_counter, 0, kMeasuringOn, "xmeas_counter");
-  show_hits(request.Taken);
+  int error = show_hits(request.Taken);
   x_up(screen.form);
   constexpr int kMeasureScreen = 4;
-  const int32_t code = CurFeat.comm_opt_num;
-  if (const int error = CheckMDP(code, false, kMeasureScreen, request.Label)) {
+  if (error == 0) error = CheckMDP(CurFeat.comm_opt_num, false, kMeasureScreen, request.Label);
+  if (error) {
+    xmeas_unmanage();
     pop_counter(xmeas_counter);
     return error;
   }
+  CmdsSensitive(screen.buttons, ~0u, ~0u);
   const int result = WaitLoop("MeasureScreen", false);
   request.Taken = screen.count.taken + screen.count.base;
   return result;
@@ -358,9 +367,11 @@ int FormErrScreen(double form_error) {
   xmeas_unmanage();
   for (Widget part : {screen.form_error, screen.form_help, screen.form_retry, screen.form_ok})
     manage(part, true);
-  CmdsSensitive(screen.form_buttons, ~0u, ~0u);
+  // As on the measure screen, no press counts before the wait.
+  CmdsSensitive(screen.form_buttons, ~0u, 0);
   set_counter(xform_counter, 0, kMeasuringOff, "xform_counter");
   x_up(screen.form);
+  CmdsSensitive(screen.form_buttons, ~0u, ~0u);
   return WaitLoop("FormErrScreen", false);
 }
 

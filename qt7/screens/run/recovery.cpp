@@ -61,9 +61,7 @@ int recovery_action(int button) {
     case kRecoveryAbort:
       return kErrAborted;
   }
-  mp(5, "Assertion Fail: file=%s, line=%d", "x_err", 291);
-  upcalls().main_exit(-1);
-  return kErrAborted;
+  assertion_failed("x_err", 291);
 }
 
 std::string restart_label() {

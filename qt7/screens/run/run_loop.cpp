@@ -30,11 +30,6 @@ constexpr int kErrOnlyVariables = -389;
 constexpr int32_t kMayExecute = 0x2, kMayRecover = 0x800;  // of XdvRun
 constexpr int kEditTextRight = 51, kEditBlocksRight = 52;
 
-void fail_assertion(const char* file, int line) {
-  mp(5, "Assertion Fail: file=%s, line=%d", file, line);
-  upcalls().main_exit(-1);
-}
-
 int test_fatal(int result) { return upcalls().learn.TestFatal(result); }
 int interpret(int code) { return test_fatal(GuiInter(code)); }
 
@@ -267,7 +262,7 @@ int x_process_acq(int option, bool& scan_check) {
       result = kErrAborted;
       break;
     default:
-      fail_assertion("x_loop", 126);
+      assertion_failed("x_loop", 126);
   }
   return test_fatal(result);
 }
@@ -314,8 +309,8 @@ int append_argument(const Co& co, int result) {
   const OptionRec* option = GetOptId(co.comm_opt_num);
   if (option && option->kind_letter == '0') {
     std::string text;
-    if (ReadTextBufferRTL(co, text)) fail_assertion("x_arg", 34);
-    if (buf_save_text(record, record.argtext, text)) fail_assertion("x_arg", 35);
+    if (ReadTextBufferRTL(co, text)) assertion_failed("x_arg", 34);
+    if (buf_save_text(record, record.argtext, text)) assertion_failed("x_arg", 35);
   }
   return run_window().arg_entry(record, 4, "error");
 }
