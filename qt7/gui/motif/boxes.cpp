@@ -21,7 +21,7 @@ std::vector<Box*> open_boxes;  // one may be opened while another waits
 
 int Box::popup(std::string_view color_prefix) {
   box.color_prefix = color_prefix;
-  busy_ = false;
+  busy_ = true;  // a press that comes before the wait has begun would end another one
   layout();
   CreateBoxPart(box);
   create();
@@ -33,10 +33,12 @@ int Box::popup(std::string_view color_prefix) {
   BoxPopup(box);
   open_boxes.push_back(this);
   push_counter(&Box::counter, 0, kMeasuringOff, box.name);
+  busy_ = false;
   return WaitLoop(box.name.c_str(), false);
 }
 
 void Box::answer() {
+  if (busy_) return;
   busy_ = true;
   const int chosen = filter ? filter(value()) : value();
   if (chosen)

@@ -28,18 +28,21 @@ struct RunningEditor {
   XtIntervalId timer = 0;
 } editor;
 
+void look_for_end(XtPointer, XtIntervalId*);
+
+void look_later() {
+  editor.timer = XtAppAddTimeOut(toolkit().context, kLookEvery_ms, look_for_end, nullptr);
+}
+
 void look_for_end(XtPointer, XtIntervalId*) {
   editor.timer = 0;
-  if (waitpid(editor.process, &editor.status, WNOHANG) == 0) {
-    editor.timer = XtAppAddTimeOut(toolkit().context, kLookEvery_ms, look_for_end, nullptr);
-    return;
-  }
+  if (waitpid(editor.process, &editor.status, WNOHANG) == 0) return look_later();
   editor.process = -1;
   WaitSet("EditScreen", 0, true);
 }
 
 int wait_for_editor() {
-  look_for_end(nullptr, nullptr);
+  look_later();  // not at once: an end that comes before the wait has begun would end another one
   const int result = WaitLoop("EditScreen", false);
   if (editor.timer) XtRemoveTimeOut(editor.timer);
   editor.timer = 0;

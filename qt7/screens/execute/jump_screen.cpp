@@ -129,7 +129,6 @@ int j2l_entry(int line) {
   GrabTheFocus(screen.search_text);
   widget_warppointer(screen.search, 20, 20);
   set_counter(jump_counter, 0, kMeasuringOff, "jump_counter");
-  CmdsSensitive(screen.buttons, ~0u, ~0u);
   return 0;
 }
 
@@ -169,6 +168,7 @@ int jump2line_entry(int64_t& position, int line) {
         by_blocks ? run_window().block_entry("jump", "jump2line_entry()") : j2l_entry(line);
     if (result < 0) return result;
   }
+  CmdsSensitive(screen.buttons, ~0u, ~0u);
   return WaitLoop("jump2line_entry", false);
 }
 
