@@ -18,7 +18,7 @@ class ScreenStack : public testing::Test {
   static void SetUpTestSuite() {
     static test::VirtualDisplay display;
     ASSERT_TRUE(display.is_ready());
-    Toolkit& kit = toolkit();
+    Toolkit& kit = toolkit() = {};  // other fixtures have windows on their own displays
     static char name[] = "test_gui";
     static char* arguments[] = {name, nullptr};
     int count = 1;
