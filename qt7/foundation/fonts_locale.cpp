@@ -1,6 +1,5 @@
 #include "qt7/foundation/fonts_locale.h"
 
-#include <algorithm>
 #include <array>
 #include <clocale>
 #include <cstdio>
@@ -10,6 +9,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text_db.h"
 
 namespace qt7 {
 namespace {
@@ -46,13 +46,9 @@ Fonts fonts;
 void take_names(const std::string& text) {
   fonts.FontNames = kDefaults;
   std::size_t next = 0;
-  for (std::size_t start = 0; start < text.size() && next < kFonts;) {
-    const std::size_t end = std::min(text.find('\n', start), text.size());
-    std::string line = text.substr(start, end - start);
-    start = end + 1;
-    if (line.starts_with('!')) continue;
-    std::erase(line, '\r');
-    fonts.FontNames[next++] = line.substr(0, kLongestName);
+  for (const std::string_view line : split_lines(text)) {
+    if (next == kFonts) break;
+    if (!line.starts_with('!')) fonts.FontNames[next++] = line.substr(0, kLongestName);
   }
 }
 

@@ -297,6 +297,7 @@ void connect_scans() {
   upcalls().ScanBufferCommand = [](bool open) {
     return open ? StartScanCommand(no_command(), "BUFF") : EndScanCommand();
   };
+  upcalls().ScanAssocWithDONE = ScanAssocWithDONE;
   upcalls().learn.IsSCANNominalActive = IsSCANNominalActive;
   upcalls().learn.GetAdditionalCo = [](Co& co, int& command) {
     std::string line;

@@ -12,13 +12,9 @@ constexpr int kErrLock = -40;
 
 InstanceArea<PointBuffer> buffer;
 
-// The result of work done under the buffer's lock.
 template <typename Work>
 int locked(Work work) {
-  SegmentLock lock(buffer.set());
-  if (!lock.held()) return kErrLock;
-  const int result = work(*buffer.get());
-  return lock.release() ? result : kErrLock;
+  return buffer.locked(kErrLock, work);
 }
 
 // The indexes lie in memory that other processes write.

@@ -78,12 +78,10 @@ void RemoveXproc() { area.detach(); }
 int RemoveXPROC() { return area.remove(); }
 
 int ResetXPROC() {
-  SegmentLock lock(area.set());
-  if (!lock.held()) return kErrLock;
-  const int semaphore = area->semaphore;
-  *area.get() = {};
-  area->semaphore = semaphore;
-  return lock.release() ? 0 : kErrLock;
+  return area.locked(kErrLock, [](XprocArea& cells) {
+    cells = {.semaphore = cells.semaphore, .bits = {}, .bytes = {}};
+    return 0;
+  });
 }
 
 void XprocSet(int operation, int value, int& cell) {

@@ -9,13 +9,9 @@ namespace {
 
 InstanceArea<RingBuffer> ring;
 
-// The result of work done under the ring's lock.
 template <typename Work>
 int locked(Work work) {
-  SegmentLock lock(ring.set());
-  if (!lock.held()) return kErrRingLock;
-  const int result = work(*ring.get());
-  return lock.release() ? result : kErrRingLock;
+  return ring.locked(kErrRingLock, work);
 }
 
 // The indexes lie in memory that other processes write.

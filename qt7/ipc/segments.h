@@ -47,6 +47,15 @@ class InstanceArea {
   Area* operator->() const { return in_use_; }
   int set() const { return in_use_ == &own_ ? SegmentLock::kNoSet : in_use_->semaphore; }
 
+  // The result of work done under the lock, lock_error when that can't be had or given back.
+  template <typename Work>
+  int locked(int lock_error, Work work) {
+    SegmentLock lock(set());
+    if (!lock.held()) return lock_error;
+    const int result = work(*in_use_);
+    return lock.release() ? result : lock_error;
+  }
+
   void use(Area* area) {  // null: back to the program's own
     own_ = Area{};
     in_use_ = area ? area : &own_;

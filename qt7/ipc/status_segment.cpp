@@ -37,24 +37,15 @@ int GetJumpError(int& error) {
 }
 
 int PutJumpError(int error) {
-  SegmentLock lock(area.set());
-  if (!lock.held()) return kErrAttach;
-  cv()->jump_error = error;
-  return lock.release() ? 0 : kErrAttach;
+  return area.locked(kErrAttach, [error](StatusSegment& s) { return s.jump_error = error, 0; });
 }
 
 int GetValMode(int& mode) {
-  SegmentLock lock(area.set());
-  if (!lock.held()) return kErrAttach;
-  mode = cv()->value_mode;
-  return lock.release() ? 0 : kErrAttach;
+  return area.locked(kErrAttach, [&mode](StatusSegment& s) { return mode = s.value_mode, 0; });
 }
 
 int PutValMode(int mode) {
-  SegmentLock lock(area.set());
-  if (!lock.held()) return kErrAttach;
-  cv()->value_mode = mode;
-  return lock.release() ? 0 : kErrAttach;
+  return area.locked(kErrAttach, [mode](StatusSegment& s) { return s.value_mode = mode, 0; });
 }
 
 }  // namespace qt7

@@ -8,6 +8,7 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text.h"
+#include "qt7/foundation/text_db.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/store/reserved_vars.h"
 
@@ -68,12 +69,8 @@ int InitCrsvData() {
   std::string path, bytes;
   if (f_FileExists("_constants", kMiscFile, 0, path) != 0 || read_file(path, bytes) != 0)
     return kOk;
-  std::erase(bytes, '\r');
-  std::string_view rest = bytes;
-  while (!rest.empty() && constants.size() < kMostConstants) {
-    const std::size_t end = rest.find('\n');
-    const std::string_view line = rest.substr(0, end);
-    rest.remove_prefix(end == std::string_view::npos ? rest.size() : end + 1);
+  for (const std::string_view line : split_lines(bytes)) {
+    if (constants.size() == kMostConstants) break;
     std::string name;
     RsvValue value;
     if (!parse_constant(line, name, value)) continue;

@@ -87,6 +87,7 @@ TEST_F(Scans, LearnedPointsWaitInTheAppendBuffer) {
   cv()->LearnMode = kLearnMode;
   cv()->inch = 1;
   ASSERT_EQ(StartScanCommand(command("SCAN/MANUAL; 1, 0, 1, 1, 1"), "LABEL"), 0);
+  EXPECT_TRUE(upcalls().ScanAssocWithDONE());
   EXPECT_EQ(AppendScanPoint("test", hit(25.4), kScanPointCode, kAppendLearned, 0), kHitTaken);
   EXPECT_EQ(AppendScanPoint("test", hit(50.8), kMoveToCode, kAppendLearned, 0), kHitTaken);
   EXPECT_EQ(PointsInFile, 1);

@@ -140,6 +140,19 @@ class RunningProgram : public testing::Test {
   }
 };
 
+TEST_F(RunningProgram, TheDrivesWaitForTheOperatorsConsent) {
+  const auto serve = upcalls().ServeIdleTurn;
+  bool asked = false;
+  upcalls().ServeIdleTurn = [&](bool) {
+    if (!msge_is()) return;
+    asked = true;
+    msge_counter(kDoneKey);
+  };
+  EXPECT_TRUE(upcalls().MsgeConfirm("", "Engage the drives now"));
+  EXPECT_TRUE(asked);
+  upcalls().ServeIdleTurn = serve;
+}
+
 TEST_F(RunningProgram, AsksForANumberAndGoesOnWithIt) {
   const int result =
       run("V1=TEXT/PROMPT;{\nHow long is the part?\n}\n"

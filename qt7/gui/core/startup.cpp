@@ -24,6 +24,7 @@
 #include "qt7/gui/core/frame_hooks.h"
 #include "qt7/gui/core/life_cycle.h"
 #include "qt7/gui/core/macro_error.h"
+#include "qt7/gui/core/macro_frames.h"
 #include "qt7/gui/core/modes.h"
 #include "qt7/gui/core/toolkit_messages.h"
 #include "qt7/gui/motif/colours.h"
@@ -219,6 +220,10 @@ void connect_gui() {
   calls.main_exit = main_exit;
   calls.BusyCursor = [](bool on) { on ? WaitOn("BusyCursor") : WaitOff("BusyCursor"); };
   calls.learn.SetInDCC = set_machine_moves;
+  calls.learn.TestFatal = TestFatal;
+  calls.learn.dcc_manual = [] { (void)dcc_manual(); };
+  calls.learn.NumFeat = NumFeat;
+  calls.MsgeConfirm = MsgeConfirm;
   calls.UpdateQT7TitleBar = UpdateQT7TitleBar;
   calls.MsgeWarning = [](std::string_view help, std::string_view text) { MsgeWarning(help, text); };
   calls.PrteAskOk = PrteAskOk;
