@@ -142,6 +142,7 @@ class RunningProgram : public testing::Test {
 
 TEST_F(RunningProgram, TheDrivesWaitForTheOperatorsConsent) {
   const auto serve = upcalls().ServeIdleTurn;
+  constexpr int kDoneKey = 10;  // of the jog box
   bool asked = false;
   upcalls().ServeIdleTurn = [&](bool) {
     if (!msge_is()) return;
