@@ -10,6 +10,7 @@
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/servo_db.h"
 #include "qt7/geometry/vector_matrix.h"
+#include "qt7/ipc/command_tags.h"
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/ipc/status_segment.h"
 
@@ -25,31 +26,7 @@ constexpr double kStandsStill = 1.5;
 constexpr int16_t kScanDone = 19;
 constexpr const char* kConstantsFile = "/u/qt7/sys_data/files/qt7varel.asc";
 
-enum Kind : int32_t {
-  kQuery = 1,
-  kEndOfMove = 4,
-  kReadPosition = 5,
-  kHitsOn = 7,
-  kReadOutputs = 9,
-  kReadInputs = 10,
-  kDonesOn = 12,
-  kPrintPositions = 14,
-  kStartScan = 18,
-  kStopScan = 19,
-  kReadCommanded = 22,
-  kExternalTable = 25,
-  kHitsOff = 26,
-  kDonesOff = 27,
-  kWristOn = 28,
-  kWristOff = 30,
-  kTouch = 33,
-  kFlyOn = 48,
-  kFlyOff = 49,
-  kLineScan = 64,
-  kAskConstant = 65,
-  kControlByte = 80,
-  kOtherControlByte = 81,
-};
+constexpr int32_t kAskConstant = 65;  // the link process asks by itself
 
 // What the controller is sent, and how it answers. Kinds that aren't here never reach it.
 struct KindRow {
@@ -58,28 +35,28 @@ struct KindRow {
   bool is_move;
 };
 constexpr KindRow kKinds[] = {
-    {kQuery, "POS ", false},
-    {kEndOfMove, "MOVA", false},
+    {kReportPosition, "POS ", false},
+    {kAwaitEndOfMove, "MOVA", false},
     {kReadPosition, "POS ", false},
-    {8, "POS ", false},
-    {16, "%", false},
-    {17, "%", false},
-    {kStartScan, "POS ", false},
-    {kStopScan, "POS ", false},
-    {kReadCommanded, "MOVA", false},
-    {29, "%", false},
-    {32, "%", true},
-    {kTouch, "POIN", true},
-    {34, "%", false},
-    {36, "%", true},
-    {37, "%", true},
-    {38, "%", true},
-    {39, "%", true},
+    {kCheckCollision, "POS ", false},
+    {kRelaysOff, "%", false},
+    {kRelaysOn, "%", false},
+    {kSwitchScanOn, "POS ", false},
+    {kSwitchScanOff, "POS ", false},
+    {kReadTablePosition, "MOVA", false},
+    {kVolcompOff, "%", false},
+    {kMove, "%", true},
+    {kProbe, "POIN", true},
+    {kMoveCentre, "%", false},
+    {kTurnWrist, "%", true},
+    {kMoveWithoutRetract, "%", true},
+    {kTurnTable, "%", true},
+    {kMoveAll, "%", true},
     {kFlyOn, "%", false},
     {kFlyOff, "%", false},
-    {kLineScan, "%", false},
+    {kScan, "%", false},
     {kAskConstant, "", false},
-    {95, "%", false},
+    {kSetting, "%", false},
 };
 
 struct ConstantRow {
@@ -176,7 +153,7 @@ void BrandLink::take_control_code(int32_t code) {
 bool BrandLink::may_take_next() const {
   if (!may_send() || awaits_resume_) return false;
   RingSlot next;
-  return !held_ || (command_in(GetCurrentSlotIndex(), next) && next.tag == kQuery);
+  return !held_ || (command_in(GetCurrentSlotIndex(), next) && next.tag == kReportPosition);
 }
 
 bool BrandLink::send_next() {
@@ -192,8 +169,7 @@ bool BrandLink::send_next() {
 
 void BrandLink::carry_out(const RingSlot& command, int slot) {
   switch_reporting(command.tag);
-  if (command.tag == kControlByte || command.tag == kOtherControlByte)
-    return write_line(command.text.view());
+  if (command.tag == kControlB || command.tag == kControlC) return write_line(command.text.view());
   const auto row = std::find_if(std::begin(kKinds), std::end(kKinds),
                                 [&](const KindRow& r) { return r.kind == command.tag; });
   if (row != std::end(kKinds))
@@ -216,25 +192,25 @@ void BrandLink::write_command(const RingSlot& command, const Sent& sent) {
 
 void BrandLink::switch_reporting(int32_t kind) {
   switch (kind) {
-    case kHitsOn:
-    case kHitsOff:
-      send_hits_ = kind == kHitsOn;
+    case kSwitchHitsOn:
+    case kSwitchHitsOff:
+      send_hits_ = kind == kSwitchHitsOn;
       break;
-    case kDonesOn:
-    case kDonesOff:
-      send_dones_ = kind == kDonesOn;
+    case kSwitchDoneOn:
+    case kSwitchDoneOff:
+      send_dones_ = kind == kSwitchDoneOn;
       break;
     case 13:
-    case kPrintPositions:
+    case kSwitchPrintsOn:
     case 15:
       print_mode_ = static_cast<PrintMode>(kind - 13);
       break;
-    case kStartScan:
+    case kSwitchScanOn:
       scan_filter_.start();
       scanning_ = send_dones_ = true;
       print_mode_ = PrintMode::kScan;
       break;
-    case kStopScan:
+    case kSwitchScanOff:
       scanning_ = send_dones_ = false;
       print_mode_ = PrintMode::kNone;
       set_jog_box_event(0);
@@ -246,7 +222,7 @@ void BrandLink::switch_reporting(int32_t kind) {
     case kReadInputs:
       send(kAnswerInputs);
       break;
-    case kExternalTable:
+    case kTableWasTurned:
       external_angle_ = cv()->commanded_table_angle;
       table_.forget_angle();
       break;
@@ -271,7 +247,7 @@ void BrandLink::queue_own(const std::string& text, int32_t kind) {
   if (const int error = PutNext(command)) log("no putnext: " + std::to_string(error));
 }
 
-void BrandLink::queue_position_query() { queue_own("GETPOS \r\n", kQuery); }
+void BrandLink::queue_position_query() { queue_own("GETPOS \r\n", kReportPosition); }
 
 // Keeps the displayed position alive, with what the controller has time for.
 bool BrandLink::in_between() {
@@ -317,7 +293,7 @@ void BrandLink::forget_unanswered() {
 
 bool BrandLink::line_scanning() const {
   return std::any_of(unanswered_.begin(), unanswered_.end(),
-                     [](const Sent& s) { return s.kind == kLineScan; });
+                     [](const Sent& s) { return s.kind == kScan; });
 }
 
 // After a pause the controller has dropped the commands that it hadn't begun: they are sent again.
@@ -384,7 +360,7 @@ void BrandLink::take_reply(const std::string& line) {
 
 void BrandLink::on_done(const std::string&) {
   const auto sent = count_reply("%");
-  if (sent && sent->kind == kLineScan) set_jog_box_event(kScanDone);
+  if (sent && sent->kind == kScan) set_jog_box_event(kScanDone);
 }
 
 bool BrandLink::command_in(int slot, RingSlot& command) const {
@@ -418,7 +394,7 @@ void BrandLink::on_move_values(const std::string& line) {
   RingSlot command;
   const bool asked = sent && command_in(sent->slot, command);
   if (!asked || !read_position(line, ReplyLayout::kMove, &command)) return;
-  send(sent->kind == kReadCommanded ? kAnswerPosition : kAnswerMoveEnded, position_);
+  send(sent->kind == kReadTablePosition ? kAnswerPosition : kAnswerMoveEnded, position_);
 }
 
 void BrandLink::on_done_button(const std::string&) {

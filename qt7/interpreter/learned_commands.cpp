@@ -12,6 +12,7 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/hook_commands.h"
 #include "qt7/interpreter/request.h"
 #include "qt7/interpreter/setting_commands.h"
 #include "qt7/ipc/hit_buffer.h"
@@ -363,7 +364,7 @@ int insertAdditionalCo() {
   return kOk;
 }
 
-int buf_hook(uint32_t step, int rc, uint32_t& subscription) {
+int buf_hook(int32_t step, int rc, int32_t& subscription) {
   const auto macro_first = [] { return upcalls().learn.macro_first_command(); };
   void** const first = macro_first();
   const bool has_commands = first && *first;
@@ -396,7 +397,7 @@ int buf_hook(uint32_t step, int rc, uint32_t& subscription) {
   }
 }
 
-int st_hook(uint32_t step, int rc, uint32_t& subscription) {
+int st_hook(int32_t step, int rc, int32_t& subscription) {
   if (step == QT_STARTUP) subscription |= QT_ENTER;
   return step == QT_ENTER ? st_enter(rc) : rc;
 }

@@ -53,20 +53,9 @@ extern Co TextCommandCo;  // the last text command, whose lines are kept for the
 // A text command that was learned gets the lines that were stored for it.
 void take_learned_text(Co& co);
 
-// The program's phases, as the modules of the screens are told of them.
-enum LifeCycleStep : uint32_t {
-  QT_STARTUP = 1,
-  QT_INIT = 2,
-  QT_FIN = 4,
-  QT_NEW = 8,
-  QT_DEL = 16,
-  QT_ENTER = 32,
-  QT_LEAVE = 64,
-  QT_FLUSH = 512,
-  QT_CLEAR = 2048
-};
-int buf_hook(uint32_t step, int rc, uint32_t& subscription);
-int st_hook(uint32_t step, int rc, uint32_t& subscription);
+// Hooks of the command buffer and of the machine's stored states.
+int buf_hook(int32_t step, int rc, int32_t& subscription);
+int st_hook(int32_t step, int rc, int32_t& subscription);
 
 void register_learned_commands();
 

@@ -162,6 +162,7 @@ int reset_real_part() {
 void connect_interpreter() {
   register_expressions();
   upcalls().BranchLoop = BranchLoop;
+  upcalls().aerror = aerror;
   upcalls().tool_changer_port = [] { return files().PortD[0].fd; };
   upcalls().ProgramRuns = [] {
     return (GuiInterFlag & (kCallHandler | kUseController | kWholeProgram)) != 0;

@@ -18,49 +18,22 @@
 #include "qt7/store/learn_screen.h"
 #include "qt7/store/program_set.h"
 #include "qt7/store/set_points.h"
-#include "tests/support/vocabulary.h"
+#include "tests/interpreter/requests.h"
 
 namespace qt7::test {
 namespace {
 
-using testing::HasSubstr;
 using testing::Not;
 
-constexpr const char* kText = "/u/qt7/part/P/program/P";
-
-class LearnedRun : public testing::Test {
+class LearnedRun : public Requests {
  protected:
   LearnedRun() {
-    copy_vocabulary(tree);
-    copy_settings(tree);
-    for (const char* folder : {"program", "info", "buffer", "feature"})
-      std::filesystem::create_directories(tree("/u/qt7/part/P") / folder);
-    use_status_segment(nullptr);
-    upcalls() = Upcalls();
-    upcalls().UpdateText = [this](std::string_view text) { screen += text; };
-    connect_interpreter();
-    static constexpr HandlerRow kRows[] = {{10200, [](Co&, int) { return 0; }},
-                                           {40011, [](Co&, int) { return 0; }}};
-    add_handlers(kRows);
-    EXPECT_EQ(GuiInter(INITSYS), 0);
-    std::string path;
-    f_InitFiles("P", "P", path);
-    XdvName = 0x800;
-    tree.write(kText, "! learned\n");
-    cv()->LearnMode = kLearnMode;
-    EXPECT_EQ(GuiInter(RESETALL), 0);
-    EXPECT_EQ(GuiInter(RESETTREE), 0);
-    EXPECT_EQ(GuiInter(PREPROCBLK), 0);
+    EXPECT_EQ(compile("! learned\n", kLearnMode), 0);
     EXPECT_EQ(buf_init(), 0);
     EE = {};
     IP = nullptr;
   }
-  ~LearnedRun() override {
-    buf_fin();
-    GuiInter(PURGEFILES);
-    upcalls() = Upcalls();
-    use_status_segment(nullptr);
-  }
+  ~LearnedRun() override { buf_fin(); }
 
   static pcd command(int number, int32_t code, std::vector<std::string> arguments = {}) {
     pcd p;
@@ -75,9 +48,6 @@ class LearnedRun : public testing::Test {
     EXPECT_EQ(BuildAscii(), 0);
     return tree.read(kText);
   }
-
-  PrivateTree tree;
-  std::string screen;
 };
 
 TEST_F(LearnedRun, RunFirstAndWrittenWithTheBlock) {

@@ -109,6 +109,20 @@ TEST_F(Requests, NestedRequestsKeepTheOptionWord) {
   EXPECT_EQ(GuiInterFlag, 0);
 }
 
+TEST_F(Requests, TheOperatorsPauseGoesToTheProgramsLabel) {
+  ASSERT_EQ(compile("ON_ERROR/KEY; L\nFILE/WRITE; SCREEN, \"A\"\nFILE/WRITE; SCREEN, \"B\"\n"
+                    "L = FILE/WRITE; SCREEN, \"L\"\n"),
+            0);
+  upcalls().CheckForAction = [this, pressed = false](const char*) mutable {
+    constexpr int kPauseKey = -1308;
+    if (pressed || screen != "A") return 0;
+    pressed = true;
+    return upcalls().aerror("W_PAUSE", kPauseKey);
+  };
+  EXPECT_EQ(execute(), 0);
+  EXPECT_EQ(screen, "AL");
+}
+
 TEST_F(Requests, WarningsAndQuietEndsStopWithoutErrorHandling) {
   static int result;
   static constexpr HandlerRow kRow[] = {{6101, [](Co&, int) { return result; }}};

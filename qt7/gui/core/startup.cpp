@@ -39,6 +39,7 @@
 #include "qt7/gui/window/main_window.h"
 #include "qt7/gui/window/popups.h"
 #include "qt7/gui/window/screen_stack.h"
+#include "qt7/interpreter/learned_commands.h"
 #include "qt7/interpreter/program_levels.h"
 #include "qt7/interpreter/request.h"
 #include "qt7/ipc/status_segment.h"
@@ -194,6 +195,8 @@ void connect_gui() {
   set_hook("HP_hook", HP_hook);
   set_hook("misc_hook", misc_hook);
   set_hook("merr_hook", merr_hook);
+  set_hook("buf_hook", buf_hook);
+  set_hook("st_hook", st_hook);
 
   const WidgetCallback nothing = [](Widget, void*, void*) {};
   for (InterfaceCallback& callback : program.callbacks)
