@@ -109,7 +109,7 @@ int call_handler(Co& co, int flags) {
     return result;
   }
   if (!option || !(option->controller & kUpdateProbeAfter)) return 0;
-  upcalls().fpxvaltalk(CCUPDATEPROBE);
+  if (const int error = upcalls().fpxvaltalk(CCUPDATEPROBE)) return error;
   return ScanDiameter();
 }
 

@@ -291,11 +291,11 @@ int ExecPreProc(int flags, RequestRecord& request) {
     request.result = static_cast<int16_t>(GetComId(failed.Command));
     report_command(failed, request);
     BuildErrorStr(result, "execpass()");
-    if (result == kErrServo || result == kErrServoFatal) report_controller_line(failed, request);
   } else {
     result = upcalls().fpxvaltalk(CCVALWAIT);
     if (result == 0) result = upcalls().fpxvaltalk(CCVALMANUAL);
   }
+  if (result == kErrServo || result == kErrServoFatal) report_controller_line(failed, request);
   trace_profile();
   lprintf(trace::kPass, "GuiInter(EXIT ExecPreProc): return = %d\n", result);
   return result;

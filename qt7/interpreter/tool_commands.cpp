@@ -17,7 +17,7 @@
 #include "qt7/interpreter/scan_files.h"
 #include "qt7/interpreter/setting_commands.h"
 #include "qt7/ipc/status_segment.h"
-#include "qt7/link/controller_request.h"
+#include "qt7/link/controller.h"
 #include "qt7/link/tool_rack.h"
 #include "qt7/store/command_records.h"
 #include "qt7/store/feature_db.h"
@@ -93,9 +93,11 @@ int run_subprogram(const InterruptedProgram& interrupted) {
 class FlyModeOff {
  public:
   FlyModeOff() {
+    const LeaveLinkErrors for_the_next_request;
     if (was_on_) upcalls().fpxvaltalk(CCDISABLEFLY);
   }
   ~FlyModeOff() {
+    const LeaveLinkErrors for_the_next_request;
     if (was_on_) upcalls().fpxvaltalk(CCENABLEFLY);
   }
   FlyModeOff(const FlyModeOff&) = delete;

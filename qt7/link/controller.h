@@ -30,6 +30,8 @@ enum CounterEvent : int {
 };
 int GetNewCounter(double out[9]);
 int GetCounters(double out[9]);
+// GetNewCounter for callers that can't report an error: see LeaveLinkErrors.
+int look_at_counter(double out[9]);
 
 // 0, or why the machine can't do it: T rotary table (2: turned by hand), W wrist switched on, w
 // wrist fitted, P touch-trigger probe, C tool rack, X moves under computer control, O controller.
@@ -45,6 +47,18 @@ int GETservotypemodel(int& type, int& model);
 void SETservotypemodel(int type, int model);
 
 int CheckCtllinkError();  // takes an error that the controller link has reported; 0 when none
+
+// Each request takes such an error. For the time of requests whose result nobody can report, it
+// stays in the link instead, which makes no move until a later request has taken it.
+class LeaveLinkErrors {
+ public:
+  LeaveLinkErrors();
+  ~LeaveLinkErrors();
+  LeaveLinkErrors(const LeaveLinkErrors&) = delete;
+
+ private:
+  bool outer_;
+};
 
 // Positions with and without the offset of the tip in use.
 void correctmachine(const double in[3], double out[3]);

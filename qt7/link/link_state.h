@@ -22,6 +22,7 @@ struct LinkState {
   bool initialising = false;
   bool started = false;  // the one-time part of the start
   bool taking_error = false;
+  bool leaves_errors = false;  // in the link, for the next request
   bool flying = false, can_fly = false;
 
   int servo_kind = kVarel;

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <deque>
 #include <string>
+#include <utility>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/format_text.h"
@@ -166,6 +167,13 @@ int GetNewCounter(double out[9]) {
   return result;
 }
 
+int look_at_counter(double out[9]) {
+  // The error's text waits among the events.
+  if (int jump_error = 0; GetJumpError(jump_error) == 0 && jump_error) return GetCounters(out);
+  const LeaveLinkErrors for_later;
+  return GetNewCounter(out);
+}
+
 int GetCounters(double out[9]) {
   const StatusSegment& status = *cv();
   a_mach2part(status.counter_xyz, true, status.part_alignment, out);
@@ -188,7 +196,10 @@ double GETservovalue(int index) { return controller().GETservovalue(index); }
 void SETservovalue(int index, double value) { controller().SETservovalue(index, value); }
 int GETservotypemodel(int& type, int& model) { return controller().GETservotypemodel(type, model); }
 void SETservotypemodel(int type, int model) { controller().SETservotypemodel(type, model); }
-int CheckCtllinkError() { return controller().CheckCtllinkError(); }
+int CheckCtllinkError() { return link_state.leaves_errors ? 0 : controller().CheckCtllinkError(); }
+
+LeaveLinkErrors::LeaveLinkErrors() : outer_(std::exchange(link_state.leaves_errors, true)) {}
+LeaveLinkErrors::~LeaveLinkErrors() { link_state.leaves_errors = outer_; }
 
 void correctmachine(const double in[3], double out[3]) {
   const TipBlock& tip = cv()->tip;

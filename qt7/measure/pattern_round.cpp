@@ -76,6 +76,7 @@ int run_with_distance(const Clearance& clearance, Pattern pattern) {
     if (const int error = request(CCMOVEDEFAULT)) return error;
     result = pattern();
   }
+  const LeaveLinkErrors for_the_next_request;
   (void)request(CCMOVEDEFAULT);  // the pattern's own result counts
   return result;
 }

@@ -115,6 +115,7 @@ int auto_slot(const double centre[3], double along[3], double width, double leng
     PointsRequested = static_cast<int>(points.size());
     result = touch(points);
   }
+  const LeaveLinkErrors for_the_next_request;
   (void)request(CCMOVEDEFAULT);  // the pattern's own result counts
   return result;
 }

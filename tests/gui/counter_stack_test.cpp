@@ -86,6 +86,15 @@ TEST_F(CounterStack, ADoneResponseComesFirstUnlessTheMachineMoves) {
   EXPECT_EQ(controller.events.size(), 1u);  // it waits in the controller link
 }
 
+TEST_F(CounterStack, OldEventsAreDroppedButNoHitsThatAScreenCounts) {
+  for (const auto& [mode, left] : {std::pair{kMeasuringOff, 0u}, {kMeasuringOn, 2u}}) {
+    set_counter(handler<'1', true>, 0, mode, "one");
+    controller.events = {kNewHit, kDoneButton};
+    DumpCounterEv();
+    EXPECT_EQ(controller.events.size(), left);
+  }
+}
+
 TEST_F(CounterStack, AFullStackAndARefusingControllerChangeNothing) {
   while (counter_level() < kCounterLevels - 1)
     ASSERT_EQ(push_counter(handler<'1', true>, 0, kMeasuringOff, "filler"), 0);

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/upcalls.h"
 #include "qt7/gui/core/event_filters.h"
 #include "qt7/gui/core/life_cycle.h"
 #include "qt7/gui/core/macro_frames.h"
@@ -34,8 +35,12 @@ void drop_done() {
   if (counters.discard_done) counters.done_pending = counters.discard_done = false;
 }
 
-int read_event() {
-  const int event = GetNewCounter(counters.latest);
+// While a program runs, an error of the machine must reach it, so that it doesn't go on from a
+// place that the probe never reached. Only a screen that takes hits deals with the error itself.
+bool screens_take_errors() { return !upcalls().ProgramRuns() || top_level().mode == kMeasuringOn; }
+
+int read_event(bool takes_errors) {
+  const int event = (takes_errors ? GetNewCounter : look_at_counter)(counters.latest);
   if (event == kNewHit || event == kPrintButton) ring_bell();
   return event;
 }
@@ -58,6 +63,7 @@ void pop_top() { pop_counter(top_level().handler); }
 
 int fpxvaltalk_valuemask(int mode) {
   const auto ask = [](std::initializer_list<int> requests) {
+    const LeaveLinkErrors for_the_program;
     for (const int request : requests)
       if (const int error = fpxvaltalk(request)) return error;
     return 0;
@@ -133,7 +139,7 @@ void set_machine_moves(bool on) { counters.machine_moves = on; }
 int CheckForNEWCOUNTEv() {
   if (HW.iFatal) return HW.iFatal;
   if (top_level().mode == kCountersOff) return 0;
-  const int event = read_event();
+  const int event = read_event(false);
   if (event == kNewPosition) offer(event);
   return event;
 }
@@ -144,7 +150,7 @@ int CheckForCounterEv() {
   if (moves || !counters.done_pending) {
     if (HW.iFatal) return HW.iFatal;
     if (top_level().mode == kCountersOff) return 0;
-    event = read_event();
+    event = read_event(screens_take_errors());
     if (event < 0) event = servo_error(event);
   } else {
     counters.done_pending = false;
@@ -154,9 +160,10 @@ int CheckForCounterEv() {
 }
 
 void DumpCounterEv() {
-  if (counters.machine_moves || HW.iFatal) return;
+  // A hit that is dropped here would stay in the hit buffer without being counted.
+  if (counters.machine_moves || HW.iFatal || top_level().mode == kMeasuringOn) return;
   double dropped[9];
-  for (int event = kNewHit; event > 0 && event != kNewPosition;) event = GetNewCounter(dropped);
+  for (int event = kNewHit; event > 0 && event != kNewPosition;) event = look_at_counter(dropped);
   drop_done();
 }
 
