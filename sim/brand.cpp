@@ -179,14 +179,19 @@ void BrandController::start(Motion motion, double now) {
   advance(now);
 }
 
+double BrandController::way_to_touch(const Vec3& from, const Vec3& direction, double longest,
+                                     bool is_search) const {
+  if (machine_.any_part) return is_search ? approach_ : -1;
+  return part_.way_to_touch(from, direction, longest, probe_radius_);
+}
+
 void BrandController::begin_leg(double now) {
   motion_.leg_begun = now;
   Leg& leg = motion_.legs.front();
   leg.length = length_of(leg.way);
   if (!leg.is_search || !machine_.real_speed) return;
-  const double way =
-      part_.way_to_touch(leg.way[0] + machine_.tip_offset,
-                         (1 / leg.length) * (leg.way[1] - leg.way[0]), leg.length, probe_radius_);
+  const double way = way_to_touch(leg.way[0] + machine_.tip_offset,
+                                  (1 / leg.length) * (leg.way[1] - leg.way[0]), leg.length, true);
   if (way >= 0 && probe_on_ && !miss_next_) leg.length = way;
 }
 
@@ -204,7 +209,7 @@ bool BrandController::finish_leg(double now) {
                         dot(part_.normal_at(from), direction) >= 0;
     const double free = leaves || !probe_on_ || (leg.is_search && miss_next_)
                             ? -1
-                            : part_.way_to_touch(from, direction, way, probe_radius_);
+                            : way_to_touch(from, direction, way, leg.is_search);
     at_ = free < 0 ? leg.way[i] : leg.way[i - 1] + free * direction;
     if (free < 0) continue;
     if (leg.is_search) {
@@ -277,7 +282,9 @@ void BrandController::begin_touch(const std::string& word, const Values& v, doub
   const Vec3 target(v[0], v[1], v[2]);
   Vec3 away(v[4], v[5], v[6]);
   normalise(away);
-  const Vec3 approach = target + (probe_radius_ + approach_) * away;
+  // The given point lies a ball's radius deep in the part that the program expects.
+  const double depth = machine_.any_part ? probe_radius_ : 0;
+  const Vec3 approach = target + (depth + probe_radius_ + approach_) * away;
   Motion motion;
   motion.word = word;
   const bool on_circle = word == "PROBECA" || word == "PROBECB";
@@ -299,8 +306,7 @@ void BrandController::begin_scan(double now) {
   const int steps = std::clamp(static_cast<int>(length(end - begin) / step), 1, 1000);
   for (int i = 0; i <= steps; ++i) {
     const Vec3 above = begin + (double(i) / steps) * (end - begin) + approach_ * away;
-    const double way =
-        part_.way_to_touch(above + machine_.tip_offset, -away, approach_ + search_, probe_radius_);
+    const double way = way_to_touch(above + machine_.tip_offset, -away, approach_ + search_, true);
     if (way < 0) return fail("SCAN", "TR_PRB01", "No probe trigger", now);
     at_ = above - way * away;
     say("POINT " + coordinates(at_) + format_text(",%.4f,%.4f,%.4f", away[0], away[1], away[2]),

@@ -14,6 +14,7 @@
 namespace qt7::sim {
 
 struct Machine {
+  bool any_part = false;    // no surfaces: every touch is a hit on its target
   bool real_speed = false;  // else every move is over at once
   bool fly_capable = true;
   bool compensates = false;  // the controller corrects the machine's geometry itself
@@ -76,6 +77,8 @@ class BrandController {
   void begin_scan(double now);
   void start(Motion motion, double now);
   bool finish_leg(double now);  // false: something stopped it
+  double way_to_touch(const Vec3& from, const Vec3& direction, double longest,
+                      bool is_search) const;
   void begin_leg(double now);
   Vec3 place(double now) const;
   void stop_here(double now);

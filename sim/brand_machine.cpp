@@ -29,6 +29,7 @@ constexpr const char* kUsage =
     "  controller in the tree of QT7_ROOT\n"
     "  --part FILE        surfaces: plane X Y Z I J K [FORM], sphere X Y Z R [FORM],\n"
     "                     bore X Y Z I J K R [DEPTH [FORM]]\n"
+    "  --any-part         in place of surfaces: every touch is a hit on its target\n"
     "  --script FILE      events, as on standard input: [touch N:|command N:|SECONDS:] EVENT\n"
     "                     touch X Y Z I J K, jog X Y Z, print, done, estop, release, miss, "
     "deflect,\n"
@@ -57,6 +58,8 @@ bool read_options(int argc, char** argv, Options& options) {
       options.script = text();
     else if (word == "--log")
       options.log = text();
+    else if (word == "--any-part")
+      options.machine.any_part = true;
     else if (word == "--real-speed")
       options.machine.real_speed = true;
     else if (word == "--ball")
@@ -88,7 +91,8 @@ std::string controller_of_tree() {
   if (!file_exists(kPortTable) &&
       replace_file(kPortTable, {reinterpret_cast<const char*>(ports), sizeof ports}))
     return {};
-  if (PORTgetcodes("SERVO", ports[0]) < 0 || make_directories(std::string(tree) + "/dev")) return {};
+  if (PORTgetcodes("SERVO", ports[0]) < 0 || make_directories(std::string(tree) + "/dev"))
+    return {};
   return tree + ports[0].device.str();
 }
 

@@ -94,8 +94,9 @@ inline constexpr int kErrNoHits = -104;
 // Running
 inline constexpr int kErrTimeOut = -82;
 inline constexpr int kErrCompensation = -83;
-inline constexpr int kErrAttach = -84;  // a segment, semaphore or queue of the instance
-inline constexpr int kErrServo = -128;  // recoverable; the text is the current servo error
+inline constexpr int kErrAttach = -84;       // a segment, semaphore or queue of the instance
+inline constexpr int kErrServo = -128;       // recoverable; the text is the current servo error
+inline constexpr int kErrNotOffered = -129;  // by this controller
 inline constexpr int kErrServoFatal = -139;
 inline constexpr int kJumped = -168;  // execution goes on elsewhere: success for the caller
 inline constexpr int kErrAborted = -197;

@@ -252,9 +252,9 @@ struct Upcalls {
   std::function<void()> ResetMDP = [] {};  // forgets the measured datum point
   std::function<void(const Co&)> UpdateMeasure = [](const Co&) {};
   std::function<void(const Co&)> UpdateMeasureScan = [](const Co&) {};
-  // The form error of a completed feature is shown; whether it is to be measured again.
-  std::function<bool(const FeatureRec&, const Co&)> ReMeasure = [](const FeatureRec&, const Co&) {
-    return false;
+  // The form error of a completed feature is shown; 1: it is to be measured again.
+  std::function<int(const FeatureRec&, const Co&)> ReMeasure = [](const FeatureRec&, const Co&) {
+    return 0;
   };
   std::function<bool()> FakeDCCInLearn = [] { return false; };
   std::function<void()> UpdatePlane = [] {};  // the reference plane has another name

@@ -8,7 +8,6 @@ namespace qt7 {
 
 inline constexpr int kErrMessagesGone = -127;
 inline constexpr int kErrMissingHits = -388;  // the move has ended
-inline constexpr int kErrNotOffered = -129;   // by this controller
 
 // seconds 0: as long as it takes, but 4 during the controller's start, and 60 since the latest hit
 // in learn mode.

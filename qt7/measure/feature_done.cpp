@@ -181,7 +181,9 @@ int N_38199(Co&, int) {
     Co creator;
     if (const int error = read_creator(creator)) return error;
     if (const int error = complete(creator)) return error;
-    if (upcalls().ReMeasure(CurFeat, creator))
+    const int again = upcalls().ReMeasure(CurFeat, creator);
+    if (again < 0) return again;
+    if (again)
       if (const int error = SetPosRTL(kCommandSection, CurFeat.CommAddr)) return error;
   }
   Misc.donepending = 0;

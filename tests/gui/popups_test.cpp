@@ -12,16 +12,13 @@
 #include "qt7/gui/window/help_window.h"
 #include "qt7/gui/window/macro_button.h"
 #include "qt7/gui/window/popups.h"
-#include "tests/support/virtual_display.h"
-#include "tests/support/vocabulary.h"
+#include "tests/support/test_windows.h"
 
 #include <X11/IntrinsicP.h>
 #include <Xm/XmAll.h>
 
 namespace qt7 {
 namespace {
-
-void nothing(Widget, void*, void*) {}
 
 Widget find(const char* name) {
   for (Cardinal i = 0; i < toolkit().toplevel->core.num_popups; ++i)
@@ -35,21 +32,7 @@ Widget find(const char* name) {
 class Window : public testing::Test {
  public:
   static void SetUpTestSuite() {
-    static test::PrivateTree tree;
-    static test::VirtualDisplay display;
-    ASSERT_TRUE(display.is_ready());
-    test::copy_vocabulary(tree);
-    test::copy_settings(tree);
-    static char program[] = "qt7", option[] = "-xrm", missing[] = "*fontList: nosuch";
-    static char* arguments[] = {program, option, missing, nullptr};
-    int count = 3;
-    const InterfaceCallback callbacks[] = {
-        {"dummy_activate", nothing}, {"HelpCmds", HelpCmds},   {"xCmds", nothing},
-        {"KeyCmds", nothing},        {"ResCmds", nothing},     {"BlockCmds", nothing},
-        {"STEP_act", nothing},       {"STEP_create", nothing}, {"UID_create", UID_create}};
-    ASSERT_EQ(mrm_init(count, arguments, uidFullPath(interface_file_names()), callbacks), 0);
-    ResourceCreate();
-    XtRealizeWidget(toolkit().toplevel);
+    test::start_toolkit();
     msge_create(), msg_create(), Prte_create(), Pause_create(), help_create("HELP.IDX");
     UID_resolve();
     upcalls().ServeDisplay = serve_display;

@@ -6,7 +6,7 @@
 #include "qt7/gui/core/life_cycle.h"
 #include "qt7/gui/core/macro_frames.h"
 #include "qt7/gui/window/busy_cursor.h"
-#include "tests/support/virtual_display.h"
+#include "sim/virtual_display.h"
 // The toolkit's macros come last.
 #include <Xm/XmAll.h>
 
@@ -16,7 +16,7 @@ namespace {
 class ScreenStack : public testing::Test {
  protected:
   static void SetUpTestSuite() {
-    static test::VirtualDisplay display;
+    static sim::VirtualDisplay display;
     ASSERT_TRUE(display.is_ready());
     Toolkit& kit = toolkit() = {};  // other fixtures have windows on their own displays
     static char name[] = "test_gui";
@@ -85,6 +85,33 @@ TEST_F(ScreenStack, ALevelThatEndsTakesItsScreensWithIt) {
   EXPECT_EQ(Wt_num(), 1);
   QT_del(0);
   EXPECT_EQ(Wt_num(), 0);
+}
+
+TEST_F(ScreenStack, ALetterSaysWhatIsDoneWithNamedWidgets) {
+  const auto by_number = [&](std::string_view digits) {
+    std::vector<Widget> widgets;
+    for (const char digit : digits) widgets.push_back(shells[digit - '0']);
+    return widgets;
+  };
+  EXPECT_EQ(widget_entry("S 01", by_number, 0), 2);
+  EXPECT_FALSE(XtIsSensitive(shells[0]) || XtIsSensitive(shells[1]));
+  widget_entry("P 23", by_number, 0, 10, 10);
+  EXPECT_TRUE(IsWidgetTop(shells[2]));
+  EXPECT_FALSE(is_shown(shells[3]));
+  widget_entry("O 23", by_number);
+  EXPECT_EQ(Wt_num(), 0);
+
+  std::vector<Widget> called;
+  const XtCallbackProc note = [](Widget widget, XtPointer list, XtPointer) {
+    static_cast<std::vector<Widget>*>(list)->push_back(widget);
+  };
+  const auto list = reinterpret_cast<intptr_t>(XmNpopupCallback);
+  widget_entry("a 456", by_number, list, reinterpret_cast<intptr_t>(note),
+               reinterpret_cast<intptr_t>(&called));
+  widget_entry("r 5", by_number, list);
+  widget_entry("C 456", by_number, list);
+  EXPECT_EQ(called, (std::vector{shells[6], shells[4]}));
+  EXPECT_EQ(widget_entry("? ", by_number), 0);
 }
 
 TEST_F(ScreenStack, TheBusyCursorStaysUntilTheOuterWorkEnds) {

@@ -1,4 +1,6 @@
 // A part program runs in the window, and the operator answers on the screens that it opens.
+#include <gmock/gmock.h>
+
 #include <cstdlib>
 #include <functional>
 #include <string>
@@ -27,25 +29,18 @@
 #include "qt7/plot/printer_commands.h"
 #include "qt7/screens/execute/measure_screen.h"
 #include "qt7/screens/execute/prompt_screen.h"
+#include "qt7/screens/execute/text_area.h"
 #include "qt7/screens/execute/window.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/set_points.h"
-#include "tests/support/virtual_display.h"
-#include "tests/support/vocabulary.h"
-
-#include <gmock/gmock.h>
-
-#include <Xm/XmAll.h>
+#include "tests/support/test_windows.h"
 
 namespace qt7 {
 namespace {
 
 constexpr const char* kText = "/u/qt7/part/P/program/P";
 
-test::PrivateTree& tree() {
-  static test::PrivateTree private_tree;
-  return private_tree;
-}
+test::PrivateTree& tree() { return test::windows_tree(); }
 
 std::string label_text(Widget label) {
   XmString string = nullptr;
@@ -62,10 +57,7 @@ std::string label_text(Widget label) {
 class RunningProgram : public testing::Test {
  public:
   static void SetUpTestSuite() {
-    static test::VirtualDisplay display("1280x1024x24");
-    ASSERT_TRUE(display.is_ready());
-    test::copy_vocabulary(tree());
-    test::copy_settings(tree());
+    test::start_toolkit("1280x1024x24");
     for (const char* folder :
          {"program", "info", "buffer", "feature", "contour", "formraw", "plot", "stat", "cad"})
       std::filesystem::create_directories(tree()("/u/qt7/part/P") / folder);
@@ -76,20 +68,9 @@ class RunningProgram : public testing::Test {
     connect_controller();
     connect_gui();
     connect_execute_window();
-    static char program[] = "qt7";
-    static char* arguments[] = {program, nullptr};
-    int count = 1;
-    const WidgetCallback nothing = [](Widget, void*, void*) {};
-    const InterfaceCallback callbacks[] = {
-        {"dummy_activate", nothing}, {"HelpCmds", HelpCmds},   {"xCmds", nothing},
-        {"KeyCmds", nothing},        {"ResCmds", nothing},     {"BlockCmds", nothing},
-        {"STEP_act", nothing},       {"STEP_create", nothing}, {"UID_create", UID_create}};
-    ASSERT_EQ(mrm_init(count, arguments, uidFullPath(interface_file_names()), callbacks), 0);
-    ResourceCreate();
     ASSERT_EQ(QT_startup(0), 0);
     std::string path;
     f_InitFiles("P", "P", path);
-    XtRealizeWidget(toolkit().toplevel);
     mainwin_create();
     msge_create(), Prte_create(), Pause_create();
     ASSERT_EQ(QT_init(0), 0);
@@ -127,7 +108,7 @@ class RunningProgram : public testing::Test {
     EXPECT_EQ(next, steps.size());
     return result;
   }
-  static std::string shown() { return text_value(part("xTEXT")); }
+  static std::string shown() { return show_end_of_text(), text_value(part("xTEXT")); }
 
   // For people who want to see the screens: names a directory for pictures of them.
   static void picture(const std::string& name) {

@@ -56,6 +56,8 @@ TEST_F(Lists, OfferFeaturesByWhatAnArgumentTakes) {
   }
   NameList list;
   EXPECT_EQ(ListFeatureId(kPlane, true, 100, list), 4);  // and those of the part alignment
+  EXPECT_EQ(SortListStdFeature(kPlane, 100, list), 3);
+  EXPECT_EQ(SortListStdFeature(kCircle, 100, list), -110);
   EXPECT_EQ(ListFeatureId(-18, false, 100, list), -110);
   EXPECT_EQ(ListFeatureId(-1, false, 3, list), -237);
   EXPECT_EQ(ListFeatureId(-1, false, 100, list), 5);

@@ -36,7 +36,10 @@ class Run : public Requests {
       queued = name;
       next = std::move(call);
     };
-    window.qt7_idle = [this] { steps += "idle "; };
+    window.qt7_idle = [this] {
+      steps += "idle ";
+      if (xq.terminated) cv()->LearnMode = kIdleMode;
+    };
     window.take_down = [this](const char*) { steps += "down "; };
     window.show = [this](const char*) { steps += "show "; };
     window.ErrorRecScreen = [this](const Co&, const std::string& line, int error, int valid) {
@@ -160,10 +163,6 @@ TEST_F(Run, NothingIsEditedOrLostWhenTheTextCantBeWritten) {
 }
 
 TEST_F(Run, EndsAtOnceWhenTheServerTerminatesIt) {
-  upcalls().qt7_terminate = [this] {
-    cv()->LearnMode = kIdleMode;
-    steps += "terminated ";
-  };
   int looks = 0;
   upcalls().ServeDisplay = [] { return upcalls().qt7_terminate(), true; };
   upcalls().CheckForAction = [&](const char* name) {
@@ -172,8 +171,8 @@ TEST_F(Run, EndsAtOnceWhenTheServerTerminatesIt) {
   execute_text(kWriteABC);
   EXPECT_EQ(screen, "ab");
   EXPECT_EQ(errors, "");
-  EXPECT_EQ(steps, "show terminated down ");  // idle already
-  next();                                     // a start that comes too late
+  EXPECT_EQ(steps, "show down idle ");
+  next();  // a start that comes too late
   EXPECT_EQ(screen, "ab");
 }
 

@@ -66,11 +66,7 @@ TEST_F(RunningMachine, APartProgramMeasuresThePartOnTheMachine) {
     tree.write("/temp/plate.events", events);
     const std::string command = "timeout 60 " QT7_SOURCE "/sim/at_machine.sh " QT7_BIN " " +
                                 tree("/temp/plate.txt").string() + " 2>&1 < /dev/null";
-    std::string output;
-    FILE* run = popen(command.c_str(), "r");
-    for (int c; (c = fgetc(run)) != EOF;) output += static_cast<char>(c);
-    pclose(run);
-    return output;
+    return output_of(command);
   };
   const std::string report = measure("");
   EXPECT_NE(report.find("the top is flat within 0.004 mm\n"), std::string::npos) << report;

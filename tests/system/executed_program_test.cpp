@@ -1,62 +1,16 @@
-// A part program is executed in the window, as the operator shell asks for it, and the operator
-// answers with the mouse.
-#include "tests/support/virtual_display.h"
-#include "tests/support/vocabulary.h"
-#include "tests/system/mouse.h"
-#include "tests/system/running_system.h"
+// A part program is executed in the window at a desk, as the operator shell asks for it, and the
+// operator answers with mouse and keyboard.
+#include "tests/system/operator_at_window.h"
 
 namespace qt7::test {
 namespace {
 
-constexpr int kVrx = 3;
-constexpr const char* kText = "/u/qt7/part/PLATE/program/llf";
-constexpr int kNoSuchCommand = -7, kNoSuchFeature = -29, kAborted = -197;
+constexpr int kNoSuchCommand = -7, kNoSuchFeature = -29, kAborted = -197, kProgramChanged = -343;
+constexpr const char* kEndless = "A = FILE/WRITE; SCREEN, \".\"\nGOTO/; A\n";
 
-class ExecutedProgram : public RunningSystem {
+class ExecutedProgram : public OperatorAtWindow {
  protected:
-  ExecutedProgram() {
-    copy_settings(tree);
-    copy_vocabulary(tree);
-    install("VRXQT7", "/u/qt7/xeq/VRXQT7.exe");
-    for (const char* folder :
-         {"program", "info", "buffer", "feature", "contour", "formraw", "plot", "stat", "cad"})
-      std::filesystem::create_directories(tree("/u/qt7/part/PLATE") / folder);
-    start_server();
-    program = ask(start_request(2, kVrx)).other_pid;
-    EXPECT_EQ(next_state(), kIsIdle);
-  }
-  ~ExecutedProgram() override {
-    send(pass_through(program, kGentleKill));
-    EXPECT_TRUE(wait_for([&] { return ended(program); }));
-    run("xstop");
-    expect_nothing_left();
-  }
-
-  int next_state() { return next(kProgramStatus).get<StatusData>().state; }
-  void execute(const std::string& text) {
-    tree.write(kText, text);
-    ServerMessage message = pass_through(program, kExecuteProgram);
-    auto data = message.get<PassThroughData>();
-    data.process_part = 3;
-    message.set(data);
-    send(message);
-    EXPECT_EQ(next_state(), kIsExecuting);
-  }
-  // A button may still be off while its window comes up: until the program tells a state. A second
-  // button answers the question that the first one asks.
-  int click(int x, int y, int answer_x = 0, int answer_y = 0) {
-    ServerMessage message;
-    EXPECT_TRUE(wait_for([&] {
-      mouse.click(x, y);
-      if (answer_x) mouse.click(answer_x, answer_y);
-      return shell.receive(message, 3000) == 0 && message.code == kProgramStatus;
-    }));
-    return message.get<StatusData>().state;
-  }
-
-  VirtualDisplay display;
-  Mouse mouse;
-  int program = 0;
+  ExecutedProgram() { start_window(2); }
 };
 
 TEST_F(ExecutedProgram, IsIdleAfterItsEndAndAfterAnErrorThatTheOperatorGivesUp) {
@@ -66,43 +20,96 @@ TEST_F(ExecutedProgram, IsIdleAfterItsEndAndAfterAnErrorThatTheOperatorGivesUp) 
   EXPECT_EQ(tree.read(std::string(kText) + ".000"), text);
 
   execute("V1=2+3\nNOSUCH/THING;1\nV2=4\nENDOF/PROGRAM;\n");
-  EXPECT_EQ(next_state(), kNoSuchCommand);
+  expect_to_stop_with(kNoSuchCommand);
   EXPECT_NE(tree.read(kText).find("\n? NOSUCH/THING;1\n"), std::string::npos);
-  EXPECT_EQ(click(28, 498), kHasContinued);
-  EXPECT_EQ(next_state(), kIsIdle);
 }
 
 TEST_F(ExecutedProgram, EndsWhenTheShellTerminatesIt) {
-  execute("A = FILE/WRITE; SCREEN, \".\"\nGOTO/; A\n");
+  execute(kEndless);
   send(pass_through(program, kTerminateProgram));
   EXPECT_EQ(next_state(), kIsIdle);
+
+  // Two waits deep, with the help on top of both.
   execute("NOSUCH/THING;1\n");
   EXPECT_EQ(next_state(), kNoSuchCommand);
+  answer("ErrorRecScreen", "xerrRESTART");
+  answer("msge_manage", "msgeHELP");
+  ASSERT_TRUE(wait_for([&] { return hands.sees("helpOK"); }));
+  send(pass_through(program, kTerminateProgram));
+  EXPECT_EQ(next_state(), kIsIdle);
+  EXPECT_TRUE(wait_for([&] { return !hands.sees("helpOK") && !hands.sees("msgeOK"); }));
+
+  // A program that handles all errors itself can't go on either.
+  execute("ON_ERROR/ALL; A\nA = PROGRAM/PAUSE; \"Again\"\nGOTO/; A\n");
+  question("PauseScreen");
   send(pass_through(program, kTerminateProgram));
   EXPECT_EQ(next_state(), kIsIdle);
   execute("V1=1\n");
   EXPECT_EQ(next_state(), kIsIdle);
 }
 
-TEST_F(ExecutedProgram, PausesAndGoesOn) {
-  execute("A = FILE/WRITE; SCREEN, \".\"\nGOTO/; A\n");
-  EXPECT_EQ(click(94, 26), kHasPaused);
-  EXPECT_EQ(click(692, 495), kHasContinued);
+TEST_F(ExecutedProgram, PausesGoesOnAndIsGivenUpFromAPause) {
+  execute(kEndless);
+  await_text(".");
+  for (const char* button : {"PauseOK", "PauseESC"}) {
+    EXPECT_TRUE(hands.press("xUSERABORT"));
+    EXPECT_EQ(next_state(), kHasPaused);
+    answer("Pause_manage", button);
+    EXPECT_TRUE(wait_for([&] { return !hands.sees("PauseOK"); }));
+    if (button == std::string("PauseOK")) {
+      EXPECT_EQ(next_state(), kHasContinued);
+    }
+  }
+  expect_to_stop_with(kAborted);
 }
 
 TEST_F(ExecutedProgram, GoesOnAtTheChosenLine) {
-  execute("V1=NOSUCH+1\nENDOF/PROGRAM;\n");
+  execute("N = TEXT/PROMPT;{\nHow many?\n}\nFILE/WRITE; SCREEN, \"%g \", N\nV1=NOSUCH+1\n");
+  question("PromptScreenReply");
+  hands.type("xpromptREPLY", "many");
+  question("PromptScreenReply");
+  hands.type("xpromptREPLY", "12");
   EXPECT_EQ(next_state(), kNoSuchFeature);
-  EXPECT_EQ(click(454, 394), kHasContinued);  // to the list, where the failed line is chosen
-  EXPECT_EQ(click(770, 568, 692, 495), kNoSuchFeature);
-  EXPECT_EQ(click(28, 498), kHasContinued);
+  answer("ErrorRecScreen", "xerrJUMP2LINE");
+  EXPECT_EQ(next_state(), kHasContinued);
+  answer("jump2line_entry", "xjumpOK");  // the failed line is chosen, behind the question's lines
+  EXPECT_TRUE(question("msge_manage").ends_with(" 5?"));
+  hands.press("msgeOK");
+  expect_to_stop_with(kNoSuchFeature);
+  EXPECT_EQ(written, "12 ");
+}
+
+TEST_F(ExecutedProgram, RunsTheEditedTextFromItsStart) {
+  const char* editor = "/u/qt7/shell/dovi";
+  tree.write(editor, "#!/bin/sh\nsed -i s/NOSUCH/6/ \"$1\"\n");
+  std::filesystem::permissions(tree(editor), std::filesystem::perms::owner_all);
+  execute("V1=NOSUCH+1\nFILE/WRITE; SCREEN, \"%g\", V1\n");
+  EXPECT_EQ(next_state(), kNoSuchFeature);
+  answer("ErrorRecScreen", "xerrEDIT");
+  EXPECT_EQ(next_state(), kHasContinued);
+  EXPECT_EQ(next_state(), kProgramChanged);
+  answer("ErrorRecScreen", "xerrRESTART");
+  answer("msge_manage", "msgeOK");
+  EXPECT_EQ(next_state(), kHasContinued);
   EXPECT_EQ(next_state(), kIsIdle);
+  await_text("7");
 }
 
 TEST_F(ExecutedProgram, WaitsBeforeEachCommandUntilTheOperatorEscapes) {
-  execute("STEP/STATE; ON\nV1=1\nENDOF/PROGRAM;\n");
-  EXPECT_EQ(click(110, 495), kAborted);
-  EXPECT_EQ(click(28, 498), kHasContinued);
+  execute("STEP/STATE; ON\nA = FILE/WRITE; SCREEN, \".\"\nGOTO/; A\n");
+  answer("x_delay", "delayESC");
+  expect_to_stop_with(kAborted);
+}
+
+TEST_F(ExecutedProgram, ItsWindowsCantBeClosedFromOutside) {
+  execute("PROGRAM/PAUSE; \"Turn the part\"\n");
+  answer("PauseScreen", "xLOGO");
+  question("msge_manage");
+  EXPECT_TRUE(hands.ask_to_close("msgeOK"));
+  EXPECT_TRUE(hands.ask_to_close("xpauseOK"));
+  EXPECT_TRUE(hands.press("msgeOK"));
+  EXPECT_TRUE(wait_for([&] { return !hands.sees("msgeOK"); }));
+  EXPECT_TRUE(hands.press("xpauseOK"));
   EXPECT_EQ(next_state(), kIsIdle);
 }
 

@@ -40,13 +40,15 @@ class RunningMachine : public RunningSystem {
   }
 
   // part: its surfaces; script: what happens during the run.
-  void start_machine(const std::string& part, const std::string& script = "") {
+  void start_machine(const std::string& part, const std::string& script = "",
+                     std::vector<std::string> options = {}) {
     tree.write("/part", part);
     tree.write("/script", script);
     std::filesystem::create_directories(tree("/dev"));
     const std::string device = tree("/dev/M_SERVO");
-    start("brand_machine", {"--part", tree("/part"), "--script", tree("/script"), "--log",
-                            tree("/traffic"), device});
+    options.insert(options.end(), {"--part", tree("/part"), "--script", tree("/script"), "--log",
+                                   tree("/traffic"), device});
+    start("brand_machine", options);
     ASSERT_TRUE(wait_for([&] { return std::filesystem::exists(device); }));
   }
   void open_instance() {

@@ -26,6 +26,15 @@ bool wait_for(Condition holds) {
   return true;
 }
 
+// What a shell command prints.
+inline std::string output_of(const std::string& command) {
+  std::string output;
+  FILE* run = popen(command.c_str(), "r");
+  for (int c; (c = fgetc(run)) != EOF;) output += static_cast<char>(c);
+  pclose(run);
+  return output;
+}
+
 class RunningSystem : public testing::Test {
  protected:
   RunningSystem() {
@@ -83,7 +92,7 @@ class RunningSystem : public testing::Test {
     return message;
   }
   ServerMessage ask(ServerMessage message) {
-    EXPECT_EQ(shell.send(message), 0);
+    EXPECT_TRUE(wait_for([&] { return shell.send(message) == 0; }));  // the queue may be full
     return next(message.code);
   }
   void send(ServerMessage message) { EXPECT_EQ(shell.send(message), 0); }

@@ -23,6 +23,8 @@ void enter(const char* name, const char* block_mode, const std::function<void()>
   QT_session(0);
   fpxvaltalk(CCSENDACTIVE);
   upcalls().block_edit_manage(block_mode);
+  const auto& menuab_switch = work_area_calls().menuab_switch;
+  if (cv()->LearnMode != kExecuteMode && menuab_switch) menuab_switch(false);
   AddCall(name, screen);
 }
 

@@ -6,6 +6,7 @@ namespace qt7 {
 
 HardwareValues HW;
 ProgramValue excl{"excl", ProgramValue::kFlags};
+ProgramValue MN_by_name{"MN", ProgramValue::kBool};
 ProgramValue FM_bError{"FM.bError", ProgramValue::kBool};
 double form_error_limit = 0;
 

@@ -26,6 +26,7 @@ struct HardwareValues {
 };
 extern HardwareValues HW;
 extern ProgramValue excl;        // exclusive mode
+extern ProgramValue MN_by_name;  // menus offer names, not pictures
 extern ProgramValue FM_bError;   // form errors are asked about
 extern double form_error_limit;  // above this many mm
 

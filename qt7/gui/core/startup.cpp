@@ -18,6 +18,7 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/upcalls.h"
+#include "qt7/gui/catalogue/command_catalogue.h"
 #include "qt7/gui/core/counter_stack.h"
 #include "qt7/gui/core/deferred_calls.h"
 #include "qt7/gui/core/event_filters.h"
@@ -33,12 +34,12 @@
 #include "qt7/gui/motif/labels.h"
 #include "qt7/gui/motif/widget_tree.h"
 #include "qt7/gui/window/busy_cursor.h"
-#include "qt7/gui/window/command_catalogue.h"
 #include "qt7/gui/window/help_window.h"
 #include "qt7/gui/window/hint_line.h"
 #include "qt7/gui/window/main_window.h"
 #include "qt7/gui/window/popups.h"
 #include "qt7/gui/window/screen_stack.h"
+#include "qt7/gui/window/standard_icons.h"
 #include "qt7/interpreter/learned_commands.h"
 #include "qt7/interpreter/program_levels.h"
 #include "qt7/interpreter/request.h"
@@ -86,15 +87,14 @@ void take_signals() {
 }
 
 void show_notice() {
-  Widget notice = need_widget(toolkit().mainwin, "mainFORM.mainWORK.mainWAIT");
-  SetLabelFGBG(notice, "MainWait", kAddLabel, kBlack, kGray);
+  Widget notice = main_part("mainWAIT");
   LabelSetStringLtoR(notice, GetSID(1));
   manage(notice, true);
   WaitOn("main_init_after_realize");
 }
 
 void hide_notice() {
-  manage(need_widget(toolkit().mainwin, "mainFORM.mainWORK.mainWAIT"), false);
+  manage(main_part("mainWAIT"), false);
   WaitOff("main_init_after_realize");
   set_arm("", "");
   show_arm(0);
@@ -114,6 +114,12 @@ void main_init_before_realize(int argc, char** argv) {
   QT_startup(0);
 }
 
+void create(const Screen& screen) {
+  mp(5, "Starting %s\n", screen.name);
+  screen.create();
+  mp(5, "Ending %s\n", screen.name);
+}
+
 void main_init_after_realize() {
   mainwin_create();
   UID_resolve();
@@ -123,14 +129,13 @@ void main_init_after_realize() {
   Pause_create();
   const int result = QT_init(0);
   msg_create();
-  p_create();
-  help_create("HELP.IDX");
-  for (const Screen& screen : program.screens) {
-    mp(5, "Starting %s\n", screen.name);
-    screen.create();
-    mp(5, "Ending %s\n", screen.name);
+  create({"p_create", p_create});
+  create({"help", [] { help_create("HELP.IDX"); }});
+  for (const Screen& screen : program.screens) create(screen);
+  if (QT_session(result) == 0) {
+    set_fatal_mask(QT_NEW | QT_DEL | QT_ENTER | QT_LEAVE);
+    macro_calls().run_macro("QT7.MAC", true, true, true);
   }
-  QT_session(result);
   hide_notice();
   UID_resolve();
   qt7_idle(true);
@@ -187,6 +192,7 @@ void connect_gui() {
   set_hook("sys_hook", sys_hook);
   set_hook("db_hook", db_hook);
   set_hook("var_hook", var_hook);
+  set_hook("xqt7_hook", xqt7_hook);
   set_hook("global_hook", global_hook);
   set_hook("xkey_hook", xkey_hook);
   set_hook("exec_hook", exec_hook);

@@ -34,7 +34,9 @@ int Box::popup(std::string_view color_prefix) {
   open_boxes.push_back(this);
   push_counter(&Box::counter, 0, kMeasuringOff, box.name);
   busy_ = false;
-  return WaitLoop(box.name.c_str(), false);
+  const int result = WaitLoop(box.name.c_str(), false);
+  if (box.shell) close();  // nobody has answered: the run was ended
+  return result;
 }
 
 void Box::answer() {
@@ -54,12 +56,16 @@ int Box::counter(int event, CounterLevel&) {
   return 1;
 }
 
-void Box::end(int value) {
+void Box::close() {
   std::erase(open_boxes, this);
   pop_counter(&Box::counter);
   widget_pop(box.shell);
   XtDestroyWidget(box.shell);
   box.shell = box.form = nullptr;
+}
+
+void Box::end(int value) {
+  close();
   WaitSet(box.name.c_str(), value, true);
 }
 
@@ -105,13 +111,7 @@ void SelectionBox::create() {
                  item.foreground, item.background);
     XtManageChild(widget);
     if (!is_button) continue;
-    on_activate(
-        widget,
-        [](Widget pressed, void* data, void*) {
-          static_cast<SelectionBox*>(data)->choose(
-              static_cast<int>(reinterpret_cast<intptr_t>(WidgetGetUserData(pressed))));
-        },
-        this);
+    on_press(widget, [this, i] { choose(i); });
     if (first < 0 || (default_value && item.value == default_value)) first = i;
   }
   highlight(first);

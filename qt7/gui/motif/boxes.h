@@ -32,6 +32,7 @@ class Box {
 
  private:
   static int counter(int event, CounterLevel&);
+  void close();
   void end(int value);
   bool busy_ = false;
 };

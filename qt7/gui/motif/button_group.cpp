@@ -1,9 +1,8 @@
 #include "qt7/gui/motif/button_group.h"
 
+#include "qt7/gui/motif/colours.h"
 #include "qt7/gui/motif/widget_tree.h"
 #include "qt7/gui/window/busy_cursor.h"
-
-#include <X11/Intrinsic.h>
 
 namespace qt7 {
 
@@ -32,7 +31,7 @@ void CmdsManageChildren(std::span<const Widget> widgets, ButtonGroup& group, uin
 }
 
 void CmdsSensitiveChild(Widget widget, ButtonGroup& group, uint32_t mask, bool on) {
-  if (widget) XtSetSensitive(widget, on);
+  set_usable(widget, on);
   CmdsManage(group, mask, on ? mask : 0);
 }
 

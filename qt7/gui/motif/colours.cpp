@@ -18,7 +18,6 @@
 #include "qt7/foundation/switch_db.h"
 #include "qt7/gui/motif/colour_file.h"
 #include "qt7/gui/motif/icon_cache.h"
-#include "qt7/gui/motif/interface_files.h"
 #include "qt7/gui/motif/plot_colours.h"
 
 namespace qt7 {
@@ -169,6 +168,26 @@ void remember(Widget widget, int memory, Remembered what) {
   resources().remembered[widget] = std::move(what);
 }
 
+void show_picture(Widget widget, const Remembered& what) {
+  const bool swapped = what.color_class.starts_with('-');
+  Colors colors = colors_of(what.color_class.substr(swapped), what.foreground, what.background);
+  if (swapped) std::swap(colors.foreground, colors.background);
+  const std::string icon = colors.own && !colors.own->icon.empty() ? colors.own->icon : what.icon;
+  const bool usable = widget->core.sensitive;
+  if (!usable) colors = colors_of("Unusable", kDimGray, kGray);
+  Values values;
+  add_colors(values, widget, colors);
+  // The toolkit dots what can't be used with this colour.
+  if (!usable) values.add(XmNbottomShadowColor, colors.background);
+  if (const Pixmap picture =
+          CachCodePixmapFGBGpixel(icon, what.lock, colors.foreground, colors.background)) {
+    values.add(XmNlabelType, XmPIXMAP);
+    values.add(XmNlabelPixmap, picture);
+    values.add(XmNlabelInsensitivePixmap, picture);
+  }
+  values.apply(widget);
+}
+
 XFontStruct* load_font(const char* name) {
   if (XFontStruct* font = XLoadQueryFont(toolkit().display, name)) return font;
   std::printf("Font %s is missing, \"fixed\" takes its place\n", name);
@@ -201,6 +220,12 @@ std::string read_color_file(std::string& name) {
   return {};
 }
 
+// Popups have their sizes, whatever the display's is.
+bool is_in_main_window(Widget widget) {
+  while (!XtIsShell(widget)) widget = XtParent(widget);
+  return widget == toolkit().toplevel;
+}
+
 void resolve(const Registered& entry) {
   Widget widget = entry.widget;
   const bool is_label = XmIsLabel(widget);
@@ -211,9 +236,11 @@ void resolve(const Registered& entry) {
           is_label, XmIsRowColumn(widget), XmIsForm(widget), XmIsText(widget),
           XmIsArrowButton(widget), XmIsBulletinBoard(widget));
   Values values;
-  if (entry.font >= 0 && entry.font < kWindowFonts && window_font(entry.font))
+  const bool grows =
+      entry.font >= 0 && entry.font < kFont18 && is_large_window() && is_in_main_window(widget);
+  if (const XmFontList font = window_font(entry.font + grows))
     values.add(is_label || XmIsText(widget) || XmIsList(widget) ? XmNfontList : XmNlabelFontList,
-               reinterpret_cast<XtArgVal>(window_font(entry.font)));
+               reinterpret_cast<XtArgVal>(font));
   const ClassColors* own = resources().file.of_class(XtName(widget));
   if (own || entry.foreground >= 0 || entry.background >= 0) {
     Pixel foreground, background;
@@ -294,6 +321,11 @@ int ResourcePaletteCreate() {
   return 0;
 }
 
+bool is_large_window() {
+  constexpr int kLargeWidth = 1200;
+  return toolkit().toplevel && toolkit().toplevel->core.width >= kLargeWidth;
+}
+
 XmFontList window_font(int font) {
   return font < 0 || font >= kWindowFonts ? nullptr : resources().fonts[font].list;
 }
@@ -367,39 +399,18 @@ void SetLabelFGBG(Widget widget, std::string_view color_class, int memory, int f
 void SetPixmapFGBG(Widget widget, std::string_view color_class, std::string_view icon_file,
                    int lock, int foreground, int background) {
   if (!widget) return;
-  if (lock == kIconStandard || lock == kIconButton)
-    remember(widget, kReplaceLabel,
-             {std::string(color_class), std::string(icon_file), lock, foreground, background});
-  const bool swapped = color_class.starts_with('-');
-  Colors colors = colors_of(color_class.substr(swapped), foreground, background);
-  if (swapped) std::swap(colors.foreground, colors.background);
-  if (colors.own && !colors.own->icon.empty()) icon_file = colors.own->icon;
-  Values values;
-  add_colors(values, widget, colors);
-  if (XmIsPushButton(widget) && !(colors.own && colors.own->bottom_shadow != kNotSet)) {
-    // The toolkit dots buttons that can't be used with this colour: they fade into what is behind.
-    Pixel behind;
-    XtVaGetValues(XtParent(widget), XmNbackground, &behind, nullptr);
-    values.add(XmNbottomShadowColor, behind);
-  }
-  if (const Pixmap picture =
-          CachCodePixmapFGBGpixel(icon_file, lock, colors.foreground, colors.background)) {
-    values.add(XmNlabelType, XmPIXMAP);
-    values.add(XmNlabelPixmap, picture);
-    values.add(XmNlabelInsensitivePixmap, picture);
-  }
-  values.apply(widget);
+  const Remembered picture{std::string(color_class), std::string(icon_file), lock, foreground,
+                           background};
+  if (lock == kIconStandard || lock == kIconButton) remember(widget, kReplaceLabel, picture);
+  show_picture(widget, picture);
 }
 
-void style_widgets(Widget parent, std::span<const WidgetStyle> parts) {
-  for (const WidgetStyle& part : parts) {
-    Widget widget = need_widget(parent, part.path);
-    if (part.icon)
-      SetPixmapFGBG(widget, part.color_class, part.icon, kIconStandard, part.foreground,
-                    part.background);
-    else
-      SetLabelFGBG(widget, part.color_class, kAddLabel, part.foreground, part.background);
-  }
+void set_usable(Widget widget, bool on) {
+  if (!widget || on == static_cast<bool>(widget->core.sensitive)) return;
+  XtSetSensitive(widget, on);
+  const auto found = resources().remembered.find(widget);
+  if (found != resources().remembered.end() && !found->second.icon.empty())
+    show_picture(widget, found->second);
 }
 
 void UID_create(Widget widget, void* record, void*) {

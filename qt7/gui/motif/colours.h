@@ -1,7 +1,6 @@
 // Fonts, cursors and colours of all windows. Widgets are coloured by class names ("Toolbar"), which
 // the colour file of the installation can change.
 #pragma once
-#include <span>
 #include <string_view>
 
 #include "qt7/gui/motif/toolkit.h"
@@ -31,6 +30,8 @@ int ResourceFontCreate();
 int ResourcePaletteCreate();
 int ResourceCursorCreate();
 
+// A window with the room for them has its small fonts one size larger.
+bool is_large_window();
 XmFontList window_font(int font);
 unsigned long window_cursor(WindowCursor);
 Pixel palette_color(int index);
@@ -52,16 +53,8 @@ void SetLabelFGBG(Widget, std::string_view color_class, int memory, int foregrou
 void SetPixmapFGBG(Widget, std::string_view color_class, std::string_view icon_file, int lock,
                    int foreground, int background);
 
-// One row for each named part of a screen: where it stands, its class, and its picture if any.
-struct WidgetStyle {
-  const char* path;
-  const char* color_class;
-  const char* icon = nullptr;
-  int foreground = kWhite;
-  int background = kGray;
-};
-// Finds and colours all parts; a missing one ends the program.
-void style_widgets(Widget parent, std::span<const WidgetStyle> parts);
+// Sensitive or not; a picture button that can't be used is pale.
+void set_usable(Widget, bool on);
 
 // Interface files name UID_create as creation callback of widgets whose font and colours they give
 // by number; UID_resolve applies these to all that were created since.

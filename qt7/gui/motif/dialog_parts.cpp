@@ -154,10 +154,6 @@ void CreateCmdPart(const BoxPart& box, const CommandPart& part,
   XtVaCreateManagedWidget("separator", xmSeparatorWidgetClass, box.form, XmNleftAttachment,
                           XmATTACH_FORM, XmNrightAttachment, XmATTACH_FORM, XmNbottomAttachment,
                           XmATTACH_FORM, XmNbottomOffset, part.button_size, nullptr);
-  struct Registration {
-    std::function<void(int)> pressed;
-    int item;
-  };
   for (int i = 0; i < static_cast<int>(part.items.size()); ++i) {
     const CommandItem& item = part.items[i];
     Widget button = XtVaCreateWidget(item.name.c_str(), xmPushButtonWidgetClass, box.form, XmNx,
@@ -167,19 +163,7 @@ void CreateCmdPart(const BoxPart& box, const CommandPart& part,
     const Face& face = face_of(item.name);
     SetPixmapFGBG(button, face.color_class, face.icon, kIconButton, item.foreground,
                   item.background);
-    auto* registration = new Registration{pressed, i};
-    on_activate(
-        button,
-        [](Widget, void* data, void*) {
-          // A copy, because the answer may end the box and this button with it.
-          const Registration own = *static_cast<Registration*>(data);
-          own.pressed(own.item);
-        },
-        registration);
-    XtAddCallback(
-        button, XmNdestroyCallback,
-        [](Widget, XtPointer data, XtPointer) { delete static_cast<Registration*>(data); },
-        registration);
+    on_press(button, [pressed, i] { pressed(i); });
     XtManageChild(button);
   }
 }

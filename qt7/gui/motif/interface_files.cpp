@@ -56,10 +56,23 @@ int open_files(std::span<const std::string> files, std::span<const InterfaceCall
              : kErrInterface;
 }
 
-void explain_close(Widget, XtPointer, XtPointer) {
+// As large as is useful, and with the lowest buttons in view when a window manager adds its frame.
+void size_main_window(Screen* screen) {
+  constexpr int kFrameWidth = 8, kFrameHeight = 64;
+  XWindowAttributes root;
+  const bool framed = XGetWindowAttributes(toolkit().display, RootWindowOfScreen(screen), &root) &&
+                      (root.all_event_masks & SubstructureRedirectMask);
+  const int width = WidthOfScreen(screen) - (framed ? kFrameWidth : 0);
+  const int height = HeightOfScreen(screen) - (framed ? kFrameHeight : 0);
+  XtVaSetValues(toolkit().toplevel, XmNwidth, std::min(width, kLargestWidth), XmNheight,
+                std::min(height, kLargestHeight), nullptr);
+}
+
+void explain_close(Widget shell, XtPointer, XtPointer) {
   std::printf(
-      "\nDo not use the Windows title bar 'close' ('X') to close a window. \n"
-      " Use the appropriate original QT7 button instead.\n");
+      "\n%sDo not use the Windows title bar 'close' ('X') to close a window. \n"
+      " Use the appropriate original QT7 button instead.\n",
+      shell == toolkit().toplevel ? " " : "");
   std::fflush(stdout);
 }
 
@@ -95,9 +108,8 @@ int mrm_init(int& argc, char** argv, std::span<const std::string> files,
   shared.language = IntConf(0);
   Screen* screen = DefaultScreenOfDisplay(shared.display);
   shared.colormap = DefaultColormapOfScreen(screen);
-  XtVaSetValues(shared.toplevel, XmNtitle, GetTitleDesc(1).c_str(), XmNwidth,
-                std::min(WidthOfScreen(screen), kLargestWidth), XmNheight,
-                std::min(HeightOfScreen(screen), kLargestHeight), nullptr);
+  XtVaSetValues(shared.toplevel, XmNtitle, GetTitleDesc(1).c_str(), nullptr);
+  size_main_window(screen);
   shared.mainwin = fetch_needed(shared.toplevel, "mainwin");
   XtManageChild(shared.mainwin);
   return kOk;
@@ -168,8 +180,6 @@ int mrm_FetchIcon(const char* name, Pixel foreground, Pixel background, Pixmap& 
 
 Widget need_widget(Widget parent, const char* path) {
   if (Widget found = XtNameToWidget(parent, path)) return found;
-  // Deeper down, as in a frame that only the layout needs.
-  if (Widget found = XtNameToWidget(parent, (std::string("*") + path).c_str())) return found;
   main_error(path, kErrInterface);
 }
 

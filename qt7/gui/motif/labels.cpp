@@ -59,6 +59,15 @@ std::string wrap_lines(std::string_view text, std::size_t columns) {
   return wrapped;
 }
 
+std::string wrap_to_label(Widget label, std::string_view text) {
+  constexpr int kFewestColumns = 40;  // a label that was never shown has no width yet
+  Dimension width = 0, margin = 0;
+  XmFontList font = nullptr;
+  XtVaGetValues(label, XmNwidth, &width, XmNmarginWidth, &margin, XmNfontList, &font, nullptr);
+  const int letter_width = std::max<int>(XmStringWidth(font, xms_OneString("M")), 1);
+  return wrap_lines(text, std::max((width - 2 * margin) / letter_width, kFewestColumns));
+}
+
 std::string vertical_text(std::string_view text, bool two_byte_characters) {
   std::string down;
   for (std::size_t i = 0; i < text.size(); ++i) {

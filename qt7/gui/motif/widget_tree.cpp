@@ -108,8 +108,16 @@ void p_RadioBoxSetIndex(Widget box, int index) {
   for (Widget toggle : p_GetChildren(box)) XmToggleButtonSetState(toggle, toggle == chosen, False);
 }
 
-void on_activate(Widget widget, WidgetCallback callback, void* data) {
-  XtAddCallback(widget, XmNactivateCallback, callback, data);
+void on_press(Widget button, std::function<void()> action) {
+  using Action = std::function<void()>;
+  auto* kept = new Action(std::move(action));
+  // A copy runs, because the action may destroy its button.
+  XtAddCallback(
+      button, XmNactivateCallback,
+      [](Widget, XtPointer data, XtPointer) { Action (*static_cast<Action*>(data))(); }, kept);
+  XtAddCallback(
+      button, XmNdestroyCallback,
+      [](Widget, XtPointer data, XtPointer) { delete static_cast<Action*>(data); }, kept);
 }
 
 void manage(Widget widget, bool on) {

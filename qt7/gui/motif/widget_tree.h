@@ -1,5 +1,6 @@
 // Walking through the widgets of a window, and small questions about them.
 #pragma once
+#include <functional>
 #include <span>
 #include <string>
 
@@ -27,7 +28,7 @@ int p_RadioBoxGetIndex(Widget box);
 Widget p_RadioBoxGetSel(Widget box);
 void p_RadioBoxSetIndex(Widget box, int index);  // without calling its callbacks
 
-void on_activate(Widget, WidgetCallback, void* data);
+void on_press(Widget button, std::function<void()> action);  // kept as long as the button lives
 void manage(Widget, bool on);
 
 }  // namespace qt7

@@ -15,6 +15,7 @@
 #include "qt7/gui/motif/colours.h"
 #include "qt7/gui/motif/interface_files.h"
 #include "qt7/gui/motif/texts_lists.h"
+#include "qt7/gui/motif/widget_table.h"
 #include "qt7/gui/motif/widget_tree.h"
 #include "qt7/gui/window/busy_cursor.h"
 #include "qt7/gui/window/main_window.h"
@@ -29,7 +30,8 @@ constexpr std::size_t kKeyColumns = 14, kTitleColumn = 15, kLongestLine = 199;
 constexpr int kLeastSash = 25, kMostSash = 65;
 
 struct HelpWindow {
-  Widget shell = nullptr, form = nullptr, list = nullptr, text = nullptr;
+  Form form;
+  Widget shell = nullptr, list = nullptr, text = nullptr;
   std::vector<HelpTopicEntry> topics;
   int position = 1;  // in the list, of the topic shown
   int sash = kLeastSash;
@@ -83,27 +85,14 @@ int get_topic_list(std::string_view index_file, std::vector<HelpTopicEntry>& top
 
 void help_create(std::string_view index_file) {
   help.shell = make_popup_shell("help_SHELL", "HELP");
-  help.form = fetch_needed(help.shell, "help_FORM");
-  constexpr WidgetStyle kParts[] = {
-      {"helpTOPICframe", "MessageBG"},
-      {"helpTEXTframe", "MessageBG"},
-      {"helpTOPICframe.helpTOPICSW.helpTOPIC", "HelpTopics", nullptr, kBlack, kWhite},
-      {"helpTEXTframe.helpTEXTSW.helpTEXT", "HelpText", nullptr, kBlack, kWhite},
-      {"helpCMDS", "Toolbar"},
-      {"helpCMDS.helpPREVIOUS", "HelpMove", "HELP_PREV.ICN", kWhite, kBlue},
-      {"helpCMDS.helpNEXT", "HelpMove", "HELP_NEXT.ICN", kWhite, kBlue},
-      {"helpCMDS.helpLESS", "HelpMove", "HELP_LESS.ICN", kWhite, kBlue},
-      {"helpCMDS.helpMORE", "HelpMove", "HELP_MORE.ICN", kWhite, kBlue},
-      {"helpCMDS.helpOK", "OK", "OK.ICN", kWhite, kGreen}};
-  SetLabelFGBG(help.form, "MessageBG", kAddLabel, kWhite, kGray);
-  style_widgets(help.form, kParts);
-  help.list = need_widget(help.form, "helpTOPICframe.helpTOPICSW.helpTOPIC");
-  help.text = need_widget(help.form, "helpTEXTframe.helpTEXTSW.helpTEXT");
+  help.form = Form(fetch_needed(help.shell, "help_FORM"));
+  help.list = help.form["helpTOPIC"];
+  help.text = help.form["helpTEXT"];
   list_vFatter(help.list);
   text_vFatter(help.text);
   list_vColor(help.list, "SBHelp", kBlack, kGray);
   text_vColor(help.text, "SBHelp", kBlack, kGray);
-  XtManageChild(help.form);
+  XtManageChild(help.form.widget());
   if (const int result = get_topic_list(index_file, help.topics)) main_fatal(result);
   std::vector<std::string> titles;
   for (const HelpTopicEntry& topic : help.topics) titles.push_back(topic.title);
@@ -125,10 +114,10 @@ void help_sash(int change) {
   const int position = std::clamp(help.sash + change, kLeastSash, kMostSash);
   if (position == help.sash) return;
   help.sash = position;
-  XtVaSetValues(need_widget(help.form, "helpTOPICframe"), XmNbottomAttachment, XmATTACH_POSITION,
+  XtVaSetValues(help.form["helpTOPICframe"], XmNbottomAttachment, XmATTACH_POSITION,
                 XmNbottomPosition, position, nullptr);
-  XtVaSetValues(need_widget(help.form, "helpTEXTframe"), XmNtopAttachment, XmATTACH_POSITION,
-                XmNtopPosition, position, nullptr);
+  XtVaSetValues(help.form["helpTEXTframe"], XmNtopAttachment, XmATTACH_POSITION, XmNtopPosition,
+                position, nullptr);
 }
 
 void advance_topic(char tag) {

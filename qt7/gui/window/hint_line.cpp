@@ -6,11 +6,10 @@
 #include <string>
 
 #include "qt7/foundation/log.h"
+#include "qt7/gui/catalogue/command_catalogue.h"
 #include "qt7/gui/core/event_filters.h"
-#include "qt7/gui/motif/colours.h"
-#include "qt7/gui/motif/interface_files.h"
 #include "qt7/gui/motif/labels.h"
-#include "qt7/gui/window/command_catalogue.h"
+#include "qt7/gui/motif/widget_table.h"
 
 namespace qt7 {
 namespace {
@@ -37,16 +36,8 @@ void show(Widget label, const std::string& text) {
 
 }  // namespace
 
-void create_arm() {
-  static constexpr WidgetStyle kParts[] = {
-      {"mainFORM.mainLLFframe", "SmallHint"},
-      {"mainFORM.mainLLFframe.mainLLF", "SmallHint"},
-      {"mainFORM.mainHINTframe", "LargeHint"},
-      {"mainFORM.mainHINTframe.mainHINT", "LargeHint"},
-  };
-  Widget window = toolkit().mainwin;
-  style_widgets(window, kParts);
-  line = {need_widget(window, kParts[1].path), need_widget(window, kParts[3].path), {}, 0};
+void create_arm(const Form& main_window) {
+  line = {main_window["mainLLF"], main_window["mainHINT"], {}, 0};
 }
 
 void set_arm(std::string_view words, std::string_view hint) {
@@ -77,6 +68,12 @@ void arm_llf_hint(int command, int option, std::string_view hint) {
   set_arm(db_llf(command, option), hint);
   show_arm(0);
 }
+
+void arm_activate(const CatalogueEntry* entry) {
+  if (entry) arm_llf_hint(entry->command, entry->option, entry->hint);
+}
+
+void arm_uid(Widget, void* entry, void*) { arm_activate(static_cast<CatalogueEntry*>(entry)); }
 
 void load_indicator() {
   std::string& progress = line.hints[0].text;

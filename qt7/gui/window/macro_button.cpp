@@ -38,9 +38,7 @@ void MacroButton::attach(Widget widget, ButtonGroup& group, uint32_t bit) {
   WidgetObject::attach(widget);
   group_ = &group;
   bit_ = bit;
-  if (widget)
-    on_activate(
-        widget, [](Widget, void* data, void*) { static_cast<MacroButton*>(data)->press(); }, this);
+  if (widget) on_press(widget, [this] { press(); });
 }
 
 int MacroButton::set(std::string_view text) {

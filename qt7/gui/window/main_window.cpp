@@ -4,12 +4,14 @@
 
 #include <array>
 #include <cctype>
+#include <utility>
 
 #include "qt7/foundation/config.h"
 #include "qt7/foundation/dirs.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/upcalls.h"
+#include "qt7/gui/catalogue/command_catalogue.h"
 #include "qt7/gui/core/deferred_calls.h"
 #include "qt7/gui/core/event_filters.h"
 #include "qt7/gui/core/life_cycle.h"
@@ -17,11 +19,12 @@
 #include "qt7/gui/core/program_values.h"
 #include "qt7/gui/motif/colours.h"
 #include "qt7/gui/motif/interface_files.h"
+#include "qt7/gui/motif/widget_table.h"
 #include "qt7/gui/motif/widget_tree.h"
 #include "qt7/gui/window/busy_cursor.h"
-#include "qt7/gui/window/command_catalogue.h"
 #include "qt7/gui/window/help_window.h"
 #include "qt7/gui/window/hint_line.h"
+#include "qt7/gui/window/macro_button.h"
 #include "qt7/gui/window/popups.h"
 #include "qt7/interpreter/request.h"
 
@@ -31,6 +34,8 @@ namespace {
 constexpr int32_t kWindowStays = 0x800;  // of XdvName: between runs only the work area is hidden
 
 struct MainWindow {
+  Form parts;
+  WidgetObject insert_indicator{""};
   Widget form = nullptr, work = nullptr, module_area = nullptr;
   Widget key_form = nullptr, page_form = nullptr;
   Widget page = nullptr;    // that is shown
@@ -45,39 +50,50 @@ void show(Widget widget, bool on) {
 
 Widget known(ModuleForm kind) { return window.known_forms[static_cast<std::size_t>(kind)]; }
 
+// These two take the room of the block view too.
+bool covers_view(Widget form) {
+  return form == known(ModuleForm::kMeasure) || form == known(ModuleForm::kResults);
+}
+
+void hide_companions(Widget form) {
+  const WorkAreaCalls& calls = work_area_calls();
+  if (covers_view(form)) calls.view_down();
+  calls.pal_down();
+  calls.plotMENUunmanage();
+  calls.MoveDraw();
+}
+
+void show_companions(Widget form) {
+  const WorkAreaCalls& calls = work_area_calls();
+  if (covers_view(form)) calls.view_up();
+  calls.pal_up();
+  calls.plotMENUmanage();
+  calls.MoveDrawBack();
+}
+
 }  // namespace
 
-void mainwin_create() {
-  static constexpr WidgetStyle kParts[] = {
-      {"mainFORM", "MainWindow"},
-      {"mainFORM.mainMENUBAR", "MainMenuBar"},
-      {"mainFORM.mainMENUBAR.mainLOGO", "TKLogo", "LOGO.ICN", kWhite, kBlue},
-      {"mainFORM.mainMODE", "MainModeB", "B_MODE.ICN", kWhite, kBlue},
-      {"mainFORM.mainHELP", "Help", "HELP.ICN", kWhite, kBlue},
-      {"mainFORM.mainWORK", "MainWindow"},
-      {"mainFORM.mainWORK.mainKEY", "MainKey", "C_MODE.ICN", kWhite, kBlue},
-      {"mainFORM.mainWORK.mainINSERT", "BlockInsert", "BLOCKMOVER_INSERT.ICN", kBlack, kYellow},
-      {"mFORM", "MainWindow"},
-  };
-  Widget top = toolkit().mainwin;
-  refuse_close_request(toolkit().toplevel);
-  SetLabelFGBG(top, "MainWindow", kAddLabel, kWhite, kGray);
-  style_widgets(top, kParts);
-  window = {};
-  window.form = need_widget(top, "mainFORM");
-  window.work = need_widget(top, "mainFORM.mainWORK");
-  window.module_area = need_widget(top, "mFORM");
-  on_activate(
-      need_widget(top, "mainFORM.mainMENUBAR.mainLOGO"), [](Widget, void*, void*) { main_about(); },
-      nullptr);
-  on_activate(
-      need_widget(top, "mainFORM.mainHELP"),
-      [](Widget, void*, void*) { help_entry(current_help()); }, nullptr);
-  // What they switch to isn't part of the program yet.
-  for (const char* path : {"mainFORM.mainMODE", "mainFORM.mainWORK.mainKEY"})
-    XtSetSensitive(need_widget(top, path), False);
-  create_arm();
+WorkAreaCalls& work_area_calls() {
+  static WorkAreaCalls calls;
+  return calls;
 }
+
+void mainwin_create() {
+  refuse_close_request(toolkit().toplevel);
+  window = {};
+  const Form& parts = window.parts = Form(toolkit().mainwin);
+  window.form = parts["mainFORM"];
+  window.work = parts["mainWORK"];
+  window.module_area = parts["mFORM"];
+  on_press(parts["mainLOGO"], main_about);
+  window.insert_indicator.attach(parts["mainINSERT"]);
+  set_usable(parts["mainMODE"], static_cast<bool>(work_area_calls().menuab_switch));
+  set_usable(parts["mainKEY"], static_cast<bool>(work_area_calls().keyboard_switch));
+  create_arm(parts);
+}
+
+Widget main_part(std::string_view name) { return window.parts[name]; }
+WidgetObject& insert_indicator() { return window.insert_indicator; }
 
 void qt7_up(bool with_page) {
   if (with_page) p_show(true);
@@ -94,6 +110,11 @@ void qt7_up(bool with_page) {
 
 void qt7_down() {
   const BusyScope busy("qt7_down");
+  const WorkAreaCalls& calls = work_area_calls();
+  calls.end_block_insert();
+  calls.destroy_palette();
+  calls.view_down();
+  if (p_is('K') && calls.keyboard_switch) calls.keyboard_switch(true);
   m_down("qt7_down");
   p_show(false);
   TestFatal(GuiInter(PURGEFILES));
@@ -115,6 +136,9 @@ void main_about() {
 
 void dummy_activate(Widget, void* text, void*) {
   const std::string_view name = text ? static_cast<const char*>(text) : "";
+  const WorkAreaCalls& calls = work_area_calls();
+  if (name.starts_with('K') && calls.keyboard_switch) calls.keyboard_switch(true);
+  if (name.starts_with('M') && calls.menuab_switch) calls.menuab_switch(true);
   if (name.starts_with("mi")) AddCall("executeeditor", upcalls().edit_program);
 }
 
@@ -123,18 +147,18 @@ void dummy_activate(Widget, void* text, void*) {
 void name_module_form(ModuleForm kind, Widget form) {
   window.known_forms[static_cast<std::size_t>(kind)] = form;
 }
-Widget module_area() { return window.module_area; }
 
 void m_up(Widget form, const char* name) {
   const BusyScope busy("m_up");
   mp(3, "m_up: %s\n", name);
-  macro_calls().MI_down();
+  work_area_calls().input_down();
   if (form != window.module) {
     show(window.module, false);
     show(form, true);
     window.module = form;
   }
   if (window.module_area && !XtIsManaged(window.module_area)) {
+    hide_companions(form);
     show(window.form, false);
     show(window.module_area, true);
   }
@@ -148,7 +172,7 @@ void m_down(const char* tag) {
   show(window.module, false);
   show(window.module_area, false);
   show(window.form, true);
-  window.module = nullptr;
+  show_companions(std::exchange(window.module, nullptr));
   FlushAllEvents();
 }
 
@@ -171,8 +195,8 @@ bool m_is(char letter) {
 
 void p_create() {
   mp(3, "p_create\n");
-  window.key_form = need_widget(window.work, "keyFORM");
-  window.page_form = need_widget(window.work, "pageFORM");
+  window.key_form = window.parts["keyFORM"];
+  window.page_form = window.parts["pageFORM"];
 }
 
 void p_up(Widget page) {
@@ -220,6 +244,7 @@ int var_hook(int32_t command, int result, int32_t& subscription) {
   if (command != QT_SESSION || result < 0) return result;
   mp(3, "var_session\n");
   if (const int error = InitConfigure()) return error;
+  MN_by_name.set(IntConf(2));
   FM_bError.set(IntConf(36));
   HW.bWrist.set(IntConf(21));
   HW.bTable.set(IntConf(7) != 0);

@@ -2,6 +2,7 @@
 // and the hints.
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -9,7 +10,25 @@
 
 namespace qt7 {
 
+class WidgetObject;
+
+// The screens that share the work area, as the main window switches them. Their modules fill this
+// in before the program starts; without menuab_switch and keyboard_switch their buttons are off.
+struct WorkAreaCalls {
+  using Call = std::function<void()>;
+  std::function<void(bool to_other)> menuab_switch, keyboard_switch;
+  Call input_down = [] {};
+  Call view_up = [] {}, view_down = [] {};
+  Call pal_up = [] {}, pal_down = [] {}, destroy_palette = [] {};
+  Call plotMENUmanage = [] {}, plotMENUunmanage = [] {};
+  Call MoveDraw = [] {}, MoveDrawBack = [] {};
+  Call end_block_insert = [] {};
+};
+WorkAreaCalls& work_area_calls();
+
 void mainwin_create();
+Widget main_part(std::string_view name);
+WidgetObject& insert_indicator();
 void qt7_up(bool with_page);  // shows the window for a run
 void qt7_down();              // and puts it back to idle
 void hide_work();             // work area and module forms, when the program ends
@@ -20,7 +39,6 @@ void dummy_activate(Widget, void* text, void* reason);  // buttons, by the text 
 // execute; '\0': any.
 enum class ModuleForm { kBlockEditor, kMeasure, kResults, kExecute, kOther };
 void name_module_form(ModuleForm kind, Widget form);  // so that m_is knows it
-Widget module_area();                                 // parent of the forms
 void m_up(Widget form, const char* name);
 void m_down(const char* tag);
 bool m_is(char letter);

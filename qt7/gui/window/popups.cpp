@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cstring>
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
@@ -19,10 +18,12 @@
 #include "qt7/gui/motif/interface_files.h"
 #include "qt7/gui/motif/keys.h"
 #include "qt7/gui/motif/labels.h"
+#include "qt7/gui/motif/widget_table.h"
 #include "qt7/gui/motif/widget_tree.h"
 #include "qt7/gui/window/busy_cursor.h"
 #include "qt7/gui/window/help_window.h"
 #include "qt7/gui/window/screen_stack.h"
+#include "qt7/ipc/screen_journal.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/wait_loop.h"
 #include "qt7/store/line_writer.h"
@@ -57,18 +58,13 @@ constexpr char kLetters[kRoles] = {kAnswerEsc, kAnswerAux, kAnswerAux2, kAnswerO
 
 struct PopupDesign {
   const char* wait_name;
-  const char* form;  // fetched by this name, or by the text with this name
-  bool form_by_text;
-  const char* message_frame;
+  const char* form;
   const char* message;
-  const char* message_class;
-  int message_background;
-  const char* command_row;
   std::array<const char*, kRoles> buttons;  // null: the popup has no such button
   std::array<uint32_t, kRoles> bits;
-  const char* form_class = "MessageBG";
   int x = 80;
-  bool stays_up = false;  // after an answer, its owner takes it down
+  bool form_by_text = false;  // `form` is the name of a text that names it
+  bool stays_up = false;      // after an answer, its owner takes it down
 };
 
 // One question at a time: shown on the screen stack, answered by a button or by the counters' keys.
@@ -79,32 +75,19 @@ class Popup {
   void create() {
     shell_ = make_popup_shell("", "");
     Widget form;
-    if (design_.form_by_text) {
-      if (mrm_FetchLiteralWidget(shell_, design_.form, form) != 1)
-        form = fetch_needed(shell_, design_.form);
-    } else {
+    if (!design_.form_by_text || mrm_FetchLiteralWidget(shell_, design_.form, form) != 1)
       form = fetch_needed(shell_, design_.form);
-    }
-    form_ = form;
-    SetLabelFGBG(form, design_.form_class, kAddLabel, kWhite, kGray);
-    message_ = need_widget(form, design_.message);
-    for (Widget part : {need_widget(form, design_.message_frame), message_})
-      SetLabelFGBG(part, design_.message_class, kAddLabel, kWhite, design_.message_background);
-    SetLabelFGBG(need_widget(form, design_.command_row), "Toolbar", kAddLabel, kWhite, kGray);
-    for (int role = 0; role < kRoles; ++role) {
-      if (!design_.buttons[role]) continue;
-      buttons_[role] = need_widget(form, design_.buttons[role]);
-      pressed_[role] = {this, role};
-      on_activate(buttons_[role], press_callback, &pressed_[role]);
-    }
-    if (buttons_[kHelp])
-      SetPixmapFGBG(buttons_[kHelp], "Help", "HELP.ICN", kIconStandard, 0, kBlue);
+    form_ = Form(form);
+    message_ = form_[design_.message];
+    for (int role = 0; role < kRoles; ++role)
+      if (design_.buttons[role])
+        on_press(buttons_[role] = form_[design_.buttons[role]], [this, role] { press(role); });
     XtManageChild(form);
   }
 
   bool exists() const { return shell_ != nullptr; }
   bool is_up() const { return IsPopup(shell_); }
-  Widget form() const { return form_; }
+  const Form& form() const { return form_; }
   Widget message() const { return message_; }
   ButtonGroup& group() { return group_; }
   void set_help(std::string_view key, std::size_t longest) { help_ = key.substr(0, longest); }
@@ -115,6 +98,7 @@ class Popup {
     int char_width, char_height;
     GetCharWidthHeight(font, char_width, char_height);
     const int columns = (kPopupWidth - kMargins) / std::max(char_width, 1);
+    text_ = text;
     LabelSetStringLtoR(message_, wrap_lines(text, static_cast<std::size_t>(columns)));
     if (!color_class.empty())
       SetLabelFGBG(message_, color_class, kReplaceLabel, foreground, background);
@@ -144,14 +128,19 @@ class Popup {
     if (target) widget_warppointer(target, 20, 20);
     set_counter(counter_, 0, counter_mode, design_.wait_name);
     group_.sensitive = group_.managed;
-    return callback_ ? 0 : WaitLoop(design_.wait_name, false);
+    journal_question(design_.wait_name, text_);
+    if (callback_) return 0;
+    wait_level_ = wait_level() + 1;
+    const int letter = WaitLoop(design_.wait_name, false);
+    if (letter < 0) take_down();  // nobody has answered: the run was ended
+    return letter;
   }
 
   void take_down() {
     if (!is_up()) return;
-    widget_pop(shell_);
+    group_.sensitive = 0;
+    widget_pop_with_those_above(shell_);
     pop_counter(counter_);
-    group_.sensitive = group_.managed;
     if (before_down) std::exchange(before_down, {})();
   }
 
@@ -169,7 +158,7 @@ class Popup {
     if (const PopupCallback callback = std::exchange(callback_, {}))
       callback(kLetters[role]);
     else
-      WaitSet(design_.wait_name, kLetters[role], true);
+      end_wait(wait_level_, design_.wait_name, kLetters[role]);
   }
 
   // The print key means the auxiliary answer where there is one.
@@ -185,74 +174,36 @@ class Popup {
   int font = kFont14;
 
  private:
-  struct Pressed {
-    Popup* popup;
-    int role;
-  };
-  static void press_callback(Widget, void* data, void*) {
-    const Pressed& pressed = *static_cast<Pressed*>(data);
-    pressed.popup->press(pressed.role);
-  }
-
   const PopupDesign& design_;
   CounterHandler counter_;
-  Widget shell_ = nullptr, form_ = nullptr, message_ = nullptr;
+  Form form_;
+  Widget shell_ = nullptr, message_ = nullptr;
   std::array<Widget, kRoles> buttons_ = {};
-  std::array<Pressed, kRoles> pressed_ = {};
   ButtonGroup group_;
   PopupCallback callback_;
-  std::string help_;
+  int wait_level_ = 0;
+  std::string help_, text_;
 };
 
-constexpr PopupDesign kMessageDesign = {
-    "msge_manage",
-    "msge_form",
-    false,
-    "msgeMSGframe",
-    "msgeMSGframe.msgeMSG",
-    "InfoMessage",
-    kBlack,
-    "msgeCMDS",
-    {"msgeCMDS.msgeESC", "msgeCMDS.msgeAUX", nullptr, "msgeCMDS.msgeOK", "msgeCMDS.msgeHELP"},
-    {1, 4, 0, 8, 0}};
+constexpr PopupDesign kMessageDesign = {"msge_manage",
+                                        "msge_form",
+                                        "msgeMSG",
+                                        {"msgeESC", "msgeAUX", nullptr, "msgeOK", "msgeHELP"},
+                                        {1, 4, 0, 8, 0}};
 constexpr PopupDesign kScreenDesign = {
-    "msg_manage",
-    "msg_FORM",
-    true,
-    "msgMSGframe",
-    "msgMSGframe.msgMSG",
-    "MessageList",
-    kBlack,
-    "msgCMDS",
-    {"msgCMDS.msgESC", "msgCMDS.msgAUX", "msgCMDS.msgBUX", "msgCMDS.msgOK", "msgCMDS.msgHELP"},
-    {1, 8, 8, 16, 0},
-    "MessageBG",
-    100};
-constexpr PopupDesign kQuestionDesign = {"Prte_manage",
-                                         "prterr_form",
-                                         false,
-                                         "prterrMSGframe",
-                                         "prterrMSGframe.prterrMSG",
-                                         "ErrorMessage",
-                                         kRed,
-                                         "prterrCMDS",
-                                         {"prterrCMDS.prterrESC", "prterrCMDS.prterrAUX", nullptr,
-                                          "prterrCMDS.prterrOK", "prterrCMDS.prterrHELP"},
-                                         {1, 4, 0, 8, 0}};
+    "msg_manage",     "msg_FORM", "msgMSG", {"msgESC", "msgAUX", "msgBUX", "msgOK", "msgHELP"},
+    {1, 8, 8, 16, 0}, 100,        true};
+constexpr PopupDesign kQuestionDesign = {
+    "Prte_manage",
+    "prterr_form",
+    "prterrMSG",
+    {"prterrESC", "prterrAUX", nullptr, "prterrOK", "prterrHELP"},
+    {1, 4, 0, 8, 0}};
 constexpr PopupDesign kPauseDesign = {
-    "Pause_manage",
-    "Pause_form",
-    false,
-    "PauseMSGframe",
-    "PauseMSGframe.PauseMSG",
-    "PauseMessage",
-    kBlack,
-    "PauseCMDS",
-    {"PauseCMDS.PauseESC", nullptr, nullptr, "PauseCMDS.PauseOK", "PauseCMDS.PauseHELP"},
-    {1, 0, 0, 2, 0},
-    "MessageBG",
-    80,
-    true};
+    "Pause_manage",  "Pause_form",
+    "PauseMSG",      {"PauseESC", nullptr, nullptr, "PauseOK", "PauseHELP"},
+    {1, 0, 0, 2, 0}, 80,
+    false,           true};
 
 Popup message(kMessageDesign, [](int event, CounterLevel&) { return msge_counter(event); });
 Popup screen(kScreenDesign, [](int event, CounterLevel&) { return msg_counter(event); });
@@ -336,24 +287,17 @@ int msgb_esc_ok(std::string_view help, std::string_view text, PopupCallback call
 
 // --- Message screen
 
-void msg_create() {
-  screen.create();
-  constexpr WidgetStyle kParts[] = {{"msgLABELframe", "MessageTitle"},
-                                    {"msgLABELframe.msgLABEL", "MessageTitle"},
-                                    {"msgICON", "StateIconMsg", "HELP.ICN", kWhite, kBlue}};
-  style_widgets(screen.form(), kParts);
-}
-
+void msg_create() { screen.create(); }
 void msg_popdown() { screen.take_down(); }
 void msg_help() { screen.open_help(); }
 int msg_counter(int event) { return screen.counter_event(event); }
 
 void msg_message(std::string_view icon_class, std::string_view icon_file, std::string_view title,
                  std::string_view text) {
-  Widget icon = need_widget(screen.form(), "msgICON");
+  Widget icon = screen.form()["msgICON"];
   manage(icon, !icon_class.empty());
   if (!icon_class.empty()) SetPixmapFGBG(icon, icon_class, icon_file, kIconButton, kWhite, kBlue);
-  LabelSetString(need_widget(screen.form(), "msgLABELframe.msgLABEL"), title);
+  LabelSetString(screen.form()["msgLABEL"], title);
   screen.set_message(text, "", 0, 0);
   const bool one_line = text.find('\n') == std::string_view::npos;
   XtVaSetValues(screen.message(), "alignment", one_line ? 1 : 0, nullptr);

@@ -4,9 +4,11 @@
 #include <X11/Shell.h>
 #include <X11/StringDefs.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <cstring>
+#include <ranges>
 #include <thread>
 #include <vector>
 
@@ -134,7 +136,13 @@ void widget_pop(Widget shell) {
   if (on_top) remove_top(shell, true);
 }
 
+void widget_pop_with_those_above(Widget shell) {
+  const auto found = std::ranges::find(screens, shell, &ScreenEntry::widget);
+  if (found != screens.end()) widget_clear(static_cast<int>(found - screens.begin()));
+}
+
 void widget_pop_but_stay_up(Widget shell) {
+  if (screens.empty() && !shell) assertion_failed("m_widget", 339);
   if (IsWidgetTop(shell)) return remove_top(shell, false);
   mp(3, "widget_pop_but_stay_up: - %s\n", name_of(shell));
 }
@@ -168,6 +176,60 @@ int widget_warppointer(Widget widget, int x, int y) {
   XWarpPointer(XtDisplay(widget), 0, XtWindow(widget), 0, 0, 0, 0, x, y);
   mp(3, "widget_warppointer: %s\n", name_of(widget));
   return 0;
+}
+
+int widget_entry(std::string_view text, const WidgetResolver& resolve, intptr_t a, intptr_t b,
+                 intptr_t c) {
+  std::vector<Widget> widgets = resolve(text.substr(std::min<std::size_t>(text.size(), 2)));
+  if (widgets.empty()) return 0;
+  const Widget first = widgets.front();
+  const auto count = static_cast<Cardinal>(widgets.size());
+  const auto name = reinterpret_cast<const char*>(a);
+  const auto number = [](intptr_t value) { return static_cast<int>(value); };
+  const auto last_first = std::views::reverse(widgets);
+  switch (text.empty() ? '\0' : text[0]) {
+    case 'C':
+      for (Widget w : last_first) XtCallCallbacks(w, name, reinterpret_cast<XtPointer>(b));
+      break;
+    case 'D':
+      XtPopdown(first);
+      break;
+    case 'O':
+      widget_pop(first);
+      break;
+    case 'P':
+      widget_push(first, static_cast<unsigned long>(a), number(b), number(c));
+      break;
+    case 'S':
+      for (Widget w : last_first) XtSetSensitive(w, a != 0);
+      break;
+    case 'U':
+      widget_popup(first, number(a), number(b), number(c));
+      break;
+    case 'W':
+      widget_warppointer(first, number(a), number(b));
+      break;
+    case 'a':
+      for (Widget w : last_first)
+        XtAddCallback(w, name, reinterpret_cast<XtCallbackProc>(b), reinterpret_cast<XtPointer>(c));
+      break;
+    case 'm':
+      XtManageChildren(widgets.data(), count);
+      break;
+    case 'r':
+      for (Widget w : last_first) XtRemoveAllCallbacks(w, name);
+      break;
+    case 's':
+      for (Widget w : last_first)
+        XtSetValues(w, reinterpret_cast<ArgList>(a), static_cast<Cardinal>(b));
+      break;
+    case 'u':
+      XtUnmanageChildren(widgets.data(), count);
+      break;
+    default:
+      assertion_failed("m_widget", 95);
+  }
+  return static_cast<int>(count);
 }
 
 int WT_hook(int32_t command, int result, int32_t& subscription) {

@@ -4,11 +4,11 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/upcalls.h"
 #include "qt7/gui/core/counter_stack.h"
 #include "qt7/gui/core/life_cycle.h"
 #include "qt7/gui/core/program_values.h"
 #include "qt7/gui/window/popups.h"
-#include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/link/wait.h"
@@ -25,7 +25,7 @@ int servo_error(int code) {
   mp(3, "%s: %d\n", "servo_error", code);
   if (code == kErrServoFatal) HW.iFatal.set(code);
   TestFatal(code);
-  if (cv() && cv()->LearnMode == kExecuteMode) WaitSet("servo_error", code, false);
+  if (upcalls().ProgramRuns()) WaitSet("servo_error", code, false);
   return code;
 }
 

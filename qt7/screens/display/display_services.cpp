@@ -410,6 +410,9 @@ std::string ExecuteMsg(const Co& co) {
     int code, text;
     bool name_always;
   } kQuestions[] = {{8101, 229, false}, {9201, 226, true}, {30001, 230, true}};
+  constexpr int kMakeAlignment = 30003;
+  if (co.comm_opt_num == kMakeAlignment && display_screens().Text321InLearn)
+    return display_screens().Text321InLearn();
   for (const auto& row : kQuestions) {
     if (row.code != co.comm_opt_num) continue;
     const bool named = row.name_always || co.ar[0].ArgError == 0;
@@ -429,9 +432,7 @@ void connect_display_services() {
   calls.UpdateMeasure = UpdateMeasure;
   calls.UpdateMeasureScan = UpdateMeasureScan;
   calls.UpdateManual = UpdateManual;
-  calls.ReMeasure = [](const FeatureRec& feature, const Co& co) {
-    return ReMeasure(feature, co) == 1;
-  };
+  calls.ReMeasure = ReMeasure;
   calls.UpdateMacro = UpdateMacro;
   calls.UpdateTitle = UpdateTitle;
   calls.UpdateIcon = UpdateIcon;

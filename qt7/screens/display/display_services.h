@@ -45,9 +45,13 @@ struct DisplayScreens {
   // The prompt line of the graphics window.
   std::function<void(bool bell, std::string_view text)> UpdatePWPrompt = [](bool,
                                                                             std::string_view) {};
+  std::function<void(int taken, int required)> UpdatePWPromptPts = [](int, int) {};
   std::function<int(MEASSCREEN&)> MeasureScreen;
+  std::function<int(std::string_view title)> xscan_entry;  // a scan with an analog probe
   std::function<void()> MeasureScreenClear = [] {};
   std::function<int(double form_error)> FormErrScreen;  // 1: measure again
+  // What a 3-2-1 alignment that is being learned asks before it is made.
+  std::function<std::string()> Text321InLearn;
   // Has the operator fill the fields of a part header.
   std::function<int(std::string_view path, std::string& text)> HeaderScreenReply;
 };

@@ -2,21 +2,22 @@
 
 #include "qt7/foundation/upcalls.h"
 #include "qt7/gui/window/popups.h"
+#include "qt7/ipc/screen_journal.h"
 #include "qt7/screens/arguments/defaults.h"
 #include "qt7/screens/display/display_services.h"
 #include "qt7/screens/execute/measure_screen.h"
 #include "qt7/screens/execute/pause_screen.h"
 #include "qt7/screens/execute/preview_screen.h"
 #include "qt7/screens/execute/prompt_screen.h"
-#include "qt7/screens/execute/window.h"
+#include "qt7/screens/execute/text_area.h"
 #include "qt7/screens/lists/name_lists.h"
 
 namespace qt7 {
 
 void connect_display_screens() {
   DisplayScreens& screens = display_screens();
-  screens.TextScreen = TextScreen;
-  screens.append_text = append_text;
+  screens.TextScreen = [](std::string_view text) { return journal_text(text), TextScreen(text); };
+  screens.append_text = [](std::string_view text) { return journal_text(text), append_text(text); };
   screens.PauseScreen = PauseScreen;
   screens.PromptScreenReply = PromptScreenReply;
   screens.PPVScreen = PPVScreen;
@@ -29,11 +30,11 @@ void connect_display_screens() {
   upcalls().GetDefNameItem = GetDefNameItem;
 }
 
-void create_display_screens(Widget execute_form) {
-  xprompt_create(execute_form);
-  xstatwin_create(execute_form);
-  PPV_create(execute_form);
-  xmeas_create(execute_form);
+void create_display_screens(const Form& window) {
+  xprompt_create(window);
+  xstatwin_create(window);
+  PPV_create(window);
+  xmeas_create(window);
 }
 
 }  // namespace qt7

@@ -1,11 +1,12 @@
 // The screens behind the display services.
 #pragma once
-#include "qt7/gui/motif/toolkit.h"
 
 namespace qt7 {
 
+class Form;
+
 // The running program reaches its screens from now on; before the program starts.
 void connect_display_screens();
-void create_display_screens(Widget execute_form);  // once the execute window stands
+void create_display_screens(const Form& window);  // once the execute window stands
 
 }  // namespace qt7

@@ -4,6 +4,7 @@
 #include <signal.h>
 #include <sys/wait.h>
 
+#include <cerrno>
 #include <string>
 
 #include "qt7/foundation/error_codes.h"
@@ -65,7 +66,10 @@ int EditScreen(std::string_view path, std::string_view line, const char* caller)
     manage(toolkit().mainwin, true);
     if (WIFEXITED(editor.status) && WEXITSTATUS(editor.status) == kNotStarted) result = kErrSystem;
   }
-  if (result == kErrSystem) MsgeWarning("XEQ_ERROR", GetError(kErrOpen) + "\n" + kEditor);
+  if (result == kErrSystem) {
+    error_details().system_error = ENOENT;
+    MsgeWarning("XEQ_ERROR", GetError(kErrOpen) + "\n" + kEditor);
+  }
   mp(3, "<EXIT.< EditScreen(file=%s, line=%s, from=%s)\n", file.c_str(), at.c_str(), caller);
   return result;
 }

@@ -13,6 +13,7 @@
 #include "qt7/gui/motif/interface_files.h"
 #include "qt7/gui/motif/labels.h"
 #include "qt7/gui/motif/texts_lists.h"
+#include "qt7/gui/motif/widget_table.h"
 #include "qt7/gui/motif/widget_tree.h"
 #include "qt7/gui/window/help_window.h"
 #include "qt7/gui/window/screen_stack.h"
@@ -21,17 +22,8 @@
 namespace qt7 {
 namespace {
 
-constexpr int kGeneralTexts = 2, kTitle = 417;
+constexpr int kTitle = 417;
 enum HistoryButtonBit { kHelp = 1, kOkButton = 2 };
-
-constexpr WidgetStyle kParts[] = {
-    {"xhistFrameLABEL", "HistoryLabel", nullptr, kBlack},
-    {"xhistFrameLABEL.xhistLABEL", "HistoryLabel", nullptr, kBlack},
-    {"xhistFrameLIST.xhistLISTSW.xhistLIST", "HistoryList", nullptr, kBlack, kWhite},
-    {"xhistCMDS", "Toolbar"},
-    {"xhistCMDS.xhistHELP", "Help", "HELP.ICN"},
-    {"xhistCMDS.xhistOK", "OK", "OK.ICN"},
-};
 
 struct HistoryWindow {
   Widget shell = nullptr, label = nullptr, list = nullptr;
@@ -46,27 +38,23 @@ void HIST_AddOne(const Co& co) {
   XmListAddItemUnselected(window.list, xms_OneString(history_line(co)), 0);
 }
 
-void press(Widget, void* data, void*) {
-  const bool help = data == nullptr;
-  run_command(window.buttons, help ? kHelp : kOkButton, "HISTcmds", [help] {
-    help ? void(help_entry("COUNTER")) : void(HIST_off("HIST_ok"));
-    return true;
+void on_button(Widget button, int bit, std::function<void()> action) {
+  on_press(button, [bit, action] {
+    run_command(window.buttons, bit, "HISTcmds", [&] { return action(), true; });
   });
 }
 
 int HIST_init(int result) {
-  window.shell = make_popup_shell("history_SHELL", GetTextPtr(kGeneralTexts, kTitle));
-  Widget form = fetch_needed(window.shell, "xhistFORM");
-  SetLabelFGBG(form, "MainWindow", 1, kBlack, kGray);
-  style_widgets(form, kParts);
-  window.label = need_widget(form, "xhistFrameLABEL.xhistLABEL");
-  window.list = need_widget(form, "xhistFrameLIST.xhistLISTSW.xhistLIST");
+  window.shell = make_popup_shell("history_SHELL", GetTextPtr(kText20, kTitle));
+  const Form form(fetch_needed(window.shell, "xhistFORM"));
+  window.label = form["xhistLABEL"];
+  window.list = form["xhistLIST"];
   list_vColor(window.list, "SBLLF", kGray, kWhite);
   text_hFatter2(window.list, 25);
   text_hColor(window.list, "SBLLF", kGray, kWhite);
-  on_activate(need_widget(form, "xhistCMDS.xhistHELP"), press, nullptr);
-  on_activate(need_widget(form, "xhistCMDS.xhistOK"), press, window.list);
-  manage(form, true);
+  on_button(form["xhistHELP"], kHelp, [] { help_entry("COUNTER"); });
+  on_button(form["xhistOK"], kOkButton, [] { HIST_off("HIST_ok"); });
+  manage(form.widget(), true);
   return result;
 }
 

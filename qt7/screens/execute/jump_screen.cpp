@@ -10,19 +10,16 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/text.h"
-#include "qt7/gui/core/counter_stack.h"
-#include "qt7/gui/motif/button_group.h"
 #include "qt7/gui/motif/colours.h"
-#include "qt7/gui/motif/interface_files.h"
 #include "qt7/gui/motif/labels.h"
 #include "qt7/gui/motif/texts_lists.h"
+#include "qt7/gui/motif/widget_table.h"
 #include "qt7/gui/motif/widget_tree.h"
 #include "qt7/gui/window/busy_cursor.h"
-#include "qt7/gui/window/help_window.h"
 #include "qt7/gui/window/popups.h"
 #include "qt7/gui/window/screen_stack.h"
-#include "qt7/link/controller.h"
 #include "qt7/link/wait_loop.h"
+#include "qt7/screens/common/question.h"
 #include "qt7/screens/execute/window.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/program_lines.h"
@@ -35,77 +32,34 @@ namespace {
 constexpr int kGoOnAtLine = 4306, kSearchFor = 4312;
 enum JumpButton { kEsc = 1, kHelp = 2, kOkButton = 4 };
 
-constexpr WidgetStyle kParts[] = {
-    {"xjumpSEARCHLABEL", "JumpScreen", nullptr, kBlack},
-    {"xjumpSEARCHTEXT", "KeyinField", nullptr, kBlack, kWhite},
-    {"xjumpSEARCH", "JumpSearch", "SEARCH.ICN"},
-    {"xjumpLISTSW.xjumpLIST", "JumpList", nullptr, kBlack, kWhite},
-    {"xjumpCMDS", "Toolbar"},
-    {"xjumpCMDS.xjumpESC", "Escape", "ESC.ICN"},
-    {"xjumpCMDS.xjumpHELP", "Help", "HELP.ICN"},
-    {"xjumpCMDS.xjumpOK", "OK", "OK.ICN"},
-};
-
 struct JumpScreen {
-  Widget form = nullptr, search_text = nullptr, search = nullptr, list = nullptr, ok = nullptr;
-  ButtonGroup buttons;
+  Form form;
+  Widget search_text = nullptr, list = nullptr;
   ProgramLines program;
   int line = 1;
-  int64_t* position = nullptr;  // the caller's
 } screen;
+Question question("jump2line_entry");
 
 // OK is there only where the program can go on.
 void choose(int line) {
   screen.line = line;
   ListSelectPos(screen.list, line, false);
   ListSetPos(screen.list, line);
-  manage(screen.ok, may_start_at(screen.program, line));
+  manage(screen.form["xjumpOK"], may_start_at(screen.program, line));
 }
 
-int jump_counter(int event, CounterLevel&);
-
-void close_screen(int result) {
-  pop_counter(jump_counter);
-  ListDeleteItems(screen.list);
-  screen.program = {};
-  x_down("j2l");
-  WaitSet("j2l", result, true);
+void j2l_ok() {
+  if (may_start_at(screen.program, screen.line) &&
+      MsgeConfirm("JUMP2LINE", GetSID(kGoOnAtLine) + " " + std::to_string(screen.line) + "?"))
+    question.answer(0);
 }
 
-bool j2l_ok() {
-  if (!may_start_at(screen.program, screen.line)) return true;
-  const std::string question = GetSID(kGoOnAtLine) + " " + std::to_string(screen.line) + "?";
-  if (!MsgeConfirm("JUMP2LINE", question)) return true;
-  *screen.position = JumpLineToOffset(screen.program, screen.line);
-  close_screen(0);
-  return false;
-}
-
-void press(int button) {
-  run_command(screen.buttons, button, "JumpCmds", [button] {
-    if (button == kOkButton) return j2l_ok();
-    if (button == kEsc) return close_screen(kErrAborted), false;
-    help_entry("JUMP2LINE");
-    return true;
-  });
-}
-
-int jump_counter(int event, CounterLevel&) {
-  if (event == kNewPosition) return 0;
-  if (event == kPrintButton || event == kDoneButton) press(kOkButton);
-  return 1;
-}
-
-void JumpCmds(Widget, void* data, void*) {
-  press(static_cast<int>(reinterpret_cast<intptr_t>(data)));
-}
-
-void line_chosen(Widget, void* data, void* reason) {
+void line_chosen(Widget, void* twice, void* reason) {
   choose(static_cast<XmListCallbackStruct*>(reason)->item_position);
-  if (data) press(kOkButton);
+  if (twice) question.done_key();
 }
 
-void j2l_searchOk(Widget, void*, void*) {
+void j2l_searchOk() {
   const std::string pattern = upper(text_value(screen.search_text));
   int64_t position = 0;
   if (pattern.empty() ||
@@ -115,6 +69,7 @@ void j2l_searchOk(Widget, void*, void*) {
 }
 
 int j2l_entry(int line) {
+  const BusyScope busy("jump2line_entry");
   run_window().xset_func(15, kStepButton);
   if (const int error = read_program_lines(screen.program)) return error;
   std::vector<std::string> texts;
@@ -122,54 +77,48 @@ int j2l_entry(int line) {
     texts.push_back(shown_line(screen.program, i));
   ListDeleteItems(screen.list);
   ListAddItems(screen.list, texts, 0);
-  // A press that comes before the wait has begun would end another one.
-  CmdsSensitive(screen.buttons, ~0u, 0);
-  x_up(screen.form);
-  choose(std::clamp(line, 1, screen.program.current));
+  x_up(screen.form.widget());
+  choose(std::min(line_of_command(screen.program, line), screen.program.current));
   GrabTheFocus(screen.search_text);
-  widget_warppointer(screen.search, 20, 20);
-  set_counter(jump_counter, 0, kMeasuringOff, "jump_counter");
+  widget_warppointer(screen.form["xjumpSEARCH"], 20, 20);
   return 0;
 }
 
 }  // namespace
 
-void j2l_create(Widget execute_form) {
-  screen.form = need_widget(execute_form, "xjumpFORM");
-  SetLabelFGBG(screen.form, "JumpScreen", 1, kBlack, kGray);
-  style_widgets(screen.form, kParts);
-  LabelSetString(need_widget(screen.form, "xjumpSEARCHLABEL"), GetSID(kSearchFor));
-  screen.search_text = need_widget(screen.form, "xjumpSEARCHTEXT");
-  screen.search = need_widget(screen.form, "xjumpSEARCH");
-  screen.list = need_widget(screen.form, "xjumpLISTSW.xjumpLIST");
-  screen.ok = need_widget(screen.form, "xjumpCMDS.xjumpOK");
+void j2l_create(const Form& window) {
+  const Form& form = screen.form = Form(window["xjumpFORM"]);
+  LabelSetString(form["xjumpSEARCHLABEL"], GetSID(kSearchFor));
+  screen.search_text = form["xjumpSEARCHTEXT"];
+  screen.list = form["xjumpLIST"];
   AdjustXmTextColumns("JumpToLine - SearchText", screen.search_text, 24);
   text_AddFocus(screen.search_text, nullptr);
   list_vColor(screen.list, "SBLLF", kGray, kWhite);
-  on_activate(screen.search, j2l_searchOk, nullptr);
-  on_activate(screen.search_text, j2l_searchOk, nullptr);
+  on_press(form["xjumpSEARCH"], j2l_searchOk);
+  on_press(screen.search_text, j2l_searchOk);
   XtAddCallback(screen.list, XmNbrowseSelectionCallback, line_chosen, nullptr);
-  XtAddCallback(screen.list, XmNdefaultActionCallback, line_chosen, screen.ok);
-  for (const auto& [bit, path] : {std::pair{kEsc, "xjumpCMDS.xjumpESC"},
-                                  {kHelp, "xjumpCMDS.xjumpHELP"},
-                                  {kOkButton, "xjumpCMDS.xjumpOK"}})
-    on_activate(need_widget(screen.form, path), JumpCmds, reinterpret_cast<void*>(intptr_t{bit}));
+  XtAddCallback(screen.list, XmNdefaultActionCallback, line_chosen, screen.list);
+  question.print_key = question.done_key = question.command(kOkButton, "j2l_ok", j2l_ok);
+  on_press(form["xjumpOK"], question.done_key);
+  on_press(form["xjumpESC"],
+           question.command(kEsc, "j2l_esc", [] { question.answer(kErrAborted); }));
+  on_press(form["xjumpHELP"], question.help(kHelp, "j2l_help", "JUMP2LINE"));
 }
 
 int jump2line_entry(int64_t& position, int line) {
   mp(3, "%s: %s %lld\n", "jump2line_entry", current_program().program_name.c_str(),
      static_cast<long long>(position));
   constexpr int kByBlocks = kJumpByBlocks | kBlocksRun;
-  screen.position = &position;
-  {
-    const BusyScope busy("jump2line_entry");
-    const bool by_blocks = (block_flags() & kByBlocks) == kByBlocks && run_window().block_entry;
-    const int result =
-        by_blocks ? run_window().block_entry("jump", "jump2line_entry()") : j2l_entry(line);
-    if (result < 0) return result;
+  if ((block_flags() & kByBlocks) == kByBlocks && run_window().block_entry) {
+    const int opened = run_window().block_entry("jump", "jump2line_entry()");
+    return opened < 0 ? opened : WaitLoop("jump2line_entry", false);
   }
-  CmdsSensitive(screen.buttons, ~0u, ~0u);
-  return WaitLoop("jump2line_entry", false);
+  const int result = question.ask("", [line] { return j2l_entry(line); });
+  if (result == 0) position = JumpLineToOffset(screen.program, screen.line);
+  ListDeleteItems(screen.list);
+  screen.program = {};
+  x_down("j2l");
+  return result;
 }
 
 }  // namespace qt7

@@ -2,11 +2,11 @@
 #pragma once
 #include <cstdint>
 
-#include "qt7/gui/motif/toolkit.h"
-
 namespace qt7 {
 
-void j2l_create(Widget execute_form);
+class Form;
+
+void j2l_create(const Form& window);
 // 0 with the chosen command's position, else position stays as it is: kErrAborted, or why the
 // program can't be listed.
 int jump2line_entry(int64_t& position, int line);

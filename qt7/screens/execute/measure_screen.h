@@ -1,12 +1,13 @@
 // The operator takes hits for a running program; and decides about features with a large form
 // error.
 #pragma once
-#include "qt7/gui/motif/toolkit.h"
 #include "qt7/screens/display/display_services.h"
 
 namespace qt7 {
 
-void xmeas_create(Widget execute_form);
+class Form;
+
+void xmeas_create(const Form& window);
 int MeasureScreen(MEASSCREEN& request);  // 0, kAbortFromPause, or why no hits can be taken
 void MeasureScreenClear();
 int FormErrScreen(double form_error);  // 1: measure again

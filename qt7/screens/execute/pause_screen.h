@@ -2,11 +2,11 @@
 #pragma once
 #include <string_view>
 
-#include "qt7/gui/motif/toolkit.h"
-
 namespace qt7 {
 
-void xpause_create(Widget execute_form);
+class Form;
+
+void xpause_create(const Form& window);
 int PauseScreen(std::string_view text);  // 0 after OK
 
 }  // namespace qt7

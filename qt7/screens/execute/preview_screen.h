@@ -1,11 +1,12 @@
 // A feature's report, shown before the running program goes on.
 #pragma once
-#include "qt7/gui/motif/toolkit.h"
 #include "qt7/screens/display/preview_lines.h"
 
 namespace qt7 {
 
-void PPV_create(Widget execute_form);
+class Form;
+
+void PPV_create(const Form& window);
 int PPVScreen(const PreviewRecord& record);  // 0 after OK
 
 }  // namespace qt7

@@ -2,147 +2,103 @@
 
 #include <Xm/XmAll.h>
 
+#include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/text.h"
-#include "qt7/gui/core/counter_stack.h"
-#include "qt7/gui/motif/button_group.h"
 #include "qt7/gui/motif/colours.h"
-#include "qt7/gui/motif/interface_files.h"
+#include "qt7/gui/motif/labels.h"
 #include "qt7/gui/motif/texts_lists.h"
+#include "qt7/gui/motif/widget_table.h"
 #include "qt7/gui/motif/widget_tree.h"
 #include "qt7/gui/window/busy_cursor.h"
-#include "qt7/gui/window/help_window.h"
-#include "qt7/link/controller.h"
-#include "qt7/link/wait_loop.h"
+#include "qt7/ipc/screen_journal.h"
+#include "qt7/screens/common/question.h"
 #include "qt7/screens/execute/window.h"
 
 namespace qt7 {
 namespace {
 
+constexpr const char* kName = "PromptScreenReply";
+constexpr int kReplyText = 4313;
 enum PromptButton { kHelp = 1, kOkButton = 2 };
 
-constexpr WidgetStyle kParts[] = {
-    {"xpromptTEXTframe", "ExecScreen"},
-    {"xpromptTEXTframe.xpromptTEXTSW", "ExecScreen"},
-    {"xpromptTEXTframe.xpromptTEXTSW.xpromptTEXT", "ExecPrompt", nullptr, kBlack, kWhite},
-    {"xpromptPROMPT", "ExecScreen", nullptr, kBlack},
-    {"xpromptREPLY", "KeyinField", nullptr, kBlack, kWhite},
-    {"xpromptCMDS", "Toolbar"},
-    {"xpromptCMDS.xpromptHELP", "Help", "HELP.ICN"},
-    {"xpromptCMDS.xpromptOK", "OK", "OK.ICN"},
-};
-
 struct PromptForm {
-  Widget form = nullptr, text = nullptr, field = nullptr;
-  ButtonGroup buttons;
+  Form form;
   PromptSetup setup;
   int code = kAsksChoice;
-  int key_choice = -1;
-  std::string reply;
+  std::string text, reply;
 } screen;
+Question question(kName);
+Form status;
 
-struct StatusForm {
-  Widget form = nullptr, text = nullptr;
-} status;
-
-int prompt_counter(int event, CounterLevel&);
-
-bool press_ok() {
-  if (!accept_reply(screen.setup, screen.code, screen.key_choice, text_value(screen.field),
-                    screen.reply)) {
-    screen.key_choice = screen.setup.enter_choice;
-    bell();
-    return true;
-  }
-  WaitSet("xpromptcmds_ok", 0, true);
-  pop_counter(prompt_counter);
-  if (screen.setup.take_down) x_down("xpromptcmds_ok");
-  return false;
+// key_choice: what an empty reply chooses.
+void xpromptcmds_ok(int key_choice) {
+  const std::string typed = text_value(screen.form["xpromptREPLY"]);
+  if (accept_reply(screen.setup, screen.code, key_choice, typed, screen.reply))
+    return question.answer(0);
+  bell();
+  journal_question(kName, screen.text);
 }
 
-void ok_pressed() { run_command(screen.buttons, kOkButton, "xpromptcmds_ok", press_ok); }
-
-void answer_with(int choice) {
-  screen.key_choice = choice;
-  ok_pressed();
-}
-
-int prompt_counter(int event, CounterLevel&) {
-  if (event == kNewPosition) return 0;
-  if (event == kPrintButton) answer_with(screen.setup.print_choice);
-  if (event == kDoneButton) answer_with(screen.setup.done_choice);
-  return 1;
+Question::Action ok_with(int PromptSetup::*choice) {
+  return question.command(kOkButton, "xpromptcmds_ok",
+                          [choice] { xpromptcmds_ok(screen.setup.*choice); });
 }
 
 // In a menu the Escape key is a choice like the jog box's done button.
 void key_pressed(Widget, XtPointer, XEvent* event, Boolean*) {
   if (!screen.setup.choices.empty() && XLookupKeysym(&event->xkey, 0) == XK_Escape)
-    answer_with(screen.setup.done_choice);
+    question.done_key();
 }
 
 }  // namespace
 
-void xprompt_create(Widget execute_form) {
-  screen.form = need_widget(execute_form, "xpromptFORM");
-  SetLabelFGBG(screen.form, "ExecScreen", 1, kBlack, kGray);
-  style_widgets(screen.form, kParts);
-  screen.text = need_widget(screen.form, "xpromptTEXTframe.xpromptTEXTSW.xpromptTEXT");
-  text_vColor(screen.text, "SBExecPrompt", kGray, kWhite);
-  screen.field = need_widget(screen.form, "xpromptREPLY");
-  AdjustXmTextColumns("xpromptREPLY", screen.field, 66);
-  text_AddFocus(screen.field, nullptr);
-  XtAddEventHandler(screen.field, KeyPressMask, False, key_pressed, nullptr);
-  const auto ok = [](Widget, void*, void*) { ok_pressed(); };
-  on_activate(screen.field, ok, nullptr);
-  on_activate(need_widget(screen.form, "xpromptCMDS.xpromptOK"), ok, nullptr);
-  const auto help = [](Widget, void*, void*) {
-    run_command(screen.buttons, kHelp, "xpromptcmds_help", [] {
-      help_entry("XPROMPT");
-      return true;
-    });
-  };
-  on_activate(need_widget(screen.form, "xpromptCMDS.xpromptHELP"), help, nullptr);
+void xprompt_create(const Form& window) {
+  const Form& form = screen.form = Form(window["xpromptFORM"]);
+  text_vColor(form["xpromptTEXT"], "SBExecPrompt", kGray, kWhite);
+  LabelSetString(form["xpromptPROMPT"], GetSID(kReplyText));
+  Widget field = form["xpromptREPLY"];
+  AdjustXmTextColumns("xpromptREPLY", field, 66);
+  text_AddFocus(field, nullptr);
+  XtAddEventHandler(field, KeyPressMask, False, key_pressed, nullptr);
+  on_press(field, ok_with(&PromptSetup::enter_choice));
+  on_press(form["xpromptOK"], ok_with(&PromptSetup::enter_choice));
+  question.print_key = ok_with(&PromptSetup::print_choice);
+  question.done_key = ok_with(&PromptSetup::done_choice);
+  on_press(form["xpromptHELP"], question.help(kHelp, "xpromptcmds_help", "XPROMPT"));
 }
 
 int PromptScreenReply(int code, const PromptSetup& setup, std::string_view text,
                       std::string& reply) {
   screen.setup = setup;
   screen.code = code;
-  screen.key_choice = setup.enter_choice;
-  screen.reply = reply;
-  text_set(screen.text, prompt_text(setup, text));
-  text_set(screen.field, "");
-  set_counter(prompt_counter, 0, kMeasuringOff, "prompt_counter");
-  // A press that comes before the wait has begun would end another one.
-  CmdsSensitive(screen.buttons, ~0u, 0);
-  x_up(screen.form);
-  if (WindowIsViewable(screen.field)) GrabTheFocus(screen.field);
-  CmdsSensitive(screen.buttons, ~0u, ~0u);
-  const int result = WaitLoop("PromptScreenReply", false);
-  reply = screen.reply;
+  screen.text = prompt_text(setup, text);
+  text_set(screen.form["xpromptTEXT"], screen.text);
+  const int result = question.ask(screen.text, [] {
+    x_up(screen.form.widget());
+    text_set(screen.form["xpromptREPLY"], "");
+    GrabTheFocus(screen.form["xpromptREPLY"]);
+    return 0;
+  });
+  if (result == 0) reply = screen.reply;
+  if (result || setup.take_down) x_down("xpromptcmds_ok");
   return result;
 }
 
 void PromptScreenClear() {
-  const BusyScope busy("PromptScreenReply");
+  const BusyScope busy(kName);
   x_down("PromptScreenClear");
 }
 
-void xstatwin_create(Widget execute_form) {
-  static constexpr WidgetStyle kStatusParts[] = {
-      {"xstatwinTEXTframe", "ExecScreen"},
-      {"xstatwinTEXTframe.xstatwinTEXTSW", "ExecScreen"},
-      {"xstatwinTEXTframe.xstatwinTEXTSW.xstatwinTEXT", "ExecPrompt", nullptr, kBlack, kWhite},
-  };
-  status.form = need_widget(execute_form, "xstatwinFORM");
-  SetLabelFGBG(status.form, "ExecScreen", 1, kBlack, kGray);
-  style_widgets(status.form, kStatusParts);
-  status.text = need_widget(status.form, "xstatwinTEXTframe.xstatwinTEXTSW.xstatwinTEXT");
-  text_set(status.text, " ");
+void xstatwin_create(const Form& window) {
+  status = Form(window["xstatwinFORM"]);
+  text_vColor(status["xstatwinTEXT"], "SBExecPrompt", kGray, kWhite);
+  text_hColor(status["xstatwinTEXT"], "SBExecPrompt", kGray, kWhite);
+  text_set(status["xstatwinTEXT"], " ");
 }
 
 void StatWinDisplay(std::string_view text) {
-  text_set(status.text, text);
-  x_up(status.form);
+  text_set(status["xstatwinTEXT"], text);
+  x_up(status.widget());
 }
 
 }  // namespace qt7

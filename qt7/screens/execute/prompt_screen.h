@@ -4,18 +4,19 @@
 #include <string>
 #include <string_view>
 
-#include "qt7/gui/motif/toolkit.h"
 #include "qt7/screens/display/prompt_reply.h"
 
 namespace qt7 {
 
-void xprompt_create(Widget execute_form);
+class Form;
+
+void xprompt_create(const Form& window);
 // 0 with the reply. code: see accept_reply.
 int PromptScreenReply(int code, const PromptSetup& setup, std::string_view text,
                       std::string& reply);
 void PromptScreenClear();
 
-void xstatwin_create(Widget execute_form);
+void xstatwin_create(const Form& window);
 void StatWinDisplay(std::string_view text);
 
 }  // namespace qt7

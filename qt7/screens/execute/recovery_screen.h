@@ -6,9 +6,10 @@
 
 namespace qt7 {
 
+class Form;
 struct Co;
 
-void xerr_create(Widget execute_form);
+void xerr_create(const Form& window);
 bool is_recovery_form(Widget form);
 int shown_error();  // the code whose text the screen shows
 

@@ -4,7 +4,6 @@
 
 #include <string>
 
-#include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/gui/core/deferred_calls.h"
@@ -14,14 +13,11 @@
 #include "qt7/gui/core/startup.h"
 #include "qt7/gui/motif/button_group.h"
 #include "qt7/gui/motif/colours.h"
-#include "qt7/gui/motif/interface_files.h"
-#include "qt7/gui/motif/labels.h"
-#include "qt7/gui/motif/texts_lists.h"
+#include "qt7/gui/motif/widget_table.h"
 #include "qt7/gui/motif/widget_tree.h"
 #include "qt7/gui/window/busy_cursor.h"
 #include "qt7/gui/window/main_window.h"
 #include "qt7/ipc/server_message.h"
-#include "qt7/ipc/status_segment.h"
 #include "qt7/link/events.h"
 #include "qt7/link/wait_loop.h"
 #include "qt7/screens/execute/delay_window.h"
@@ -31,6 +27,7 @@
 #include "qt7/screens/execute/jump_screen.h"
 #include "qt7/screens/execute/pause_screen.h"
 #include "qt7/screens/execute/recovery_screen.h"
+#include "qt7/screens/execute/text_area.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/command_history.h"
 #include "qt7/screens/run/entries.h"
@@ -40,34 +37,20 @@
 namespace qt7 {
 namespace {
 
-constexpr int kReplyText = 4313;
-
-constexpr WidgetStyle kParts[] = {
-    {"xTEXTframe", "ExecScreen"},
-    {"xTEXTframe.xTEXTSW", "ExecScreen"},
-    {"xTEXTframe.xTEXTSW.xTEXT", "ExecText", nullptr, kBlack, kWhite},
-    {"xMENUframe", "MainMenuBar"},
-    {"xMENUframe.xMENU", "MainMenuBar"},
-    {"xMENUframe.xMENU.xLOGO", "TKLogo", "LOGO.ICN"},
-    {"xMENUframe.xMENU.xUSERABORT", "ExecPausePB", "SM_PAUSE.ICN"},
-    {"xMENUframe.xMENU.xSTATUS", "ExecStepOFF", "SM_STATUS.ICN"},
-    {"xMENUframe.xMENU.xVIEW", "ExecViewPB", "VIEWBLOCK.ICN"},
-    {"xMENUframe.xMENU.xHISTORY", "ExecHistoryPB", "HISTORY.ICN"},
-};
+constexpr int kTallScreen = 440;
 
 struct FunctionRow {
   int bit;
-  const char* path;
+  const char* name;
 };
-constexpr FunctionRow kFunctions[] = {
-    {kPauseButton, "xMENUframe.xMENU.xUSERABORT"},
-    {kStepButton, "xMENUframe.xMENU.xSTATUS"},
-    {kViewButton, "xMENUframe.xMENU.xVIEW"},
-    {kHistoryButton, "xMENUframe.xMENU.xHISTORY"},
-};
+constexpr FunctionRow kFunctions[] = {{kPauseButton, "xUSERABORT"},
+                                      {kStepButton, "xSTATUS"},
+                                      {kViewButton, "xVIEW"},
+                                      {kHistoryButton, "xHISTORY"}};
 
 struct ExecuteWindow {
-  Widget form = nullptr, text = nullptr;
+  Form parts, options;
+  Widget form = nullptr;
   Widget sub_screen = nullptr;
   ButtonGroup functions;
 } window;
@@ -94,8 +77,7 @@ void act(int function) {
   fatal("self: illegal cmd");
 }
 
-void FuncCmds(Widget, void* data, void*) {
-  const int function = static_cast<int>(reinterpret_cast<intptr_t>(data));
+void FuncCmds(int function) {
   run_command(window.functions, function, "FuncCmds", [function] {
     act(function);
     return true;
@@ -108,25 +90,22 @@ void unmanage_sub_screen() {
 }
 
 int XQ_init(int result) {
-  window.form = need_widget(module_area(), "xFORM");
-  SetLabelFGBG(window.form, "ExecScreen", 1, kBlack, kGray);
+  const Form& parts = window.parts = Form(main_part("xFORM"));
+  window.form = parts.widget();
   name_module_form(ModuleForm::kExecute, window.form);
-  style_widgets(window.form, kParts);
-  window.text = need_widget(window.form, "xTEXTframe.xTEXTSW.xTEXT");
-  text_vColor(window.text, "SBExecText", kGray, kWhite);
-  text_hColor(window.text, "SBExecText", kGray, kWhite);
+  text_area_create(parts["xTEXT"]);
   for (const FunctionRow& row : kFunctions)
-    on_activate(need_widget(window.form, row.path), FuncCmds,
-                reinterpret_cast<void*>(intptr_t{row.bit}));
-  on_activate(
-      need_widget(window.form, "xMENUframe.xMENU.xLOGO"),
-      [](Widget, void*, void*) { main_about(); }, nullptr);
-  j2l_create(window.form);
+    on_press(parts[row.name], [&row] { FuncCmds(row.bit); });
+  on_press(parts["xLOGO"], main_about);
+  j2l_create(parts);
+  create_display_screens(parts);
   xdelay_create();
-  xerr_create(window.form);
-  xpause_create(window.form);
-  create_display_screens(window.form);
-  LabelSetString(need_widget(window.form, "xpromptFORM.xpromptPROMPT"), GetSID(kReplyText));
+  xerr_create(parts);
+  xpause_create(parts);
+  window.options = Form(parts["xoptFORM"]);
+  if (is_large_window())
+    for (const char* list : {"xresFORM", "xpromptFORM", "xjumpFORM", "xstatwinFORM"})
+      XtVaSetValues(parts[list], XmNheight, kTallScreen, nullptr);
   return result;
 }
 
@@ -162,6 +141,8 @@ void connect_run_window() {
   run.ErrorRecScreen = ErrorRecScreen;
   run.jump2line_entry = jump2line_entry;
   run.EditScreen = EditScreen;
+  run.MoveDraw = [](const char*) { work_area_calls().MoveDraw(); };
+  run.MoveDrawBack = [](const char*) { work_area_calls().MoveDrawBack(); };
   run.var_initarg = var_initarg;
 }
 
@@ -188,17 +169,6 @@ void connect_execute_window() {
 Widget execute_form() { return window.form; }
 Widget current_sub_screen() { return window.sub_screen; }
 
-int TextScreen(std::string_view text) {
-  text_set(window.text, text);
-  XmTextSetInsertionPosition(window.text, XmTextGetLastPosition(window.text));
-  return 0;
-}
-
-int append_text(std::string_view text) {
-  text_append(window.text, text);
-  return 0;
-}
-
 void x_up(Widget form) {
   const BusyScope busy("x_up");
   if (!XtIsManaged(window.form)) x_show();
@@ -206,9 +176,8 @@ void x_up(Widget form) {
     unmanage_sub_screen();
     manage(form, true);
     window.sub_screen = form;
-    // The screen takes its room from the text, whose last lines count now.
-    XmTextShowPosition(window.text, XmTextGetLastPosition(window.text));
   }
+  show_end_of_text();  // the screen takes its room from the text, whose last lines count now
   if (is_recovery_form(form)) {
     xset_func(kPauseButton | kViewButton | kHistoryButton, kViewButton | kHistoryButton);
     SendStatus("x_up", shown_error(), kErrorStatus);
@@ -224,7 +193,7 @@ void x_down(const char* tag) {
   if (is_recovery_form(window.sub_screen)) {
     constexpr int kWithoutStep = kPauseButton | kViewButton | kHistoryButton;
     xset_func(kWithoutStep, kWithoutStep);
-    if (cv()->LearnMode != kIdleMode) SendStatus("x_down", kHasContinued, kPlainStatus);
+    if (!xq.terminated) SendStatus("x_down", kHasContinued, kPlainStatus);
   }
   unmanage_sub_screen();
 }
@@ -237,7 +206,7 @@ void x_show() {
 void xset_func(int mask, int states) {
   for (const FunctionRow& row : kFunctions)
     if (mask & row.bit)
-      CmdsSensitiveChild(need_widget(window.form, row.path), window.functions, row.bit,
+      CmdsSensitiveChild(window.parts[row.name], window.functions, row.bit,
                          (states & row.bit) && available(row.bit));
 }
 

@@ -1,8 +1,6 @@
 // The work screen of a running part program: function buttons, the text that the program writes,
 // and below it one sub-screen at a time.
 #pragma once
-#include <string_view>
-
 #include "qt7/gui/motif/toolkit.h"
 
 namespace qt7 {
@@ -12,9 +10,6 @@ namespace qt7 {
 void connect_execute_window();
 
 Widget execute_form();
-
-int TextScreen(std::string_view text);   // the text area shows just this
-int append_text(std::string_view text);  // behind what it shows
 
 void x_up(Widget form);
 void x_down(const char* tag);

@@ -149,18 +149,17 @@ bool select_groups(int selector, Selection& selection) {
   return selection.groups != 0 || (selector > 0 && selector & kCad);
 }
 
-int add_kind(Builder& to, int32_t id, bool with_planes) {
+int add_standard(Builder& to, int32_t id) {
   constexpr int kStandardPlanes = 7;
-  Items names = names_of_kind(id);
-  if (with_planes)
-    for (int i = 0; i < kStandardPlanes; ++i)
-      if (StandList[i].id == id) {
-        NameRecord item;
-        item.name = StandList[i].name.view();
-        item.key = StandList[i].time;
-        names.push_back(item);
-      }
-  return to.add_all(names) ? kErrFeaturesFull : 0;
+  for (int i = 0; i < kStandardPlanes; ++i)
+    if (StandList[i].id == id && !to.add(StandList[i].name, StandList[i].time))
+      return kErrFeaturesFull;
+  return 0;
+}
+
+int add_kind(Builder& to, int32_t id, bool with_planes) {
+  if (to.add_all(names_of_kind(id))) return kErrFeaturesFull;
+  return with_planes ? add_standard(to, id) : 0;
 }
 
 int add_group(Builder& to, int group, const Selection& selection, bool with_planes) {
@@ -528,6 +527,15 @@ int ListFeatureId(int selector, bool with_planes, int maximum, NameList& list) {
   RecallListType = selector == kCadTextTable ? 52 : 29;
   Builder to = start_list(list, maximum);
   return finish(to, add_features(to, selector, with_planes));
+}
+
+int SortListStdFeature(int selector, int maximum, NameList& list) {
+  Builder to = start_list(list, maximum);
+  if (selector != kPoint && selector != kLine && selector != kPlane) return kErrBadRequest;
+  const int error = add_standard(to, selector);
+  sort_items(list.items, to.order);
+  list.kind = 1;
+  return finish(to, error);
 }
 
 int ListFeatureArg(int argument_record, int maximum, NameList& list) {

@@ -24,6 +24,7 @@ struct NameList {
 // All of them append up to `maximum` names and answer how many there are, or an error. Names that
 // are too long for an argument are left out. with_planes: the standard features, too.
 int ListFeatureId(int selector, bool with_planes, int maximum, NameList& list);
+int SortListStdFeature(int selector, int maximum, NameList& list);  // only the standard ones
 int ListFeatureArg(int argument_record, int maximum, NameList& list);
 int ListItemArg(int argument_record, int maximum, NameList& list);
 int ListItemIndex(int list_kind, int maximum, NameList& list);

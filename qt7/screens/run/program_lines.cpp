@@ -48,6 +48,14 @@ int JumpOffsetToLine(const ProgramLines& program, int64_t position) {
   return static_cast<int>(found - program.lines.begin()) + 1;
 }
 
+int line_of_command(const ProgramLines& program, int command_number) {
+  const int lines = static_cast<int>(program.lines.size());
+  int line = 1;
+  for (int command = 1; command < command_number && line < lines;)
+    if (++line; JumpLineToOffset(program, line) != JumpLineToOffset(program, line - 1)) ++command;
+  return line;
+}
+
 int64_t JumpLineToOffset(const ProgramLines& program, int line) {
   return exists(program, line) ? position_of(program.lines[line - 1]) : 0;
 }

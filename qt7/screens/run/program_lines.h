@@ -17,6 +17,8 @@ struct ProgramLines {
 [[nodiscard]] int read_program_lines(ProgramLines& program);
 
 int JumpOffsetToLine(const ProgramLines& program, int64_t position);  // 1: no command stands there
+// Commands are numbered without the lines of their text blocks, which the list has too.
+int line_of_command(const ProgramLines& program, int command_number);
 int64_t JumpLineToOffset(const ProgramLines& program, int line);
 bool may_start_at(const ProgramLines& program, int line);
 std::string shown_line(const ProgramLines& program, int line);

@@ -81,6 +81,7 @@ RecoveryView begin_recovery(const Co& co, std::string_view line, int error) {
   RecoveryView view;
   view.line = line;
   mp(3, "%s: err = %d, %s\n", "ErrorRecScreen", error, view.line.c_str());
+  run_window().MoveDraw("ErrorRecScreen");
   if (error < 0) view.error = GetError(error);
   PopAllErrors();
   upcalls().StartErrorRecovery(0);

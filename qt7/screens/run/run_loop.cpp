@@ -11,6 +11,7 @@
 #include "qt7/interpreter/learned_commands.h"
 #include "qt7/interpreter/request.h"
 #include "qt7/interpreter/write_text.h"
+#include "qt7/ipc/screen_journal.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/wait_loop.h"
 #include "qt7/screens/run/block_list.h"
@@ -33,23 +34,22 @@ constexpr int kEditTextRight = 51, kEditBlocksRight = 52;
 int test_fatal(int result) { return upcalls().learn.TestFatal(result); }
 int interpret(int code) { return test_fatal(GuiInter(code)); }
 
-// The server can end the program while it runs or waits for the operator. The mode is idle then,
-// and whatever waits must return, or the program would go on behind the idle screen.
-bool is_terminated() { return cv()->LearnMode == kIdleMode; }
-
-class EndsWhenTerminated {
+// The operator shell can end the run while it executes or waits for the operator. Commands and
+// screens are then left in order, and only afterwards the program becomes idle and closes its
+// files.
+class Termination {
  public:
-  EndsWhenTerminated() : terminate_(upcalls().qt7_terminate) {
-    upcalls().qt7_terminate = [terminate = terminate_] {
-      terminate();
-      WaitSet("qt7_terminate", kErrAborted, true);
-    };
-  }
-  ~EndsWhenTerminated() { upcalls().qt7_terminate = terminate_; }
-  EndsWhenTerminated(const EndsWhenTerminated&) = delete;
+  Termination()
+      : outside_run_(std::exchange(upcalls().qt7_terminate, [this] {
+          xq.terminated = true;
+          work_.abort();
+        })) {}
+  ~Termination() { upcalls().qt7_terminate = outside_run_; }
+  Termination(const Termination&) = delete;
 
  private:
-  std::function<void()> terminate_;
+  AbortableWork work_;
+  std::function<void()> outside_run_;
 };
 
 void begin_level() {
@@ -153,19 +153,18 @@ int edit() {
 }  // namespace
 
 void x_loop(RunRequest& request) {
-  if (is_terminated()) return;  // before it began
+  if (cv()->LearnMode == kIdleMode) return;  // terminated before it began
   mp(3, ">ENTER> x_loop(process=%d, action=%d)\n", request.process, request.action);
   begin_level();
   {
-    const EndsWhenTerminated guard;
+    const Termination possible;
     request.action = do_loop(request);
   }
   RunWindow& window = run_window();
-  if (is_terminated()) {
+  if (xq.terminated || (xq.kind & kRunProgram)) {
     window.x_down("x_loop");
     window.take_down("x_loop");
-  } else if (xq.kind & kRunProgram) {
-    window.take_down("x_loop");
+    journal_run_ended(request.action);
     window.qt7_idle();
   } else if (xq.kind & kRunAppendedProfile) {
     cv()->LearnMode = kLearnMode;
@@ -175,6 +174,7 @@ void x_loop(RunRequest& request) {
     cv()->LearnMode = kLearnMode;
     window.ExecAcqNext(request.action);
   }
+  xq.terminated = false;
   mp(3, "<EXIT.< x_loop(process=%d, action=%d)\n", request.process, request.action);
 }
 
@@ -186,11 +186,11 @@ int do_loop(RunRequest& request) {
   int action = request.action;
   bool scan_check = true;
   while (action) {
-    if (is_terminated()) return kErrAborted;
+    if (xq.terminated) return kErrAborted;
     action = x_process_action("x_loop-0", action, scan_check);
     if (scan_check && action < 0) continue;
     if (action == 0) break;
-    if (is_terminated()) return kErrAborted;
+    if (xq.terminated) return kErrAborted;
     action = run_window().ErrorRecScreen(gm->co, gm->line, xq.err[SubLevel], xq.valid[SubLevel]);
     scan_check = true;
     if (action == kErrAborted) break;

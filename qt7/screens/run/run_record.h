@@ -47,6 +47,7 @@ struct ExecuteRun {
   std::array<int, kProgramLevels> valid{};
   std::array<int, kProgramLevels> err{};
   RunRequest request;
+  bool terminated = false;  // by the operator shell; the run is on its way out
 };
 extern ExecuteRun xq;
 

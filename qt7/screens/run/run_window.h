@@ -38,6 +38,7 @@ struct RunWindow {
   std::function<int(int64_t& position, int suggested_line)> jump2line_entry;
   std::function<int(std::string_view path, std::string_view line, const char* caller)> EditScreen;
   std::function<int(const char* purpose, const char* caller)> block_entry;
+  std::function<void(const char* tag)> MoveDraw = [](const char*) {};  // the drawing, out of sight
   std::function<void(const char* tag)> MoveDrawBack = [](const char*) {};
   std::function<void(const char* caller)> STEP_toggle;  // single-step execution on or off
   std::function<bool(int function)> Password = [](int) { return true; };

@@ -1,4 +1,4 @@
-// An X display without a screen, for the time of a test program. DISPLAY names it.
+// An X display without a screen, for the time of this program. DISPLAY names it.
 #pragma once
 #include <fcntl.h>
 #include <signal.h>
@@ -9,7 +9,7 @@
 #include <cstdlib>
 #include <string>
 
-namespace qt7::test {
+namespace qt7::sim {
 
 class VirtualDisplay {
  public:
@@ -18,14 +18,14 @@ class VirtualDisplay {
     if (pipe(ready) != 0) return;
     server_ = fork();
     if (server_ == 0) {
-      // It ends with the test, and never keeps the test's output open.
+      // It ends with the program, and never keeps its output open.
       prctl(PR_SET_PDEATHSIG, SIGKILL);
       const int nowhere = open("/dev/null", O_RDWR);
       for (int stream = 0; stream < 3; ++stream) dup2(nowhere, stream);
       close(ready[0]);
       const std::string descriptor = std::to_string(ready[1]);
-      execlp("Xvfb", "Xvfb", "-displayfd", descriptor.c_str(), "-screen", "0", screen, "-nolisten",
-             "tcp", nullptr);
+      execlp("Xvfb", "Xvfb", "-displayfd", descriptor.c_str(), "-screen", "0", screen, "-noreset",
+             "-nolisten", "tcp", nullptr);
       _exit(127);
     }
     close(ready[1]);
@@ -49,4 +49,4 @@ class VirtualDisplay {
   std::string number_;
 };
 
-}  // namespace qt7::test
+}  // namespace qt7::sim

@@ -1,0 +1,9 @@
+// The measuring program, as far as it is the same for all kinds of machine controller.
+#pragma once
+
+namespace qt7 {
+
+// Interpreter, measuring, printing, the other processes and all screens get to know each other.
+void connect_measuring_program();
+
+}  // namespace qt7

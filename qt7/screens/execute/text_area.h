@@ -1,0 +1,15 @@
+// The text that the running program writes. Lines that come faster than anybody reads are drawn
+// together, so that the display never falls behind and buttons answer at once.
+#pragma once
+#include <string_view>
+
+#include "qt7/gui/motif/toolkit.h"
+
+namespace qt7 {
+
+void text_area_create(Widget text);
+int TextScreen(std::string_view text);   // the area shows just this
+int append_text(std::string_view text);  // behind what it shows
+void show_end_of_text();                 // with all that has been appended
+
+}  // namespace qt7

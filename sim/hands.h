@@ -1,0 +1,25 @@
+// An operator's mouse and keyboard in the windows of another program. Windows are found by the
+// names of their widgets; all but `sees` answer whether there was such a window in view.
+#pragma once
+#include <string_view>
+
+typedef struct _XDisplay Display;
+
+namespace qt7::sim {
+
+class Hands {
+ public:
+  Hands();  // on the display of DISPLAY
+  ~Hands();
+  Hands(const Hands&) = delete;
+
+  bool sees(std::string_view name) const;
+  bool press(std::string_view button);
+  bool type(std::string_view field, std::string_view line);  // in place of its text, then Return
+  bool ask_to_close(std::string_view part);                  // its window, as a window manager does
+
+ private:
+  Display* display_;
+};
+
+}  // namespace qt7::sim

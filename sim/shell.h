@@ -1,0 +1,33 @@
+// The operator shell's part in a run, without a window: it starts message server and measuring
+// program, asks for part programs, hears the states, and stops the system.
+#pragma once
+#include <string>
+
+#include "qt7/ipc/processes.h"
+#include "qt7/ipc/server_client.h"
+
+namespace qt7::sim {
+
+// The text becomes the program of that part.
+[[nodiscard]] int store_program(const std::string& part, const std::string& text);
+
+class Shell {
+ public:
+  ~Shell() { stop(); }
+
+  // Until the measuring program has opened its instance; it is idle a moment later.
+  [[nodiscard]] int start(int32_t option_word);
+  [[nodiscard]] int request(PassThroughRequest what, const std::string& part = "");
+  bool next_status(StatusData& status, int timeout_ms);
+  const ProcessMark& program() const { return program_; }
+  void stop();
+
+ private:
+  int ask(ServerMessage& message);
+
+  ServerClient client_;
+  int server_ = 0;
+  ProcessMark program_;
+};
+
+}  // namespace qt7::sim

@@ -1,0 +1,163 @@
+// All processes together: the measuring program's window, server, compensation, port and link
+// process, and a simulated machine at which things happen while the window waits.
+#include <gmock/gmock.h>
+
+#include "tests/system/operator_at_window.h"
+
+namespace qt7::test {
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+
+constexpr int kServoError = -128, kAborted = -197;
+constexpr const char* kPlate = "plane 0 0 0  0 0 1\nbore 50 40 0  0 0 -1  10  25\n";
+constexpr const char* kWriteDiameter = "DONE/;\nFILE/WRITE; SCREEN, \"D %.3f\", HOLE.D\n";
+const std::string kMeasureHole =
+    "MOVE/PROBE; 50, 40, 20\n"
+    "HOLE = GEOM/CIRCLE; , INNER, 4, 50, 40, -5, 20\n" +
+    std::string(kWriteDiameter);
+
+class MachineInWindow : public OperatorAtWindow {
+ protected:
+  ~MachineInWindow() override { close(events_); }
+
+  void start_all(const std::string& script = "", std::vector<std::string> options = {}) {
+    int ends[2];
+    ASSERT_EQ(pipe2(ends, O_CLOEXEC), 0);
+    const int input = dup(STDIN_FILENO);
+    dup2(ends[0], STDIN_FILENO);
+    start_machine(kPlate, script, std::move(options));
+    dup2(input, STDIN_FILENO);
+    close(input), close(ends[0]);
+    events_ = ends[1];
+    start_window(0);
+  }
+  // Once the link has been told all that the window wants of it, and has asked for the position.
+  void at_machine(const std::string& events) {
+    const auto answers = [&] { return std::ranges::count(tree.read("/traffic"), '<'); };
+    const auto before = answers();
+    EXPECT_TRUE(wait_for([&] { return answers() > before + 1; }));
+    EXPECT_EQ(write(events_, events.data(), events.size()), std::ssize(events));
+  }
+  void await_traffic(const char* text, std::size_t from = 0) {
+    EXPECT_TRUE(
+        wait_for([&] { return tree.read("/traffic").find(text, from) != std::string::npos; }));
+  }
+
+ private:
+  int events_ = -1;
+};
+
+TEST_F(MachineInWindow, AMissedTouchIsMadeAgainWithItsWholeFeature) {
+  start_all("touch 3: miss");
+  execute(kMeasureHole);
+  EXPECT_EQ(next_state(), kServoError);
+  answer("ErrorRecScreen", "xerrRETRYFEAT");
+  answer("msge_manage", "msgeOK");
+  EXPECT_EQ(next_state(), kHasContinued);
+  EXPECT_EQ(next_state(), kIsIdle);
+  await_text("D 20.000");
+}
+
+TEST_F(MachineInWindow, HitsByHandAreAllCountedHoweverFastTheyCome) {
+  start_all();
+  execute("HOLE = GEOM/CIRCLE; XY_PLANE\nMANUAL/HITS; 4\n" + std::string(kWriteDiameter) +
+          "MOVE/PROBE; 50, 40, 20\n");
+  question("MeasureScreen");
+  at_machine(
+      "touch 50 40 -5  1 0 0\ntouch 50 40 -5  0 1 0\n"
+      "touch 50 40 -5  -1 0 0\ntouch 50 40 -5  0 -1 0\n");
+  // The machine doesn't move by itself while somebody's hand may be at the probe.
+  EXPECT_THAT(question("PauseScreen"), HasSubstr("50.000 40.000 20.000"));
+  EXPECT_EQ(written, "D 20.000");
+  EXPECT_THAT(tree.read("/traffic"), Not(HasSubstr("> MOVABS")));
+  at_machine("done\n");
+  EXPECT_EQ(next_state(), kIsIdle);
+  EXPECT_THAT(tree.read("/traffic"), HasSubstr("> MOVABS 50.0000,40.0000,20.0000"));
+}
+
+TEST_F(MachineInWindow, ACollisionReachesTheProgramWhateverTheWindowDoesMeanwhile) {
+  start_all();
+  const char* computes = "LOOP/START; 20000\nV1=1\nLOOP/END;\n";
+  const char* asks = "MOVE/CONFIRM; , ALWAYS\n";
+  for (const char* meanwhile : {computes, asks}) {
+    const std::size_t before = tree.read("/traffic").size();
+    execute("MOVE/PROBE; 5, 5, 20\nMOVE/PROBE; 5, 5, -20\n" + std::string(meanwhile) +
+            "MOVE/PROBE; 77, 77, 77\n");
+    if (meanwhile == asks) {
+      question("PauseScreen");
+      await_traffic("TR_PRB03", before);
+      hands.press("xpauseOK");
+    }
+    EXPECT_EQ(next_state(), kServoError);
+    EXPECT_EQ(question("ErrorRecScreen"), "MOVE/PROBE;5,5,-20");
+    send(pass_through(program, kTerminateProgram));
+    EXPECT_EQ(next_state(), kIsIdle);
+  }
+  EXPECT_THAT(tree.read("/traffic"), Not(HasSubstr("MOVABS 77")));
+}
+
+TEST_F(MachineInWindow, AScreenThatWasGivenUpTakesNoMoreKeysOfTheJogBox) {
+  start_all();
+  execute("PROGRAM/PAUSE; \"Turn the part\"\nV1=1\n");
+  answer("PauseScreen", "xUSERABORT");
+  EXPECT_EQ(next_state(), kHasPaused);
+  answer("Pause_manage", "PauseESC");
+  EXPECT_EQ(next_state(), kAborted);
+  question("ErrorRecScreen");
+  at_machine("done\n");
+  at_machine("");
+  hands.press("xerrRESTART");
+  answer("msge_manage", "msgeOK");
+  EXPECT_EQ(next_state(), kHasContinued);
+  answer("PauseScreen", "xpauseOK");
+  EXPECT_EQ(next_state(), kIsIdle);
+}
+
+TEST_F(MachineInWindow, AMoveThatAPauseStoppedIsNotTakenAsMade) {
+  start_all("", {"--real-speed"});
+  execute("MOVE/PROBE; 90000, 0, 700\n");
+  await_traffic("MOVABS 9");
+  send(pass_through(program, kPauseProgram));
+  EXPECT_EQ(next_state(), kHasPaused);
+  answer("Pause_manage", "PauseOK");
+  expect_to_stop_with(kAborted);
+  execute(kMeasureHole);  // the machine is ready for the next part
+  EXPECT_EQ(next_state(), kIsIdle);
+  await_text("D 20.000");
+}
+
+TEST_F(MachineInWindow, AnInterruptEndsTheControllersProcessesToo) {
+  start_all();
+  int port = 0;
+  std::ifstream("/proc/" + std::to_string(program) + "/task/" + std::to_string(program) +
+                "/children") >>
+      port;
+  ASSERT_GT(port, 0);
+  kill(program, SIGINT);
+  EXPECT_TRUE(wait_for([&] { return ended(program) && ended(port); }));
+}
+
+// The command behind ./run, where there is no display.
+TEST_F(RunningMachine, OneCommandRunsAProgramWithAllProcessesAndTellsHowItWent) {
+  install("VRXQT7", "/u/qt7/xeq/VRXQT7.exe");
+  for (const char* name : {"msgserver", "brand_machine"})
+    install(name, std::string("/u/qt7/xeq/") + name);
+  const auto outcome = [&](const std::string& text) {
+    tree.write("/temp/p.txt", text);
+    return output_of("cd " + tree("/temp").string() +
+                     "; echo 8 | env -u DISPLAY " QT7_BIN
+                     "/run_in_window p.txt 2>&1; echo status $?");
+  };
+  EXPECT_THAT(outcome("QUALIFY/DIAMETER; TIP1, 6\nN = TEXT/PROMPT;{\nHow many hits?\n}\n"
+                      "HOLE = GEOM/CIRCLE; , INNER, N, 50, 40, -5, 20\nDONE/;\n"
+                      "REPORT/FEATURE; HOLE, D, , SCREEN\n"),
+              testing::EndsWith("HOLE       D      20.000\nstatus 0\n"));
+  EXPECT_THAT(tree.read("/u/tmp/traffic"), HasSubstr("< POINT"));
+  EXPECT_THAT(outcome("V1=NOSUCH+1\n"), testing::EndsWith("(-29)\n  V1=NOSUCH+1\nstatus 1\n"));
+  expect_nothing_left();
+}
+
+}  // namespace
+}  // namespace qt7::test

@@ -1,0 +1,89 @@
+// The measuring program with its window on a virtual display. The test is the operator shell, and
+// the operator who waits for what the window asks and presses its buttons.
+#pragma once
+#include "qt7/ipc/screen_journal.h"
+#include "sim/hands.h"
+#include "sim/shell.h"
+#include "sim/virtual_display.h"
+#include "tests/system/running_machine.h"
+
+namespace qt7::test {
+
+class OperatorAtWindow : public RunningMachine {
+ protected:
+  static constexpr const char* kText = "/u/qt7/part/PLATE/program/llf";
+  static constexpr int kVrx = 3;
+
+  OperatorAtWindow() {
+    install("VRXQT7", "/u/qt7/xeq/VRXQT7.exe");
+    setenv(kJournalVariable, tree("/journal").c_str(), 1);
+  }
+  ~OperatorAtWindow() override {
+    unsetenv(kJournalVariable);
+    if (!program) return;
+    send(pass_through(program, kGentleKill));
+    EXPECT_TRUE(wait_for([&] { return ended(program); }));
+    run("xstop");
+    expect_nothing_left();
+  }
+
+  // The process id of the server.
+  int start_window(int32_t option_word) {
+    const int server = start_server();
+    program = ask(start_request(option_word, kVrx)).other_pid;
+    EXPECT_EQ(next_state(), kIsIdle);
+    return server;
+  }
+  int next_state() { return next(kProgramStatus).get<StatusData>().state; }
+  void execute(const std::string& text) {
+    EXPECT_EQ(sim::store_program("PLATE", text), 0);
+    ServerMessage message = pass_through(program, kExecuteProgram);
+    auto data = message.get<PassThroughData>();
+    data.process_part = 3;  // compile and execute
+    message.set(data);
+    send(message);
+    EXPECT_EQ(next_state(), kIsExecuting);
+  }
+
+  // Until the screen's buttons act; what it asks.
+  std::string question(const char* screen) {
+    JournalEntry entry;
+    EXPECT_TRUE(wait_for([&] { return read_journal(entry); })) << "no question " << screen;
+    EXPECT_EQ(entry.screen, screen) << entry.text;
+    return entry.text;
+  }
+  void answer(const char* screen, const char* button) {
+    question(screen);
+    EXPECT_TRUE(hands.press(button)) << button;
+  }
+  void await_text(const std::string& text) {
+    JournalEntry entry;
+    EXPECT_TRUE(
+        wait_for([&] { return read_journal(entry) || written.find(text) != written.npos; }));
+    EXPECT_NE(written.find(text), written.npos) << written << entry.screen << entry.text;
+  }
+  // The operator reads the error and stops the program.
+  void expect_to_stop_with(int error) {
+    EXPECT_EQ(next_state(), error);
+    answer("ErrorRecScreen", "xerrABORT");
+    EXPECT_EQ(next_state(), kHasContinued);
+    EXPECT_EQ(next_state(), kIsIdle);
+  }
+
+  sim::VirtualDisplay display;
+  sim::Hands hands;
+  int program = 0;
+  std::string written;  // by the part programs, as far as the journal has been read
+
+ private:
+  bool read_journal(JournalEntry& question) {
+    for (JournalEntry entry; journal_.next(entry);) {
+      if (entry.kind == JournalEntry::kQuestion) return question = entry, true;
+      written += entry.text;
+    }
+    return false;
+  }
+  JournalReader journal_{tree("/journal")};
+};
+
+}  // namespace qt7::test
