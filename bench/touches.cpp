@@ -1,7 +1,5 @@
 // Touches on a simulated machine that needs no time to move: what the processes between the
 // measuring program and the controller take. And what they take while nothing happens.
-#include <fstream>
-
 #include "bench/timed.h"
 #include "qt7/link/controller.h"
 #include "tests/system/running_machine.h"
@@ -9,15 +7,6 @@
 namespace {
 
 using namespace qt7;
-
-double processor_seconds(int pid) {
-  std::ifstream file("/proc/" + std::to_string(pid) + "/stat");
-  std::string word;
-  for (int i = 0; i < 13; ++i) file >> word;
-  double user = 0, system = 0;
-  file >> user >> system;
-  return (user + system) / static_cast<double>(sysconf(_SC_CLK_TCK));
-}
 
 class Touches : public test::RunningMachine {
  public:
@@ -42,13 +31,8 @@ class Touches : public test::RunningMachine {
       for (int i = 0; i < 100; ++i)
         if (--vtalk.xyz[0], fpxvaltalk(CCMEASMOVE) || CheckPoints(i + 1, 0)) return fail("a touch");
     });
-    const double before =
-        processor_seconds(cv()->port_process) + processor_seconds(cv()->link_process);
-    constexpr int kIdle_s = 5;
-    sleep(kIdle_s);
-    const double used =
-        processor_seconds(cv()->port_process) + processor_seconds(cv()->link_process) - before;
-    std::printf("port and link process when idle: %.1f %% of a processor\n", 100 * used / kIdle_s);
+    bench::processor_share("port and link process when idle",
+                           {cv()->port_process, cv()->link_process});
   }
 
  private:
