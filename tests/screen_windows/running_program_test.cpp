@@ -241,6 +241,38 @@ TEST_F(RunningProgram, OnlyALargeFormErrorIsAskedAbout) {
   WaitSetFunc(ClientMessage, {});
 }
 
+TEST_F(RunningProgram, ARunThatIsGivenUpAtTheFormErrorDoesNotGoOn) {
+  form_error_limit = -1;
+  FM_bError.set(1);
+  const auto hit = [] { press("xmeasHIT"); };  // at a desk the probe is somewhere else each time
+  const int result = run("C1=GEOM/CIRCLE; XY_PLANE\nMANUAL/HITS; 3\nDONE/;\nV1=1\n",
+                         {hit, hit, hit, [] {},
+                          [] {
+                            EXPECT_TRUE(XtIsManaged(part("xformFORM")));
+                            WaitSet("test", -197, true);
+                          }});
+  EXPECT_EQ(result, -197);
+  FM_bError.set(0);
+}
+
+TEST_F(RunningProgram, AnAnalogScanCountsTheHitsThatAreStoredAlready) {
+  MEASSCREEN request;
+  request.ScreenType = kScanScreen | kAnalogScan;
+  request.FlushPoints = true;
+  EXPECT_EQ(MeasureScreen(request), -129);
+  display_screens().xscan_entry = [](std::string_view) {
+    PointsInFile = 30, PointsRequested = 4;
+    return 0;
+  };
+  const auto serve = upcalls().ServeIdleTurn;
+  upcalls().ServeIdleTurn = [](bool) { press("xmeasOK"); };
+  EXPECT_EQ(MeasureScreen(request), 0);
+  EXPECT_EQ(request.Taken, 34);
+  upcalls().ServeIdleTurn = serve;
+  display_screens().xscan_entry = {};
+  PointsInFile = PointsRequested = 0;
+}
+
 TEST_F(RunningProgram, HitsThatCantBeStoredEndTheMeasureScreen) {
   const auto serve = upcalls().ServeIdleTurn;
   upcalls().ServeIdleTurn = [](bool) { WaitSet("test", 0, true); };

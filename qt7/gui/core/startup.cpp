@@ -27,6 +27,7 @@
 #include "qt7/gui/core/macro_error.h"
 #include "qt7/gui/core/macro_frames.h"
 #include "qt7/gui/core/modes.h"
+#include "qt7/gui/core/program_values.h"
 #include "qt7/gui/core/toolkit_messages.h"
 #include "qt7/gui/motif/colours.h"
 #include "qt7/gui/motif/interface_files.h"
@@ -222,6 +223,12 @@ void connect_gui() {
   calls.qt7_execute = qt7_execute;
   calls.qt7_learn = qt7_learn;
   calls.qt7_append = qt7_append;
+  calls.learn_entry =
+      [] {  // until a module brings the learn screens: nothing else would end the mode
+        mp(5, "learn_entry: the learn screens are missing\n");
+        qt7_idle(false);
+      };
+  calls.SetHWbWrist = [](int type) { HW.bWrist.set(type); };
   calls.qt7_terminate = qt7_terminate;
   calls.qt7_kill = qt7_kill;
   calls.DisplayPauseScreen = DisplayPauseScreen;

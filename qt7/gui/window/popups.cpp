@@ -185,25 +185,37 @@ class Popup {
   std::string help_, text_;
 };
 
-constexpr PopupDesign kMessageDesign = {"msge_manage",
-                                        "msge_form",
-                                        "msgeMSG",
-                                        {"msgeESC", "msgeAUX", nullptr, "msgeOK", "msgeHELP"},
-                                        {1, 4, 0, 8, 0}};
+constexpr PopupDesign kMessageDesign = {
+    .wait_name = "msge_manage",
+    .form = "msge_form",
+    .message = "msgeMSG",
+    .buttons = {"msgeESC", "msgeAUX", nullptr, "msgeOK", "msgeHELP"},
+    .bits = {1, 4, 0, 8, 0},
+};
 constexpr PopupDesign kScreenDesign = {
-    "msg_manage",     "msg_FORM", "msgMSG", {"msgESC", "msgAUX", "msgBUX", "msgOK", "msgHELP"},
-    {1, 8, 8, 16, 0}, 100,        true};
+    .wait_name = "msg_manage",
+    .form = "msg_FORM",
+    .message = "msgMSG",
+    .buttons = {"msgESC", "msgAUX", "msgBUX", "msgOK", "msgHELP"},
+    .bits = {1, 8, 8, 16, 0},
+    .x = 100,
+    .form_by_text = true,
+};
 constexpr PopupDesign kQuestionDesign = {
-    "Prte_manage",
-    "prterr_form",
-    "prterrMSG",
-    {"prterrESC", "prterrAUX", nullptr, "prterrOK", "prterrHELP"},
-    {1, 4, 0, 8, 0}};
+    .wait_name = "Prte_manage",
+    .form = "prterr_form",
+    .message = "prterrMSG",
+    .buttons = {"prterrESC", "prterrAUX", nullptr, "prterrOK", "prterrHELP"},
+    .bits = {1, 4, 0, 8, 0},
+};
 constexpr PopupDesign kPauseDesign = {
-    "Pause_manage",  "Pause_form",
-    "PauseMSG",      {"PauseESC", nullptr, nullptr, "PauseOK", "PauseHELP"},
-    {1, 0, 0, 2, 0}, 80,
-    false,           true};
+    .wait_name = "Pause_manage",
+    .form = "Pause_form",
+    .message = "PauseMSG",
+    .buttons = {"PauseESC", nullptr, nullptr, "PauseOK", "PauseHELP"},
+    .bits = {1, 0, 0, 2, 0},
+    .stays_up = true,
+};
 
 Popup message(kMessageDesign, [](int event, CounterLevel&) { return msge_counter(event); });
 Popup screen(kScreenDesign, [](int event, CounterLevel&) { return msg_counter(event); });

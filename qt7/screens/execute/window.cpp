@@ -49,7 +49,7 @@ constexpr FunctionRow kFunctions[] = {{kPauseButton, "xUSERABORT"},
                                       {kHistoryButton, "xHISTORY"}};
 
 struct ExecuteWindow {
-  Form parts, options;
+  Form parts;
   Widget form = nullptr;
   Widget sub_screen = nullptr;
   ButtonGroup functions;
@@ -102,7 +102,7 @@ int XQ_init(int result) {
   xdelay_create();
   xerr_create(parts);
   xpause_create(parts);
-  window.options = Form(parts["xoptFORM"]);
+  const Form options(parts["xoptFORM"]);  // checked and coloured with the others
   if (is_large_window())
     for (const char* list : {"xresFORM", "xpromptFORM", "xjumpFORM", "xstatwinFORM"})
       XtVaSetValues(parts[list], XmNheight, kTallScreen, nullptr);
