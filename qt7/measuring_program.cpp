@@ -1,6 +1,6 @@
 #include "qt7/measuring_program.h"
 
-#include "qt7/gui/core/startup.h"
+#include "qt7/gui/frame/startup.h"
 #include "qt7/interpreter/life_cycle.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/events.h"

@@ -4,7 +4,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/upcalls.h"
-#include "qt7/gui/core/startup.h"
+#include "qt7/gui/frame/startup.h"
 #include "qt7/link/controller.h"
 #include "qt7/measuring_program.h"
 

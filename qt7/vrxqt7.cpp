@@ -1,5 +1,5 @@
 // The measuring program for machines with the brand's controller.
-#include "qt7/gui/core/startup.h"
+#include "qt7/gui/frame/startup.h"
 #include "qt7/link/machine_controller.h"
 #include "qt7/measuring_program.h"
 

@@ -1,4 +1,4 @@
-#include "qt7/gui/catalogue/command_catalogue.h"
+#include "qt7/gui/frame/command_catalogue.h"
 
 #include <gtest/gtest.h>
 

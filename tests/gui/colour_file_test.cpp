@@ -1,11 +1,11 @@
 // What the colour file says, without a display: a plot colour's pixel is made from its name.
-#include "qt7/gui/motif/colour_file.h"
+#include "qt7/gui/toolkit/motif/colour_file.h"
 
 #include <gtest/gtest.h>
 
-#include "qt7/gui/motif/dialog_parts.h"
-#include "qt7/gui/motif/labels.h"
-#include "qt7/gui/motif/texts_lists.h"
+#include "qt7/gui/toolkit/motif/dialog_parts.h"
+#include "qt7/gui/toolkit/motif/labels.h"
+#include "qt7/gui/toolkit/motif/texts_lists.h"
 
 namespace qt7 {
 namespace {

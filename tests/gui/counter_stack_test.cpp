@@ -1,11 +1,11 @@
-#include "qt7/gui/core/counter_stack.h"
+#include "qt7/gui/frame/counter_stack.h"
 
 #include <gtest/gtest.h>
 
 #include <deque>
 #include <vector>
 
-#include "qt7/gui/core/life_cycle.h"
+#include "qt7/gui/frame/life_cycle.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/machine_controller.h"
 

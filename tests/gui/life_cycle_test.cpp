@@ -1,13 +1,13 @@
-#include "qt7/gui/core/life_cycle.h"
+#include "qt7/gui/frame/life_cycle.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "qt7/gui/core/deferred_calls.h"
-#include "qt7/gui/core/frame_hooks.h"
-#include "qt7/gui/core/macro_error.h"
-#include "qt7/gui/core/macro_frames.h"
-#include "qt7/gui/core/startup.h"
+#include "qt7/gui/frame/frame_hooks.h"
+#include "qt7/gui/frame/macro_error.h"
+#include "qt7/gui/frame/macro_frames.h"
+#include "qt7/gui/frame/startup.h"
+#include "qt7/gui/toolkit/events/deferred_calls.h"
 
 namespace qt7 {
 namespace {

@@ -2,16 +2,16 @@
 #include <gtest/gtest.h>
 
 #include "qt7/foundation/upcalls.h"
-#include "qt7/gui/core/event_filters.h"
-#include "qt7/gui/motif/boxes.h"
-#include "qt7/gui/motif/colours.h"
-#include "qt7/gui/motif/icon_cache.h"
-#include "qt7/gui/motif/interface_files.h"
-#include "qt7/gui/motif/texts_lists.h"
-#include "qt7/gui/motif/widget_tree.h"
-#include "qt7/gui/window/help_window.h"
-#include "qt7/gui/window/macro_button.h"
-#include "qt7/gui/window/popups.h"
+#include "qt7/gui/frame/macro_button.h"
+#include "qt7/gui/toolkit/events/event_filters.h"
+#include "qt7/gui/toolkit/help/help_window.h"
+#include "qt7/gui/toolkit/motif/boxes.h"
+#include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/icon_cache.h"
+#include "qt7/gui/toolkit/motif/interface_files.h"
+#include "qt7/gui/toolkit/motif/texts_lists.h"
+#include "qt7/gui/toolkit/motif/widget_tree.h"
+#include "qt7/gui/toolkit/popups/popups.h"
 #include "tests/support/test_windows.h"
 
 #include <X11/IntrinsicP.h>

@@ -1,11 +1,11 @@
-#include "qt7/gui/window/screen_stack.h"
+#include "qt7/gui/toolkit/window/screen_stack.h"
 
 #include <gtest/gtest.h>
 
-#include "qt7/gui/core/frame_hooks.h"
-#include "qt7/gui/core/life_cycle.h"
-#include "qt7/gui/core/macro_frames.h"
-#include "qt7/gui/window/busy_cursor.h"
+#include "qt7/gui/frame/frame_hooks.h"
+#include "qt7/gui/frame/life_cycle.h"
+#include "qt7/gui/frame/macro_frames.h"
+#include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "sim/virtual_display.h"
 // The toolkit's macros come last.
 #include <Xm/XmAll.h>

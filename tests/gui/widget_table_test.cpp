@@ -1,5 +1,5 @@
 // The table of widgets against what is installed: interface files, icons and colour file.
-#include "qt7/gui/motif/widget_table.h"
+#include "qt7/gui/toolkit/motif/widget_table.h"
 
 #include <gtest/gtest.h>
 
@@ -7,10 +7,10 @@
 #include <set>
 
 #include "qt7/foundation/dirs.h"
-#include "qt7/gui/core/life_cycle.h"
-#include "qt7/gui/motif/colour_file.h"
-#include "qt7/gui/window/help_window.h"
-#include "qt7/gui/window/standard_icons.h"
+#include "qt7/gui/frame/life_cycle.h"
+#include "qt7/gui/toolkit/help/help_window.h"
+#include "qt7/gui/toolkit/motif/colour_file.h"
+#include "qt7/gui/toolkit/window/standard_icons.h"
 #include "tests/support/test_windows.h"
 
 namespace qt7 {

@@ -2,9 +2,9 @@
 #pragma once
 #include <gtest/gtest.h>
 
-#include "qt7/gui/motif/colours.h"
-#include "qt7/gui/motif/interface_files.h"
-#include "qt7/gui/window/help_window.h"
+#include "qt7/gui/toolkit/help/help_window.h"
+#include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/interface_files.h"
 #include "sim/virtual_display.h"
 #include "tests/support/vocabulary.h"
 // The toolkit's macros come last.

@@ -3,7 +3,7 @@
 #include <utility>
 #include <vector>
 
-#include "qt7/gui/window/help_window.h"
+#include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/ipc/screen_journal.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/wait_loop.h"

@@ -5,8 +5,8 @@
 #include <functional>
 #include <string_view>
 
-#include "qt7/gui/core/counter_stack.h"
-#include "qt7/gui/motif/button_group.h"
+#include "qt7/gui/frame/counter_stack.h"
+#include "qt7/gui/toolkit/motif/button_group.h"
 
 namespace qt7 {
 

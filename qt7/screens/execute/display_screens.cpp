@@ -1,7 +1,7 @@
 #include "qt7/screens/execute/display_screens.h"
 
 #include "qt7/foundation/upcalls.h"
-#include "qt7/gui/window/popups.h"
+#include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/ipc/screen_journal.h"
 #include "qt7/screens/arguments/defaults.h"
 #include "qt7/screens/display/display_services.h"

@@ -3,10 +3,10 @@
 #include <string>
 
 #include "qt7/foundation/log.h"
-#include "qt7/gui/motif/labels.h"
-#include "qt7/gui/motif/widget_table.h"
-#include "qt7/gui/motif/widget_tree.h"
-#include "qt7/gui/window/screen_stack.h"
+#include "qt7/gui/toolkit/motif/labels.h"
+#include "qt7/gui/toolkit/motif/widget_table.h"
+#include "qt7/gui/toolkit/motif/widget_tree.h"
+#include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/screens/common/question.h"
 #include "qt7/screens/execute/window.h"
 

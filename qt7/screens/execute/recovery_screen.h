@@ -2,7 +2,7 @@
 #pragma once
 #include <string>
 
-#include "qt7/gui/motif/toolkit.h"
+#include "qt7/gui/toolkit/motif/toolkit.h"
 
 namespace qt7 {
 

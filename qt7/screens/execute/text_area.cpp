@@ -5,8 +5,8 @@
 #include <string>
 #include <utility>
 
-#include "qt7/gui/motif/colours.h"
-#include "qt7/gui/motif/texts_lists.h"
+#include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/texts_lists.h"
 
 namespace qt7 {
 namespace {

@@ -3,7 +3,7 @@
 #pragma once
 #include <string_view>
 
-#include "qt7/gui/motif/toolkit.h"
+#include "qt7/gui/toolkit/motif/toolkit.h"
 
 namespace qt7 {
 

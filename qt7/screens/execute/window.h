@@ -1,7 +1,7 @@
 // The work screen of a running part program: function buttons, the text that the program writes,
 // and below it one sub-screen at a time.
 #pragma once
-#include "qt7/gui/motif/toolkit.h"
+#include "qt7/gui/toolkit/motif/toolkit.h"
 
 namespace qt7 {
 

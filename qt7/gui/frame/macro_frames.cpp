@@ -1,0 +1,137 @@
+#include "qt7/gui/frame/macro_frames.h"
+
+#include <utility>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/log.h"
+#include "qt7/gui/frame/frame_hooks.h"
+#include "qt7/gui/frame/life_cycle.h"
+#include "qt7/gui/frame/macro_error.h"
+#include "qt7/gui/frame/program_values.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/store/program_section.h"
+#include "qt7/store/program_set.h"
+
+namespace qt7 {
+namespace {
+
+struct Frames {
+  std::unique_ptr<MacroFrame> top;
+  bool repeat = false;
+  MacroCalls calls;
+};
+Frames frames;
+
+void push(const MacroName& name, bool output) {
+  auto frame = std::make_unique<MacroFrame>();
+  frame->filename = name;
+  frame->outputMacro = output;
+  if (cv()->LearnMode == kLearnMode && GetPosRTL(kCommandSection, false, frame->randomStart))
+    frame->randomStart = 0;
+  frame->subLevel = SubLevel;
+  frame->parent = std::move(frames.top);
+  frames.top = std::move(frame);
+  mp(3, "\nqt_alloc: ->randomStart = %ld\n", static_cast<long>(frames.top->randomStart));
+}
+
+int pop(int result) {
+  mp(3, "%s: %d\n", "qt_free", result);
+  if (frames.top) frames.top = std::move(frames.top->parent);
+  QT_print("qt_free");
+  return result;
+}
+
+// What a caller gets that asked for the end of frames.
+int ended(int result) { return result >= 0 || result == kErrAborted ? 1 : result; }
+
+}  // namespace
+
+MacroCalls& macro_calls() { return frames.calls; }
+MacroFrame* top_frame() { return frames.top.get(); }
+void set_repeat(bool on) { frames.repeat = on; }
+
+int QT_enter(const MacroName& name, bool output) {
+  push(name, output);
+  frames.repeat = false;
+  return proc_hook("QT_NEW", QT_NEW, proc_hook("QT_ENTER", QT_ENTER, 0));
+}
+
+int QT_new(const MacroName& name, bool output) {
+  push(name, output);
+  return proc_hook("QT_NEW", QT_NEW, 0);
+}
+
+int QT_del(int result) {
+  if (!frames.top) return result;
+  merr_set(result);
+  if (frames.top->is_root() || frames.calls.execute_run_active()) return QT_leave(result);
+  result = pop(proc_hook("QT_DEL", QT_DEL, result));
+  frames.calls.MI_down();
+  frames.calls.SetPageOn(true);
+  return result;
+}
+
+int QT_leave(int result) {
+  if (!frames.top) return result;
+  const bool run = result == 0 && frames.calls.execute_run_active();
+  const bool again = !run && frames.repeat && frames.top->isMacro();
+  const bool screen = !run && frames.repeat && !frames.top->isMacro();
+  result = run ? QT_clear(result) : proc_hook("QT_DEL", QT_DEL, result);
+  result = proc_hook("QT_LEAVE", QT_LEAVE, result);
+  // Clearing may have taken the frame away.
+  const std::string name = again && frames.top ? frames.top->filename.value_or("") : "";
+  const bool output = frames.top && frames.top->outputMacro;
+  pop(result);
+  if (run) return frames.calls.ExecRun(result);
+  if (again) return frames.calls.run_macro(name, output, true, false);
+  if (screen) frames.calls.arg_repeat();
+  return result;
+}
+
+int QT_clear(int result) {
+  result = proc_hook("QT_CLEAR", QT_CLEAR, result);
+  while (frames.top) result = pop(proc_hook("QT_DEL", QT_DEL, result));
+  return ended(result);
+}
+
+int QT_abort(int result) {
+  while (frames.top) result = QT_del(result);
+  return ended(result);
+}
+
+int QT_realizeroot() {
+  int result = 0;
+  while (result == 0 && frames.top && !frames.top->is_root()) result = QT_del(result);
+  return result < 0 ? result : 1;
+}
+
+int NumFeat(int more) { return frames.top ? frames.top->numFeat += more : 0; }
+bool IsMacro() { return frames.top && frames.top->isMacro(); }
+
+void QT_print(const char* name) {
+  const MacroFrame* frame = frames.top.get();
+  print_merr(nullptr);
+  mp(3, "%s: %s\n", name, frame && frame->filename ? frame->filename->c_str() : "");
+}
+
+int exec_hook(int32_t command, int result, int32_t& subscription) {
+  if (command == QT_STARTUP) subscription = QT_NEW;
+  if (command == QT_NEW && frames.top) {
+    MacroFrame& frame = *frames.top;
+    frame.numFeat = 0;
+    frame.newIcon = frame.inputConfirm = frame.branchVal = frame.ends_at_macro_end = true;
+  }
+  return result;
+}
+
+int misc_hook(int32_t command, int result, int32_t& subscription) {
+  mp(3, "%s: Enter - cmd = %d\n", "   misc_hook", command);
+  mp(3, "%s: Enter - rc = %d\n", "   misc_hook", result);
+  if (command == QT_STARTUP) subscription = QT_ENTER | QT_LEAVE;
+  if (command == QT_ENTER || command == QT_LEAVE) excl.set(0);
+  if (command == QT_LEAVE) frames.calls.SetPageOn(true);
+  if (command == QT_ENTER && IsMacro()) frames.calls.SetPageOn(false);
+  return result;
+}
+
+}  // namespace qt7

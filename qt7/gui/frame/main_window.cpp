@@ -1,0 +1,260 @@
+#include "qt7/gui/frame/main_window.h"
+
+#include <X11/Intrinsic.h>
+
+#include <array>
+#include <cctype>
+#include <utility>
+
+#include "qt7/foundation/config.h"
+#include "qt7/foundation/dirs.h"
+#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/gui/frame/command_catalogue.h"
+#include "qt7/gui/frame/life_cycle.h"
+#include "qt7/gui/frame/macro_button.h"
+#include "qt7/gui/frame/macro_frames.h"
+#include "qt7/gui/frame/program_values.h"
+#include "qt7/gui/toolkit/events/deferred_calls.h"
+#include "qt7/gui/toolkit/events/event_filters.h"
+#include "qt7/gui/toolkit/help/help_window.h"
+#include "qt7/gui/toolkit/help/hint_line.h"
+#include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/interface_files.h"
+#include "qt7/gui/toolkit/motif/widget_table.h"
+#include "qt7/gui/toolkit/motif/widget_tree.h"
+#include "qt7/gui/toolkit/popups/popups.h"
+#include "qt7/gui/toolkit/window/busy_cursor.h"
+#include "qt7/interpreter/request.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int32_t kWindowStays = 0x800;  // of XdvName: between runs only the work area is hidden
+
+struct MainWindow {
+  Form parts;
+  WidgetObject insert_indicator{""};
+  Widget form = nullptr, work = nullptr, module_area = nullptr;
+  Widget key_form = nullptr, page_form = nullptr;
+  Widget page = nullptr;    // that is shown
+  Widget module = nullptr;  // the form in place of the work area
+  std::array<Widget, 5> known_forms = {};
+};
+MainWindow window;
+
+void show(Widget widget, bool on) {
+  if (widget) manage(widget, on);
+}
+
+Widget known(ModuleForm kind) { return window.known_forms[static_cast<std::size_t>(kind)]; }
+
+// These two take the room of the block view too.
+bool covers_view(Widget form) {
+  return form == known(ModuleForm::kMeasure) || form == known(ModuleForm::kResults);
+}
+
+void hide_companions(Widget form) {
+  const WorkAreaCalls& calls = work_area_calls();
+  if (covers_view(form)) calls.view_down();
+  calls.pal_down();
+  calls.plotMENUunmanage();
+  calls.MoveDraw();
+}
+
+void show_companions(Widget form) {
+  const WorkAreaCalls& calls = work_area_calls();
+  if (covers_view(form)) calls.view_up();
+  calls.pal_up();
+  calls.plotMENUmanage();
+  calls.MoveDrawBack();
+}
+
+}  // namespace
+
+WorkAreaCalls& work_area_calls() {
+  static WorkAreaCalls calls;
+  return calls;
+}
+
+void mainwin_create() {
+  refuse_close_request(toolkit().toplevel);
+  window = {};
+  const Form& parts = window.parts = Form(toolkit().mainwin);
+  window.form = parts["mainFORM"];
+  window.work = parts["mainWORK"];
+  window.module_area = parts["mFORM"];
+  on_press(parts["mainLOGO"], main_about);
+  window.insert_indicator.attach(parts["mainINSERT"]);
+  set_usable(parts["mainMODE"], static_cast<bool>(work_area_calls().menuab_switch));
+  set_usable(parts["mainKEY"], static_cast<bool>(work_area_calls().keyboard_switch));
+  create_arm(parts);
+}
+
+Widget main_part(std::string_view name) { return window.parts[name]; }
+WidgetObject& insert_indicator() { return window.insert_indicator; }
+
+void qt7_up(bool with_page) {
+  if (with_page) p_show(true);
+  Widget shell = toolkit().toplevel;
+  if (!shell) return;
+  if (XdvName & kWindowStays) {
+    show(window.work, true);
+  } else if (XtWindow(shell)) {
+    XtMapWidget(shell);
+    XRaiseWindow(toolkit().display, XtWindow(shell));
+  }
+  FlushAllEvents();
+}
+
+void qt7_down() {
+  const BusyScope busy("qt7_down");
+  const WorkAreaCalls& calls = work_area_calls();
+  calls.end_block_insert();
+  calls.destroy_palette();
+  calls.view_down();
+  if (p_is('K') && calls.keyboard_switch) calls.keyboard_switch(true);
+  m_down("qt7_down");
+  p_show(false);
+  TestFatal(GuiInter(PURGEFILES));
+  if (XdvName & kWindowStays)
+    show(window.work, false);
+  else if (toolkit().toplevel && XtWindow(toolkit().toplevel))
+    XtUnmapWidget(toolkit().toplevel);
+}
+
+void hide_work() {
+  show(window.module_area, false);
+  show(window.work, false);
+}
+
+void main_about() {
+  mp(3, "%s\n", "main_about");
+  msgb_ok("", GetSID(1));
+}
+
+void dummy_activate(Widget, void* text, void*) {
+  const std::string_view name = text ? static_cast<const char*>(text) : "";
+  const WorkAreaCalls& calls = work_area_calls();
+  if (name.starts_with('K') && calls.keyboard_switch) calls.keyboard_switch(true);
+  if (name.starts_with('M') && calls.menuab_switch) calls.menuab_switch(true);
+  if (name.starts_with("mi")) AddCall("executeeditor", upcalls().edit_program);
+}
+
+// --- Forms of modules
+
+void name_module_form(ModuleForm kind, Widget form) {
+  window.known_forms[static_cast<std::size_t>(kind)] = form;
+}
+
+void m_up(Widget form, const char* name) {
+  const BusyScope busy("m_up");
+  mp(3, "m_up: %s\n", name);
+  work_area_calls().input_down();
+  if (form != window.module) {
+    show(window.module, false);
+    show(form, true);
+    window.module = form;
+  }
+  if (window.module_area && !XtIsManaged(window.module_area)) {
+    hide_companions(form);
+    show(window.form, false);
+    show(window.module_area, true);
+  }
+  FlushAllEvents();
+}
+
+void m_down(const char* tag) {
+  const BusyScope busy("m_down");
+  if (!window.module) return mp(3, "%s: EXIT because mUP == NULL\n", "m_down");
+  mp(3, "%s: tag = %s; mUP = %s\n", "m_down", tag, XtName(window.module));
+  show(window.module, false);
+  show(window.module_area, false);
+  show(window.form, true);
+  show_companions(std::exchange(window.module, nullptr));
+  FlushAllEvents();
+}
+
+bool m_is(char letter) {
+  if (!letter || !window.module) return window.module != nullptr;
+  switch (std::toupper(static_cast<unsigned char>(letter))) {
+    case 'B':
+      return window.module == known(ModuleForm::kBlockEditor);
+    case 'M':
+      return window.module == known(ModuleForm::kMeasure);
+    case 'R':
+      return window.module == known(ModuleForm::kResults);
+    case 'X':
+      return window.module == known(ModuleForm::kExecute);
+  }
+  return false;
+}
+
+// --- Pages of the work area
+
+void p_create() {
+  mp(3, "p_create\n");
+  window.key_form = window.parts["keyFORM"];
+  window.page_form = window.parts["pageFORM"];
+}
+
+void p_up(Widget page) {
+  if (page == window.page) return;
+  show(window.page, false);
+  show(page, true);
+  window.page = page;
+}
+
+void p_down(const char* name) {
+  mp(3, "p_down: %s\n", name);
+  show(window.page, false);
+  window.page = nullptr;
+}
+
+void p_show(bool on) { show(window.work, on); }
+
+bool p_is(char letter) {
+  if (!letter || !window.page) return window.page != nullptr;
+  const int upper = std::toupper(static_cast<unsigned char>(letter));
+  return (upper == 'K' && window.page == window.key_form) ||
+         (upper == 'P' && window.page == window.page_form);
+}
+
+// --- What each session reads
+
+std::string str_cmd_opt(int command, int option) {
+  constexpr std::size_t kKeyLength = 10;
+  std::string key = db_major(command).substr(0, 4) + "_" + db_minor(command, option);
+  key.resize(std::min({key.size(), kKeyLength, key.find('*')}));
+  return key;
+}
+
+void var_initarg(int command, int option, bool clear) {
+  const std::string key = str_cmd_opt(command, option);
+  set_help(key);
+  mp(3, "var_initarg: %s\n", key.c_str());
+  if (clear) QT_abort(0);
+  top_frame() ? QT_new({}, false) : QT_enter({}, false);
+}
+
+int var_hook(int32_t command, int result, int32_t& subscription) {
+  if (command == QT_STARTUP) subscription = QT_INIT | QT_SESSION;
+  if (command == QT_INIT) dirLang(GetLangDir());
+  if (command != QT_SESSION || result < 0) return result;
+  mp(3, "var_session\n");
+  if (const int error = InitConfigure()) return error;
+  MN_by_name.set(IntConf(2));
+  FM_bError.set(IntConf(36));
+  HW.bWrist.set(IntConf(21));
+  HW.bTable.set(IntConf(7) != 0);
+  return dirLang(GetLangDir());
+}
+
+int global_hook(int32_t command, int result, int32_t& subscription) {
+  if (command == QT_STARTUP) subscription = QT_SESSION;
+  if (command == QT_SESSION) set_help("");
+  return result;
+}
+
+}  // namespace qt7

@@ -1,0 +1,78 @@
+#include "qt7/gui/frame/modes.h"
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/gui/frame/life_cycle.h"
+#include "qt7/gui/frame/main_window.h"
+#include "qt7/gui/frame/startup.h"
+#include "qt7/gui/toolkit/events/deferred_calls.h"
+#include "qt7/gui/toolkit/popups/popups.h"
+#include "qt7/ipc/server_message.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/controller.h"
+#include "qt7/link/events.h"
+#include "qt7/link/wait_loop.h"
+
+namespace qt7 {
+namespace {
+
+bool pause_shown = false;
+
+void enter(const char* name, const char* block_mode, const std::function<void()>& screen) {
+  QT_session(0);
+  fpxvaltalk(CCSENDACTIVE);
+  upcalls().block_edit_manage(block_mode);
+  const auto& menuab_switch = work_area_calls().menuab_switch;
+  if (cv()->LearnMode != kExecuteMode && menuab_switch) menuab_switch(false);
+  AddCall(name, screen);
+}
+
+}  // namespace
+
+int qt7_idle(bool first_time) {
+  fpxvaltalk(CCSENDIDLE);
+  if (const int error = PutJumpError(0)) mp(5, "qt7_idle: PutJumpError %d\n", error);
+  if (!first_time) {
+    QT_endsession(0);
+    qt7_down();
+  }
+  cv()->LearnMode = kIdleMode;
+  SetCheckForMsg("qt7_idle", kPassThrough);
+  return SendStatus("qt7_idle", kIsIdle, kPlainStatus);
+}
+
+void qt7_execute() { enter("x_entry", "xeq", upcalls().x_entry); }
+void qt7_learn() { enter("learn_entry", "learn", upcalls().learn_entry); }
+void qt7_append() { enter("append_entry", "learn", upcalls().append_entry); }
+void qt7_terminate() { qt7_idle(false); }
+
+void qt7_kill() {
+  mp(3, "qt7_kill\n");
+  main_exit(-1);
+}
+
+void TogglePauseScreen() {
+  mp(3, "TogglePauseScreen: _pause = %d\n", pause_shown);
+  pause_shown = !pause_shown;
+  WaitSet("TogglePauseScreen", pause_shown ? kAskPause : kAskContinue, false);
+}
+
+void DisplayPauseScreen(std::string_view text) {
+  pause_shown = true;
+  msgb_Pause(text, [](int letter) { DisplayPauseScreenCmds(static_cast<char>(letter)); });
+}
+
+void DisplayPauseScreenCmds(char letter) {
+  pause_shown = false;
+  WaitSet("DisplayPauseScreenCmds", letter == kAnswerOk ? kAskContinue : kAbortFromPause, false);
+}
+
+void ClearPauseScreen() {
+  pause_shown = false;
+  Pause_popdown("ClearPauseScreen");
+}
+
+bool IsPauseOn() { return pause_shown; }
+
+}  // namespace qt7

@@ -1,0 +1,45 @@
+#include "qt7/gui/frame/servo_errors.h"
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/gui/frame/counter_stack.h"
+#include "qt7/gui/frame/life_cycle.h"
+#include "qt7/gui/frame/program_values.h"
+#include "qt7/gui/toolkit/popups/popups.h"
+#include "qt7/link/controller.h"
+#include "qt7/link/controller_request.h"
+#include "qt7/link/wait.h"
+#include "qt7/link/wait_loop.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kHeadingText = 4319, kAttempts = 3;
+
+}  // namespace
+
+int servo_error(int code) {
+  mp(3, "%s: %d\n", "servo_error", code);
+  if (code == kErrServoFatal) HW.iFatal.set(code);
+  TestFatal(code);
+  if (upcalls().ProgramRuns()) WaitSet("servo_error", code, false);
+  return code;
+}
+
+void servo_dsp_error(int code) {
+  msge_ok("SERVO", ">> " + GetSID(kHeadingText) + " <<\n" + GetError(code) + "\n");
+  servo_error_cmds(code);
+}
+
+void servo_error_cmds(int) {
+  int result = 0;
+  for (int i = 0; i < kAttempts && result == 0; ++i) result = fpxvaltalk(CCDCC_ENABLE);
+  dcc_manual();
+  messclear();
+  WaitSet("servo_error_cmds", result, false);
+}
+
+}  // namespace qt7

@@ -1,0 +1,79 @@
+#include "qt7/gui/toolkit/events/event_filters.h"
+
+#include <X11/Intrinsic.h>
+
+#include <array>
+#include <utility>
+
+#include "qt7/gui/frame/counter_stack.h"
+#include "qt7/gui/frame/startup.h"
+
+namespace qt7 {
+namespace {
+
+std::array<EventFilter, LASTEvent> filters;
+
+void pass_on(XEvent& event) {
+  // Extensions have types behind those of the protocol, which nobody filters.
+  if (event.type >= 0 && event.type < LASTEvent && filters[event.type] &&
+      !filters[event.type](event))
+    return;
+  XtDispatchEvent(&event);
+}
+
+}  // namespace
+
+void WaitSetFunc(int event_type, EventFilter filter) {
+  if (event_type >= 0 && event_type < LASTEvent) filters[event_type] = std::move(filter);
+}
+
+void FilterEvents(long mask, bool dispatch) {
+  const Toolkit& kit = toolkit();
+  if (!kit.display) return;
+  XFlush(kit.display);
+  XEvent event;
+  if (mask == -1) {
+    // Not XCheckMaskEvent: it never returns messages of the window manager and of selections.
+    while (XtAppPending(kit.context) & XtIMXEvent) {
+      XtAppNextEvent(kit.context, &event);
+      if (dispatch) pass_on(event);
+    }
+    return;
+  }
+  while (XCheckMaskEvent(kit.display, mask, &event))
+    if (dispatch) pass_on(event);
+}
+
+void FlushAllEvents() {
+  FilterEvents(-1, true);
+  DumpCounterEv();
+}
+
+void FlushWindowEvents(unsigned long window) {
+  Display* display = toolkit().display;
+  if (!display || !window) return;
+  XFlush(display);
+  XEvent event;
+  while (XCheckWindowEvent(display, window, -1, &event)) pass_on(event);
+}
+
+void ring_bell() {
+  if (toolkit().display) XBell(toolkit().display, 0);
+}
+
+bool serve_display() {
+  end_if_interrupted();
+  const Toolkit& kit = toolkit();
+  if (!kit.context) return false;
+  const XtInputMask pending = XtAppPending(kit.context);
+  if (pending & XtIMXEvent) {
+    XEvent event;
+    XtAppNextEvent(kit.context, &event);
+    pass_on(event);
+  } else if (pending) {
+    XtAppProcessEvent(kit.context, XtIMTimer | XtIMAlternateInput | XtIMSignal);
+  }
+  return pending != 0;
+}
+
+}  // namespace qt7

@@ -1,0 +1,188 @@
+#include "qt7/gui/toolkit/help/help_window.h"
+
+#include <Xm/XmAll.h>
+
+#include <algorithm>
+
+#include "qt7/foundation/dirs.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/text.h"
+#include "qt7/foundation/text_db.h"
+#include "qt7/gui/frame/life_cycle.h"
+#include "qt7/gui/frame/macro_frames.h"
+#include "qt7/gui/frame/main_window.h"
+#include "qt7/gui/frame/startup.h"
+#include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/interface_files.h"
+#include "qt7/gui/toolkit/motif/texts_lists.h"
+#include "qt7/gui/toolkit/motif/widget_table.h"
+#include "qt7/gui/toolkit/motif/widget_tree.h"
+#include "qt7/gui/toolkit/popups/popups.h"
+#include "qt7/gui/toolkit/window/busy_cursor.h"
+#include "qt7/gui/toolkit/window/screen_stack.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kLargestText = 40000;
+constexpr std::size_t kKeyColumns = 14, kTitleColumn = 15, kLongestLine = 199;
+constexpr int kLeastSash = 25, kMostSash = 65;
+
+struct HelpWindow {
+  Form form;
+  Widget shell = nullptr, list = nullptr, text = nullptr;
+  std::vector<HelpTopicEntry> topics;
+  int position = 1;  // in the list, of the topic shown
+  int sash = kLeastSash;
+  std::string current;  // topic of the screen that is being worked on
+};
+HelpWindow help;
+
+void show_selected() {
+  int* positions = nullptr;
+  int count = 0;
+  if (XmListGetSelectedPos(help.list, &positions, &count) && count > 0)
+    help.position = positions[0];
+  XtFree(reinterpret_cast<char*>(positions));
+  std::string path, text;
+  const std::size_t index = static_cast<std::size_t>(help.position) - 1;
+  if (index < help.topics.size() && dirPath(path, help.topics[index].key, kHelpClass) == kOk)
+    fileread(path, text, kLargestText);
+  std::replace(text.begin(), text.end(), '\r', ' ');
+  text_set(help.text, text);
+}
+
+void select(std::size_t index) {
+  ListSelectPos(help.list, static_cast<int>(index) + 1, false);
+  show_selected();
+}
+
+}  // namespace
+
+bool check_index(std::string_view field, std::string& key) {
+  const std::size_t first = field.find_first_not_of(" \t"), last = field.find_last_not_of(" \t");
+  key = first == std::string_view::npos ? "" : upper(field.substr(first, last - first + 1));
+  return !key.empty();
+}
+
+int get_topic_list(std::string_view index_file, std::vector<HelpTopicEntry>& topics) {
+  std::string path, text;
+  topics.clear();
+  if (dirPath(path, index_file, kHelpIndexClass) != kOk || fileread(path, text, kLargestText) != 0)
+    return kErrOpen;
+  std::replace(text.begin(), text.end(), '\r', '\n');
+  for (std::string_view line : split_lines(text)) {
+    line = line.substr(0, kLongestLine);
+    HelpTopicEntry topic;
+    if (!check_index(line.substr(0, kKeyColumns), topic.key)) continue;
+    if (line.size() > kTitleColumn) topic.title = line.substr(kTitleColumn);
+    topic.chapter = topic.title.starts_with('*');
+    topics.push_back(std::move(topic));
+  }
+  return kOk;
+}
+
+void help_create(std::string_view index_file) {
+  help.shell = make_popup_shell("help_SHELL", "HELP");
+  help.form = Form(fetch_needed(help.shell, "help_FORM"));
+  help.list = help.form["helpTOPIC"];
+  help.text = help.form["helpTEXT"];
+  list_vFatter(help.list);
+  text_vFatter(help.text);
+  list_vColor(help.list, "SBHelp", kBlack, kGray);
+  text_vColor(help.text, "SBHelp", kBlack, kGray);
+  XtManageChild(help.form.widget());
+  if (const int result = get_topic_list(index_file, help.topics)) main_fatal(result);
+  std::vector<std::string> titles;
+  for (const HelpTopicEntry& topic : help.topics) titles.push_back(topic.title);
+  ListAddItems(help.list, titles, 0);
+}
+
+int help_entry(std::string_view topic) {
+  if (!help.shell) return -1;
+  const std::string key = upper(topic);
+  const auto found = std::find_if(help.topics.begin(), help.topics.end(),
+                                  [&](const HelpTopicEntry& t) { return t.key == key; });
+  if (!help.topics.empty())
+    select(found == help.topics.end() ? 0 : static_cast<std::size_t>(found - help.topics.begin()));
+  widget_push(help.shell, window_cursor(kHandCursor), 10, 60);
+  return 1;
+}
+
+void help_sash(int change) {
+  const int position = std::clamp(help.sash + change, kLeastSash, kMostSash);
+  if (position == help.sash) return;
+  help.sash = position;
+  XtVaSetValues(help.form["helpTOPICframe"], XmNbottomAttachment, XmATTACH_POSITION,
+                XmNbottomPosition, position, nullptr);
+  XtVaSetValues(help.form["helpTEXTframe"], XmNtopAttachment, XmATTACH_POSITION, XmNtopPosition,
+                position, nullptr);
+}
+
+void advance_topic(char tag) {
+  const int step = tag == 'p' ? -1 : 1, count = static_cast<int>(help.topics.size());
+  for (int i = help.position - 1 + step; i >= 0 && i < count; i += step)
+    if (help.topics[i].chapter) return select(i);
+}
+
+void HelpCmds(Widget, void* data, void*) {
+  const std::string_view tag = data ? static_cast<const char*>(data) : "";
+  if (tag.empty()) return;
+  const BusyScope busy("HelpCmds");
+  switch (tag[0]) {
+    case '+':
+      return help_sash(20);
+    case '-':
+      return help_sash(-20);
+    case ':':
+      help_entry(tag.substr(1));
+      return;
+    case 'H':
+      if (tag.size() < 2) return;
+      if (tag[1] == 'M') help_entry(p_is('K') ? "KEY" : "POWER");
+      if (tag[1] == 'e') msge_help();
+      if (tag[1] == 'm') msg_help();
+      return;
+    case 'O':
+      return widget_pop(help.shell);
+    case 'n':
+    case 'p':
+      return advance_topic(tag[0]);
+    case 't':
+      return show_selected();
+  }
+}
+
+void set_help(std::string_view topic) {
+  mp(3, "set_help: %s\n", std::string(topic).c_str());
+  topic = topic.substr(0, kKeyColumns);
+  help.current = topic.substr(0, topic.find('.'));
+}
+
+const std::string& current_help() { return help.current; }
+
+int HP_hook(int command, int result, int& subscription) {
+  MacroFrame* frame = top_frame();
+  switch (command) {
+    case QT_STARTUP:
+      subscription = QT_NEW | QT_DEL | QT_LEAVE | QT_SESSION;
+      break;
+    case QT_NEW:
+      // A level without a macro keeps the topic that its screen has set.
+      if (!frame) break;
+      frame->help = frame->isMacro() ? *frame->filename : help.current;
+      set_help(frame->help);
+      break;
+    case QT_DEL:
+      set_help(frame && frame->parent ? frame->parent->help : "");
+      break;
+    case QT_LEAVE:
+    case QT_SESSION:
+      help.current.clear();
+      break;
+  }
+  return result;
+}
+
+}  // namespace qt7

@@ -1,0 +1,165 @@
+#include "qt7/gui/toolkit/motif/boxes.h"
+
+#include <Xm/XmAll.h>
+
+#include <algorithm>
+
+#include "qt7/gui/frame/counter_stack.h"
+#include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/labels.h"
+#include "qt7/gui/toolkit/motif/widget_tree.h"
+#include "qt7/gui/toolkit/window/screen_stack.h"
+#include "qt7/link/controller.h"
+#include "qt7/link/wait_loop.h"
+
+namespace qt7 {
+namespace {
+
+std::vector<Box*> open_boxes;  // one may be opened while another waits
+
+}  // namespace
+
+int Box::popup(std::string_view color_prefix) {
+  box.color_prefix = color_prefix;
+  busy_ = true;  // a press that comes before the wait has begun would end another one
+  layout();
+  CreateBoxPart(box);
+  create();
+  CreateCmdPart(box, commands, [this](int item) {
+    if (busy_) return;
+    commands.pressed = item;
+    answer();
+  });
+  BoxPopup(box);
+  open_boxes.push_back(this);
+  push_counter(&Box::counter, 0, kMeasuringOff, box.name);
+  busy_ = false;
+  const int result = WaitLoop(box.name.c_str(), false);
+  if (box.shell) close();  // nobody has answered: the run was ended
+  return result;
+}
+
+void Box::answer() {
+  if (busy_) return;
+  busy_ = true;
+  const int chosen = filter ? filter(value()) : value();
+  if (chosen)
+    end(chosen);
+  else
+    busy_ = false;
+}
+
+int Box::counter(int event, CounterLevel&) {
+  if (event == kNewPosition) return 0;
+  if ((event == kPrintButton || event == kDoneButton) && !open_boxes.empty())
+    open_boxes.back()->end(open_boxes.back()->value());
+  return 1;
+}
+
+void Box::close() {
+  std::erase(open_boxes, this);
+  pop_counter(&Box::counter);
+  widget_pop(box.shell);
+  XtDestroyWidget(box.shell);
+  box.shell = box.form = nullptr;
+}
+
+void Box::end(int value) {
+  close();
+  WaitSet(box.name.c_str(), value, true);
+}
+
+// --- Selection box
+
+void SelectionBox::layout() {
+  int char_width, char_height;
+  GetCharWidthHeight(font, char_width, char_height);
+  std::size_t longest = 0;
+  for (const SelectionItem& item : items) longest = std::max(longest, item.text.size());
+  item_width_ = static_cast<int>(longest) * char_width + 2 * margin_width;
+  item_height_ = char_height + 2 * margin_height;
+  CalcCmd(commands);
+  const int count = static_cast<int>(items.size()), around = 2 * box.margin_height;
+  if (box.fixed_size) {
+    BoundBox(box);
+    if (count) spacing = (box.height - commands.button_size - around) / count - item_height_;
+  } else {
+    box.width = std::max(commands.width, item_width_ + 2 * box.margin_width);
+    box.height = (item_height_ + spacing) * count + commands.button_size + around;
+    BoundBox(box);
+  }
+  commands.width = box.width;
+  item_width_ = box.width - 2 * box.margin_width;
+}
+
+void SelectionBox::create() {
+  buttons_.assign(items.size(), nullptr);
+  highlighted_ = -1;
+  int y = box.margin_height, first = -1;
+  for (int i = 0; i < static_cast<int>(items.size()); ++i, y += item_height_ + spacing) {
+    const SelectionItem& item = items[i];
+    if (item.text.empty()) continue;
+    const bool is_button = item.value != 0;
+    Widget widget = buttons_[i] = XtVaCreateWidget(
+        item.text.c_str(), is_button ? xmPushButtonWidgetClass : xmLabelWidgetClass, box.form, XmNx,
+        box.margin_width, XmNy, y, XmNwidth, item_width_, XmNheight, item_height_, XmNalignment,
+        alignment, XmNmarginWidth, margin_width, XmNmarginHeight, margin_height, XmNrecomputeSize,
+        False, XmNfontList, window_font(font), XmNuserData,
+        reinterpret_cast<XtPointer>(static_cast<intptr_t>(i)), nullptr);
+    LabelSetString(widget, item.text);
+    SetLabelFGBG(widget, box.color_prefix + (is_button ? "Label" : "Title"), kAddLabel,
+                 item.foreground, item.background);
+    XtManageChild(widget);
+    if (!is_button) continue;
+    on_press(widget, [this, i] { choose(i); });
+    if (first < 0 || (default_value && item.value == default_value)) first = i;
+  }
+  highlight(first);
+}
+
+void SelectionBox::highlight(int item) {
+  if (item < 0) return;
+  if (highlighted_ >= 0)
+    SetLabelFGBG(buttons_[highlighted_], box.color_prefix + "Label", kReplaceLabel,
+                 items[highlighted_].foreground, items[highlighted_].background);
+  SetLabelFGBG(buttons_[item], box.color_prefix + "LabelS", kReplaceLabel, items[item].background,
+               items[item].foreground);
+  highlighted_ = item;
+}
+
+int SelectionBox::value() const {
+  const int chosen = highlighted_ < 0 ? 0 : items[highlighted_].value;
+  return CmdValue(commands) | chosen;
+}
+
+void SelectionBox::choose(int item) {
+  highlight(item);
+  if (commands.items.empty()) answer();
+}
+
+// --- Message box
+
+void MessageBox::layout() {
+  CalcIconLabel(heading);
+  CalcLabelLtoR(message);
+  CalcCmd(commands);
+  const int around = 2 * box.margin_height;
+  if (!box.fixed_size) {
+    box.width = std::max({heading.width, message.width, commands.width}) + 2 * box.margin_width;
+    box.height = heading.height + message.height + commands.button_size + around;
+  }
+  BoundBox(box);
+  commands.width = box.width;
+  message.height = box.height - heading.height - commands.button_size - around;
+  message.width = heading.width = box.width - 2 * box.margin_width;
+  heading.x_offset = message.x = box.margin_width;
+  heading.y_offset = box.margin_height;
+  message.y = heading.height + box.margin_height;
+}
+
+void MessageBox::create() {
+  CreateIconLabelPart(box, heading);
+  CreateLabelLtoRPart(box, message);
+}
+
+}  // namespace qt7

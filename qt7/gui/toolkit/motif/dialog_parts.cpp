@@ -1,0 +1,187 @@
+#include "qt7/gui/toolkit/motif/dialog_parts.h"
+
+#include <Xm/XmAll.h>
+
+#include <algorithm>
+
+#include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/icon_cache.h"
+#include "qt7/gui/toolkit/motif/interface_files.h"
+#include "qt7/gui/toolkit/motif/labels.h"
+#include "qt7/gui/toolkit/motif/widget_tree.h"
+#include "qt7/gui/toolkit/window/screen_stack.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kScreenWidth = 800, kScreenHeight = 600, kAroundIcon = 15;
+
+struct Face {
+  const char* name;
+  const char* icon;
+  const char* color_class;
+};
+constexpr Face kFaces[] = {{"ESC", "ESC.ICN", "Escape"},
+                           {"EXEC_YES", "EXEC_YES.ICN", "StateYesDCCMsg"},
+                           {"EXEC_NO", "EXEC_NO.ICN", "StateNoDCCMsg"},
+                           {"", "OK.ICN", "OK"}};
+
+const Face& face_of(std::string_view name) {
+  return *std::find_if(std::begin(kFaces), std::end(kFaces) - 1,
+                       [name](const Face& face) { return face.name == name; });
+}
+
+void take_char_size(LabelPart& part) {
+  if (part.char_width == 0) GetCharWidthHeight(part.font, part.char_width, part.char_height);
+}
+
+Widget create_label(const BoxPart& box, const LabelPart& part, bool lines) {
+  if (part.text.empty()) return nullptr;
+  Widget label = XtVaCreateWidget(
+      part.text.c_str(), xmPushButtonWidgetClass, box.form, XmNx, part.x, XmNy, part.y, XmNwidth,
+      part.width, XmNheight, part.height, XmNfontList, window_font(part.font), XmNalignment,
+      part.alignment, XmNmarginWidth, part.margin_width, XmNmarginHeight, part.margin_height,
+      XmNrecomputeSize, False, XmNshadowThickness, 0, nullptr);
+  if (lines)
+    LabelSetStringLtoR(label, part.text);
+  else
+    LabelSetString(label, part.text);
+  SetLabelFGBG(label, box.color_prefix + "Label", kAddLabel, part.foreground, part.background);
+  XtManageChild(label);
+  return label;
+}
+
+}  // namespace
+
+void CalcLabel(LabelPart& part) {
+  if (part.text.empty()) return;
+  take_char_size(part);
+  part.width = static_cast<int>(part.text.size()) * part.char_width + 2 * part.margin_width;
+  part.height = part.char_height + 2 * part.margin_height;
+}
+
+void CalcLabelLtoR(LabelPart& part) {
+  if (part.text.empty()) return;
+  take_char_size(part);
+  int lines = 0;
+  std::size_t longest = 0, start = 0;
+  while (start < part.text.size()) {
+    const std::size_t end = std::min(part.text.find_first_of("\r\n", start), part.text.size());
+    longest = std::max(longest, end - start);
+    ++lines;
+    start = end + 1;
+  }
+  part.width = static_cast<int>(longest) * part.char_width + 2 * part.margin_width;
+  part.height = std::max(lines, 1) * part.char_height + 2 * part.margin_height;
+}
+
+void CalcCmd(CommandPart& part) {
+  int most = 0, least = 0;
+  for (const CommandItem& item : part.items) {
+    most = std::max(most, item.position);
+    least = std::min(least, item.position);
+  }
+  if (part.items.empty()) part.button_size = 0;
+  part.width = (most - least) * (part.button_size + part.spacing);
+}
+
+void CalcIconLabel(IconLabelPart& part) {
+  CalcLabel(part.label);
+  part.width = part.icon.width + part.label.width;
+  part.height = std::max(part.icon.height, part.label.height);
+  if (part.width) part.width += kAroundIcon;
+  if (part.height) part.height += kAroundIcon;
+}
+
+void BoundBox(BoxPart& part) {
+  part.width = std::max(part.width, part.min_width);
+  part.height = std::max(part.height, part.min_height);
+}
+
+void BoundIconLabel(IconLabelPart& part) {
+  LabelPart& label = part.label;
+  if (const int y = (part.icon.height - label.height) / 2; y > 0) label.y = y;
+  if (const int x = (part.width - part.icon.width - label.width) / 2; x > 0) label.x = x;
+  part.icon.x += part.x_offset;
+  part.icon.y += part.y_offset;
+  label.x += part.x_offset;
+  label.y += part.y_offset;
+  label.width = std::min(label.width, part.width);
+  label.height = std::min(label.height, part.height);
+}
+
+int command_x(const CommandPart& part, const CommandItem& item) {
+  const int step = part.button_size + part.spacing;
+  return std::max(0, item.position < 0 ? step * item.position + part.width + part.spacing
+                                       : step * (item.position - 1));
+}
+
+Widget CreateBoxPart(BoxPart& box) {
+  box.shell = make_popup_shell(box.name.c_str(), box.name);
+  box.form = XtVaCreateWidget("form", xmFormWidgetClass, box.shell, XmNwidth, box.width, XmNheight,
+                              box.height, XmNresizePolicy, XmRESIZE_NONE, nullptr);
+  SetLabelFGBG(box.form, box.color_prefix + "Form", kAddLabel, kWhite, kGray);
+  XtManageChild(box.form);
+  return box.form;
+}
+
+Widget CreateLabelPart(const BoxPart& box, const LabelPart& part) {
+  return create_label(box, part, false);
+}
+
+Widget CreateLabelLtoRPart(const BoxPart& box, const LabelPart& part) {
+  return create_label(box, part, true);
+}
+
+void CreateIconLabelPart(const BoxPart& box, IconLabelPart& part) {
+  BoundIconLabel(part);
+  const IconPart& icon = part.icon;
+  if (!icon.name.empty()) {
+    Widget label = XtVaCreateWidget(icon.name.c_str(), xmLabelWidgetClass, box.form, XmNx, icon.x,
+                                    XmNy, icon.y, XmNwidth, icon.width, XmNheight, icon.height,
+                                    XmNrecomputeSize, False, nullptr);
+    const Face& face = face_of(icon.name);
+    SetPixmapFGBG(label, face.color_class, face.icon, kIconButton, icon.foreground,
+                  icon.background);
+    XtManageChild(label);
+  }
+  CreateLabelPart(box, part.label);
+}
+
+void CreateCmdPart(const BoxPart& box, const CommandPart& part,
+                   std::function<void(int item)> pressed) {
+  if (part.items.empty()) return;
+  XtVaCreateManagedWidget("separator", xmSeparatorWidgetClass, box.form, XmNleftAttachment,
+                          XmATTACH_FORM, XmNrightAttachment, XmATTACH_FORM, XmNbottomAttachment,
+                          XmATTACH_FORM, XmNbottomOffset, part.button_size, nullptr);
+  for (int i = 0; i < static_cast<int>(part.items.size()); ++i) {
+    const CommandItem& item = part.items[i];
+    Widget button = XtVaCreateWidget(item.name.c_str(), xmPushButtonWidgetClass, box.form, XmNx,
+                                     command_x(part, item), XmNwidth, part.button_size, XmNheight,
+                                     part.button_size, XmNbottomAttachment, XmATTACH_FORM,
+                                     XmNrecomputeSize, False, nullptr);
+    const Face& face = face_of(item.name);
+    SetPixmapFGBG(button, face.color_class, face.icon, kIconButton, item.foreground,
+                  item.background);
+    on_press(button, [pressed, i] { pressed(i); });
+    XtManageChild(button);
+  }
+}
+
+void BoxPopup(const BoxPart& box) {
+  int x = box.x, y = box.y;
+  if (box.centred) {
+    x += (kScreenWidth - box.width) / 2;
+    y += (kScreenHeight - box.height) / 2;
+  }
+  widget_push(box.shell, window_cursor(kHandCursor), x, y);
+}
+
+int CmdValue(const CommandPart& part) {
+  if (part.pressed >= 0 && part.pressed < static_cast<int>(part.items.size()))
+    return part.items[part.pressed].value;
+  if (part.default_value || part.items.empty()) return part.default_value;
+  return part.items.front().value;
+}
+
+}  // namespace qt7

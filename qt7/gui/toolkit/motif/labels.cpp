@@ -1,0 +1,126 @@
+#include "qt7/gui/toolkit/motif/labels.h"
+
+#include <Xm/XmAll.h>
+
+#include <algorithm>
+
+#include "qt7/foundation/log.h"
+#include "qt7/gui/toolkit/motif/colours.h"
+
+namespace qt7 {
+namespace {
+
+constexpr std::size_t kLongestVerticalText = 103;
+
+void set_string(Widget widget, XmString string) {
+  XtVaSetValues(widget, XmNlabelType, XmSTRING, XmNlabelString, string, nullptr);
+  XmStringFree(string);
+}
+
+// A single line: fonts draw line ends as boxes.
+XmString one_segment(std::string_view text) {
+  std::string line(text.substr(0, text.find_first_of("\r\n")));
+  return XmStringCreate(line.data(), const_cast<char*>(XmFONTLIST_DEFAULT_TAG));
+}
+
+XmString with_lines(std::string_view text) {
+  return XmStringCreateLtoR(std::string(text).data(), const_cast<char*>(XmFONTLIST_DEFAULT_TAG));
+}
+
+XmString replace_kept(XmString& kept, XmString next) {
+  if (kept) XmStringFree(kept);
+  return kept = next;
+}
+
+}  // namespace
+
+void LabelSetString(Widget widget, std::string_view text) {
+  if (widget) set_string(widget, one_segment(text));
+}
+
+void LabelSetStringLtoR(Widget widget, std::string_view text) {
+  if (widget) set_string(widget, with_lines(text));
+}
+
+std::string wrap_lines(std::string_view text, std::size_t columns) {
+  std::string wrapped;
+  while (!text.empty()) {
+    std::size_t end = std::min(text.find('\n'), text.size()), next = end + 1;
+    if (end > columns) {
+      const std::size_t blank = text.substr(0, columns + 1).rfind(' ');
+      const bool has_words = text.find_first_not_of(' ') < blank && blank != std::string_view::npos;
+      end = has_words ? blank : columns;
+      next = has_words ? blank + 1 : columns;
+    }
+    wrapped += text.substr(0, end);
+    if (next <= text.size()) wrapped += '\n';
+    text.remove_prefix(std::min(next, text.size()));
+  }
+  return wrapped;
+}
+
+std::string wrap_to_label(Widget label, std::string_view text) {
+  constexpr int kFewestColumns = 40;  // a label that was never shown has no width yet
+  Dimension width = 0, margin = 0;
+  XmFontList font = nullptr;
+  XtVaGetValues(label, XmNwidth, &width, XmNmarginWidth, &margin, XmNfontList, &font, nullptr);
+  const int letter_width = std::max<int>(XmStringWidth(font, xms_OneString("M")), 1);
+  return wrap_lines(text, std::max((width - 2 * margin) / letter_width, kFewestColumns));
+}
+
+std::string vertical_text(std::string_view text, bool two_byte_characters) {
+  std::string down;
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    down += text[i];
+    if (two_byte_characters && (text[i] & 0x80) && i + 1 < text.size()) down += text[++i];
+    down += two_byte_characters ? "\n\n" : "\n";
+  }
+  return down.substr(0, kLongestVerticalText);
+}
+
+void LabelSetStringVertical(Widget widget, std::string_view text) {
+  LabelSetStringLtoR(widget, vertical_text(text, toolkit().language == kJapaneseInterface));
+}
+
+void LabelSetPixmap(Widget widget, Pixmap picture, int width, int height) {
+  if (!widget) return;
+  XtVaSetValues(widget, XmNlabelType, XmPIXMAP, XmNlabelPixmap, picture, nullptr);
+  if (width) XtVaSetValues(widget, XmNwidth, width, nullptr);
+  if (height) XtVaSetValues(widget, XmNheight, height, nullptr);
+}
+
+void SetGrayInsensitive(Widget widget, std::string_view color_class) {
+  XtSetSensitive(widget, False);
+  SetLabelFGBG(widget, color_class, kReplaceLabel, kWhite, kGray);
+}
+
+std::string xms_value(XmString string) {
+  XmStringContext context;
+  char* text = nullptr;
+  XmStringCharSet charset = nullptr;
+  XmStringDirection direction;
+  Boolean separator;
+  std::string value;
+  bool found = false;
+  if (string && XmStringInitContext(&context, string)) {
+    found = XmStringGetNextSegment(context, &text, &charset, &direction, &separator) && text;
+    if (found) value = text;
+    XtFree(text);
+    XtFree(charset);
+    XmStringFreeContext(context);
+  }
+  if (!found) error("xms_value:XmStringGetNextSegment");
+  return value;
+}
+
+XmString xms_OneString(std::string_view text) {
+  static XmString kept = nullptr;
+  return replace_kept(kept, one_segment(text));
+}
+
+XmString xms_OneStringLtoR(std::string_view text) {
+  static XmString kept = nullptr;
+  return replace_kept(kept, with_lines(text));
+}
+
+}  // namespace qt7

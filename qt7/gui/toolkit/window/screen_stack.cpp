@@ -1,0 +1,253 @@
+#include "qt7/gui/toolkit/window/screen_stack.h"
+
+#include <X11/Intrinsic.h>
+#include <X11/Shell.h>
+#include <X11/StringDefs.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstring>
+#include <ranges>
+#include <thread>
+#include <vector>
+
+#include "qt7/foundation/log.h"
+#include "qt7/gui/frame/life_cycle.h"
+#include "qt7/gui/frame/macro_frames.h"
+#include "qt7/gui/toolkit/events/event_filters.h"
+
+namespace qt7 {
+namespace {
+
+constexpr std::size_t kMostScreens = 19;
+
+std::vector<ScreenEntry> screens;
+
+const char* name_of(Widget widget) { return widget ? XtName(widget) : ""; }
+
+// Both grabs, or as good as it goes: windows that aren't shown yet can't hold one.
+int take_grabs(Widget shell, unsigned long cursor) {
+  using namespace std::chrono_literals;
+  const Toolkit& kit = toolkit();
+  const bool needs_keyboard = kit.language != kJapaneseInterface;
+  bool has_pointer = false, has_keyboard = !needs_keyboard;
+  int result = GrabSuccess;
+  for (int attempt = 1; attempt <= 30 && !(has_pointer && has_keyboard); ++attempt) {
+    if (attempt >= 22) std::this_thread::sleep_for(500ms);
+    if (!needs_keyboard) std::this_thread::sleep_for(10ms);
+    FlushAllEvents();
+    const Window window = XtWindow(shell);
+    if (!window) return GrabNotViewable;
+    if (!has_pointer) {
+      result = XGrabPointer(kit.display, window, True, 0, GrabModeAsync, GrabModeAsync, window,
+                            cursor, CurrentTime);
+      has_pointer = result == GrabSuccess;
+      if (has_pointer)
+        mp(3, "%s: XGrabPointer worked on try %d\n", "grab_module", attempt);
+      else if (result != GrabNotViewable)
+        mp(3, "grab_module(pointer): %d\n", result);
+    }
+    if (!has_keyboard) {
+      const int keyboard =
+          XGrabKeyboard(kit.display, window, True, GrabModeAsync, GrabModeAsync, CurrentTime);
+      has_keyboard = keyboard == GrabSuccess;
+      if (has_keyboard)
+        mp(3, "%s: XGrabKeyboard worked on try %d\n", "grab_module", attempt);
+      else if (keyboard != GrabNotViewable)
+        mp(3, "grab_module(keyboard): %d\n", keyboard);
+      if (has_pointer) result = keyboard;
+    }
+  }
+  return result;
+}
+
+int grab_module(Widget shell, unsigned long cursor, bool up) {
+  if (!toolkit().display) return GrabNotViewable;
+  if (up)
+    XtPopup(shell, XtGrabExclusive);
+  else if (XtWindow(shell))
+    XRaiseWindow(toolkit().display, XtWindow(shell));
+  XSync(toolkit().display, False);
+  return take_grabs(shell, cursor);
+}
+
+void ungrab_module(Widget shell, bool down) {
+  if (!toolkit().display) return;
+  if (down) XtPopdown(shell);
+  XUngrabPointer(toolkit().display, CurrentTime);
+  XUngrabKeyboard(toolkit().display, CurrentTime);
+  FlushAllEvents();
+  mp(3, "ungrab_module\n");
+}
+
+// The entries are copies, since events that are served meanwhile may push and pop.
+int grab_wt(ScreenEntry entry, bool up) {
+  if (entry.up) entry.up(entry, up);
+  return grab_module(entry.widget, entry.cursor, up);
+}
+
+void ungrab_wt(ScreenEntry entry, bool down) {
+  if (entry.down) entry.down(entry, down);
+  ungrab_module(entry.widget, down);
+}
+
+void remove_top(Widget shell, bool pop_down) {
+  const ScreenEntry entry = screens.back();
+  screens.pop_back();
+  ungrab_wt(entry, pop_down);
+  // Another screen may have come up while the events were served.
+  if (!screens.empty() && screens.back().widget != shell) grab_wt(screens.back(), false);
+}
+
+void place(Widget shell, int x, int y) {
+  if (x >= 0) XtVaSetValues(shell, XtNx, x, XtNy, y, nullptr);
+}
+
+}  // namespace
+
+int Wt_push(const ScreenEntry& entry, int x, int y, int width, int height) {
+  if (!IsWidgetTop(entry.widget)) {
+    if (screens.size() >= kMostScreens) assertion_failed("m_widget", 244);
+    if (!screens.empty()) ungrab_wt(screens.back(), false);
+    screens.push_back(entry);
+  }
+  mp(3, "%s: call XtSetValues(%s); x = %d; y = %d\n", "Wt_push", name_of(entry.widget), x, y);
+  place(entry.widget, x, y);
+  if (x >= 0 && width != -1 && height != -1 && !std::strcmp(name_of(entry.widget), "input_SHELL"))
+    XtVaSetValues(entry.widget, XtNwidth, width, XtNheight, height, nullptr);
+  const int result = grab_wt(entry, true);
+  mp(3, "widget_push: %s\n", name_of(entry.widget));
+  return result;
+}
+
+void widget_push(Widget shell, unsigned long cursor, int x, int y) {
+  Wt_push({shell, cursor, {}, {}}, x, y, -1, -1);
+}
+
+void widget_pop(Widget shell) {
+  if (screens.empty() && !shell) {
+    mp(3, "widget_pop:   %s - stack.idx <= 0 WE MAY CRASH SOON\n", name_of(shell));
+    std::printf("QT7 Warning: widget_pop %s MAY TERMINATE QT7 SOON\n", name_of(shell));
+    return;
+  }
+  const bool on_top = IsWidgetTop(shell);
+  mp(3, "widget_pop: %c %s\n", on_top ? '+' : '-', name_of(shell));
+  if (on_top) remove_top(shell, true);
+}
+
+void widget_pop_with_those_above(Widget shell) {
+  const auto found = std::ranges::find(screens, shell, &ScreenEntry::widget);
+  if (found != screens.end()) widget_clear(static_cast<int>(found - screens.begin()));
+}
+
+void widget_pop_but_stay_up(Widget shell) {
+  if (screens.empty() && !shell) assertion_failed("m_widget", 339);
+  if (IsWidgetTop(shell)) return remove_top(shell, false);
+  mp(3, "widget_pop_but_stay_up: - %s\n", name_of(shell));
+}
+
+void widget_clear(int level) {
+  mp(3, "widget_clear: %d >> %d\n", Wt_num(), level);
+  while (!screens.empty() && Wt_num() > level) widget_pop(screens.back().widget);
+}
+
+int Wt_num() { return static_cast<int>(screens.size()); }
+bool IsWidgetTop(Widget shell) { return !screens.empty() && screens.back().widget == shell; }
+
+void widget_grab_top(const char* name) {
+  mp(3, "widget_grab_top: %s\n", name);
+  if (!screens.empty()) grab_wt(screens.back(), false);
+}
+
+void widget_ungrab_top(const char* name) {
+  mp(3, "widget_ungrab_top: %s\n", name);
+  if (!screens.empty()) ungrab_wt(screens.back(), false);
+}
+
+void widget_popup(Widget shell, int grab, int x, int y) {
+  place(shell, x, y);
+  XtPopup(shell, static_cast<XtGrabKind>(grab));
+  FlushAllEvents();
+}
+
+int widget_warppointer(Widget widget, int x, int y) {
+  if (!widget || !XtWindow(widget)) return -1;
+  XWarpPointer(XtDisplay(widget), 0, XtWindow(widget), 0, 0, 0, 0, x, y);
+  mp(3, "widget_warppointer: %s\n", name_of(widget));
+  return 0;
+}
+
+int widget_entry(std::string_view text, const WidgetResolver& resolve, intptr_t a, intptr_t b,
+                 intptr_t c) {
+  std::vector<Widget> widgets = resolve(text.substr(std::min<std::size_t>(text.size(), 2)));
+  if (widgets.empty()) return 0;
+  const Widget first = widgets.front();
+  const auto count = static_cast<Cardinal>(widgets.size());
+  const auto name = reinterpret_cast<const char*>(a);
+  const auto number = [](intptr_t value) { return static_cast<int>(value); };
+  const auto last_first = std::views::reverse(widgets);
+  switch (text.empty() ? '\0' : text[0]) {
+    case 'C':
+      for (Widget w : last_first) XtCallCallbacks(w, name, reinterpret_cast<XtPointer>(b));
+      break;
+    case 'D':
+      XtPopdown(first);
+      break;
+    case 'O':
+      widget_pop(first);
+      break;
+    case 'P':
+      widget_push(first, static_cast<unsigned long>(a), number(b), number(c));
+      break;
+    case 'S':
+      for (Widget w : last_first) XtSetSensitive(w, a != 0);
+      break;
+    case 'U':
+      widget_popup(first, number(a), number(b), number(c));
+      break;
+    case 'W':
+      widget_warppointer(first, number(a), number(b));
+      break;
+    case 'a':
+      for (Widget w : last_first)
+        XtAddCallback(w, name, reinterpret_cast<XtCallbackProc>(b), reinterpret_cast<XtPointer>(c));
+      break;
+    case 'm':
+      XtManageChildren(widgets.data(), count);
+      break;
+    case 'r':
+      for (Widget w : last_first) XtRemoveAllCallbacks(w, name);
+      break;
+    case 's':
+      for (Widget w : last_first)
+        XtSetValues(w, reinterpret_cast<ArgList>(a), static_cast<Cardinal>(b));
+      break;
+    case 'u':
+      XtUnmanageChildren(widgets.data(), count);
+      break;
+    default:
+      assertion_failed("m_widget", 95);
+  }
+  return static_cast<int>(count);
+}
+
+int WT_hook(int32_t command, int result, int32_t& subscription) {
+  switch (command) {
+    case QT_STARTUP:
+      subscription = QT_NEW | QT_DEL | QT_LEAVE | QT_ENDSESSION;
+      screens.clear();
+      break;
+    case QT_NEW:
+      if (top_frame()) top_frame()->wt = Wt_num();
+      break;
+    case QT_DEL:
+      if (top_frame()) widget_clear(top_frame()->wt);
+      break;
+    default:
+      widget_clear(0);
+  }
+  return result;
+}
+
+}  // namespace qt7

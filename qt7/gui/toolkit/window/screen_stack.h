@@ -1,0 +1,50 @@
+// Popups above the main window. Only the top one takes input: it holds pointer and keyboard, and
+// the one below gets them back when it goes.
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <string_view>
+#include <vector>
+
+#include "qt7/gui/toolkit/motif/toolkit.h"
+
+namespace qt7 {
+
+struct ScreenEntry {
+  Widget widget = nullptr;   // the popup's shell
+  unsigned long cursor = 0;  // while it holds the pointer
+  // Called before it takes or gives up the pointer; the flag: it comes up or goes down for good.
+  std::function<void(ScreenEntry&, bool)> up, down;
+};
+
+int Wt_push(const ScreenEntry& entry, int x, int y, int width, int height);  // -1: as it is
+void widget_push(Widget shell, unsigned long cursor, int x, int y);
+void widget_pop(Widget shell);  // nothing unless it is on top
+inline void Wt_pop(const ScreenEntry& entry) { widget_pop(entry.widget); }
+void widget_pop_with_those_above(Widget shell);  // such as the help that was opened from it
+void widget_pop_but_stay_up(Widget shell);
+void widget_clear(int level);  // pops down to that many screens
+int Wt_num();
+bool IsWidgetTop(Widget shell);
+
+void widget_grab_top(const char* name);
+void widget_ungrab_top(const char* name);
+
+// Without the stack.
+void widget_popup(Widget shell, int grab, int x, int y);  // grab: the toolkit's XtGrabKind
+int widget_warppointer(Widget widget, int x, int y);
+
+// One operation on several widgets. The text is its letter, any character, and what `resolve` turns
+// into the widgets; the letter says what a, b and c are. Answers how many widgets there were.
+//   C call the callbacks a with b     a add callback b with data c to list a     r empty list a
+//   S sensitivity a     s set the b resources at a     m manage     u unmanage
+// and on the first widget only:
+//   P push with cursor a at b, c     O pop     U pop up with grab a at b, c     D pop down
+//   W move the pointer to a, b
+using WidgetResolver = std::function<std::vector<Widget>(std::string_view names)>;
+int widget_entry(std::string_view text, const WidgetResolver& resolve, intptr_t a = 0,
+                 intptr_t b = 0, intptr_t c = 0);
+
+int WT_hook(int32_t command, int result, int32_t& subscription);
+
+}  // namespace qt7
