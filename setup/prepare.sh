@@ -1,21 +1,21 @@
-# Sourced by ./run and ./test: installs missing packages, then offers build_tree.
-# With everything installed this asks nothing and takes a fraction of a second.
+# Sourced by ./run and ./test: what both do before their own work.
 
-install_missing_packages() {
-  local missing=() as_root=() name
-  [ "$(id -u)" = 0 ] || as_root=(sudo)
-  for name in $(grep -v '^#' setup/packages.txt); do
+as_root() {
+  if [ "$(id -u)" = 0 ]; then "$@"; else sudo "$@"; fi
+}
+
+# install_packages LIST...: installs those that are missing, without what they only recommend.
+# With everything installed this asks nothing and takes a fraction of a second.
+install_packages() {
+  local missing=() name
+  for name in $(grep -hv '^#' "$@"); do
     [ "$(dpkg-query -W -f '${db:Status-Status}' "$name" 2>/dev/null)" = installed ] ||
       missing+=("$name")
   done
-  if [ ${#missing[@]} -gt 0 ]; then
-    echo "Installing: ${missing[*]}"
-    "${as_root[@]}" apt-get update -q
-    "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -q "${missing[@]}"
-  fi
-  if ! locale -a 2>/dev/null | grep -qi '^de_DE\.utf-\?8$'; then
-    "${as_root[@]}" localedef -i de_DE -f UTF-8 de_DE.UTF-8 || true
-  fi
+  [ ${#missing[@]} -gt 0 ] || return 0
+  echo "Installing: ${missing[*]}"
+  as_root apt-get update -q
+  as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -q --no-install-recommends "${missing[@]}"
 }
 
 # build_tree DIR [cmake option...]: configures once, then builds on all cores.
@@ -25,5 +25,3 @@ build_tree() {
   [ -f "$dir/build.ninja" ] || cmake -S . -B "$dir" -G Ninja "$@"
   cmake --build "$dir" --parallel "$(nproc)"
 }
-
-install_missing_packages >&2
