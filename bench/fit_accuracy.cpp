@@ -21,7 +21,7 @@ struct Worst {
 
 struct Row {
   const char* name;
-  FeatureKind kind;
+  int32_t kind;
   int least_hits;
   bool in_space;
   std::function<int(const Truth&, std::vector<SetPoint>&, FeatureRec&)> fit;

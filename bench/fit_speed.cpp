@@ -17,7 +17,7 @@ constexpr int kTimes = 200;
 
 // Distance of a point from a feature near its nominal place. Unknowns: shifts, tilts, size, angle.
 template <typename T>
-T deviation(FeatureKind kind, const Truth& truth, const Vec3& at, const T p[6]) {
+T deviation(int32_t kind, const Truth& truth, const Vec3& at, const T p[6]) {
   const Vec3 d = at - truth.place;
   const Vec3 side = reference::detail::beside(truth.axis), other = cross(truth.axis, side);
   const double x = dot(d, side), y = dot(d, other), z = dot(d, truth.axis);
@@ -31,8 +31,7 @@ T deviation(FeatureKind kind, const Truth& truth, const Vec3& at, const T p[6]) 
 }
 
 template <int kUnknowns>
-double fit_with_library(FeatureKind kind, const Truth& truth,
-                        Eigen::Matrix<double, kUnknowns, 1> p) {
+double fit_with_library(int32_t kind, const Truth& truth, Eigen::Matrix<double, kUnknowns, 1> p) {
   using Derivatives = Eigen::Matrix<double, kUnknowns, 1>;
   using Scalar = Eigen::AutoDiffScalar<Derivatives>;
   const int count = static_cast<int>(truth.hits.size());
@@ -66,7 +65,7 @@ double plane_with_library(const Truth& truth) {
 
 struct Row {
   const char* name;
-  FeatureKind kind;
+  int32_t kind;
   double allowed_ms;  // for one fit
   int (*fit)(const Truth&, std::span<SetPoint>, FeatureRec&);
   double (*with_library)(const Truth&);

@@ -88,7 +88,7 @@ int BrandLink::load_settings() {
     return error;
   }
   if (InitServoErrorDb()) log("servo errors will have no texts");
-  has_wrist_ = IntConf(21) != 0;
+  has_wrist_ = IntConf(setting::kMotorWrist) != 0;
   share_display_settings();
   CloseSysconfed();
   return 0;
@@ -257,7 +257,7 @@ bool BrandLink::in_between() {
   }
   if (idle_ || cv()->report_rate <= 0 || !unanswered_.empty() || !may_send() || awaits_resume_)
     return false;
-  if (fly_mode_ && !scanning_ && cv()->LearnMode != kLearnMode) return false;
+  if (fly_mode_ && !scanning_ && !learning()) return false;
   const auto now = std::chrono::steady_clock::now();
   if (now - last_query_ < (scanning_ ? kScanQueryEvery : kQueryEvery)) return false;
   if (NumberToBeRead() > 0) return false;

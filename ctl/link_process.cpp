@@ -117,10 +117,10 @@ bool LinkProcess::may_send() const {
 }
 
 void LinkProcess::share_display_settings() {
-  cv()->display_wanted = IntConf(52);
-  cv()->decimals = static_cast<int16_t>(IntConf(58));
-  cv()->wrist_decimals = static_cast<int16_t>(IntConf(59));
-  cv()->table_decimals = static_cast<int16_t>(IntConf(60));
+  cv()->display_wanted = IntConf(setting::kShowPosition);
+  cv()->decimals = static_cast<int16_t>(IntConf(setting::kCounterDecimals));
+  cv()->wrist_decimals = static_cast<int16_t>(IntConf(setting::kWristDecimals));
+  cv()->table_decimals = static_cast<int16_t>(IntConf(setting::kTableDecimals));
 }
 
 bool LinkProcess::take_position(const Reading& reading, const double tip_offset[3]) {

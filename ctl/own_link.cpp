@@ -69,8 +69,8 @@ int OwnLink::load_settings() {
     log("exiting - error in configload: " + std::to_string(error));
     return error;
   }
-  has_table_ = IntConf(7) == 1;
-  measuring_probe_ = IntConf(24) != 0;
+  has_table_ = IntConf(setting::kRotaryTable) == 1;
+  measuring_probe_ = IntConf(setting::kMeasuringProbe) != 0;
   share_display_settings();
   CloseSysconfed();
   error = InitServoErrorDb();

@@ -29,11 +29,6 @@ constexpr int32_t kLibraryType = kSubroutine << 16 | kInLibrary;
 constexpr int kSubroutineFiles = 10;
 constexpr int kShippedSwitch = 145, kUserSwitch = 146, kPathSwitch = 147;
 
-constexpr int kErrNoDirectoryCode = -252;
-constexpr int kErrDirectoryCode = -253;
-constexpr int kErrNoDirectory = -254;
-constexpr int kErrNoLibraryName = -255;
-constexpr int kErrNothingReady = -257;
 constexpr int kOwnMessage = 100;  // the text is in the state
 
 struct State {

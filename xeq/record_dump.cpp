@@ -17,11 +17,10 @@
 namespace qt7 {
 namespace {
 
-constexpr double kMillimetresPerInch = 25.4;
 constexpr const char* kJumpFile = "/u/tmp/QT7_1J2L";
 
 double degrees(double radians) { return radians / CCDEGTORAD; }
-double inches(double millimetres) { return millimetres / kMillimetresPerInch; }
+double inches(double millimetres) { return millimetres / kMmPerInch; }
 
 // A field of a record at its offset; what a shorter record lacks reads as zero.
 struct Fields {
@@ -56,7 +55,7 @@ void three(const char* label, const double* v, double divisor = 1) {
 
 void both_units(const char* millimetres, const char* inches_label, const double* v) {
   three(millimetres, v);
-  three(inches_label, v, kMillimetresPerInch);
+  three(inches_label, v, kMmPerInch);
 }
 
 // Sizes and an angle.
@@ -432,10 +431,10 @@ void dump_axis(const Fields& record, char axis) {
   };
   if (std::strchr("DFLRSTUXYZ", axis)) {
     row(" Mmeas = ", v, 1);
-    row(" Emeas = ", v, kMillimetresPerInch);
+    row(" Emeas = ", v, kMmPerInch);
   } else if (axis == 'P') {
     row(" Mdev  = ", v, 1);
-    row(" Edev  = ", v, kMillimetresPerInch);
+    row(" Edev  = ", v, kMmPerInch);
   } else if (std::strchr("AMNV", axis)) {
     row(" DEGmeas = ", v, CCDEGTORAD);
   } else {

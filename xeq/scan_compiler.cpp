@@ -13,7 +13,6 @@ namespace qt7 {
 namespace {
 
 constexpr int32_t kScanType = kScanProgram << 16 | kFourFiles;
-constexpr int kErrNoPart = -254;
 
 struct State {
   std::string in, out;  // directories, ending in '/'
@@ -23,7 +22,7 @@ struct State {
 int set_directory(std::string_view command, ScriptWords& words) {
   const char letter = static_cast<char>(TKtoupper(command[1]));
   std::string part;
-  if (!words.next(part)) return kErrNoPart;
+  if (!words.next(part)) return kErrNoDirectory;
   if (ldebug) lprintf(0, "SetDir(%c): DIR-NAME = !%s!\n", letter, part.c_str());
   return scan_directory(part, letter == 'I' ? state.in : state.out);
 }

@@ -83,7 +83,7 @@ int InitToolGen(std::string_view tool) {
   use_status_segment(nullptr);
   cv()->LearnMode = kExecuteMode;
   if (const int bad = InitConfigure()) return bad;
-  QT7LANG = std::max(IntConf(0), 0);
+  QT7LANG = std::max(IntConf(setting::kLanguage), 0);
   if (const int bad = OpenDb()) return bad;
   state.list_path = QT7MakeTempName(tool);
   InitRTL();

@@ -12,8 +12,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrNoScript = -251;
-
 int run_line(const ScriptTool& tool, std::string_view line, int& argument) {
   ScriptWords words(line);
   std::string command;

@@ -8,6 +8,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/record_array.h"
 #include "qt7/foundation/servo_db.h"
 #include "qt7/foundation/switch_db.h"
@@ -27,8 +28,8 @@ constexpr std::size_t kLongestDefaultName = 16;
 constexpr std::size_t kMostDefaultNames = 150;
 constexpr int kMostCommands = 32767;  // what a record can number
 
-constexpr int32_t kTextAssignment = 7098, kNumberAssignment = 7099;
-constexpr int32_t kPseudoCommands[] = {kTextAssignment, kNumberAssignment, 9999, 20000, 20001};
+constexpr int32_t kPseudoCommands[] = {op::kTextAssignment, op::kNumberAssignment, 9999, 20000,
+                                       20001};
 
 // Where the option with this code stands, and which command it belongs to.
 struct OptionPlace {
@@ -282,8 +283,8 @@ bool IsCmdInDB(int32_t code) {
 }
 
 std::string GetCmdOptStr(int32_t code) {
-  if (code == kTextAssignment) return "STRING ASSIGNMENT";
-  if (code == kNumberAssignment) return "NUMERIC ASSIGNMENT";
+  if (code == op::kTextAssignment) return "STRING ASSIGNMENT";
+  if (code == op::kNumberAssignment) return "NUMERIC ASSIGNMENT";
   if (!IsCmdInDB(code)) return {};
   const OptionPlace* place = find_option(code);
   if (!place) return "?;";

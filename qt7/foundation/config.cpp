@@ -18,7 +18,6 @@ namespace {
 
 constexpr const char* kPath = "/u/qt7/sys_data/files/sysconfed.bin";
 constexpr int kNoSuchItem = 2;
-constexpr int kLanguageItem = 0;
 constexpr int kJapanese = 6;
 constexpr int kLastLanguage = 8;
 
@@ -73,7 +72,7 @@ int InitConfigure() {
   if (read_file(kPath, bytes) != kOk || bytes.empty()) return kErrNoConfiguration;
   settings.entries = whole_records<SysConfEntry>(bytes);
   settings.language = -1;
-  set_japanese_case(IntConf(kLanguageItem) == kJapanese);
+  set_japanese_case(IntConf(setting::kLanguage) == kJapanese);
   return kOk;
 }
 
@@ -86,7 +85,7 @@ int IntConf(int item) {
   ConfErr = 0;
   if (const SysConfEntry* entry = stored_entry(item)) {
     const int32_t value = entry->whole();
-    if (item != kLanguageItem) return value;
+    if (item != setting::kLanguage) return value;
     // Asked again and again, so the disk is looked at once.
     if (settings.language < 0) settings.language = usable_language(value);
     return settings.language;

@@ -2,6 +2,8 @@
 #pragma once
 #include <string>
 
+#include "qt7/foundation/settings.h"
+
 namespace qt7 {
 
 extern int ConfErr;  // of the last read: 0 found or defaulted, 2 no such item

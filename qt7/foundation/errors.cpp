@@ -15,10 +15,6 @@ namespace {
 
 constexpr int kHistorySize = 4;
 constexpr std::size_t kLongestText = 79;
-constexpr int kBadLabelCharacter = -6;
-constexpr int kFirstContourError = -322, kLastContourError = -329;
-constexpr int kSubroutineExit = -349;
-constexpr int kComposedText = -357;
 constexpr int kTextBefore = 98;
 
 struct Entry {
@@ -63,12 +59,12 @@ std::string GetError(int code) {
   if (code == kErrServo || code == kErrServoFatal) return live.servo_error;
   if (code == kErrFatal) return errors.history[errors.latest()].text;
   if (code == kErrSystem) return system_error_text(live.system_error);
-  if (code <= kFirstContourError && code >= kLastContourError)
+  if (code <= kErrContourRead && code >= kErrContourUnknown)
     return format_text("%s (%d)", text.c_str(), live.contour_number);
-  if (code == kBadLabelCharacter && live.label_letter)
+  if (code == kErrLabelCharacter && live.label_letter)
     return format_text("%s (%c)", text.c_str(), live.label_letter);
-  if (code == kSubroutineExit) return live.sub_exit;
-  if (code == kComposedText) return live.error_text;
+  if (code == kErrSubroutineExit) return live.sub_exit;
+  if (code == kErrWithOwnText) return live.error_text;
   if (code != 0 && code == errors.replaced.code) return errors.replaced.text;
   return text;
 }

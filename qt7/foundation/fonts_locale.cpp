@@ -82,7 +82,7 @@ const char* GetFontDesc(const char* caller, int n) {
 
 void SetLocaleEnvironment() {
   std::setlocale(LC_ALL, "C");
-  if (IntConf(0) != kJapanese) return;
+  if (IntConf(setting::kLanguage) != kJapanese) return;
   std::setlocale(LC_CTYPE, "ja_JP.eucJP");
   std::setlocale(LC_COLLATE, "ja_JP.eucJP");
 }

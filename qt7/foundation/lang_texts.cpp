@@ -24,7 +24,6 @@ constexpr Language kLanguages[] = {{'e', "english"}, {'f', "french"},     {'g', 
 constexpr const char* kDatabaseDirectory = "/u/qt7/database/";
 constexpr const char* kProductCode = "QT7";
 constexpr double kProgramVersion = 5.02;
-constexpr int kCompanyItem = 5, kStationInTitleItem = 80;
 constexpr int kPrintButtonEnd = 16;  // 80-column text
 constexpr int kAboutText = 1, kText20Flag = 0x1000, kPrintButtonFlag = 0x2000;
 constexpr std::size_t kLongestTitle = 79;
@@ -44,7 +43,7 @@ char chosen_letter = '\0';  // 0: as the settings say
 const Language& language() {
   for (const Language& row : kLanguages)
     if (row.letter == chosen_letter) return row;
-  const int number = IntConf(0);
+  const int number = IntConf(setting::kLanguage);
   const bool known = number >= 0 && number < static_cast<int>(std::size(kLanguages));
   return kLanguages[known ? number : 0];
 }
@@ -173,7 +172,7 @@ int GetCopyright(std::string& text) {
   text.clear();
   if (const int bad = InitConfigure()) return bad;
   if (const int bad = InitTextDb(20)) return bad;
-  const char* company = TextConf(kCompanyItem);
+  const char* company = TextConf(setting::kCompanyName);
   texts.product = kProductCode;
   texts.company = company ? company : "";
   const Release installed = release();
@@ -200,7 +199,7 @@ std::string GetTitleDesc(int n) {
     return (path + format_text(": RECORD NOT FOUND(%d)", n + 1)).substr(0, kLongestTitle);
   std::string version = format_text("%.2lf", kProgramVersion);
   const char* station = std::getenv("NETNAME");
-  if (IntConf(kStationInTitleItem) != 0 && station) version += format_text(" (%s)", station);
+  if (IntConf(setting::kSeveralStations) != 0 && station) version += format_text(" (%s)", station);
   std::string title;
   for (const char c : line) c == '#' ? title += version : title += c;
   return title.substr(0, kLongestTitle);

@@ -8,7 +8,6 @@
 namespace qt7 {
 namespace {
 
-constexpr double kMillimetresPerInch = 25.4;
 // A fraction this close to a whole minute is one that decimal input or a division has missed.
 constexpr double kNearlyWhole = 0.00000001;
 
@@ -59,7 +58,7 @@ void UserAxis(int kind, double& value) {
   const UnitModes modes = unit_modes();
   switch (kind) {
     case kLength:
-      if (modes.inch) value /= kMillimetresPerInch;
+      if (modes.inch) value /= kMmPerInch;
       break;
     case kAngle:
       if (modes.angle_format == 1) value /= CCDEGTORAD;
@@ -90,7 +89,7 @@ void SystemAxis(int kind, double& value) {
   const UnitModes modes = unit_modes();
   switch (kind) {
     case kLength:
-      if (modes.inch) value *= kMillimetresPerInch;
+      if (modes.inch) value *= kMmPerInch;
       break;
     case kAngle:
       value = typed_angle(value, modes.angle_format, false);

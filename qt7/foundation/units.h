@@ -5,6 +5,7 @@
 namespace qt7 {
 
 inline constexpr double CCDEGTORAD = 0.017453292519943295;
+inline constexpr double kMmPerInch = 25.4;
 
 enum UnitKind { kNoUnit, kLength, kAngle, kPercent, kTemperature, kAngleFirst, kAngleSecond };
 

@@ -1,13 +1,8 @@
 #include "qt7/geometry/axis_order.h"
 
+#include "qt7/foundation/error_codes.h"
+
 namespace qt7 {
-namespace {
-
-constexpr int kErrNoAxisOrder = -130;
-constexpr int kErrAxisCompleted = -158;
-constexpr int kErrAxisTwice = -159;
-
-}  // namespace
 
 int FindXYZ(std::string_view text, std::array<int, 3>& place, std::array<int, 3>& sign) {
   constexpr int kMissing = -1;
@@ -17,9 +12,9 @@ int FindXYZ(std::string_view text, std::array<int, 3>& place, std::array<int, 3>
   char before = '\0';
   for (const char c : text) {
     if (c == '+' || c == '-') {
-      if (before == '+' || before == '-') return kErrNoAxisOrder;
+      if (before == '+' || before == '-') return kErrNoSuchValue;
     } else {
-      if (c < 'X' || c > 'Z') return kErrNoAxisOrder;
+      if (c < 'X' || c > 'Z') return kErrNoSuchValue;
       last = c - 'X';
       if (place[last] != kMissing) return kErrAxisTwice;
       if (before == '-') sign[named] = -1;

@@ -272,7 +272,7 @@ int dist_truepos(bool planar, int diameters, bool bonus, double depth, const Ali
   out.scn[0] = size2 ? f2.scn[1] : 0;
   out.dmean = k + (size1 ? 4 : 0) + (size2 ? 8 : 0) + (planar ? 0 : 16) +
               (f1.id & kOutside ? 32 : 0) + (f2.id & kOutside ? 64 : 0) + (bonus ? 128 : 0);
-  out.id = planar ? kTruePosition : kTruePositionAtDepth;
+  out.id = planar ? kTruePositionInPlane : kTruePositionAtDepth;
 
   lprintf(trace::kMath, "\ndist_truepos\n");
   const auto show = [](const char* label, const double v[3]) {

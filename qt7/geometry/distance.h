@@ -1,17 +1,10 @@
 // Distances between features, gauge points, and deviations from true position.
 #pragma once
+#include "qt7/foundation/error_codes.h"
 #include "qt7/ipc/machine_records.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
-
-inline constexpr int kErrGauge = -290;
-
-enum DistanceResult : int32_t {
-  kGaugePoint = 11,
-  kTruePosition = 16393,
-  kTruePositionAtDepth = 16397
-};
 
 double dist_3d(const double a[3], const double b[3]);
 

@@ -6,24 +6,11 @@
 #pragma once
 #include <span>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/ipc/machine_records.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
-
-inline constexpr int kErrTooFewHits = -50;
-inline constexpr int kErrLineFit = -52;
-inline constexpr int kErrPlaneFit = -53;
-inline constexpr int kErrCircleFit = -54;
-inline constexpr int kErrSphereFit = -55;
-inline constexpr int kErrConeFit = -56;
-inline constexpr int kErrCylinderFit = -57;
-inline constexpr int kErrSlotFit = -259;
-
-inline constexpr int32_t kUncompensatedSphere = 11;
-inline constexpr int32_t kOutside = 0x80;         // in a feature's id: touched from outside
-inline constexpr int32_t kSeedGiven = 0x800;      // in a seed's id: start from its values
-inline constexpr int32_t kTouchedAlong = 0x8000;  // in a line's id: compensated along the hits
 
 [[nodiscard]] int point_meas(int compensate, std::span<SetPoint> hits, FeatureRec& out);
 [[nodiscard]] int line_meas(bool plot, const FeatureRec& workplane, bool no_projection,

@@ -19,7 +19,6 @@ namespace qt7 {
 namespace {
 
 constexpr int kFormPlotKind = 19;
-constexpr int kErrFrame = -157;
 
 FeatureRec seen_from(const FeatureRec& feature, const AlignRec& frame) {
   FeatureRec moved = feature;

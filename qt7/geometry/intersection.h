@@ -1,27 +1,9 @@
 // Features where others meet, stand at right angles, or come closest; and angles between them.
 #pragma once
+#include "qt7/foundation/error_codes.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
-
-inline constexpr int kErrLinesMeet = -140;
-inline constexpr int kErrLineCircle = -141;
-inline constexpr int kErrLinePlane = -142;
-inline constexpr int kErrCircles = -143;
-inline constexpr int kErrCirclePlane = -144;
-inline constexpr int kErrPlaneCone = -145;
-inline constexpr int kErrPlaneSphere = -146;
-inline constexpr int kErrPlanes = -147;
-inline constexpr int kErrPlaneCylinder = -148;
-inline constexpr int kErrAxesParallel = -149;
-inline constexpr int kErrAngle = -150;
-inline constexpr int kErrPointOnLine = -152;
-
-enum ConstructedFeature : int32_t {
-  kAngleOnly = 16,
-  kAngleAndPlace = 17,
-  kClosestApproach = 25  // of two axes: middle, distance in scn[1], angle in scn[2]
-};
 
 [[nodiscard]] int int_lineplane(const double point[3], const double direction[3], const double n[3],
                                 double out[3], double d);

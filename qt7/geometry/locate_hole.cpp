@@ -6,6 +6,7 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/units.h"
 #include "qt7/geometry/feature_fits.h"
 #include "qt7/geometry/intersection.h"
 #include "qt7/geometry/projection.h"
@@ -21,7 +22,7 @@ void trace_point(const char* name, const Vec3& p) {
 
 int not_in_hole(std::string text) {
   error_details().error_text = std::move(text);
-  return kErrNotInHole;
+  return kErrWithOwnText;
 }
 
 int locate_ball(const TipRecord& tip, const FeatureRec& plane, const SetPoint& hit,
@@ -30,7 +31,7 @@ int locate_ball(const TipRecord& tip, const FeatureRec& plane, const SetPoint& h
   if (projected < 0) return projected;
   const double height = length(Vec3(hit.xyz) - Vec3(result.xyz)), radius = tip.prbdia / 2;
   if (radius > height) return kOk;
-  const double unit = cv()->inch ? 25.4 : 1;
+  const double unit = cv()->inch ? kMmPerInch : 1;
   return not_in_hole(format_text("%s\n%s = %.3lf\n%s = %.3lf", "The Probe is not in a hole",
                                  "Probe Radius", radius / unit,
                                  "Dist from Probe Center to RefPlane", height / unit));

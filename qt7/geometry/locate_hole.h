@@ -2,12 +2,11 @@
 #pragma once
 #include <span>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/ipc/machine_records.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
-
-inline constexpr int kErrNotInHole = -357;  // its text tells the sizes
 
 // plane: of the hole's edge. Only the first hit counts.
 [[nodiscard]] int locate_meas(const TipRecord& tip, const FeatureRec& plane,

@@ -1,15 +1,11 @@
 // Feet of points, lines and circles on lines and planes. A plane is its unit normal n and its
 // distance d from the origin along n. Outputs are zeroed on failure.
 #pragma once
+#include "qt7/foundation/error_codes.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
-
-inline constexpr int kErrLineDirection = -287;
-inline constexpr int kErrPlaneNormal = -288;
-inline constexpr int kErrProjectLine = -289;
-inline constexpr int kErrPerpendicular = -151;
 
 [[nodiscard]] int proj_pointline(const double point[3], const double line_point[3],
                                  const double direction[3], double foot[3]);

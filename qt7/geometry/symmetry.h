@@ -1,11 +1,9 @@
 // Lines and planes that lie midway between two features.
 #pragma once
+#include "qt7/foundation/error_codes.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
-
-inline constexpr int kErrSymmetryLine = -58;
-inline constexpr int kErrSymmetryPlane = -59;
 
 [[nodiscard]] int sym_line(const FeatureRec& first, const FeatureRec& second, FeatureRec& out);
 

@@ -3,14 +3,12 @@
 #pragma once
 #include <string_view>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/ipc/machine_records.h"
 
 namespace qt7 {
 
 inline constexpr char kTempTip[] = "temptip";
-inline constexpr int kErrOtherProbe = -36;  // the tip was qualified for another probe or wrist
-inline constexpr int kErrOtherWrist = -37;
-inline constexpr int kErrNoTip = -109;
 
 // Make a tip of the file the current one. move: the wrist turns to it.
 // offset: of the record in the file; 0: it is found by its name.

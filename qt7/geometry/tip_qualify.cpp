@@ -176,7 +176,7 @@ int tip_qualsetup(int code) {
     state.known |= code & (kDiameterKnown | kOffsetKnown);
     return kOk;
   }
-  constexpr int kResults[] = {kErrReference, kErrReferenceOffset, kErrReferenceDiameter, kOk};
+  constexpr int kResults[] = {kErrNoReference, kErrReferenceOffset, kErrReferenceDiameter, kOk};
   return kResults[state.known];
 }
 

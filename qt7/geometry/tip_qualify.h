@@ -6,14 +6,11 @@
 #include <span>
 #include <string_view>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/ipc/machine_records.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
-
-inline constexpr int kErrReferenceDiameter = -107;  // hasn't been entered
-inline constexpr int kErrReferenceOffset = -108;
-inline constexpr int kErrReference = -298;  // neither
 
 enum ReferenceKnown { kCheckReference = -1, kForgetReference, kDiameterKnown, kOffsetKnown };
 // Notes what has been entered (both: 3), forgets it, or checks that nothing is missing.

@@ -2,12 +2,11 @@
 #pragma once
 #include <span>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/store/measuring_context.h"
 
 namespace qt7 {
-
-inline constexpr int kErrTipRecord = -423;
 
 extern int VqualState;  // 1: the tables of qualified tips are used
 

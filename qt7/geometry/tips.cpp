@@ -33,11 +33,11 @@ void tip_init() {
   GetTextStr(kText20, kNoNameText, name);
   tip.data.rname = name;
   tip.data.rbyteoffset = kNotFromFile;
-  tip.data.wristtype = static_cast<int16_t>(IntConf(21));
-  tip.data.probetype = static_cast<int16_t>(IntConf(22));
-  tip.refsphdia = RealConf(27);  // settings keep millimetres
+  tip.data.wristtype = static_cast<int16_t>(IntConf(setting::kMotorWrist));
+  tip.data.probetype = static_cast<int16_t>(IntConf(setting::kProbeType));
+  tip.refsphdia = RealConf(setting::kSphereDiameter);  // settings keep millimetres
   for (int i = 0; i < 3; ++i) {
-    tip.refsph[i] = RealConf(28 + i);
+    tip.refsph[i] = RealConf(setting::kReferenceX + i);
     tip.data.shaftvec[i] = kNotSet;
     tip.data.spmat[i][i] = 1;
   }

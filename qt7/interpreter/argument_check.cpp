@@ -9,8 +9,10 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/foundation/text.h"
+#include "qt7/foundation/units.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/expression.h"
 #include "qt7/interpreter/record_fields.h"
@@ -24,15 +26,10 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrNoSuchSwitch = -5, kErrBelowRange = -76, kErrAboveRange = -77,
-              kErrNoSuchArgument = -78, kErrNotAText = -164;
 constexpr std::size_t kLongestArgument = 24;
 constexpr std::size_t kLongestFileName = 14;
 constexpr int kLongestIndirection = 50;
 constexpr double kWholeNumberEpsilon = 1e-10;
-
-constexpr int32_t kSlotCommandWithFixedPlace = 80377;
-constexpr int32_t kCommandWithOpenSwitch = 38104;
 
 struct Nulls {  // arguments that may stay empty, and those that did
   int auto_possible = 0, learn_possible = 0;
@@ -114,7 +111,7 @@ int check_switch(Co& co, int slot, const ArgRec& argument) {
   CoArg& given = co.ar[slot];
   const int error = FindSwitch(co, slot, argument);
   if (error == 0) return 0;
-  if (co.comm_opt_num == kCommandWithOpenSwitch && given.arg == "??") {
+  if (co.comm_opt_num == op::kGeomPlane && given.arg == "??") {
     ++state.nulls.learn_empty;
     given.ArgError = kErrArgumentEmpty;
     return kErrArgumentEmpty;
@@ -192,15 +189,14 @@ const Co& LearnCo() { return state.learn_co; }
 
 int CheckArguments(Co& co, int flags) {
   dbgprintf(trace::kPass, 7, "CheckArguments", &co);
-  if (cv()->LearnMode == kLearnMode) state.learn_co = co;
+  if (learning()) state.learn_co = co;
   const OptionRec* option = GetOptId(co.comm_opt_num);
   if (!option) return IsCmdInDB(co.comm_opt_num) ? kErrOptionNumber : 0;
 
   const int slots = slots_of(*option, co);
   co.num_args_act = std::clamp(co.num_args_act, 0, kMaxArguments);
   for (int i = co.num_args_act; i < slots; ++i) mark_not_given(co.ar[i]);
-  if (co.comm_opt_num == kSlotCommandWithFixedPlace && co.num_args_act != 9 &&
-      co.num_args_act > 0) {
+  if (co.comm_opt_num == op::kListingValues && co.num_args_act != 9 && co.num_args_act > 0) {
     const CoArg last = co.ar[co.num_args_act - 1];
     mark_not_given(co.ar[co.num_args_act - 1]);
     co.ar[8] = last;
@@ -400,7 +396,7 @@ int CheckBounds(Co& co, int slot) {
   if (!argument || (argument->range_kind != 'C' && argument->range_kind != 'S')) return 0;
   // Values to be written are texts for the database, which have no limits.
   if (std::string_view("IRXYZ").find(argument->type) == std::string_view::npos) return 0;
-  const double unit = argument->range_kind == 'C' && cv()->inch ? 25.4 : 1;
+  const double unit = argument->range_kind == 'C' && cv()->inch ? kMmPerInch : 1;
   const double value = co.ar[slot].u.d;
   if (value < GetRange(argument->first) / unit) return kErrBelowRange;
   return value > GetRange(argument->last) / unit ? kErrAboveRange : 0;

@@ -1,6 +1,7 @@
 #include "qt7/interpreter/auto_report.h"
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/dispatch_table.h"
 #include "qt7/interpreter/file_table.h"
@@ -8,13 +9,11 @@
 namespace qt7 {
 namespace {
 
-constexpr int32_t kReportFeature = 2004;
-
 int report_on(const FeatureRec& feature, const Device& device) {
   Co co;
   co.Command = "REPORT";
   co.Option = "FEATURE";
-  co.comm_opt_num = kReportFeature;
+  co.comm_opt_num = op::kReportFeature;
   co.num_args_req = co.num_args_act = 4;
   co.ar[0].arg = feature.name.view();
   co.ar[1].ArgError = co.ar[2].ArgError = kErrArgumentEmpty;

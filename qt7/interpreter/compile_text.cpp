@@ -6,6 +6,7 @@
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/format_text.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/argument_check.h"
 #include "qt7/interpreter/pass1.h"
@@ -20,26 +21,13 @@
 namespace qt7 {
 namespace {
 
-constexpr int32_t kSubroutineStart = 9001, kOlderSubroutineStart = 80111;
-constexpr int32_t kSubroutineEnd = 9002, kOlderSubroutineEnd = 80112;
-
-constexpr int kErrWrongEnd = -215;
-constexpr int kErrAfterEnd = -134;
-constexpr int kErrNoEnd = -135;
-constexpr int kErrNoStart = -136;
-constexpr int kErrSecondEnd = -211;
-constexpr int kErrSecondStart = -212;
-constexpr int kErrLateStart = -213;
-constexpr int kErrNoName = -256;
-constexpr int kErrOtherName = -80;
-
 // Each kind of program has a frame: which commands start and end it, and where they may stand.
 class Frame {
  public:
   explicit Frame(int32_t type) : type_(type) {
     switch (program_kind(type)) {
       case kPartProgram:
-        end_ = kProgramEnd;
+        end_ = op::kEndofProgram;
         start_seen_ = end_seen_ = true;
         break;
       case kScanProgram:
@@ -61,10 +49,10 @@ class Frame {
 
  private:
   bool is_start(int32_t code) const {
-    return code == start_ || (start_ == kSubroutineStart && code == kOlderSubroutineStart);
+    return code == start_ || (start_ == op::kSubroutineStart && code == op::kPerformStart);
   }
   bool is_end(int32_t code) const {
-    return code == end_ || (end_ == kSubroutineEnd && code == kOlderSubroutineEnd);
+    return code == end_ || (end_ == op::kSubroutineEnd && code == op::kPerformReturn);
   }
   int refuse(int32_t option_code, int code, int order) const {
     return SOSErrorCmdRTL(command_number_, option_code, code, order);
@@ -74,8 +62,8 @@ class Frame {
 
   int32_t type_;
   int command_number_ = 46;
-  int32_t start_ = kSubroutineStart;
-  int32_t end_ = kSubroutineEnd;
+  int32_t start_ = op::kSubroutineStart;
+  int32_t end_ = op::kSubroutineEnd;
   bool start_seen_ = false;
   bool end_seen_ = false;
   int commands_ = 0;  // without comments
@@ -85,8 +73,8 @@ int Frame::check_start(const Co& co, std::string_view program_name) {
   if (start_seen_) return refuse(start_, kErrSecondStart, 97);
   if (commands_ > 0) return refuse(start_, kErrLateStart, 98);
   start_seen_ = true;
-  if (co.Label.empty()) return SOSErrorTextRTL(type_, kErrNoName, 98);
-  if (start_ == kSubroutineStart && co.Label != program_name) return kErrOtherName;
+  if (co.Label.empty()) return SOSErrorTextRTL(type_, kErrNoProgramName, 98);
+  if (start_ == op::kSubroutineStart && co.Label != program_name) return kErrOtherName;
   return 0;
 }
 
@@ -99,11 +87,11 @@ int Frame::check_end() {
 
 int Frame::check(const Co& co, std::string_view program_name) {
   const int32_t code = co.comm_opt_num;
-  const bool closed = end_seen_ && end_ != kProgramEnd;
+  const bool closed = end_seen_ && end_ != op::kEndofProgram;
   int result = 0;
-  if (code == kProgramEnd) {
-    result = end_ == kProgramEnd ? 0 : kErrWrongEnd;
-  } else if (code == kComment || code == kKeptLine) {
+  if (code == op::kEndofProgram) {
+    result = end_ == op::kEndofProgram ? 0 : kErrNoPartProgram;
+  } else if (code == op::kComment || code == op::kKeptLine) {
     return closed ? refuse(end_, kErrAfterEnd, 98) : 0;
   } else if (is_start(code)) {
     result = check_start(co, program_name);

@@ -5,6 +5,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 
 namespace qt7 {
 namespace {
@@ -43,7 +44,7 @@ void add_handlers(std::span<const HandlerRow> rows) {
 void register_text_handlers() {
   std::vector<HandlerRow> rows;
   for (const int32_t code : kIdleCodes) rows.push_back({code, N_NOOP});
-  rows.push_back({kKeptLine, N_SYNTAX});
+  rows.push_back({op::kKeptLine, N_SYNTAX});
   add_handlers(rows);
 }
 

@@ -8,6 +8,7 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/alignment.h"
 #include "qt7/interpreter/argument_check.h"
@@ -36,8 +37,6 @@ namespace qt7 {
 namespace {
 
 constexpr int32_t kHostExecutes = 0x10000;  // the pass-through request word of a host's execution
-constexpr int32_t kReportFeature = 2004;
-constexpr int kErrScanNotInStep = -318;
 constexpr int kGeneralTexts = 2, kNoFeatureText = 63;
 
 enum ControllerBit : uint8_t { kUpdateProbeAfter = 1, kWaitBefore = 2 };
@@ -51,9 +50,7 @@ struct ExecPass {
   int done_pause_ms = 350;
 } pass;
 
-bool learning() { return cv()->LearnMode == kLearnMode; }
 bool executing() { return cv()->LearnMode & kExecuteMode; }
-bool is_warning(int code) { return code < kLowestError; }
 
 // The failing command is read again when the program goes on.
 void back_to(const Co& co) {
@@ -65,7 +62,7 @@ void remember_automatic_element(const Co& co, const OptionRec* option) {
   if (!option) return;
   if (option->flags & kAutomaticElement)
     pass.automatic = co;
-  else if (co.comm_opt_num == kReportFeature || option->kind_letter == 'D' ||
+  else if (co.comm_opt_num == op::kReportFeature || option->kind_letter == 'D' ||
            option->kind_letter == 'F' || option->kind_letter == 'L')
     pass.automatic = {};
 }
@@ -238,7 +235,7 @@ int JustWarnings(int code) { return is_warning(code) ? 0 : code; }
 void CheckForDelete(int flags, int result, Co& co) {
   if (!(flags & kWriteCommand) || !learning()) return;
   if (NotErrors(JustWarnings(result)) == 0 || result == kErrArgumentEmpty) return;
-  co.comm_opt_num = kDeletedCommand;
+  co.comm_opt_num = op::kDeleted;
   ResetTotalLines(co.Lineno);
   if (const int error = ModifyCoRTL(co))
     lprintf(trace::kPass, "CheckForDelete: the command stays in the program: %d\n", error);

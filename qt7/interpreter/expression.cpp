@@ -23,10 +23,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrDivision = -61, kErrPower = -62, kErrSine = -63, kErrCosine = -64,
-              kErrTangent = -65, kErrArcCosine = -66, kErrArcSine = -67, kErrArcTangent = -68,
-              kErrRootArgument = -69, kErrRoot = -70, kErrLog = -71, kErrLog10 = -72,
-              kErrExponential = -73, kErrStackFull = -1;
 constexpr double kDegreesPerRadian = 57.29577951308232;
 constexpr double kSmallestDivisor = 1e-7;
 constexpr std::size_t kLongestName = 24;
@@ -222,7 +218,7 @@ class Evaluator {
   class Pending {
    public:
     Pending(Evaluator& e, int entries) : e_(e), entries_(entries) {
-      if ((e_.stacked_ += entries_) > kStackSize) e_.fail(kErrStackFull);
+      if ((e_.stacked_ += entries_) > kStackSize) e_.fail(kErrGeneral);
     }
     ~Pending() { e_.stacked_ -= entries_; }
     Pending(const Pending&) = delete;

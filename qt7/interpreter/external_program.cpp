@@ -19,6 +19,7 @@
 #include "qt7/foundation/fixed_text.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text.h"
@@ -34,11 +35,9 @@
 namespace qt7 {
 namespace {
 
-constexpr int32_t kProfileFromText = 13423, kSurfaceFromText = 13424;
 constexpr int kConverterFile = 35;
 constexpr std::size_t kLongestWord = 78, kMostWords = 25;
 constexpr int kJapanese = 6;
-constexpr int kOperatorAborts = -197;
 constexpr const char *kShell = "/u/qt7/xeq/sh.exe", *kStarter = "/u/qt7/xeq/start.exe";
 constexpr const char *kHelperWanted = "/u/tmp/ZSPAWNHELP", *kHelperCommand = "/u/tmp/spawnhelp";
 
@@ -162,7 +161,7 @@ bool write_for_helper(std::span<const std::string> words) {
 int wait_for_helper(const char* name, int32_t code) {
   int result;
   do result = WaitForAction(name, code);
-  while (result == kOperatorAborts);
+  while (result == kErrAborted);
   return result;
 }
 
@@ -170,7 +169,8 @@ int wait_for_helper(const char* name, int32_t code) {
 
 int N_9202(Co& co, int) {
   dbgprintf(trace::kCo, 7, "N_9202", &co);
-  const bool converts = co.comm_opt_num == kProfileFromText || co.comm_opt_num == kSurfaceFromText;
+  const bool converts =
+      co.comm_opt_num == op::kContourAsciito || co.comm_opt_num == op::kContourAsciitosurf;
   std::string path;
   if (const int error =
           f_FileExists(co.ar[0].arg.view(), converts ? kConverterFile : kShellFile, 2, path))
@@ -190,7 +190,7 @@ int N_9202(Co& co, int) {
 }
 
 int Loadspawnhelp() {
-  if (IntConf(0) != kJapanese && !file_exists(kHelperWanted)) return 0;
+  if (IntConf(setting::kLanguage) != kJapanese && !file_exists(kHelperWanted)) return 0;
   state.helper_loaded = true;
   attachment().sent.data = {};
   return SendServerMessage("Loadspawnhelp", kStartHelper, kStartHelper);

@@ -24,11 +24,8 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrNoPosition = -87, kErrNoDirection = -86;
 constexpr int kErrorRow = 89, kCountRow = 90;  // of the table of extensions
 constexpr int kLongestExpression = 200;
-
-enum IdBit : int32_t { kHasPosition = 1, kHasPlace = 2, kHasDirection = 4, kFreePosition = 0x400 };
 
 using Triple = double[3];
 
@@ -92,21 +89,21 @@ int PutVector(std::string_view extension, FeatureRec& feature, const Triple& tri
   std::copy_n(triple, 3, position ? feature.xyz : feature.ijk);
   if (!position)
     feature.id |= kHasDirection;
-  else if (!(feature.id & kHasPlace))
+  else if (!(feature.id & kHasLoosePosition))
     feature.id |= kHasPosition;
   return 0;
 }
 
-double user_length() { return cv()->inch ? 25.4 : 1.0; }
+double user_length() { return cv()->inch ? kMmPerInch : 1.0; }
 
 // In part coordinates and the operator's unit of length.
 int GetVectorConvert(std::string_view name, Triple& triple) {
   FeatureRec feature;
   bool position = false;
   if (const int error = GetVector(name, triple, feature, position)) return error;
-  if (position && !(feature.id & (kHasPosition | kHasPlace))) return kErrNoPosition;
+  if (position && !(feature.id & (kHasPosition | kHasLoosePosition))) return kErrNoPosition;
   if (!position && !(feature.id & kHasDirection)) return kErrNoDirection;
-  const bool as_point = position && !(feature.id & kFreePosition);
+  const bool as_point = position && !(feature.id & kUntranslated);
   a_mach2part(triple, as_point, cv()->part_alignment, triple);
   for (double& component : triple) component /= user_length();
   return 0;

@@ -9,6 +9,7 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/argument_values.h"
@@ -30,8 +31,6 @@ constexpr const char* kListFile = "/u/tmp/QT7_RFD";
 constexpr int kPartTextFile = 15;
 constexpr int kAll = 0, kNone = -1;
 
-enum Code : int32_t { kMerge = 7004, kSave = 7005, kDelete = 7008 };
-
 // The kinds that each word of the type argument stands for.
 constexpr int32_t SwitchIdList[][2] = {
     {kAll, kNone},      {1, kNone},         {14, kNone},        {5, kNone},
@@ -48,9 +47,6 @@ struct Selection {
   int pairs_from;  // argument of the first kind
 };
 
-bool given(const Co& co, int slot) {
-  return slot < co.num_args_act && slot < kMaxArguments && co.ar[slot].ArgError == 0;
-}
 bool has_text(const Co& co, int slot) { return given(co, slot) && !co.ar[slot].arg.empty(); }
 
 bool same_letters(std::string_view pattern, std::string_view name) {
@@ -80,16 +76,16 @@ int names_in_file(const std::string& file, int32_t kind, std::vector<std::string
 
 int do_everything(const Selection& selection) {
   switch (selection.code) {
-    case kMerge:
+    case op::kFeatureMerge:
       lprintf(0, "Merging everything\n");
       return ReadFeatureData(selection.file);
-    case kSave:
+    case op::kFeatureSave:
       lprintf(0, "Saving everything\n");
       return WriteFeatureDataWA(selection.file, kAppendAllFeatures, nullptr);
     default: {
       lprintf(0, "Deleting everything\n");
       const std::string question = GetTextPtr(kText20, 455) + "\n" + GetTextPtr(kText20, 456);
-      if (cv()->LearnMode == kLearnMode && !upcalls().PrteAskOk("", question)) return kErrAborted;
+      if (learning() && !upcalls().PrteAskOk("", question)) return kErrAborted;
       InitTnode();
       return kOk;
     }
@@ -98,9 +94,9 @@ int do_everything(const Selection& selection) {
 
 int do_one(const Selection& selection, const std::string& name) {
   switch (selection.code) {
-    case kMerge:
+    case op::kFeatureMerge:
       return ReadFeatureDataOne(selection.file, name);
-    case kSave:
+    case op::kFeatureSave:
       return WriteFeatureDataWA(selection.file, kWriteOneFeature, name.c_str());
     default:
       return DelNode(name);
@@ -109,8 +105,9 @@ int do_one(const Selection& selection, const std::string& name) {
 
 int do_kind(const Selection& selection, int32_t kind, const std::string& pattern) {
   std::vector<std::string> names;
-  const int listed = selection.code == kMerge ? names_in_file(selection.file, kind, names)
-                                              : names_in_database(kind, names);
+  const int listed = selection.code == op::kFeatureMerge
+                         ? names_in_file(selection.file, kind, names)
+                         : names_in_database(kind, names);
   if (listed != kOk) return listed;
   for (const std::string& name : names) {
     if (!name_matches(pattern, name)) continue;
@@ -126,7 +123,7 @@ int do_pairs(Co& co, const Selection& selection) {
   for (int slot = first; slot < first + 6; slot += 2) {
     if (!given(co, slot)) return kOk;
     std::string pattern = has_text(co, slot + 1) ? co.ar[slot + 1].arg.str() : "";
-    if (pattern.empty() && slot == first && selection.code != kDelete) pattern = "*";
+    if (pattern.empty() && slot == first && selection.code != op::kFeatureDelete) pattern = "*";
     if (pattern.empty()) return kOk;
     const int type = co.ar[slot].u.i;
     if (type < 0 || type >= static_cast<int>(std::size(SwitchIdList)))
@@ -163,17 +160,17 @@ int N_7003(Co& co, int) {
 
 int N_7004(Co& co, int) {
   const std::string file = co.ar[0].arg.str();
-  return given(co, 1) ? do_pairs(co, {kMerge, file, 1}) : ReadFeatureData(file);
+  return given(co, 1) ? do_pairs(co, {op::kFeatureMerge, file, 1}) : ReadFeatureData(file);
 }
 
 int save_features(Co& co) {
   const std::string file = co.ar[0].arg.str();
-  const char* ask = cv()->LearnMode == kLearnMode ? "" : nullptr;
+  const char* ask = learning() ? "" : nullptr;
   const int mode = given(co, 1) ? co.ar[1].u.i : kWriteAllFeatures;
   if (mode != kWriteAllFeatures && mode != kAppendAllFeatures) return kErrBadRequest;
   if (!given(co, 2)) return WriteFeatureDataWA(file, mode, ask);
   if (const int bad = WriteFeatureDataWA(file, mode + kOpenFeatureFile, ask)) return bad;
-  const int result = do_pairs(co, {kSave, file, 2});
+  const int result = do_pairs(co, {op::kFeatureSave, file, 2});
   const int closed = WriteFeatureDataWA(file, kCloseFeatureFile, nullptr);
   return result == kOk ? closed : result;
 }
@@ -196,7 +193,7 @@ int N_7006(Co& co, int) {
   return kOk;
 }
 
-int N_7008(Co& co, int) { return do_pairs(co, {kDelete, "", 0}); }
+int N_7008(Co& co, int) { return do_pairs(co, {op::kFeatureDelete, "", 0}); }
 
 }  // namespace
 

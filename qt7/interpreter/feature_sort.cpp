@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text.h"
 #include "qt7/interpreter/argument_values.h"
 #include "qt7/interpreter/dispatch_table.h"
@@ -21,8 +22,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int32_t kSortByNumbers = 35100;
-constexpr int kErrTooFew = -408, kErrStartAboveEnd = -410, kErrStartBelowEnd = -411;
 constexpr int kMostKeys = 3;
 constexpr std::size_t kLongestName = 24, kLongestKeyText = 100;
 
@@ -61,7 +60,7 @@ int mark(Co& co, std::initializer_list<int> slots, int error) {
 
 class Sorting {
  public:
-  explicit Sorting(Co& co) : co_(co), by_numbers_(co.comm_opt_num == kSortByNumbers) {}
+  explicit Sorting(Co& co) : co_(co), by_numbers_(co.comm_opt_num == op::kSortNumeric) {}
 
   int run() {
     if (const int error = StartCurFeat(co_, false, 0)) return error;
@@ -123,7 +122,7 @@ class Sorting {
       if (error) return error;
       items_.push_back(std::move(item));
     }
-    return items_.size() < 2 ? mark(co_, {kEnd, kFirst}, kErrTooFew) : 0;
+    return items_.size() < 2 ? mark(co_, {kEnd, kFirst}, kErrTooFewToSort) : 0;
   }
 
   int evaluate_keys() {

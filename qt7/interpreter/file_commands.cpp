@@ -25,14 +25,10 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrDeviceInUse = -161, kErrNoFreeDevice = -162, kErrDirection = -169,
-              kErrFixedDevice = -238, kErrDisplay = -319;
 constexpr int kDeviceFileKind = 15;
 constexpr int kPathOnly = 1;  // of f_FileExists
 constexpr int kQuestionOverwrite = 100, kQuestionDelete = 104;
 constexpr int kPrintAndRemove = 10;
-
-bool learning() { return cv()->LearnMode == kLearnMode; }
 
 bool was_given(const Co& co, int slot) { return co.ar[slot].ArgError == 0; }
 
@@ -240,7 +236,7 @@ int N_10089(Co& co, int) {  // FILE/DELETE
     return mark_argument(co, 0, error);
   const int device = FindFDName(path);
   if (device >= 0) {
-    if (learning()) return mark_argument(co, 0, kErrDeviceInUse);
+    if (learning()) return mark_argument(co, 0, kErrOpenAlready);
     close_device(device);
   }
   int error = 0;
@@ -301,7 +297,7 @@ int N_10091(Co& co, int) {  // FILE/COPY
         return mark_argument(co, 1, error);
   }
   if (device >= 0 && files().FD[device].mode == kReadDevice)
-    return mark_argument(co, 1, kErrDirection);
+    return mark_argument(co, 1, kErrWrongDirection);
   if (const int error = flush_writing_devices()) return error;
   if (const int error = f_FileExists(source_name, kDeviceFileKind, 0, source))
     return mark_argument(co, 0, error);
@@ -311,7 +307,7 @@ int N_10091(Co& co, int) {  // FILE/COPY
     if (upcalls().DisplayFile(source, source_name) == 0) return 0;
     return learning() ? kErrDisplay : kErrAborted;
   }
-  if (files().FD[device].FileName == source) return mark_argument(co, 0, kErrDeviceInUse);
+  if (files().FD[device].FileName == source) return mark_argument(co, 0, kErrOpenAlready);
   return append_to_device(co, device, source);
 }
 
@@ -323,7 +319,7 @@ int N_10094(Co& co, int) {  // open a device file
   int number = FindFD(name);
   if (number >= 0) {
     if (number < kFirstDeviceFile) return mark_argument(co, 0, kErrFixedDevice);
-    if (learning() && !is_scratch(file)) return mark_argument(co, 0, kErrDeviceInUse);
+    if (learning() && !is_scratch(file)) return mark_argument(co, 0, kErrOpenAlready);
     if (const int error = close_device(number)) return mark_argument(co, 0, error);
   } else {
     number = FindFileSlot(name, true);

@@ -27,8 +27,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrNoDevice = -160, kErrNoFreeDevice = -162, kErrDirection = -169,
-              kErrPortClosed = -350, kErrPortWrite = -351, kErrPortRead = -352;
 constexpr int kDeviceFileKind = 15;    // the part's info directory
 constexpr int kFirstDeviceWord = 230;  // switch words of the fixed devices' names
 constexpr int kFirstPortWord = 470;
@@ -72,7 +70,7 @@ bool open_port(int number, const char* role, int timeout_tenths) {
 }
 
 void open_tool_rack_ports() {
-  const int rack = IntConf(26);
+  const int rack = IntConf(setting::kToolRack);
   if (rack != 1 && rack != 2 && rack != 4 && rack != 6) return;
   if (open_port(0, "PCHANGER", 20)) upcalls().rackinit();
   open_port(2, "STERMINAL", 10);
@@ -110,7 +108,7 @@ int InitFileTable() {
   for (const int without_pages : {kKeyboard, kTextArea, kStatisticsFile})
     table.FD[without_pages].PageLength = 0;
   table.FD[kStatisticsFile].BannerMode = -1;
-  table.LastWriteFD = IntConf(84) ? kPrinter : kTextArea;
+  table.LastWriteFD = IntConf(setting::kReportDevice) ? kPrinter : kTextArea;
   table.LastReadFD = kKeyboard;
   for (auto& sequence : table.SeqList) sequence = {};
 
@@ -148,22 +146,23 @@ void FileInit(int number, std::string_view path, std::string_view name, int mode
   if (resets(kResetPage)) {
     device.CurrentPage = 0;
     device.LastPrint = 0;
-    device.CurrentLine = IntConf(47);  // full, so that the first write starts a page
+    device.CurrentLine =
+        IntConf(setting::kPageLength);  // full, so that the first write starts a page
   }
   if (resets(kResetLayout)) {
-    device.PageLength = IntConf(47);
-    device.BannerMode = IntConf(46);
-    device.BlankPerFeature = IntConf(48);
-    device.DecPrec[0] = static_cast<int16_t>(IntConf(51));
-    device.DecPrec[1] = static_cast<int16_t>(IntConf(50));
+    device.PageLength = IntConf(setting::kPageLength);
+    device.BannerMode = IntConf(setting::kBannerMode);
+    device.BlankPerFeature = IntConf(setting::kBlankLines);
+    device.DecPrec[0] = static_cast<int16_t>(IntConf(setting::kMmDecimals));
+    device.DecPrec[1] = static_cast<int16_t>(IntConf(setting::kInchDecimals));
     device.NeedBanner = device.BannerMode != 0;
   }
   if (resets(kResetColumns)) {
     std::fill(std::begin(device.columns), std::end(device.columns),
-              static_cast<int16_t>(IntConf(61)));
-    device.columns[0] = static_cast<int16_t>(IntConf(62));
-    device.columns[10] = static_cast<int16_t>(IntConf(63));
-    device.columns[11] = static_cast<int16_t>(IntConf(64));
+              static_cast<int16_t>(IntConf(setting::kReportColour)));
+    device.columns[0] = static_cast<int16_t>(IntConf(setting::kHeadlineColour));
+    device.columns[10] = static_cast<int16_t>(IntConf(setting::kInToleranceColour));
+    device.columns[11] = static_cast<int16_t>(IntConf(setting::kOutOfToleranceColour));
   }
   if (resets(kResetTolerance)) {
     const ReportDefaults& defaults = table.FDglobal;
@@ -184,13 +183,13 @@ int FindFD(std::string_view name) {
       if (in_use(table.FD[i]) &&
           (GetSwitch(kFirstDeviceWord + i) == name || GetSwitchENG(kFirstDeviceWord + i) == name))
         return i;
-  return kErrNoDevice;
+  return kErrNotOpen;
 }
 
 int FindFDName(std::string_view path) {
   for (int i = 0; i < kDevices; ++i)
     if (in_use(files().FD[i]) && !path.empty() && files().FD[i].FileName == path) return i;
-  return kErrNoDevice;
+  return kErrNotOpen;
 }
 
 int FindFileSlot(std::string_view name, bool only_unused) {
@@ -199,10 +198,10 @@ int FindFileSlot(std::string_view name, bool only_unused) {
   const auto find = [&](auto suits) {
     for (int i = kFirstDeviceFile; i < kDevices; ++i)
       if (suits(table.FD[i])) return i;
-    return kErrNoFreeDevice;
+    return kErrTooManyOpen;
   };
   const auto looked_at = [&](const Device& d) { return !only_unused || !in_use(d); };
-  int slot = kErrNoFreeDevice;
+  int slot = kErrTooManyOpen;
   if (!name.empty()) {
     slot = find([&](const Device& d) { return looked_at(d) && d.FileDesc == name; });
     if (slot < 0) slot = find([&](const Device& d) { return looked_at(d) && d.FileDesc.empty(); });
@@ -222,7 +221,7 @@ int CanWrite(Co& co, int slot, int& device) {
   const FileTable& table = files();
   const bool redirected = found == kPrinter && table.FD[kPrinter].spool;
   if (!redirected && table.FD[found].mode == kReadDevice)
-    return store_status(co, slot, kErrDirection);
+    return store_status(co, slot, kErrWrongDirection);
   device = redirected ? table.FD[kPrinter].spool : found;
   return store_status(co, slot, 0);
 }
@@ -236,10 +235,10 @@ int CanWriteNull(Co& co, int slot, int& device) {
 
 int CanWriteSetup(Co& co, int slot, int found, bool known_only) {
   constexpr int kCheckOneLine = 7;  // parse, check and call the handler
-  if (found != kErrNoDevice || known_only) return store_status(co, slot, found);
+  if (found != kErrNotOpen || known_only) return store_status(co, slot, found);
   const std::string name = co.ar[slot].arg.str();
   found = FindFileSlot(name, true);
-  if (found >= 0 && cv()->LearnMode == kLearnMode && GuiInterFlag == kCheckOneLine) {
+  if (found >= 0 && learning() && GuiInterFlag == kCheckOneLine) {
     const std::string question =
         format_text("%s %s\n%s", name.c_str(), GetTextPtr(kText20, 457).c_str(),
                     GetTextPtr(kText20, 113).c_str());
@@ -251,7 +250,7 @@ int CanWriteSetup(Co& co, int slot, int found, bool known_only) {
 int CanRead(Co& co, int slot, int& device) {
   const int found = FindFD(co.ar[slot].arg.view());
   if (found < 0) return store_status(co, slot, found);
-  if (files().FD[found].mode != kReadDevice) return store_status(co, slot, kErrDirection);
+  if (files().FD[found].mode != kReadDevice) return store_status(co, slot, kErrWrongDirection);
   device = found;
   return store_status(co, slot, 0);
 }
@@ -293,7 +292,7 @@ int OpenPrinter(std::string_view file, std::string_view device_name, const char*
   const int slot = FindFileSlot(device_name, false);
   if (slot < 0) return slot;
   Device& device = table.FD[slot];
-  if (in_use(device) && device.mode == kReadDevice) return kErrDirection;
+  if (in_use(device) && device.mode == kReadDevice) return kErrWrongDirection;
   std::string path;
   if (const int error = f_MakeName(file, kDeviceFileKind, path)) return error;
   if (path.size() > device.FileName.capacity()) return kErrNameTooLong;
@@ -369,8 +368,7 @@ int MakeSeqString(Co& co) {
       const std::string question =
           format_text("%s.\n%s %s ?\n", GetTextPtr(kText20, 108).c_str(),
                       GetTextPtr(kText20, 109).c_str(), sequence->name.c_str());
-      if (cv()->LearnMode == kLearnMode && !upcalls().PrteAskOk("", question))
-        return store_status(co, 0, kErrRefused);
+      if (learning() && !upcalls().PrteAskOk("", question)) return store_status(co, 0, kErrRefused);
     }
     sequence->name = name;
     sequence->counter = 0;

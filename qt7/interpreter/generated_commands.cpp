@@ -3,6 +3,7 @@
 #include <string>
 
 #include "qt7/foundation/command_db.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/foundation/units.h"
 #include "qt7/geometry/vector_matrix.h"
@@ -13,7 +14,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int32_t kMove = 36201;
 constexpr int kAsConfigured = -1, kNumberRoom = 26;
 
 }  // namespace
@@ -48,7 +48,7 @@ void FillxyzijkQT7Co(Co& co, int slot, const double position[3], const double di
     UserAxis(kLength, place[i]);
     set_number_argument(co, slot + i, place[i]);
   }
-  if (co.comm_opt_num == kMove) return;
+  if (co.comm_opt_num == op::kMoveProbe) return;
   double unit[3];
   (void)m_normvect(direction, unit);  // no direction is written as zeros
   a_mach2part(unit, false, part, unit);

@@ -7,6 +7,7 @@
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/interpreter/pass1.h"
@@ -17,8 +18,6 @@
 
 namespace qt7 {
 namespace {
-
-constexpr int32_t kDone = 38199;
 
 std::string J2Lfile;
 
@@ -59,7 +58,7 @@ int add_program(std::vector<JumpLine>& lines) {
     }
     // The hits of a feature belong to its command until DONE.
     const OptionRec* option = GetOptId(co.comm_opt_num);
-    if (co.comm_opt_num == kDone)
+    if (co.comm_opt_num == op::kDone)
       may_start = true;
     else if (option && option->kind_letter == 'D')
       may_start = false;

@@ -29,13 +29,9 @@ Co TextCommandCo;
 
 namespace {
 
-constexpr int kErrTooManyPoints = -1103;
-constexpr int kErrLabel = -6;
 constexpr int kFirstWarning = -1000;
-constexpr int kQuietWarning = -1250;
 constexpr int kWaitForController = 21;
 constexpr int kStoreLearnedText = 84;
-constexpr int kWriteMacrosItem = 95;
 constexpr uint8_t kNeverWritten = 4;
 
 enum CommandNumber { kManualPoint = 22, kMacro = 21, kReport = 36, kText = 48, kPlot = 56 };
@@ -78,7 +74,7 @@ int refuse_empty_arguments(pcd& p) {
 void print_gm(const char* title, int status) {
   mp(3, "print_gm- %s: %s\n", title, gm->line.c_str());
   mp(3, "    error= %d,  %s\n", status, status == kOk ? "" : GetError(status).c_str());
-  if (status == kErrServo || gm->result == kErrServoFatal || status == kErrLabel) return;
+  if (status == kErrServo || gm->result == kErrServoFatal || status == kErrLabelCharacter) return;
   const Co& co = gm->co;
   mp(3, "    line:%d, %s/%s;\n", co.Lineno, co.Command.c_str(), co.Option.c_str());
   mp(3, "    num_args_req:%d, num_args_act: %d\n", co.num_args_req, co.num_args_act);
@@ -134,7 +130,7 @@ class BlockWriter {
     const OptionFields option = fields_of(p);
     if (option.option_class == kEndOfProgram || option.option_class == kEndOfCalledProgram)
       return intp_pcd(p, "4");
-    if (p.major == kMacro && IntConf(kWriteMacrosItem) == 0) return skip("MACRO", p.minor);
+    if (p.major == kMacro && IntConf(setting::kWriteMacros) == 0) return skip("MACRO", p.minor);
     if (option.controller & kNeverWritten) return skip("", p.minor);
     if (p.major == kPlot && program_settings().WritePLOTtoLLF == 0) {
       mp(3, "pcd_write: Do not write PLOT cmd\n");
@@ -206,7 +202,7 @@ int count_point(const pcd& p, char action) {
   int result = kOk;
   if (action == 'i') result = take_user_point(p);
   if (action == 'v') {
-    if (PointsRequested >= kMaxHits) return kErrTooManyPoints;
+    if (PointsRequested >= kMaxHits) return as_warning(kErrTooManyHits);
     ++PointsRequested;
   }
   return result == kOk ? show_points() : result;
@@ -242,9 +238,9 @@ int do_pcd(pcd& p, std::string_view action, std::string_view mode, int command, 
   const int kept = after_interpreter(p, buffer_action, state);
   if (!goes_on(kept)) return finish(p, kept);
 
-  if (warning == kOk || warning == kQuietWarning) return warning;
+  if (warning == kOk || warning == as_warning(kErrNoProgram)) return warning;
   upcalls().learn.MsgeWarningPCD("ARGWARNING", p, warning + 1000);
-  if (warning != kErrTooManyPoints) return kOk;
+  if (warning != as_warning(kErrTooManyHits)) return kOk;
   p.error = 0;
   return warning;
 }

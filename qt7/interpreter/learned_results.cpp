@@ -2,15 +2,13 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/argument_values.h"
 #include "qt7/interpreter/learned_commands.h"
 
 namespace qt7 {
 namespace {
-
-constexpr int kErrLabel = -6;
-constexpr int32_t kReportFeature = 2004;
 
 int finish(pcd& p, int status) {
   p.error = static_cast<int16_t>(status);
@@ -19,7 +17,7 @@ int finish(pcd& p, int status) {
 
 // Reporting a feature wants its name.
 int hard_coded_status(pcd& p, int status) {
-  if (p.minor != kReportFeature || p.ArgError[0] != kErrArgumentEmpty) return status;
+  if (p.minor != op::kReportFeature || p.ArgError[0] != kErrArgumentEmpty) return status;
   p.ArgError[0] = kErrArgumentNotGiven;
   return kErrArgumentNotGiven;
 }
@@ -48,8 +46,8 @@ void copy_argument(pcd& p, int i, const CoArg& argument) {
 }
 
 bool keeps_its_text(int32_t code) {
-  return code == kStringAssignment || code == kNumericAssignment || code == kComment ||
-         code == kKeptLine;
+  return code == op::kTextAssignment || code == op::kNumberAssignment || code == op::kComment ||
+         code == op::kKeptLine;
 }
 
 // Assignments and comments keep their whole text in the text store.
@@ -74,7 +72,7 @@ int pcd_cocpy(pcd& p, const Co& co, int status) {
   if (is_labelled(p)) {
     const int label_status = copy_label(p, co.Label, co.LabelStatus);
     if (label_status != kOk) status = label_status;
-    if (status == kErrLabel) return finish(p, status);
+    if (status == kErrLabelCharacter) return finish(p, status);
   }
   if (keeps_its_text(co.comm_opt_num)) return finish(p, copy_kept_text(p, co, status));
   for_each_argument(p, co, [&](int i, const CoArg& argument, int place) {
@@ -94,7 +92,7 @@ int macro_cocpy(pcd& p, const Co& co, int status) {
     set_slot_text(p, 0, co.Label);
     p.ArgError[0] = co.LabelStatus;
     if (co.LabelStatus != kOk) status = co.LabelStatus;
-    if (status == kErrLabel) return finish(p, status);
+    if (status == kErrLabelCharacter) return finish(p, status);
   }
   if (keeps_its_text(co.comm_opt_num)) return finish(p, copy_kept_text(p, co, status));
   if (co.num_args_act > p.nargs - first) return finish(p, kErrArgumentsNeeded);
@@ -110,7 +108,7 @@ int macro_cocpy(pcd& p, const Co& co, int status) {
 
 int CopyArgErr(pcd& p, const Co& co, int status) {
   if (is_labelled(p)) p.ArgError[0] = co.LabelStatus;
-  if (status == kErrLabel) return finish(p, status);
+  if (status == kErrLabelCharacter) return finish(p, status);
   for_each_argument(p, co,
                     [&](int i, const CoArg& argument, int) { p.ArgError[i] = argument.ArgError; });
   return finish(p, hard_coded_status(p, status));

@@ -314,13 +314,13 @@ void ResetCV() {
   StatusSegment& status = *cv();
   for (int i = 0; i < 3; ++i) status.counter_xyz[i] = status.counter_ijk[i] = 0;
   status.counter_a = status.counter_b = status.counter_table = 0;
-  status.inch = IntConf(1);
+  status.inch = IntConf(setting::kInch);
   status.popup_enabled = 1;
-  status.angle_format = IntConf(82);
-  status.second_angle_format = IntConf(83);
-  status.decimals = static_cast<int16_t>(IntConf(58));
-  status.wrist_decimals = static_cast<int16_t>(IntConf(59));
-  status.table_decimals = static_cast<int16_t>(IntConf(60));
+  status.angle_format = IntConf(setting::kAngleFormat);
+  status.second_angle_format = IntConf(setting::kTableAngleFormat);
+  status.decimals = static_cast<int16_t>(IntConf(setting::kCounterDecimals));
+  status.wrist_decimals = static_cast<int16_t>(IntConf(setting::kWristDecimals));
+  status.table_decimals = static_cast<int16_t>(IntConf(setting::kTableDecimals));
 }
 
 int GetLearnCo(Co& co) {

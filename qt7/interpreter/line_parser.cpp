@@ -7,6 +7,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text.h"
 #include "qt7/interpreter/expression.h"
 #include "qt7/store/feature_db.h"
@@ -18,7 +19,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrLabel = -6;
 constexpr std::size_t npos = std::string_view::npos;
 
 std::string_view without_line_end(std::string_view text) {
@@ -105,13 +105,13 @@ int AddLabel(std::string_view line, std::size_t equals, Co& co) {
   for (; at < equals; ++at) {
     const char c = line[at];
     if (c == '[') ++brackets;
-    if (c == ']' && --brackets < 0) return kErrLabel;
+    if (c == ']' && --brackets < 0) return kErrLabelCharacter;
     if (c == ' ' && brackets == 0) break;
     if (c != ' ') label += c;
   }
   co.Label = label;
   if (label.size() > co.Label.capacity()) return kErrTooLong;
-  if (brackets > 0 || skip_blanks(line, at) != equals) return kErrLabel;
+  if (brackets > 0 || skip_blanks(line, at) != equals) return kErrLabelCharacter;
 
   if (label.empty()) return IsLabelValid(label);
 
@@ -230,10 +230,10 @@ int BuildAssignStruct(std::string_view line, std::size_t equals, Co& co) {
   const std::string_view value = line.substr(equals + 1);
   const std::size_t quote = skip_blanks(value, 0);
   if (quote == value.size() || value[quote] != '"')
-    return SetCoForText(co, kNumericAssignment, value);
+    return SetCoForText(co, op::kNumberAssignment, value);
   const std::size_t end = closing_quote(value, quote + 1);
   if (end == npos) return kErrTextForNumber;
-  return SetCoForText(co, kStringAssignment, value.substr(quote + 1, end - quote - 1));
+  return SetCoForText(co, op::kTextAssignment, value.substr(quote + 1, end - quote - 1));
 }
 
 // Arguments are taken as written: each turns to upper case by itself when it isn't quoted.
@@ -277,9 +277,9 @@ int BuildStruct(std::string_view text, Co& co) {
   const auto first = std::find_if(line.begin(), line.end(), [](char c) {
     return is_letter_or_digit(c) || c == '!' || c == '?';
   });
-  if (first == line.end()) return SetCoForText(co, kComment, line);
+  if (first == line.end()) return SetCoForText(co, op::kComment, line);
   if (*first == '!' || *first == '?')
-    return SetCoForText(co, *first == '!' ? kComment : kKeptLine,
+    return SetCoForText(co, *first == '!' ? op::kComment : op::kKeptLine,
                         std::string_view(line).substr(first - line.begin()));
 
   std::replace(line.begin(), line.end(), '\t', ' ');

@@ -9,6 +9,7 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/fixed_text.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text.h"
 #include "qt7/interpreter/argument_check.h"
 #include "qt7/interpreter/argument_values.h"
@@ -28,10 +29,7 @@
 namespace qt7 {
 namespace {
 
-constexpr int32_t kLoopEndCode = 9102;
 constexpr double D_TEST_EPSILON = 1e-6;
-constexpr int kErrNoLoop = -20;
-constexpr int kErrRelation = -42;
 
 // Extension numbers of the variables that continue and leave a loop, and places in their group.
 constexpr int kContinueExtension = 74, kExitExtension = 75;
@@ -50,7 +48,6 @@ struct LoopStack {
   int32_t last_identity = 0;
 } stack;
 
-bool learning() { return cv()->LearnMode == kLearnMode; }
 bool in_loop() { return !stack.loops.empty() && stack.loops.back().level == SubLevel; }
 
 int fatal_position_error(int error, const char* where) {
@@ -71,7 +68,7 @@ int start_loop_feature(Co& co, Loop& loop) {
 
 // Reads on behind the end of the loop that the read position is in.
 int skip_to_loop_end() {
-  if (const int count = CountCommands(kLoopEndCode, false); count < 0) return count;
+  if (const int count = CountCommands(op::kLoopEnd, false); count < 0) return count;
   Co loop_end;
   ReadCoRTL(loop_end);
   return 0;
@@ -249,7 +246,7 @@ int InitLoopStack() {
 void ReleaseStack() { stack.loops.clear(); }
 
 int PopLoopStack() {
-  if (!in_loop()) return kErrNoLoop;
+  if (!in_loop()) return kErrNothingThere;
   stack.loops.pop_back();
   return UpdateLoopFeature(false);
 }

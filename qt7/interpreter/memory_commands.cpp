@@ -8,8 +8,6 @@
 namespace qt7 {
 namespace {
 
-bool learning() { return cv()->LearnMode == kLearnMode; }
-
 int act(const Co& co, CellFunction function, int seconds, int& result) {
   const CellBank bank = co.comm_opt_num >= 6120 ? kByteBank : kBitBank;
   return XprocAction(bank, function, co.ar[0].u.i, co.ar[1].u.i, co.ar[2].u.i, seconds, result);

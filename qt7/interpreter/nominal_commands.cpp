@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/units.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/dispatch_table.h"
@@ -14,26 +15,23 @@ namespace qt7 {
 namespace {
 
 constexpr int kNone = -1;
-constexpr int32_t kOldCylinder = 80417, kOldSlotCode = 80418, kOldCircle = 80419;
-constexpr int32_t kPointCode = 7101;
-constexpr int32_t kInPlane = 0x8000, kOuter = 0x80;
 
 // Slots of the values that a feature has beside its position; two lengths stand in a row.
 struct NominalKind {
   int32_t code, id;
   int direction, diameter, angle, lengths, side;
 };
-constexpr NominalKind kKinds[] = {{kPointCode, kPoint, 3, kNone, kNone, kNone, kNone},
-                                  {7102, kLine | kInPlane, 3, kNone, kNone, kNone, kNone},
+constexpr NominalKind kKinds[] = {{op::kDefinePoint, kPoint, 3, kNone, kNone, kNone, kNone},
+                                  {7102, kLine | kTouchedAlong, 3, kNone, kNone, kNone, kNone},
                                   {7103, kCircle, 3, 6, kNone, kNone, 7},
                                   {7104, kPlane, 3, kNone, kNone, kNone, kNone},
                                   {7105, kSphere, kNone, 3, kNone, kNone, 4},
                                   {7106, kCylinder, 3, 6, kNone, kNone, 7},
                                   {7107, kCone, 3, kNone, 6, kNone, 7},
                                   {7108, kSlot, 3, kNone, kNone, 6, kNone},
-                                  {kOldCylinder, kCylinder, 3, 6, kNone, kNone, 7},
-                                  {kOldSlotCode, kSlot, 3, kNone, kNone, 6, kNone},
-                                  {kOldCircle, kCircle, 3, 6, kNone, kNone, 7}};
+                                  {op::kNominalCylinder, kCylinder, 3, 6, kNone, kNone, 7},
+                                  {op::kNominalSlot, kSlot, 3, kNone, kNone, 6, kNone},
+                                  {op::kNominalCircle, kCircle, 3, 6, kNone, kNone, 7}};
 
 bool was_given(const Co& co, int slot) {
   return slot < co.num_args_act && co.ar[slot].ArgError == 0;
@@ -65,12 +63,12 @@ int optional_value(const Co& co, int slot, UnitKind unit, double& value) {
 
 int extra_values(const Co& co, FeatureRec& feature) {
   switch (co.comm_opt_num) {
-    case kOldCylinder:
+    case op::kNominalCylinder:
       return optional_value(co, 8, kLength, feature.scn[2]);
-    case kOldSlotCode:
+    case op::kNominalSlot:
       if (const int error = direction_of(co, 8, nominal_length_direction(feature))) return error;
       return value_of(co, 11, kNoUnit, nominal_slot_kind(feature));
-    case kOldCircle:
+    case op::kNominalCircle:
       if (const int error = optional_value(co, 8, kAngle, nominal_start_angle(feature)))
         return error;
       return optional_value(co, 9, kAngle, nominal_end_angle(feature));
@@ -93,7 +91,7 @@ int sizes(const Co& co, const NominalKind& kind, FeatureRec& feature) {
 }
 
 bool has_direction(const Co& co, const NominalKind& kind) {
-  if (kind.code != kPointCode) return kind.direction != kNone;
+  if (kind.code != op::kDefinePoint) return kind.direction != kNone;
   return was_given(co, 3) && was_given(co, 4) && was_given(co, 5);
 }
 
@@ -108,7 +106,7 @@ int CNFeat(Co& co, const NominalKind& kind) {
   if (kind.id == kPlane) feature.scn[0] = feature.scn[1] = dot(feature.xyz, feature.ijk);
   feature.id = kind.id;
   if (kind.side != kNone && was_given(co, kind.side) && co.ar[kind.side].u.i == 1)
-    feature.id |= kOuter;
+    feature.id |= kOutside;
   CurFeat = feature;
   return UpdateFeatureFile(CurFeat);
 }

@@ -27,10 +27,6 @@ namespace {
 
 enum ErrorClass { kAllClasses, kServo, kGeneral, kOutOfTolerance, kPause, kClasses };
 
-constexpr int kErrOutOfTolerance = -88;
-constexpr int kErrStackBottom = -20;
-constexpr int kErrOtherLevel = -172;
-constexpr int kPauseRequest = -1308;
 constexpr int kNoLimit = -1;
 constexpr int kMissedTouch = 321, kMissedTouchOwnLink = 193;  // servo errors
 
@@ -51,14 +47,14 @@ struct ErrorHandlers {
 } handlers;
 
 int remove_handler(HandlerStack& stack) {
-  if (stack.empty()) return kErrStackBottom;
+  if (stack.empty()) return kErrNothingThere;
   if (stack.back().level < SubLevel) return kErrOtherLevel;
   if (stack.size() > 1) {
     stack.pop_back();
     return 0;
   }
   stack.back().label.clear();
-  return kErrStackBottom;
+  return kErrNothingThere;
 }
 
 void empty_stack(HandlerStack& stack) {
@@ -78,7 +74,7 @@ bool is_missed_touch(int code) {
 ErrorClass class_of(int code) {
   if (code == kErrServo && !is_missed_touch(code)) return kServo;
   if (code == kErrOutOfTolerance) return kOutOfTolerance;
-  if (code == kPauseRequest) return kPause;
+  if (code == kAskPause) return kPause;
   return kGeneral;
 }
 

@@ -27,8 +27,6 @@ constexpr std::size_t kLongestEscape = 12;        // "\!" with a digit and a nam
 constexpr int kPrintPiece = 33;
 constexpr unsigned kFlushTime_s = 10;
 
-bool learning() { return cv()->LearnMode == kLearnMode; }
-
 int write_port(int port, std::string_view text) {
   files().PortDLastWrite = port;
   const int fd = files().PortD[port].fd;

@@ -17,8 +17,6 @@
 namespace qt7 {
 namespace {
 
-constexpr double kMillimetresPerInch = 25.4;
-constexpr int kErrNoColumns = -105;
 constexpr std::string_view kSeparators = " \t,;";
 
 enum Column {
@@ -82,7 +80,7 @@ int read_columns(std::string_view text, Columns& columns) {
     }
     rest.remove_prefix(used);
   }
-  return columns.empty() ? kErrNoColumns : kOk;
+  return columns.empty() ? kErrFileLine : kOk;
 }
 
 // False when something on the line is no number.
@@ -170,7 +168,7 @@ int f_ascii(std::string_view path, std::string_view base, bool inches, const Ali
   std::string text;
   if (read_file(path, text) != kOk) return kErrFileMissing;
   std::erase(text, '\r');
-  const double unit = inches ? kMillimetresPerInch : 1;
+  const double unit = inches ? kMmPerInch : 1;
   Columns columns = kDefaultColumns;
   std::vector<double> numbers;
   int count = 0;

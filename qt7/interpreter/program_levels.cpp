@@ -8,6 +8,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/argument_values.h"
@@ -32,12 +33,9 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrSubExit = -349;  // a subroutine ended with a text for its caller
-constexpr int kErrOpenAlready = -161, kErrNoFreeSlot = -162;
 constexpr int32_t kMoveStartCommand = 0x1000;  // of XdvName
 constexpr int kWrittenMode = 0x2;  // bit of a level's run mode: its program is being written
-constexpr int32_t kSubroutineCall = 9201, kAlignmentCall = 30001, kScanDiameter = 13208;
-constexpr int kScanCommand = 38, kOffSwitch = 250;
+constexpr int kOffSwitch = 250;
 
 struct BusyCursor {
   BusyCursor() { upcalls().BusyCursor(true); }
@@ -51,7 +49,7 @@ bool is_blank(std::string_view text) {
 // The start command was written into the calling program; it moves to the one that it starts, which
 // could not be compiled from its text without it.
 int N_9001(Co& co, int) {
-  if (cv()->LearnMode != kLearnMode) return 0;
+  if (!learning()) return 0;
   const int32_t option_word = XdvName;
   XdvName |= kMoveStartCommand;
   const int error = LearnSubRTL(co, kLearnMode);
@@ -69,7 +67,7 @@ int N_9002(Co& co, int) {
     std::string text;
     if (GetStringArg(co, 0, text) == 0) {
       error_details().sub_exit = text;
-      if (!is_blank(text)) result = kErrSubExit;
+      if (!is_blank(text)) result = kErrSubroutineExit;
     }
   }
   const int run_mode = current_program().run_mode;
@@ -88,7 +86,7 @@ int N_9501(Co& co, int) {
   if (FindLDRTL(description) >= 0)
     co.ar[0].ArgError = kErrOpenAlready;
   else if (slot < 0)
-    co.ar[0].ArgError = kErrNoFreeSlot;
+    co.ar[0].ArgError = kErrTooManyOpen;
   for (int i = 0; i < co.num_args_req; ++i)
     if (co.ar[i].ArgError) return co.ar[i].ArgError;
   return OpenLibPriRTL(slot, description, co.ar[1].u.i, name);
@@ -101,8 +99,8 @@ int N_9502(Co& co, int) {
 }
 
 int open_by_its_command(Co& co) {
-  if (!IsScanProf(co.comm_opt_num) && co.comm_opt_num != kSubroutineCall &&
-      co.comm_opt_num != kAlignmentCall)
+  if (!IsScanProf(co.comm_opt_num) && co.comm_opt_num != op::kExecSubroutine &&
+      co.comm_opt_num != op::kA321Execute)
     return kErrBadRequest;
   const Handler handler = FindFunc(co);
   return handler ? handler(co, 0) : kErrNoHandler;
@@ -129,8 +127,8 @@ int list_commands() {
 }
 
 int append_scan_diameter() {
-  const CommandRec* command = GetComRec(kScanCommand);
-  const OptionRec* option = GetOptId(kScanDiameter);
+  const CommandRec* command = GetComRec(cmd::kScan);
+  const OptionRec* option = GetOptId(op::kScanDiameter);
   double diameter = cv()->tip.data.prbdia;
   UserAxis(kLength, diameter);
   std::string number;
@@ -182,7 +180,7 @@ int LearnSubContinued() {
     current_program().run_mode = kLearnMode;
     Co end;
     if (BranchRTL(kEndLabel) == 0 && ReadCoRTL(end)) {
-      end.comm_opt_num = kDeletedCommand;
+      end.comm_opt_num = op::kDeleted;
       ResetTotalLines(end.Lineno);
       result = ModifyCoRTL(end);
       if (result == 0) result = DeleteLabelRTL(kEndLabel);

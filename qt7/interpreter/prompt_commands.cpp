@@ -24,8 +24,6 @@ constexpr std::size_t kLongestNumber = 24;
 constexpr int kLongestNameReference = 200;
 constexpr int kKeepArrow = -1;
 
-bool learning() { return cv()->LearnMode == kLearnMode; }
-
 // The variable exists before the operator is asked, so that a learned program can go on with it.
 int prepare_number(Co& co, FeatureRec& feature, std::string& extension) {
   std::string name, element;

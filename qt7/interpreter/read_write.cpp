@@ -13,6 +13,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/argument_check.h"
 #include "qt7/interpreter/argument_values.h"
@@ -30,8 +31,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrNoNumber = -390, kErrNoField = -391;
-constexpr int32_t kPortWriteCommand = 1302, kFileWriteCommand = 10097, kContourWriteCommand = 1915;
 constexpr int kLongestField = 100;
 constexpr int kWidestConversion = 200;
 constexpr std::size_t kLongestConversion = 25;
@@ -207,7 +206,7 @@ int store_number(std::string_view variable, const Co& co, std::string_view field
     return found;
   }
   const std::optional<double> value = number_of(field, real);
-  if (!value) return kErrNoNumber;
+  if (!value) return kErrInputNoNumber;
   if (const int error = PutExtValue(*value, feature, extension)) return error;
   return UpdateFeatureFile(feature);
 }
@@ -224,8 +223,6 @@ int take_port(Co& co, PortDirection direction, int& port) {
   const int error = CanUsePort(co.ar[0].arg.view(), direction, port);
   return error ? mark_argument(co, 0, error) : 0;
 }
-
-bool learning() { return cv()->LearnMode == kLearnMode; }
 
 int read_device_line(int device, std::string& line) {
   if (device == kKeyboard) return upcalls().UpdateKeyboard(line);
@@ -326,8 +323,8 @@ void register_read_write_handlers() {
 
 int DoPrintf(int device, std::string& format, Co& co) {
   const int32_t code = co.comm_opt_num;
-  const bool to_port = code == kPortWriteCommand, to_device = code == kFileWriteCommand;
-  int slot = to_port || to_device || code == kContourWriteCommand ? 2 : 1;
+  const bool to_port = code == op::kPortWrite, to_device = code == op::kFileWrite;
+  int slot = to_port || to_device || code == op::kCadmanPrompt ? 2 : 1;
   std::string output;
   Format elements(format);
   for (Element e = elements.next(); e.kind != Element::end; e = elements.next()) {
@@ -358,7 +355,7 @@ int DoScanf(std::string_view line, std::string_view format, Co& co) {
       return error;
     }
     const auto field = fields.next();
-    if (!field) return kErrNoField;
+    if (!field) return kErrInputTooShort;
     const int error = e.letter == 's' || e.letter == 'c'
                           ? AddStringFeature(variable, co, kTextVariable, *field)
                           : store_number(variable, co, *field, is_real(e));

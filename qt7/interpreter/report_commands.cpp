@@ -25,7 +25,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrNoAxis = -130;
 constexpr int kReportFormatFile = 11;
 constexpr int kBannerWhenChanged = 1, kBannerEachFeature = 2;  // BannerMode
 constexpr int32_t kSurfacePoint = 4097;
@@ -49,7 +48,7 @@ int N_2001(Co& co, int) {  // REPORT/NOMINAL
   const std::string_view letter = co.ar[0].arg;
   if (letter.size() != 1) return mark_argument(co, 0, kErrTextForNumber);
   const int axis = axis_of(letter[0]);
-  if (axis < 0) return mark_argument(co, 0, kErrNoAxis);
+  if (axis < 0) return mark_argument(co, 0, kErrNoSuchValue);
   double values[3];
   for (int i = 0; i < 3; ++i) {
     values[i] = Tolerance.values[i][axis];
@@ -63,7 +62,7 @@ int N_2007(Co& co, int) {  // nominals of several axes
   const std::string_view letters = co.ar[0].arg;
   if (co.Option == "NOM" && letters.size() == 1 && co.num_args_act >= 3) return N_2001(co, 0);
   if (!std::ranges::all_of(letters, [](char letter) { return axis_of(letter) >= 0; }))
-    return mark_argument(co, 0, kErrNoAxis);
+    return mark_argument(co, 0, kErrNoSuchValue);
   for (int i = 0; i < static_cast<int>(letters.size()) && was_given(co, i + 1); ++i) {
     const int axis = axis_of(letters[i]);
     if (const int error = take_axis_value(co, i + 1, axis, Tolerance.values[0][axis])) return error;

@@ -8,6 +8,7 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/trace_profile.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/compile_text.h"
@@ -36,7 +37,6 @@ constexpr int32_t kWithoutController = 0x2;  // of XdvName
 constexpr int32_t kExecuteBit = 0x10000;     // of XdvPassthru
 constexpr int32_t kLearnBit = 0x1000;        // of XdvRun
 constexpr int kGeneralTexts = 2;
-constexpr int32_t kLoopStart = 9101;
 
 RequestRecord record;
 
@@ -128,7 +128,8 @@ int ParseOne(int flags, RequestRecord& request) {
   request.result = static_cast<int16_t>(COMM_ID);
   if (is_accepted(result) && (flags & kWriteCommand)) {
     if (program_settings().PrintLLF == 1) echo_to_printer(whole_text(co, request.line));
-    if (co.comm_opt_num == kProgramEnd) DoSysconfedFormFeeds("GuiInter", 0, kEndOfProgramFeed);
+    if (co.comm_opt_num == op::kEndofProgram)
+      DoSysconfedFormFeeds("GuiInter", 0, kEndOfProgramFeed);
   }
   if (!is_accepted(result)) BuildErrorStr(result, request.line);
   return result;
@@ -168,7 +169,7 @@ class Compiler {
     if (!is_accepted(result)) {
       if (const int error = keep(line, result)) return error;
       result = 0;
-    } else if (result == 0 && co_.comm_opt_num == kKeptLine) {
+    } else if (result == 0 && co_.comm_opt_num == op::kKeptLine) {
       note_error(kErrSyntax, line);
     }
     if (first_error_ == 0) {
@@ -177,7 +178,7 @@ class Compiler {
       request_.result = static_cast<int16_t>(COMM_ID);
     }
     const bool appending = cv()->LearnMode == kAppendMode;
-    const bool end_to_remove = result == 0 && appending && co_.comm_opt_num == kProgramEnd;
+    const bool end_to_remove = result == 0 && appending && co_.comm_opt_num == op::kEndofProgram;
     if ((flags_ & kBuildViewBlocks) && !end_to_remove)
       if (const int error = BuildBlocks(result, line, co_)) note_error(error, line);
     return end_to_remove ? remove_end() : 0;
@@ -203,7 +204,7 @@ class Compiler {
 
   // A program that is opened for appending loses its end, so that new commands follow the last one.
   int remove_end() {
-    co_.comm_opt_num = kDeletedCommand;
+    co_.comm_opt_num = op::kDeleted;
     ResetTotalLines(co_.Lineno);
     --co_.Lineno;
     text_changed_ = true;

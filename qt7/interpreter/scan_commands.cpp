@@ -5,6 +5,7 @@
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/units.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/append_buffer.h"
@@ -23,18 +24,14 @@ namespace qt7 {
 namespace {
 
 constexpr int kScanWord = 38, kMeasureWord = 23, kMoveWord = 26;  // command numbers
-constexpr int32_t kSetupCode = 13203, kReferenceCode = 13207, kDiameterCode = 13208;
-constexpr int32_t kHitCountCode = 36001;
 constexpr int kMetricWord = 21, kProfileWord = 109, kOpenWord = 15, kReferenceWord = 442,
               kNoWord = 250, kCompensatedWord = 356;
 
 int64_t start_in_actual = -1;
 
-bool learning() { return cv()->LearnMode == kLearnMode; }
-
 Co no_command() {
   Co co;
-  co.comm_opt_num = kNoScanCommand;
+  co.comm_opt_num = op::kScanNone;
   return co;
 }
 
@@ -86,7 +83,7 @@ int write_measured(Co& co, int64_t position, ScanAction action) {
 
 int AppendScanActRTL(const Co& co, int targets) {
   if (!(targets & kForceMeasured)) {
-    if (co.comm_opt_num == kHitCountCode || co.comm_opt_num == kMeasurePointCode) {
+    if (co.comm_opt_num == op::kManualHits || co.comm_opt_num == op::kMeasure) {
       ScanInfo.must_synchronise = true;
       return 0;
     }
@@ -107,7 +104,7 @@ int DeleteScanActRTL(const Co& co) {
   if (ScanInfo.actual_position < 0) return 0;
   const AtLevel actual(ScanInfo.actual_level);
   Co deleted = co;
-  deleted.comm_opt_num = kDeletedCommand;
+  deleted.comm_opt_num = op::kDeleted;
   return write_measured(deleted, ScanInfo.actual_position, kActualDeleted);
 }
 
@@ -121,7 +118,7 @@ int record(const Co& co) { return AppendCoSOS(co, kAppendLearned); }
 
 int record_diameter() {
   Co co;
-  InitQT7Co(co, kScanWord, kDiameterCode, 2);
+  InitQT7Co(co, kScanWord, op::kScanDiameter, 2);
   double diameter = cv()->tip.data.prbdia;
   UserAxis(kLength, diameter);
   set_number_argument(co, 0, diameter);
@@ -132,7 +129,7 @@ int record_diameter() {
 int record_setup() {
   if (ScanFile.type != 0 && ScanFile.type != 1) return 0;
   Co co;
-  InitQT7Co(co, kScanWord, kSetupCode, ScanFile.type == 0 ? 3 : 2);
+  InitQT7Co(co, kScanWord, op::kScanSetup, ScanFile.type == 0 ? 3 : 2);
   set_switch_argument(co, 0, kMetricWord, cv()->inch != 0);
   set_switch_argument(co, 1, kProfileWord, ScanFile.type);
   if (ScanFile.type == 0) set_switch_argument(co, 2, kOpenWord, ScanFile.value1);
@@ -142,7 +139,7 @@ int record_setup() {
 int record_reference() {
   if (ScanFile.value2 != 0) return 0;
   Co co;
-  InitQT7Co(co, kScanWord, kReferenceCode, 8);
+  InitQT7Co(co, kScanWord, op::kScanReference, 8);
   co.ar[0].arg = ScanFile.feature.name.view();
   set_switch_argument(co, 1, kReferenceWord, ScanFile.value2);
   FillxyzijkQT7Co(co, 2, ScanFile.feature.xyz, ScanFile.feature.ijk);
@@ -160,15 +157,15 @@ int record_in_buffer(std::string_view buffer_name, Steps... steps) {
 
 int point_command(const SetPoint& hit, int32_t code, Co& co) {
   switch (code) {
-    case kScanPointCode:
+    case op::kScanPoint:
       InitQT7Co(co, kScanWord, code, 7);
       set_switch_argument(co, 0, kCompensatedWord, hit.tip_address == -1);
       FillxyzijkQT7Co(co, 1, hit.xyz, hit.ijk);
       return 0;
-    case kMeasurePointCode:
+    case op::kMeasure:
       InitQT7Co(co, kMeasureWord, code, 6);
       break;
-    case kMoveToCode:
+    case op::kMoveProbe:
       InitQT7Co(co, kMoveWord, code, 3);
       --PointsInFile;  // no point
       break;
@@ -205,16 +202,16 @@ int EndScanCommand() {
     }
     ScanSyncErr = 0;
   }
-  ScanCommand.comm_opt_num = kNoScanCommand;
+  ScanCommand.comm_opt_num = op::kScanNone;
   return result;
 }
 
 int Check2StartScanCommand(const Co& co) {
   const bool free =
-      ScanCommand.comm_opt_num == kNoScanCommand || ScanCommand.comm_opt_num == kMeasurePointCode;
+      ScanCommand.comm_opt_num == op::kScanNone || ScanCommand.comm_opt_num == op::kMeasure;
   if (!IsSCANNominalActive() || PointsRequested != 0 || !free) return 0;
   Co points = co;
-  points.comm_opt_num = kMeasurePointCode;
+  points.comm_opt_num = op::kMeasure;
   return StartScanCommand(points, "MANUAL");
 }
 
@@ -265,7 +262,7 @@ int AppendScanPoint(std::string_view caller, const SetPoint& hit, int32_t code, 
           error);
   if (error) return error;
   if (skip == -1 && (targets & (kAppendMeasured | kForceMeasured)))
-    if (const int count = CountCommands(kScanPointCode, false); count < 0) return count;
+    if (const int count = CountCommands(op::kScanPoint, false); count < 0) return count;
   return kHitTaken;
 }
 
@@ -288,7 +285,7 @@ int SyncSCAN() {
 void connect_scans() {
   upcalls().AppendScanPoint = [](const SetPoint& hit, int32_t code, bool new_line) {
     // Hits that leave the buffer are those that the actual waits for.
-    const int measured = code == kMeasurePointCode ? kForceMeasured : kAppendMeasured;
+    const int measured = code == op::kMeasure ? kForceMeasured : kAppendMeasured;
     return AppendScanPoint("SetPoint", hit, code, kAppendLearned | measured, new_line ? -1 : 0);
   };
   upcalls().AppendMeasuredPoint = [](const SetPoint& hit, int32_t code, int targets) {

@@ -4,15 +4,13 @@
 #include <cstdint>
 #include <string_view>
 
+#include "qt7/foundation/option_codes.h"
 #include "qt7/ipc/machine_records.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
 
-inline constexpr int32_t kNoScanCommand = 6000, kScanPointCode = 13206, kMeasurePointCode = 36002,
-                         kMoveToCode = 36201;
-
-extern Co ScanCommand;             // in progress; code kNoScanCommand: none
+extern Co ScanCommand;             // in progress; code op::kScanNone: none
 extern int OldPointsInFile;        // PointsInFile when it started
 int64_t scan_command_in_actual();  // position of its own record there, -1 for none
 

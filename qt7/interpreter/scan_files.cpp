@@ -24,7 +24,6 @@ ScanProfile ScanFile;
 
 namespace {
 
-constexpr int kErrOtherNominal = -316;
 constexpr std::size_t kLongestScanName = 11;  // name and extension
 constexpr int kNominalWord = 449, kFirstProfileWord = 109;
 constexpr int kNumbers = 1000;  // extensions 000 to 999
@@ -105,7 +104,7 @@ bool IsSCANActualActive() {
 
 int CheckScanNomLogic() {
   return !state.AllowAllCommandsDuringScanFlag && ScanInfo.nominal_level != SubLevel
-             ? kErrOtherNominal
+             ? kErrNoScanOpen
              : 0;
 }
 

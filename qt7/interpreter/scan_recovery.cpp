@@ -5,6 +5,7 @@
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/append_buffer.h"
 #include "qt7/interpreter/dispatch_table.h"
@@ -25,10 +26,9 @@ int ScanSyncErr = 0;
 namespace {
 
 constexpr int32_t kHostExecutes = 0x10000;  // of XdvPassthru
-constexpr int32_t kScanEnd = 13202, kDone = 38199;
 constexpr int kScanWord = 38;
 
-bool is_point(int32_t code) { return code == kMeasurePointCode || code == 36001; }
+bool is_point(int32_t code) { return code == op::kMeasure || code == 36001; }
 
 // The hits taken so far are kept, and the program goes on behind the points that they are.
 int DoSM_sync(Co& co) {
@@ -46,7 +46,7 @@ int DoSM_sync(Co& co) {
 
 int end_scan_program(int choice) {
   Co end;
-  InitQT7Co(end, kScanWord, kScanEnd, 0);
+  InitQT7Co(end, kScanWord, op::kScanEnd, 0);
   const Handler handler = FindFunc(end);
   if (!handler) return kErrNoHandler;
   ScanSyncErr = choice;
@@ -64,7 +64,7 @@ int next_done(Co& co) {
   ScanSyncErr = 0;
   if (const int error = GetPosRTL(kCommandSection, false, co.CommOffset)) return error;
   co.comm_opt_num = 0;
-  return FindNextCoRTL(co, kDone);
+  return FindNextCoRTL(co, op::kDone);
 }
 
 // What the actual got since the scan command was written into it.
@@ -156,7 +156,7 @@ int sync_running(Co& co, int choice, bool executed) {
 
 ScanModeKind GetScanMode() {
   if (!IsSCANNominalActive()) return kNotActive;
-  if (cv()->LearnMode == kLearnMode) return SM_LEARN;
+  if (learning()) return SM_LEARN;
   return XdvPassthru & kHostExecutes ? SM_EXECUTE : SM_APPEND;
 }
 

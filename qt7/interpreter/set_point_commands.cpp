@@ -22,7 +22,7 @@ int N_36901(Co& co, int) {
   std::string_view name = given_name(co);
   if (name.empty() && co.LabelStatus == 0) name = co.Label;
   if (name.empty()) name = CurFeat.name;
-  return WriteSetPoint(name, cv()->LearnMode == kLearnMode ? kReplaceQuestion : 0);
+  return WriteSetPoint(name, learning() ? kReplaceQuestion : 0);
 }
 
 int N_36902(Co& co, int) {

@@ -28,10 +28,7 @@ namespace {
 
 constexpr int32_t kHostExecutes = 0x10000;
 constexpr int kVarel = 3;
-constexpr int kErrEndInSubroutine = -215;
-constexpr int kErrAlignmentNeedsDcc = -1370;  // it moves the machine by itself
 
-bool learning() { return cv()->LearnMode == kLearnMode; }
 int request(ControllerCode code) { return upcalls().fpxvaltalk(code); }
 
 // The switch or number of a slot, which stays as it is when the slot has none.
@@ -187,7 +184,8 @@ int N_1205(Co& co, int) {
   if (const int error = request(CCVALMANUAL)) return error;
   if (int32_t automatic; given(co, 0, automatic)) {
     const bool forced = upcalls().ForceDccIn321();
-    if (forced && !automatic && learning()) return mark_argument(co, 0, kErrAlignmentNeedsDcc);
+    if (forced && !automatic && learning())
+      return mark_argument(co, 0, as_warning(kErrAlignmentNeedsDcc));
     Misc.manordcc = static_cast<uint8_t>(forced ? 1 : automatic);
   }
   given(co, 1, Misc.autostate);
@@ -232,7 +230,7 @@ int N_1401(Co& co, int) {
 }
 
 int N_3301(Co&, int) {
-  if (learning() && SubLevel > 0) return kErrEndInSubroutine;
+  if (learning() && SubLevel > 0) return kErrNoPartProgram;
   while (SubLevel > 0)
     if (const int error = CloseSub(kWriteLevelText)) return error;
   if (cv()->LearnMode == kExecuteMode) DoSysconfedFormFeeds("ENDOF/PRO", 0, kEndOfProgramFeed);

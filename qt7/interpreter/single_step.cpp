@@ -11,6 +11,7 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/learn_calls.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/argument_check.h"
 #include "qt7/interpreter/compile_text.h"
@@ -41,8 +42,6 @@ enum Choice {
   kBlockCleared = 100,
   kBlockKept = 101
 };
-enum : int32_t { kManualHits = 36001, kManualHit = 36002, kMove = 36201 };
-enum : int32_t { kBlockStart = 50000, kBlockEnd = 50001, kDone = 38199 };
 constexpr int32_t kWithoutController = 0x2, kLearnWithoutController = 0x2000;  // of XdvName
 constexpr uint8_t kAnyFlag = 0x2F, kHitFlag = 0x20;
 
@@ -56,7 +55,7 @@ const OptionRec* option_of(const Co& co) {
   return IsCmdInDB(co.comm_opt_num) ? GetOptId(co.comm_opt_num) : nullptr;
 }
 bool is_learned_in_blocks(const Co& co) {
-  return co.comm_opt_num == kMove || co.comm_opt_num == kManualHit;
+  return co.comm_opt_num == op::kMoveProbe || co.comm_opt_num == op::kMeasure;
 }
 
 void allow_learning_without_controller() {
@@ -73,7 +72,7 @@ bool stops_at(const Co& co) {
   if (!option) return false;
   if ((stops & kMeasuringCommands) && option->kind_letter == 'D') return true;
   if ((stops & kFlaggedCommands) && (option->flags & kAnyFlag)) return true;
-  if ((stops & kHits) && ((option->flags & kHitFlag) || co.comm_opt_num == kManualHits))
+  if ((stops & kHits) && ((option->flags & kHitFlag) || co.comm_opt_num == op::kManualHits))
     return true;
   for (int bit = 0; bit < 4; ++bit)
     if ((stops & 0x20 << bit) && (option->flags & 1 << bit)) return true;
@@ -168,7 +167,7 @@ int relearn_as_new(Co& co) {
 
 // The last argument of a hit is left out when its position is not complete.
 int relearn_block(Co& co) {
-  if (co.comm_opt_num == kManualHit) {
+  if (co.comm_opt_num == op::kMeasure) {
     Co checked = co;
     CheckArguments(checked, 0);
     const bool incomplete =
@@ -190,21 +189,21 @@ int delete_command(Co& co) {
   if (!CanWeEditRTL()) return kSkip;
   const OptionRec* option = option_of(co);
   int32_t end = co.comm_opt_num;
-  if (co.comm_opt_num == kBlockStart) end = kBlockEnd;
-  if (option && option->kind_letter == 'D') end = kDone;
+  if (co.comm_opt_num == op::kMacroStart) end = op::kMacroEnd;
+  if (option && option->kind_letter == 'D') end = op::kDone;
 
   // What belongs to the command ends at its end record, at the next such command, or at the end of
   // the program; without an end record only the command itself goes.
   std::vector<Co> records{co};
   bool complete = co.comm_opt_num == end;
   for (Co next; !complete && ReadCoRTL(next);) {
-    if (next.comm_opt_num == co.comm_opt_num || next.comm_opt_num == kProgramEnd) break;
+    if (next.comm_opt_num == co.comm_opt_num || next.comm_opt_num == op::kEndofProgram) break;
     records.push_back(next);
     complete = next.comm_opt_num == end;
   }
   if (!complete) records.resize(1);
   for (Co& record : records) {
-    record.comm_opt_num = kDeletedCommand;
+    record.comm_opt_num = op::kDeleted;
     if (const int error = ModifyCoRTL(record)) return error;
   }
   const Co& last = records.back();
@@ -274,7 +273,7 @@ int DoSingleStep(Co& co) {
 
   const bool stop = (SSM.stops & kStopOnce) || stops_at(co);
   SSM.stops &= ~kStopOnce;
-  if (co.comm_opt_num == kComment) {
+  if (co.comm_opt_num == op::kComment) {
     if (stop) SSM.stops |= kStopOnce;  // the next command stops instead
     return kRun;
   }

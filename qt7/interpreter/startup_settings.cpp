@@ -12,8 +12,10 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/foundation/text.h"
+#include "qt7/foundation/units.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/tip_qualify.h"
 #include "qt7/interpreter/exec_pass.h"
@@ -33,37 +35,8 @@ namespace {
 
 constexpr std::size_t kLongestLine = 200;
 constexpr std::size_t kColumns = 80;
-constexpr double kMmPerInch = 25.4;
 constexpr double kProgramVersion = 5.02;
 
-// Numbers of settings in the configuration.
-enum Item {
-  kInch = 1,
-  kErrorRecovery = 4,
-  kLowerToleranceSign = 31,
-  kPartDirectory = 49,
-  kInchDecimals = 50,
-  kMmDecimals = 51,
-  kLengthDecimals = 58,
-  kWristDecimals = 59,
-  kTableDecimals = 60,
-  kPaper = 69,
-  kEchoLines = 81,
-  kAngleFormat = 82,
-  kSecondAngleFormat = 83,
-  kFirstPlotColour = 87
-};
-
-// Numbers of commands, and of the switch words that settings choose from.
-enum Command {
-  kProbe = 31,
-  kQualify = 34,
-  kSetup = 40,
-  kUnits = 50,
-  kVersion = 52,
-  kPlot = 58,
-  kPrint = 65
-};
 enum Switch {
   kProbeOn = 128,
   kStay = 154,
@@ -79,7 +52,8 @@ enum Switch {
 std::string word(int base, int item) { return GetSwitch(base + IntConf(item)); }
 
 std::string length_in_units(int item) {
-  return format_text("%.6f", IntConf(kInch) ? RealConf(item) / kMmPerInch : RealConf(item));
+  return format_text("%.6f",
+                     IntConf(setting::kInch) ? RealConf(item) / kMmPerInch : RealConf(item));
 }
 
 std::string upper_text(int item) {
@@ -125,7 +99,7 @@ bool escape_text(char escape, std::string& text) {
       text = product_name();
       return true;
     case 'u':
-      text = setting_text(kUnits);
+      text = setting_text(cmd::kUnits);
       return true;
     case 'a':
       text = setting_text(1102);
@@ -159,18 +133,18 @@ int run_command(int command, int32_t option, std::initializer_list<std::string> 
 
 void use_decimals() {
   StatusSegment& status = *cv();
-  status.decimals = static_cast<int16_t>(IntConf(kLengthDecimals));
-  status.wrist_decimals = static_cast<int16_t>(IntConf(kWristDecimals));
-  status.table_decimals = static_cast<int16_t>(IntConf(kTableDecimals));
-  std::fill_n(status.resolution[0], 3, IntConf(kMmDecimals));
-  std::fill_n(status.resolution[1], 3, IntConf(kInchDecimals));
+  status.decimals = static_cast<int16_t>(IntConf(setting::kCounterDecimals));
+  status.wrist_decimals = static_cast<int16_t>(IntConf(setting::kWristDecimals));
+  status.table_decimals = static_cast<int16_t>(IntConf(setting::kTableDecimals));
+  std::fill_n(status.resolution[0], 3, IntConf(setting::kMmDecimals));
+  std::fill_n(status.resolution[1], 3, IntConf(setting::kInchDecimals));
 }
 
 int use_printers() {
   constexpr int kItemsPerPrinter = 5;
   for (int printer = 0; printer < 3; ++printer) {
-    const int paper = kPaper + kItemsPerPrinter * printer;
-    if (const int error = run_command(kPrint, 10200,
+    const int paper = setting::kPaper + kItemsPerPrinter * printer;
+    if (const int error = run_command(cmd::kPrint, 10200,
                                       {format_text("P%d", printer + 1), upper_text(paper),
                                        word(kPageFeeds, paper - 2), word(kPageFeeds, paper - 1)}))
       return error;
@@ -180,14 +154,14 @@ int use_printers() {
 
 void use_plot_colours() {
   std::string c[8];
-  for (int i = 0; i < 8; ++i) c[i] = upper_text(kFirstPlotColour + i);
-  run_command(kPlot, 13419, {c[0], c[1], c[2], c[3], c[4], c[5], c[6], c[7]});
+  for (int i = 0; i < 8; ++i) c[i] = upper_text(setting::kContourBackground + i);
+  run_command(cmd::kContour, 13419, {c[0], c[1], c[2], c[3], c[4], c[5], c[6], c[7]});
 }
 
 // A configured directory that can't be used gives way to the part's own, when the operator agrees.
 int use_part_directory() {
   const std::string part = current_part();
-  const char* configured = TextConf(kPartDirectory);
+  const char* configured = TextConf(setting::kPartDirectory);
   std::string directory = configured && *configured ? configured : part;
   int error = f_MakePath(directory);
   if (error && directory != part) {
@@ -206,7 +180,7 @@ int ProcessStartupFile(int flags) {
   TextReader file;
   if (f_FileExists("_startup", kMiscFile, 0, path) || file.open(path)) return 0;
   const int last_device = files().LastWriteFD;
-  const bool echo = IntConf(kEchoLines) != 0;
+  const bool echo = IntConf(setting::kPrintProgramLines) != 0;
   const bool blocks = flags & kBuildViewBlocks;
   Co co;
   std::string text;
@@ -265,19 +239,19 @@ void AppendString(std::string& text, std::string_view addition, bool centred) {
 }
 
 bool GetCurrentSettings(Co& co, int code) {
-  const bool inch = IntConf(kInch) != 0;
+  const bool inch = IntConf(setting::kInch) != 0;
   switch (code) {
-    case kUnits:
-      InitNewCo(co, kUnits, inch ? 1101 : 1100, 0);
+    case cmd::kUnits:
+      InitNewCo(co, cmd::kUnits, inch ? 1101 : 1100, 0);
       return true;
     case 1102:
-      InitNewCo(co, kUnits, 1102, 2);
-      co.ar[0].arg = word(kAngleFormats, kAngleFormat);
-      co.ar[1].arg = word(kAngleFormats, kSecondAngleFormat);
+      InitNewCo(co, cmd::kUnits, 1102, 2);
+      co.ar[0].arg = word(kAngleFormats, setting::kAngleFormat);
+      co.ar[1].arg = word(kAngleFormats, setting::kTableAngleFormat);
       return true;
     case 1200: {
       constexpr int kFirstItem = 13, kLengths[] = {16, 17}, kWholeNumber = 20;
-      InitNewCo(co, kSetup, 1200, 8);
+      InitNewCo(co, cmd::kSetup, 1200, 8);
       for (int slot = 0; slot < 8; ++slot) {
         const int item = kFirstItem + slot;
         double value = item == kWholeNumber ? IntConf(item) : RealConf(item);
@@ -287,7 +261,7 @@ bool GetCurrentSettings(Co& co, int code) {
       return true;
     }
     case 4001:
-      InitNewCo(co, kVersion, 4001, 1);
+      InitNewCo(co, cmd::kVersion, 4001, 1);
       co.ar[0].arg = format_text("%.3f", kProgramVersion);
       return true;
     default:
@@ -310,32 +284,33 @@ void InitNewCo(Co& co, int command_number, int32_t option_code, int argument_cou
 void INITPNEWDOU(Co& co, int slot, double value) { co.ar[slot].arg = short_number(value); }
 
 int UseSysconfed() {
-  if (const int error = run_current(kUnits)) return error;
+  if (const int error = run_current(cmd::kUnits)) return error;
   if (const int error = run_current(1102)) return error;
   use_decimals();
   if (const int error = run_current(1200)) return error;
-  if (const int error = run_command(kSetup, 1206, {word(kProbeTypes, 22), word(kOff, 21)}))
+  if (const int error = run_command(cmd::kSetup, 1206, {word(kProbeTypes, 22), word(kOff, 21)}))
     return error;
-  if (const int error = run_command(kProbe, 1001, {GetSwitch(kProbeOn)})) return error;
-  if (const int error = run_command(kProbe, 1000, {length_in_units(23)})) return error;
+  if (const int error = run_command(cmd::kProbe, 1001, {GetSwitch(kProbeOn)})) return error;
+  if (const int error = run_command(cmd::kProbe, 1000, {length_in_units(23)})) return error;
   if (const int error = run_command(
-          kQualify, 40011,
+          cmd::kQualify, 40011,
           {length_in_units(27), length_in_units(28), length_in_units(29), length_in_units(30)}))
     return error;
   if (const int error = tip_qualsetup(0)) return error;
-  Tolerance.lower_sign = IntConf(kLowerToleranceSign);
-  if (IntConf(kErrorRecovery) == 1) XdvRun |= 0x800;
-  if (const int error = run_command(kSetup, 1205, {word(kMovementModes, 32), word(kDccSwitch, 33)}))
-    return error;
+  Tolerance.lower_sign = IntConf(setting::kLowerToleranceSign);
+  if (IntConf(setting::kErrorRecovery) == 1) XdvRun |= 0x800;
   if (const int error =
-          run_command(kSetup, 1201,
-                      {GetSwitch(kOn), GetSwitch(kOn), word(kOff, 35), word(kOff, 34),
-                       GetSwitch(kStay), word(kOff, kEchoLines), GetSwitch(kOff), GetSwitch(kOff)}))
+          run_command(cmd::kSetup, 1205, {word(kMovementModes, 32), word(kDccSwitch, 33)}))
+    return error;
+  if (const int error = run_command(
+          cmd::kSetup, 1201,
+          {GetSwitch(kOn), GetSwitch(kOn), word(kOff, 35), word(kOff, 34), GetSwitch(kStay),
+           word(kOff, setting::kPrintProgramLines), GetSwitch(kOff), GetSwitch(kOff)}))
     return error;
   if (const int error = use_printers()) return error;
   use_plot_colours();
   ViewBlockRTL = true;
-  if (const int error = run_command(kSetup, 1204, {"1", GetSwitch(kOn)})) return error;
+  if (const int error = run_command(cmd::kSetup, 1204, {"1", GetSwitch(kOn)})) return error;
   return use_part_directory();
 }
 

@@ -6,6 +6,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/record_file.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/upcalls.h"
@@ -27,8 +28,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrNoRack = -201, kErrNotInRack = -206, kErrOtherRack = -198;
-constexpr int32_t kToolChange = 8101, kSubroutineEnd = 9002;
 constexpr int kToolChangeQuestion = 141;
 
 // A tool is changed in the middle of whatever runs or is learned: all that comes back afterwards.
@@ -76,14 +75,15 @@ class InterruptedProgram {
 int run_subprogram(const InterruptedProgram& interrupted) {
   Co co;
   while (ReadCoRTL(co)) {
-    if (co.comm_opt_num == kComment) continue;
+    if (co.comm_opt_num == op::kComment) continue;
     const int action = upcalls().CheckForAction("execpass()");
     if (action == kJumped) continue;
     if (action) return action;
     const int32_t code = co.comm_opt_num;
     const int result = ExecComm(co, EXECPREDCC);
     if (SubLevel <= interrupted.start_level())
-      return result == kJumped || (code == kSubroutineEnd && interrupted.in_scan()) ? 0 : result;
+      return result == kJumped || (code == op::kSubroutineEnd && interrupted.in_scan()) ? 0
+                                                                                        : result;
     if (result && result != kJumped) return result;
   }
   return ReadErrorRTL();
@@ -127,7 +127,7 @@ int N_8101(Co& co, int) {
     call.ar[1].u.i = slot;
     call.num_args_act = call.num_args_req = 2;
   }
-  if (cv()->LearnMode != kLearnMode) {
+  if (!learning()) {
     const int answer = upcalls().OkayToDoDCC(kToolChangeQuestion, co, 0, 0);
     if (answer != 0 && answer != 1) return answer;
   }
@@ -162,7 +162,7 @@ int fetch_holder(int32_t rack) {
   Co change;
   change.Command = "TOOL";
   change.Option = "CHANGE";
-  change.comm_opt_num = kToolChange;
+  change.comm_opt_num = op::kToolChange;
   change.num_args_req = change.num_args_act = 1;
   change.ar[0].arg = holder;
   return NotErrors(N_8101(change, 0));
@@ -174,7 +174,7 @@ int N_8104(Co& co, int) {
   const int32_t wanted = choice >= 1 && choice <= 3 ? kRacks[choice] : kRackAcr1;
   const int32_t current = ToolData.rack;
   if (std::find(std::begin(kRacks), std::end(kRacks), current) == std::end(kRacks))
-    return kErrOtherRack;
+    return kErrBlockFile;
   if (wanted != current)
     if (const int error = fetch_holder(wanted)) return error;
   std::string path;

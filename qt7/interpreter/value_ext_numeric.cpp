@@ -24,7 +24,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrSubscript = -224, kErrNoValue = -130;
 constexpr std::size_t kLongestExtension = 9;
 
 struct Row {
@@ -225,26 +224,26 @@ Polar polar_of(const double xyz[3]) {
 int read_geometry(int index, const FeatureRec& feature, const FeatureRec& stored, double& value) {
   const int32_t id = feature.id;
   if (index <= 7) {
-    if (!(id & 0x3)) return kErrNoValue;
+    if (!(id & 0x3)) return kErrNoSuchValue;
     const Polar p = polar_of(feature.xyz);
     const double values[] = {feature.xyz[0], feature.xyz[1], feature.xyz[2], p.polar_radius,
                              p.polar_angle,  p.radius,       p.azimuth,      p.elevation};
     value = values[index];
   } else if (index <= 10) {
-    if (!(id & 0x1004) && id != kPoint) return kErrNoValue;
+    if (!(id & 0x1004) && id != kPoint) return kErrNoSuchValue;
     value = feature.ijk[index - 8];
   } else if (index <= 12) {
-    if (!(id & 0x8)) return kErrNoValue;
+    if (!(id & 0x8)) return kErrNoSuchValue;
     if (id == kPlane) return CalcPlaneDist(stored, value);
     value = feature.scn[index - 11];
   } else if (index == 13) {
-    if (!(id & 0x10)) return kErrNoValue;
+    if (!(id & 0x10)) return kErrNoSuchValue;
     value = feature.scn[2];
   } else if (index <= 15) {
-    if (!ThereIsForm(id)) return kErrNoValue;
+    if (!ThereIsForm(id)) return kErrNoSuchValue;
     value = index == 14 ? feature.form : feature.sdev;
   } else {
-    if (index == 16 || !(id & kSheetMetalFeature)) return kErrNoValue;
+    if (index == 16 || !(id & kSheetMetalFeature)) return kErrNoSuchValue;
     value = field_at<double>(feature, 208);
   }
   return 0;
@@ -255,7 +254,7 @@ int read_value(int index, const FeatureRec& feature, double& value) {
     case 30:
     case 31:
     case 32:
-      if (!ThereIsForm(feature.id)) return kErrNoValue;
+      if (!ThereIsForm(feature.id)) return kErrNoSuchValue;
       break;
     case 33:
       return value = feature.id, 0;
@@ -316,7 +315,7 @@ int write_geometry(int index, FeatureRec& feature, double value) {
     feature.ijk[index - 8] = value;
     feature.id |= 0x4;
   } else if (index <= 12) {
-    if (feature.id & kSheetMetalFeature) return kErrNoValue;
+    if (feature.id & kSheetMetalFeature) return kErrNoSuchValue;
     feature.scn[index - 11] = value;
     feature.id |= 0x8;
   } else if (index == 13) {
@@ -327,7 +326,7 @@ int write_geometry(int index, FeatureRec& feature, double value) {
   } else if (index == 15) {
     feature.sdev = value;
   } else if (index == 16) {
-    return kErrNoValue;
+    return kErrNoSuchValue;
   } else {
     set_field_at(feature, 208, value);
     feature.id |= kSheetMetalFeature;
@@ -349,7 +348,7 @@ int write_value(int index, FeatureRec& feature, double value) {
         feature.scn[0] = value != 0 ? -1 : 1;
       return 0;
     case 40:
-      return kErrNoValue;
+      return kErrNoSuchValue;
     case 55:
       return feature.comm_opt_num = cut_number(value), 0;
   }

@@ -11,6 +11,7 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/argument_check.h"
@@ -23,8 +24,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrSubscript = -224, kErrReadOnly = -130, kErrTextTooLongForVariable = -89,
-              kErrSubscriptEnd = -77, kErrNotAText = -164, kErrNoName = -32;
 constexpr std::size_t kLongestExtension = 9;
 constexpr std::size_t kVariableTextAt = 48;
 
@@ -166,8 +165,8 @@ std::string shown_name(const FeatureRec& feature) {
 }
 
 std::string command_of(const FeatureRec& feature) {
-  if (feature.id == kTextVariable) return GetCmdOptStr(kStringAssignment);
-  if (feature.id == kNumericVariable) return GetCmdOptStr(kNumericAssignment);
+  if (feature.id == kTextVariable) return GetCmdOptStr(op::kTextAssignment);
+  if (feature.id == kNumericVariable) return GetCmdOptStr(op::kNumberAssignment);
   return GetCmdOptStr(feature.comm_opt_num);
 }
 
@@ -228,7 +227,7 @@ int CopyStringDataFeature(std::string& field, std::string_view text, std::size_t
     return 0;
   }
   const std::size_t before = s.start - 1, count = s.count;
-  if (before > room || count > room || before + count >= room) return kErrSubscriptEnd;
+  if (before > room || count > room || before + count >= room) return kErrAboveRange;
   if (field.size() < before + count) field.resize(before + count, ' ');
   if (text.size() < count)
     field.replace(before, std::string::npos, text);
@@ -268,7 +267,7 @@ int write_row(int index, FeatureRec& feature, int kind, std::string_view text) {
       return kErrNotAText;
     }
     default:
-      return kErrReadOnly;
+      return kErrNoSuchValue;
   }
 }
 
@@ -409,7 +408,7 @@ int AddStringFeature(std::string_view name, const Co& co, int kind, std::string_
   if (const int error = fix_feature_name(full)) return error;
   const auto [first, last] = split_name(full);
   std::string element(first), extension(last);
-  if (element.empty()) return kErrNoName;
+  if (element.empty()) return kErrLabelMissing;
   if (IsItRsvName(element) || IsItMath(element)) return kErrStandardFeature;
 
   FeatureRec feature;

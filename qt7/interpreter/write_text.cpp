@@ -8,6 +8,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/interpreter/compile_text.h"
@@ -19,9 +20,6 @@
 
 namespace qt7 {
 namespace {
-
-constexpr int32_t kManualHits = 36001;
-constexpr int kMeasureCommandNumber = 22;
 
 // The line that ends a program of the kind.
 std::string_view end_line(int kind) {
@@ -45,9 +43,9 @@ bool is_end_command(int32_t code) {
 
 Co manual_hits(long long count) {
   Co co;
-  const CommandRec* command = GetComRec(kMeasureCommandNumber);
-  const OptionRec* option = GetOptId(kManualHits);
-  co.comm_opt_num = kManualHits;
+  const CommandRec* command = GetComRec(cmd::kManual);
+  const OptionRec* option = GetOptId(op::kManualHits);
+  co.comm_opt_num = op::kManualHits;
   co.Command = command ? command->name.view() : " ";
   co.Option = option ? option->name.view() : " ";
   co.num_args_req = co.num_args_act = 1;
@@ -69,7 +67,8 @@ int command_text(const Co& co, std::string& text) {
   bool block_follows = false;
   if (const int result = program_line(co, text, block_follows)) return result;
   if (text.size() > kLongestWrittenLine) {
-    if (co.comm_opt_num == kComment || co.comm_opt_num == kKeptLine) return split_text(text);
+    if (co.comm_opt_num == op::kComment || co.comm_opt_num == op::kKeptLine)
+      return split_text(text);
     lprintf(0, "Line %d is too long to be read again\n", co.Lineno);
   }
   if (block_follows) {
@@ -126,7 +125,7 @@ int ProgramWriter::write_commands() {
   const bool in_library = !CanWeEditRTL();
   Co co;
   while (!(in_library && has_end_) && ReadCoRTL(co)) {
-    if (co.comm_opt_num == kManualHits && co.Label.empty()) {
+    if (co.comm_opt_num == op::kManualHits && co.Label.empty()) {
       if (const auto count = parse_integer(co.ar[0].arg)) {
         hits_ += *count;
         continue;

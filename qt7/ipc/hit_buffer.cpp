@@ -8,13 +8,11 @@ namespace qt7 {
 
 namespace {
 
-constexpr int kErrLock = -40;
-
 InstanceArea<PointBuffer> buffer;
 
 template <typename Work>
 int locked(Work work) {
-  return buffer.locked(kErrLock, work);
+  return buffer.locked(kErrHitBufferLock, work);
 }
 
 // The indexes lie in memory that other processes write.
@@ -27,13 +25,13 @@ PointBuffer* point_buffer() { return buffer.get(); }
 void use_point_buffer(PointBuffer* shared) { buffer.use(shared); }
 
 int InitPointBuffer(int segment, int semaphores) {
-  if (!buffer.attach(segment)) return kErrLock;
+  if (!buffer.attach(segment)) return kErrHitBufferLock;
   buffer->semaphore = semaphores;
   buffer->capacity = kMaxHits;
   return ResetPB();
 }
 
-int GetAttachedPB(int segment) { return buffer.attach(segment) ? 0 : kErrLock; }
+int GetAttachedPB(int segment) { return buffer.attach(segment) ? 0 : kErrHitBufferLock; }
 
 void RemovePoint() { buffer.detach(); }
 
@@ -68,7 +66,7 @@ int PutPoint(const SetPoint& hit) {
 
 int GetPoint(SetPoint& hit) {
   return locked([&](PointBuffer& pb) {
-    if (pb.unread <= 0 || pb.read_index < 0) return kErrNoHit;
+    if (pb.unread <= 0 || pb.read_index < 0) return kErrNothingThere;
     pb.read_index = in_buffer(pb.read_index);
     hit = pb.hits[pb.read_index];
     pb.read_index = (pb.read_index + 1) % kMaxHits;
@@ -77,7 +75,8 @@ int GetPoint(SetPoint& hit) {
 }
 
 int GetCurrentSlotIndexPB() {
-  return locked([](PointBuffer& pb) { return pb.read_index < 0 ? kErrNoHit : pb.read_index; });
+  return locked(
+      [](PointBuffer& pb) { return pb.read_index < 0 ? kErrNothingThere : pb.read_index; });
 }
 
 int NumberToBeReadPB() { return buffer->unread; }

@@ -29,7 +29,7 @@ int RemovePointBuffer();                           // for the creator: removes t
 
 int ResetPB();
 int PutPoint(const SetPoint& hit);  // gives up the oldest unread hit when all slots are unread
-int GetPoint(SetPoint& hit);        // how many are still unread, or kErrNoHit
+int GetPoint(SetPoint& hit);        // how many are still unread, or kErrNothingThere
 int GetCurrentSlotIndexPB();
 int NumberToBeReadPB();
 SetPoint* GetPointAddr();  // hit 0, to read the hits as an array

@@ -2,15 +2,13 @@
 
 #include <cstdio>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
 #include "qt7/ipc/segments.h"
 #include "qt7/ipc/system_sleep.h"
 
 namespace qt7 {
 namespace {
-
-constexpr int kErrBank = -220, kErrFunction = -221, kErrOperation = -222, kErrValue = -223,
-              kErrCell = -224, kErrLock = -226;
 
 struct BankLimits {
   int cells, set_operations, test_operations, largest_value;
@@ -66,19 +64,19 @@ XprocArea* memory_cells() { return area.get(); }
 void use_memory_cells(XprocArea* cells) { area.use(cells); }
 
 int InitXPROC(int segment, int semaphores) {
-  if (!area.attach(segment)) return kErrLock;
+  if (!area.attach(segment)) return kErrCellLock;
   area->semaphore = semaphores;
   return ResetXPROC();
 }
 
-int GetAttachedXPROC(int segment) { return area.attach(segment) ? 0 : kErrLock; }
+int GetAttachedXPROC(int segment) { return area.attach(segment) ? 0 : kErrCellLock; }
 
 void RemoveXproc() { area.detach(); }
 
 int RemoveXPROC() { return area.remove(); }
 
 int ResetXPROC() {
-  return area.locked(kErrLock, [](XprocArea& cells) {
+  return area.locked(kErrCellLock, [](XprocArea& cells) {
     cells = {.semaphore = cells.semaphore, .bits = {}, .bytes = {}};
     return 0;
   });
@@ -101,19 +99,19 @@ int XprocAction(int bank, int function, int cell, int operation, int value, int 
   trace_call(
       "ENTER XPROC - dtype = %d; ftype = %d; index = %d; oper = %d; value = %d; delay = %d\n", bank,
       function, cell, operation, value, seconds);
-  if (bank != kBitBank && bank != kByteBank) return kErrBank;
-  if (function < kSetCell || function > kWaitForCell) return kErrFunction;
+  if (bank != kBitBank && bank != kByteBank) return kErrCellBank;
+  if (function < kSetCell || function > kWaitForCell) return kErrCellFunction;
   const BankLimits& limits = kBanks[bank];
   if (function != kReadCell) {
     const int operations = function == kSetCell ? limits.set_operations : limits.test_operations;
-    if (operation < 0 || operation >= operations) return kErrOperation;
-    if (value < 0 || value > limits.largest_value) return kErrValue;
+    if (operation < 0 || operation >= operations) return kErrCellOperation;
+    if (value < 0 || value > limits.largest_value) return kErrCellValue;
   }
-  if (cell < 0 || cell >= limits.cells) return kErrCell;
+  if (cell < 0 || cell >= limits.cells) return kErrSubscript;
 
   for (;;) {
     SegmentLock lock(area.set());
-    if (!lock.held()) return kErrLock;
+    if (!lock.held()) return kErrCellLock;
     int32_t& stored = bank == kBitBank ? area->bits[cell] : area->bytes[cell];
     result = stored;
     if (function == kSetCell) {
@@ -121,7 +119,7 @@ int XprocAction(int bank, int function, int cell, int operation, int value, int 
       stored = result;
     }
     if (function == kTestCell || function == kWaitForCell) XprocTest(operation, value, result);
-    if (!lock.release()) return kErrLock;
+    if (!lock.release()) return kErrCellLock;
     if (function != kWaitForCell || result) {
       trace_call("EXIT XPROC - result = %d\n", result);
       return 0;

@@ -1,5 +1,6 @@
 #include "qt7/ipc/ring_buffer.h"
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/segments.h"
 #include "qt7/ipc/status_segment.h"
@@ -68,7 +69,7 @@ int IsFull() { return ring->unread >= CUTOFF ? kErrRingFull : 0; }
 
 int GetNext(RingSlot& slot) {
   return locked([&](RingBuffer& r) {
-    if (r.unread <= 0 || r.read_index < 0) return kErrNothingUnread;
+    if (r.unread <= 0 || r.read_index < 0) return kErrNothingThere;
     r.read_index = in_ring(r.read_index);
     slot = r.slots[r.read_index];
     r.read_index = (r.read_index + 1) % kRingSlots;
@@ -77,7 +78,7 @@ int GetNext(RingSlot& slot) {
 }
 
 int GetCurrentSlotIndex() {
-  return locked([](RingBuffer& r) { return r.read_index < 0 ? kErrNothingUnread : r.read_index; });
+  return locked([](RingBuffer& r) { return r.read_index < 0 ? kErrNothingThere : r.read_index; });
 }
 
 int GetEndSlotIndex() {

@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/fixed_text.h"
 
 namespace qt7 {
@@ -40,11 +41,6 @@ struct RingBuffer {
 };
 static_assert(sizeof(RingBuffer) == 27632);
 
-inline constexpr int kErrRingFull = -19;
-inline constexpr int kErrNothingUnread = -20;
-inline constexpr int kErrRingLock = -21;
-inline constexpr int kErrRewind = -9;
-
 RingBuffer* ring_buffer();
 void use_ring_buffer(RingBuffer* buffer);  // null: back to the private one
 
@@ -57,8 +53,8 @@ int ResetAll();  // also forgets the jump error
 // Gives a pending error of the controller link instead, when there is one.
 [[nodiscard]] int PutNext(const RingSlot& slot);
 int IsFull();                 // 0 or kErrRingFull, without the lock
-int GetNext(RingSlot& slot);  // how many are still unread, or kErrNothingUnread
-int GetCurrentSlotIndex();    // slot that GetNext takes, or kErrNothingUnread
+int GetNext(RingSlot& slot);  // how many are still unread, or kErrNothingThere
+int GetCurrentSlotIndex();    // slot that GetNext takes, or kErrNothingThere
 int GetEndSlotIndex();        // slot that PutNext fills
 int NumberToBeRead();
 int SetGetIndex(int slot);  // back to an earlier slot, whose lines are read again

@@ -94,6 +94,7 @@ static_assert(offsetof(StatusSegment, volcomp_switch) == 1488 &&
 
 // The segment in use: that of the instance once a program has attached, before that a private one.
 StatusSegment* cv();
+inline bool learning() { return cv()->LearnMode == kLearnMode; }
 void use_status_segment(StatusSegment* segment);  // null: back to the private one, zeroed
 bool attach_status_segment(int segment);
 void detach_status_segment();

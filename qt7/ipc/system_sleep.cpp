@@ -9,7 +9,7 @@
 namespace qt7 {
 
 int SystemSleep(const char* caller, int seconds, bool always) {
-  if (cv()->LearnMode == kLearnMode && !always) return 0;
+  if (learning() && !always) return 0;
   for (int second = 0;; ++second) {
     if (const int action = upcalls().CheckForAction(caller)) return action;
     if (second >= seconds) return 0;

@@ -32,9 +32,9 @@ enum CorrectionDirection : int16_t { kFromMachine = 0, kToMachine = 1 };
 
 struct ThermcompMsg {
   int32_t pid = 0;
-  int32_t code = 0;    // ThermcompCode; 0 from the server
-  int32_t status = 0;  // of an answer: below 0 refused
-  int32_t number = 0;  // of the request; its answer has the same
+  int32_t code = 0;       // ThermcompCode; 0 from the server
+  int32_t status = 0;     // of an answer: below 0 refused
+  int32_t number = 0;     // of the request; its answer has the same
   double point[4] = {};   // X, Y, Z and the rotary table's angle in degrees
   double probe[3] = {};   // from the machine's reference point to the tip
   double centre[3] = {};  // of the rotary table; an offset in the answer to kVolumetricOffset

@@ -11,6 +11,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/servo_db.h"
+#include "qt7/foundation/units.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/ipc/hit_buffer.h"
@@ -41,16 +42,6 @@ int PutOfflinePoint(const char* caller) {
 }
 
 namespace {
-
-constexpr int kErrNoTable = -312, kErrNoWrist = -311, kErrNoRack = -201, kErrNotPossible = -14,
-              kErrNoTouchProbe = -25;
-enum ConfigurationItem {
-  kAsksByHand = 3,
-  kTableItem = 7,
-  kWristItem = 21,
-  kProbeItem = 22,
-  kRackItem = 26
-};
 
 int read_position(int (*read)()) {
   const int error = read();
@@ -220,7 +211,7 @@ int ask(CommandTag tag, LinkAnswer answer, const char* name) {
 }
 
 int fly(bool on) {
-  if (on && cv()->LearnMode != kLearnMode)
+  if (on && !learning())
     if (const int error = fplcounters(false)) return error;
   if (!on && link_state.flying)
     if (const int error = fplcounters(true)) return error;
@@ -237,7 +228,6 @@ int move_for_tool() {
 }
 
 int random_position(double out[9]) {
-  constexpr double kInch = 25.4;
   static std::minstd_rand generator;
   std::uniform_real_distribution<double> place(0, 100), part(0.01, 1);
   const StatusSegment& status = *cv();
@@ -250,7 +240,7 @@ int random_position(double out[9]) {
   for (double& component : direction) component /= length;
   a_mach2part(point, true, status.part_alignment, out);
   if (!status.inch)
-    for (int i = 0; i < 3; ++i) out[i] *= kInch;
+    for (int i = 0; i < 3; ++i) out[i] *= kMmPerInch;
   a_mach2part(direction, false, status.part_alignment, out + 3);
   out[6] = status.tip.data.wrist[0];
   out[7] = status.tip.data.wrist[1];
@@ -417,7 +407,6 @@ int BrandController::FpxValTalk(int code) {
 }
 
 int BrandController::GetNewCounter(double out[9]) {
-  constexpr double kInch = 25.4;
   if (const int error = qt7::CheckCtllinkError()) {
     if (without_controller()) lprintf(0, "GetNewCounter +OFFLINE+ = %d\n", error);
     return error;
@@ -430,7 +419,7 @@ int BrandController::GetNewCounter(double out[9]) {
   const StatusSegment& status = *cv();
   a_mach2part(status.counter_xyz, true, status.part_alignment, out);
   if (status.inch)
-    for (int i = 0; i < 3; ++i) out[i] /= kInch;
+    for (int i = 0; i < 3; ++i) out[i] /= kMmPerInch;
   if (code == kNewHit) a_mach2part(vtalk.ijk, false, status.part_alignment, out + 3);
   upcalls().FlyingProbe(vtalk.xyz, true, true);
   return code;
@@ -442,20 +431,20 @@ int BrandController::GetMachineInfo(char ability) {
   switch (ability) {
     case 'C':
     case 'c':
-      return IntConf(kRackItem);
+      return IntConf(setting::kToolRack);
     case 'o':
-      return IntConf(kAsksByHand);
+      return IntConf(setting::kMachineUse);
     case 'O':
       return without_controller();
     case 'P':
       return cv()->tip.data.probetype;
     case 'p':
-      return IntConf(kProbeItem);
+      return IntConf(setting::kProbeType);
     case 'T':
     case 't':
-      return IntConf(kTableItem);
+      return IntConf(setting::kRotaryTable);
     case 'w':
-      return IntConf(kWristItem);
+      return IntConf(setting::kMotorWrist);
     case 'W':
       return vtalk.wrist;
     case 'x':
@@ -475,7 +464,7 @@ int BrandController::CanDoDCC(char ability) {
       return info ? 0 : kErrNoRack;
     case 'o':
     case 'O':
-      return info ? kErrNotPossible : 0;
+      return info ? kErrNoDcc : 0;
     case 'P':
     case 'p':
       return IsTTP() ? 0 : kErrNoTouchProbe;
@@ -486,9 +475,9 @@ int BrandController::CanDoDCC(char ability) {
     case 'W':
       return info ? 0 : kErrNoWrist;
     case 'X':
-      return info == 3 ? kErrNotPossible : 0;
+      return info == 3 ? kErrNoDcc : 0;
     case 'x':
-      return info == 0 ? 0 : GetMachineInfo('X') == 3 ? kErrNotPossible : 0;
+      return info == 0 ? 0 : GetMachineInfo('X') == 3 ? kErrNoDcc : 0;
     default:
       return 0;
   }

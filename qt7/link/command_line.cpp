@@ -6,6 +6,7 @@
 #include <cmath>
 #include <thread>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/upcalls.h"
@@ -41,7 +42,7 @@ void start_line(CommandTag tag) {
 int take_text() {
   if (line_text.size() > Shold.text.capacity()) {
     lprintf(0, "line too long for the controller: %s\n", line_text.c_str());
-    return kErrLineTooLong;
+    return kErrTooLong;
   }
   Shold.text = line_text;
   return 0;

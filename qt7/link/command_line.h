@@ -6,11 +6,10 @@
 #include <string>
 #include <string_view>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/ipc/command_tags.h"
 
 namespace qt7 {
-
-inline constexpr int kErrLineTooLong = -170;  // nothing of the line is sent
 
 enum LineStep : int { kStartLine = 0, kAppend = 1, kAppendAndQueue = 2, kWholeLine = 3 };
 

@@ -150,7 +150,7 @@ int filtered(int value) {
   switch (value) {
     case kScanDone:
     case kStopAndAbort:
-    case kAbort:
+    case kErrAborted:
       return value;
     case kAskContinue:
       return valid(kContinueProgram) ? value : kNoEvent;
@@ -242,7 +242,7 @@ void pause_program(int value) {
 void continue_program(int value, bool polling) {
   lprintf(kTrace, "%s() Process CONTINUE\n", "CheckForMsgEv");
   if (state.WeArePaused == kControllerPause && value != kJogContinue)
-    return end_level("AbortFromPause", kAbort);
+    return end_level("AbortFromPause", kErrAborted);
   state.WeArePaused = kNotPaused;
   upcalls().ClearPauseScreen();
   SendStatus("XCONTINUE OR W_CONTINUE", kHasContinued, kPlainStatus);
@@ -353,8 +353,8 @@ void CheckForMsgEv(int value, bool polling) {
       upcalls().fpxvaltalk(CCDCC_ENABLEHIT);
       [[fallthrough]];
     case kAbortFromPause:
-    case kAbort:
-      return end_level("AbortFromPause", kAbort);
+    case kErrAborted:
+      return end_level("AbortFromPause", kErrAborted);
     case kJogScanDone:
     case kScanDone:
       lprintf(kTrace, "%s() Process DONESCAN\n", "CheckForMsgEv");

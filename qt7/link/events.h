@@ -5,18 +5,9 @@
 #include <cstdint>
 #include <string_view>
 
-namespace qt7 {
+#include "qt7/foundation/error_codes.h"
 
-// Event values beside those of PassThroughRequest; the jog box's are 16 to 19.
-enum Event : int {
-  kAskPause = -1308,
-  kAskContinue = -1309,
-  kStopAndAbort = -1310,
-  kAbortFromPause = -1197,
-  kAbort = -197,
-  kScanDone = -1331,
-  kShowLastStatus = -346,
-};
+namespace qt7 {
 
 enum PauseKind { kNotPaused, kOwnPause, kServerPause, kJogBoxPause, kControllerPause };
 

@@ -114,9 +114,7 @@ void to_machine(const double point[3], double machine[3]) {
   correctmachine(raw, machine);
 }
 
-int wait_for_head() {
-  return cv()->LearnMode == kLearnMode ? movwaittimed(kLearnedWristLimit_s) : movwait();
-}
+int wait_for_head() { return learning() ? movwaittimed(kLearnedWristLimit_s) : movwait(); }
 
 int driver(MoveKind kind) {
   if (kind == kMeasuring && link_state.contact_pause_ms > 0) {

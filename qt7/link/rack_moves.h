@@ -3,10 +3,9 @@
 #pragma once
 #include <cstdint>
 
-namespace qt7 {
+#include "qt7/foundation/error_codes.h"
 
-inline constexpr int kErrRackStuck = -204;  // the door or slide didn't arrive
-inline constexpr int kErrRackCancelled = -202, kErrRackAnswer = -203;
+namespace qt7 {
 
 int rackinit();  // selects the probe input of the rack or of the head
 [[nodiscard]] int extendrack();

@@ -6,6 +6,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/format_text.h"
+#include "qt7/foundation/units.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/ipc/status_segment.h"
@@ -24,7 +25,6 @@ LinkState link_state;
 namespace {
 
 constexpr std::size_t kMostWaiting = 100;
-constexpr double kInch = 25.4;
 
 std::deque<int> waiting;
 int immediate = 0;  // the request that is served inside another one
@@ -178,7 +178,7 @@ int GetCounters(double out[9]) {
   const StatusSegment& status = *cv();
   a_mach2part(status.counter_xyz, true, status.part_alignment, out);
   if (status.inch)
-    for (int i = 0; i < 3; ++i) out[i] /= kInch;
+    for (int i = 0; i < 3; ++i) out[i] /= kMmPerInch;
   a_mach2part(status.counter_ijk, false, status.part_alignment, out + 3);
   out[6] = status.counter_a;
   out[7] = status.counter_b;

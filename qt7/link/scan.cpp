@@ -10,6 +10,7 @@
 #include "qt7/foundation/alloc.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/upcalls.h"
@@ -25,8 +26,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrNoScanOpen = -316, kScanDone = -331;
-constexpr int32_t kMeasurePoint = 36002, kMoveTo = 36201;
 enum AppendTo { kLearnedScan = 0x10, kMeasuredScan = 0x40 };
 enum AppendAnswer { kNobodyTakesIt = 1, kNextPlease = 2 };
 constexpr int kScanningProbe = 2;
@@ -48,7 +47,7 @@ int simulate_hit(int number) {
 }
 
 int append(const SetPoint& hit, int targets) {
-  return upcalls().AppendMeasuredPoint(hit, kMeasurePoint, targets);
+  return upcalls().AppendMeasuredPoint(hit, op::kMeasure, targets);
 }
 
 int adjusted(SetPoint& hit) {
@@ -70,12 +69,12 @@ int collect(int targets, bool by_hand, SetPoint& last) {
     }
     if (!done) {
       const int action = wait_for_hits(0, 0);
-      done = action == kScanDone;
+      done = action == kScanEnded;
       if (action && !done) return action;
     }
     SetPoint hit;
     const int unread = GetPoint(hit);
-    if (unread == kErrNoHit) {
+    if (unread == kErrNothingThere) {
       if (done) return 0;
       std::this_thread::sleep_for(std::chrono::milliseconds(5));
       continue;
@@ -165,8 +164,8 @@ int leave_surface(const SetPoint& last) {
     vtalk.xyz[i] = away.xyz[i];
     vtalk.ijk[i] = last.ijk[i];
   }
-  const int targets = cv()->LearnMode == kLearnMode ? kLearnedScan : kMeasuredScan;
-  const int answer = upcalls().AppendMeasuredPoint(away, kMoveTo, targets);
+  const int targets = learning() ? kLearnedScan : kMeasuredScan;
+  const int answer = upcalls().AppendMeasuredPoint(away, op::kMoveProbe, targets);
   if (answer < 0) return answer;
   to_machine(vtalk.xyz, link_state.writemach);
   return driver(kPositioning);
@@ -205,7 +204,7 @@ int DoScanLPLine() {
   if (const int error = valauto()) return error;
   if (const int error = start_line_scan()) return error;
   SetPoint last;
-  const int targets = cv()->LearnMode == kLearnMode ? kLearnedScan : kMeasuredScan;
+  const int targets = learning() ? kLearnedScan : kMeasuredScan;
   const int error = collect(targets, false, last);
   if (without_controller()) ResetPB();
   const BusyCursor busy;

@@ -18,7 +18,6 @@ ToolRackData ToolData;
 
 namespace {
 
-constexpr int kRackItem = 26;
 constexpr int kGeneralTexts = 2, kNoToolText = 63;
 constexpr std::size_t kLongestInventoryLine = 23;
 
@@ -97,7 +96,7 @@ int FindToolMatch(std::string_view tool) {
 
 int tool_init(int flag) {
   if (flag == -1) ToolData = {};
-  ToolData.configured = ToolData.rack = IntConf(kRackItem);
+  ToolData.configured = ToolData.rack = IntConf(setting::kToolRack);
   const RackPair* pair = pair_of(ToolData.configured);
   if (pair) {
     ToolData.rack = pair->usual;

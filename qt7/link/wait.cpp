@@ -140,7 +140,7 @@ int get_anything(CtlMsg& taken) {
 
 int wait_for(int limit_s, int code) {
   if (without_controller()) return 0;
-  const bool since_hit = limit_s == 0 && !link_state.initialising && cv()->LearnMode == kLearnMode;
+  const bool since_hit = limit_s == 0 && !link_state.initialising && learning();
   if (limit_s == 0 && link_state.initialising) limit_s = kStartLimit_s;
   if (since_hit) limit_s = kLearnLimit_s;
   Clock::time_point start = Clock::now();

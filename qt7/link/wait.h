@@ -1,13 +1,11 @@
 // The controller's answers: waiting for them, reading positions, and the orders that steer the link
 // process. Without a controller nothing is sent and nobody waits.
 #pragma once
+#include "qt7/foundation/error_codes.h"
 #include "qt7/ipc/command_tags.h"
 #include "qt7/ipc/controller_message.h"
 
 namespace qt7 {
-
-inline constexpr int kErrMessagesGone = -127;
-inline constexpr int kErrMissingHits = -388;  // the move has ended
 
 // seconds 0: as long as it takes, but 4 during the controller's start, and 60 since the latest hit
 // in learn mode.

@@ -1,10 +1,9 @@
 // Waiting in levels: each wait of a screen, a command or a request serves windows, messages and
 // keys until something ends its level with a result.
 #pragma once
+#include "qt7/foundation/error_codes.h"
 
 namespace qt7 {
-
-inline constexpr int kNoEvent = -1307;
 
 // polling: looks once, and takes over a result left for the level below.
 int WaitLoop(const char* name, bool polling);

@@ -2,11 +2,9 @@
 // commanded wrist angles are those of the tip in the status segment, the reached ones vtalk.AB; -1
 // in A: not known.
 #pragma once
+#include "qt7/foundation/error_codes.h"
 
 namespace qt7 {
-
-inline constexpr int kErrWristA = -123, kErrWristB = -124;  // beyond what the head can reach
-inline constexpr int kErrDeadZone = -126;                   // of the rotary table
 
 [[nodiscard]] int turnwristoff();
 [[nodiscard]] int turnwriston(char ability);

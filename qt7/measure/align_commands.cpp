@@ -20,11 +20,6 @@ constexpr int kReplaceAlignmentQuestion = 97;
 constexpr int kPartPlane = 7;  // standard features that the alignment was made from: 7, 8, 9
 constexpr int kPlaced = 1, kDirected = 4;
 
-int set_status(Co& co, int slot, int status) {
-  co.ar[slot].ArgError = static_cast<int16_t>(status);
-  return status;
-}
-
 int read_feature(Co& co, int slot, int kinds, FeatureRec& feature) {
   return set_status(co, slot, GetFeatData(co.ar[slot].arg, 1, kinds, feature));
 }
@@ -58,7 +53,7 @@ int N_36301(Co& co, int) {
 int N_36302(Co& co, int) {
   PrintCo(co);
   const std::string_view file = co.ar[0].arg, name = co.ar[1].arg;
-  const int question = cv()->LearnMode == kLearnMode ? kReplaceAlignmentQuestion : 0;
+  const int question = learning() ? kReplaceAlignmentQuestion : 0;
   const int result = align_write(file, name, question, kPartAlignmentFile, cv()->part_alignment);
   set_status(co, result == kErrRefused ? 1 : 0, result);
   return result ? result : upcalls().CadAlignSave(file, name);

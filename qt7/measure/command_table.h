@@ -7,27 +7,6 @@
 
 namespace qt7 {
 
-enum MeasuringCode : int32_t {
-  kPointCommand = 38101,
-  kLineCommand = 38102,
-  kCircleCommand = 38103,
-  kPlaneCommand = 38104,
-  kCylinderCommand = 38105,
-  kConeCommand = 38106,
-  kSphereCommand = 38107,
-  kSlotCommand = 38108,
-  kLine3dCommand = 38109,
-  kLocatedCommand = 38111,
-  kRecognisedCommand = 38112,
-  kNewTipCommand = 38190,
-  kOnlyTipCommand = 38191,
-  kSphereLocationCommand = 38192,
-  kTaperCommand = 38193,
-  kDoneCommand = 38199,
-  kSetPointCommand = 38200,
-  kEmptyCommand = 38300
-};
-
 // Arguments by number, -1 for none.
 struct MeasuringCommand {
   int32_t code;

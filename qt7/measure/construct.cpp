@@ -61,11 +61,6 @@ struct Construction {
 
 int option(const Co& co, int slot) { return argument_given(co, slot) ? co.ar[slot].u.i : 0; }
 
-int set_status(Co& co, int slot, int status) {
-  co.ar[slot].ArgError = static_cast<int16_t>(status);
-  return status;
-}
-
 // The hits that the last feature was fitted to. A copy: the link may be writing further ones.
 std::vector<SetPoint> last_hits() {
   const SetPoint* hits = GetPointAddr();

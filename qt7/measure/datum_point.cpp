@@ -5,6 +5,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/exec_pass.h"
 #include "qt7/ipc/coordinate_frames.h"
@@ -19,9 +20,7 @@ namespace qt7 {
 
 namespace {
 
-constexpr int kNoDirection = -52;  // two points are the same
 constexpr int kNoFeatureText = 63, kTouchPointText = 399, kFeatureText = 404, kHitsText = 405;
-constexpr int32_t kRecallFeature = 36010, kRecallBuffer = 36011;
 
 struct DatumPoint {
   int state = kNoDatum;
@@ -37,7 +36,7 @@ std::string text20(int number) {
 
 // From one point to the other, or zero when they are the same.
 int direction_between(const Vec3& from, const Vec3& to, double direction[3]) {
-  return m_normvect((to - from).v, direction) == 0 ? 0 : kNoDirection;
+  return m_normvect((to - from).v, direction) == 0 ? 0 : kErrLineFit;
 }
 
 SetPoint* first_real_hit() {
@@ -50,7 +49,7 @@ SetPoint* first_real_hit() {
 
 // These take a hit from wherever the probe comes.
 bool needs_no_datum(int32_t code) {
-  return code == kLocatedCommand || code == kSphereLocationCommand || code == kSetPointCommand;
+  return code == op::kGeomCenter || code == op::kQualifyLocate || code == op::kGeomSetpoint;
 }
 
 }  // namespace
@@ -125,7 +124,7 @@ int CheckMDP(int32_t code, bool force, int place, std::string_view text) {
   if (!WillPromptForMDP(code, force, place)) return 0;
   std::string question(text.empty() ? CurLabel.view() : text);
   question += "\n\n" + text20(kTouchPointText);
-  if (code == kRecallFeature || code == kRecallBuffer) question += datum.recall_note;
+  if (code == op::kRecallFeature || code == op::kRecallBuffer) question += datum.recall_note;
   upcalls().MsgeWarning("", question);
   if (const int error = request(CCREADCOUNTER)) return error;
   datum.point = vtalk.xyz;
@@ -135,12 +134,12 @@ int CheckMDP(int32_t code, bool force, int place, std::string_view text) {
 
 int RecallForMDP(int32_t code, SetPoint& hit, std::string_view name) {
   const bool in_scan = upcalls().learn.IsSCANNominalActive();
-  if (cv()->LearnMode == kLearnMode || hit.tip_address == -1) return 0;
+  if (learning() || hit.tip_address == -1) return 0;
   if ((PointsRequested > 0 && !in_scan) || PointsInFile > 0) return 0;
   datum.recall_note.clear();
-  if (code == kRecallFeature || code == kRecallBuffer)
-    datum.recall_note = "\n(" + text20(code == kRecallFeature ? kFeatureText : kHitsText) + ' ' +
-                        std::string(name) + ')';
+  if (code == op::kRecallFeature || code == op::kRecallBuffer)
+    datum.recall_note = "\n(" + text20(code == op::kRecallFeature ? kFeatureText : kHitsText) +
+                        ' ' + std::string(name) + ')';
   if (const int error = CheckMDP(code, true, kForCommand, in_scan ? "" : CurFeat.name.view()))
     return error;
   return AdjustMDP("RecallForMDP", &hit);

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/dispatch_table.h"
 #include "qt7/interpreter/life_cycle.h"
@@ -42,23 +43,23 @@ int take_only_hits(Co& co, int done) { return done ? 0 : start_empty(co); }
 
 void register_measuring_handlers() {
   static constexpr HandlerRow kRows[] = {
-      {kPointCommand, measure<start_point>},
-      {kLineCommand, measure<start_line>},
-      {kLine3dCommand, measure<start_line>},
-      {kCircleCommand, measure<start_circle>},
-      {kPlaneCommand, measure<start_plane>},
-      {kCylinderCommand, measure<start_cylinder>},
-      {kConeCommand, measure<start_cone>},
-      {kSphereCommand, measure<start_sphere>},
-      {kSlotCommand, measure<start_slot>},
-      {kLocatedCommand, measure<start_located>},
-      {kNewTipCommand, N_38190},
-      {kOnlyTipCommand, N_38191},
-      {kSphereLocationCommand, N_38192},
-      {kTaperCommand, N_38193},
-      {kSetPointCommand, store_hits},
-      {kEmptyCommand, take_only_hits},
-      {kDoneCommand, N_38199},
+      {op::kGeomPoint, measure<start_point>},
+      {op::kGeom2dLine, measure<start_line>},
+      {op::kGeom3dLine, measure<start_line>},
+      {op::kGeomCircle, measure<start_circle>},
+      {op::kGeomPlane, measure<start_plane>},
+      {op::kGeomCylinder, measure<start_cylinder>},
+      {op::kGeomCone, measure<start_cone>},
+      {op::kGeomSphere, measure<start_sphere>},
+      {op::kGeomSlot, measure<start_slot>},
+      {op::kGeomCenter, measure<start_located>},
+      {op::kQualifyNewTip, N_38190},
+      {op::kQualifyOneTip, N_38191},
+      {op::kQualifyLocate, N_38192},
+      {op::kQualifyTaper, N_38193},
+      {op::kGeomSetpoint, store_hits},
+      {op::kGeomEmpty, take_only_hits},
+      {op::kDone, N_38199},
   };
   add_handlers(kRows);
 }
@@ -91,12 +92,11 @@ int direct_learned_point(double* xyzijk) {
 }
 
 void connect_datum_points() {
-  constexpr int32_t kRecallBuffer = 36011;
   upcalls().ResetMDP = ResetMDP;
   upcalls().UpdatePlane = UpdatePlane;
   upcalls().AdjustMDP = [](SetPoint& hit) { return AdjustMDP("Flush1SetPoint", &hit); };
   upcalls().RecallForMDP = [](SetPoint& hit, std::string_view file) {
-    return RecallForMDP(kRecallBuffer, hit, file);
+    return RecallForMDP(op::kRecallBuffer, hit, file);
   };
   upcalls().learn.AdjustMEASUREMDP = direct_learned_point;
   upcalls().learn.PutUserPoint = PutUserPoint;

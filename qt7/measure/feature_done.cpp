@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/feature_fits.h"
 #include "qt7/geometry/locate_hole.h"
 #include "qt7/geometry/projection.h"
@@ -23,8 +24,6 @@
 
 namespace qt7 {
 namespace {
-
-constexpr int kErrNoReferenceDirection = -405, kErrReferenceNoPlane = -378;
 
 // Where a point's hits get their probing direction from; below these they keep their own.
 enum DirectionMode : int { kFromHits = 1, kFromFeature, kSpaceDiagonal, kFromAxis, kFromOrigin };
@@ -69,11 +68,10 @@ int direct_hit(SetPoint& hit) {
 
 int direct_hits(Co& co, FeatureHits& hits) {
   if (ProbeCompState <= kFromHits) return 0;
-  constexpr int kHasDirection = 4;
   int result = 0;
   if (ProbeCompState == kFromFeature && !(point_reference.id & kHasDirection))
-    result = kErrNoReferenceDirection;
-  if (ProbeCompState == kFromAxis && !is_plane(point_reference.id)) result = kErrReferenceNoPlane;
+    result = kErrDirectionNeeded;
+  if (ProbeCompState == kFromAxis && !is_plane(point_reference.id)) result = kErrPlaneNeeded;
   if (result) {
     co.ar[1].ArgError = static_cast<int16_t>(result);
     return result;
@@ -126,11 +124,11 @@ constexpr struct {
   int (*fit)(Co& co, FeatureHits& hits);
   AfterFit after;
 } kFits[] = {
-    {kPointCommand, fit_point, kNothingMore},   {kLineCommand, fit_line, kFollowPlane},
-    {kLine3dCommand, fit_line3d, kNothingMore}, {kCircleCommand, fit_circle, kFollowPlane},
-    {kPlaneCommand, fit_plane, kBecomePlane},   {kCylinderCommand, fit_cylinder, kNothingMore},
-    {kConeCommand, fit_cone, kNothingMore},     {kSphereCommand, fit_sphere, kNothingMore},
-    {kSlotCommand, fit_slot, kFollowPlane},     {kLocatedCommand, fit_located, kFollowPlane},
+    {op::kGeomPoint, fit_point, kNothingMore},   {op::kGeom2dLine, fit_line, kFollowPlane},
+    {op::kGeom3dLine, fit_line3d, kNothingMore}, {op::kGeomCircle, fit_circle, kFollowPlane},
+    {op::kGeomPlane, fit_plane, kBecomePlane},   {op::kGeomCylinder, fit_cylinder, kNothingMore},
+    {op::kGeomCone, fit_cone, kNothingMore},     {op::kGeomSphere, fit_sphere, kNothingMore},
+    {op::kGeomSlot, fit_slot, kFollowPlane},     {op::kGeomCenter, fit_located, kFollowPlane},
 };
 
 // The command that opened the current feature, as the program has it.
@@ -172,10 +170,9 @@ int complete_feature(Co& co) {
 
 int N_38199(Co&, int) {
   constexpr int kLearnWait = 5;
-  const bool learning = cv()->LearnMode == kLearnMode;
-  if (const int error = CheckPoints(PointsRequested, learning ? kLearnWait : 0)) return error;
+  if (const int error = CheckPoints(PointsRequested, learning() ? kLearnWait : 0)) return error;
   if (const int error = AdjustMDP("DONE/;", nullptr)) return error;
-  if (learning) {
+  if (learning()) {
     if (const int error = complete(LastCo())) return error;
   } else {
     Co creator;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/feature_fits.h"
 #include "qt7/geometry/projection.h"
 #include "qt7/geometry/vector_matrix.h"
@@ -31,9 +32,7 @@ ModalHitCounts ModalHits;
 namespace {
 
 constexpr int kPatternQuestion = 148;
-constexpr int kErrNoTouchProbe = -374;
 constexpr int kBusy = 1001, kNoLongerBusy = 1002;
-constexpr int32_t kManualHit = 36002;
 
 const MeasuringCommand& row_of(const Co& co) { return *measuring_command(co.comm_opt_num); }
 
@@ -90,7 +89,7 @@ using RoundPattern = int (*)(Co& co, const RoundCommand& round, ArcAngles angles
 int start_round(Co& co, int32_t& modal_count, RoundPattern pattern) {
   const MeasuringCommand& row = row_of(co);
   const bool by_hand = left_empty(co, row.selector);
-  const bool keeps_hits = by_hand && row.code == kCircleCommand && !Misc.resetpb;
+  const bool keeps_hits = by_hand && row.code == op::kGeomCircle && !Misc.resetpb;
   if (const int error = open_feature(co, !keeps_hits)) return error;
   if (by_hand) return 0;
 
@@ -199,7 +198,7 @@ int machine_direction(const Co& co, int slot, double direction[3]) {
 }
 
 int take_hits_by_hand(const Co& co, int hits) {
-  const int further = CountCommands(kManualHit, false);
+  const int further = CountCommands(op::kMeasure, false);
   return further < 0 ? further : DoMANUALs(co, hits + further);
 }
 
@@ -314,7 +313,7 @@ int start_sphere(Co& co) {
 }
 
 int start_slot(Co& co) {
-  constexpr int kErrSlotArguments = -386, kPointOrder = 9;
+  constexpr int kPointOrder = 9;
   const MeasuringCommand& row = row_of(co);
   if (co.num_args_act < 2) return kErrSlotArguments;
   if (const int error = read_reference_plane(co, row.plane)) return error;
@@ -334,7 +333,7 @@ int start_slot(Co& co) {
 }
 
 int start_located(Co& co) {
-  if (CanDoDCC('P') != 0) return kErrNoTouchProbe;
+  if (CanDoDCC('P') != 0) return kErrHitNeedsTouchProbe;
   if (const int error = read_reference_plane(co, row_of(co).plane)) return error;
   return open_feature(co);
 }
@@ -342,7 +341,7 @@ int start_located(Co& co) {
 int start_set_point(Co& co) {
   constexpr int kReplaceQuestion = 102, kSetPointFile = 16;
   if (const int error = open_feature(co)) return error;
-  const int question = cv()->LearnMode == kLearnMode ? kReplaceQuestion : 0;
+  const int question = learning() ? kReplaceQuestion : 0;
   const int result = OpenSetPoint(co.Label, question, kSetPointFile);
   if (result == kErrRefused) co.LabelStatus = kErrRefused;
   return result;
@@ -353,11 +352,10 @@ int start_empty(Co& co) { return open_feature(co); }
 int BuildEndAngleCo(const Co& co, int first, int points, double full_range, double& start,
                     double& end) {
   constexpr double kSameAngle = 1e-9;
-  constexpr int32_t kGeneratedSphere = 99101, kSheetStud = 38808;
   if (const int error = GetDoubleNull(co, first, kAngle, 0, start)) return error;
   const int32_t code = co.comm_opt_num;
-  const bool polar = code == kSphereCommand || code == kNewTipCommand || code == kOnlyTipCommand ||
-                     code == kGeneratedSphere;
+  const bool polar = code == op::kGeomSphere || code == op::kQualifyNewTip ||
+                     code == op::kQualifyOneTip || code == op::kTipqualSphere;
   if (!left_empty(co, first + 1)) {
     if (const int error = GetDoubleNull(co, first + 1, kAngle, 0, end)) return error;
     if (polar) {  // from pole to pole is half a turn, so its end isn't the start again
@@ -377,7 +375,7 @@ int BuildEndAngleCo(const Co& co, int first, int points, double full_range, doub
     return 0;
   }
   if (points < 1) return kErrTooFewHits;
-  if (code == kCylinderCommand || code == kConeCommand || code == kSheetStud)
+  if (code == op::kGeomCylinder || code == op::kGeomCone || code == op::kSheetMetalStud)
     points = static_cast<int>(std::ceil(points / std::floor(std::sqrt(points))));
   end = start + full_range * (points - 1) / points;
   if (end >= full_range) end -= full_range;
@@ -404,7 +402,7 @@ int FakeDCCInLearnFunc(bool on) {
 
 void AutoWatchCursor(const Co&, int code) {
   const bool simulated = without_controller() || CanDoDCC('X') != 0 || CanDoDCC('P') != 0;
-  if (cv()->LearnMode == kLearnMode && simulated) upcalls().BusyCursor(code == kBusy);
+  if (learning() && simulated) upcalls().BusyCursor(code == kBusy);
 }
 
 void GEOMAdjustProbeCompState(int mode) { ProbeCompState = mode; }

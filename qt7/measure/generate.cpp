@@ -4,6 +4,7 @@
 #include <string>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/feature_frame.h"
 #include "qt7/geometry/projection.h"
@@ -25,15 +26,12 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrNotGenerated = -377, kErrNoWorkPlane = -378;
-constexpr int kErrBelowRange = -76, kErrAboveRange = -77;
 constexpr int kPlaneKind = 14;
 
 // Lengths of the patterns, in the operator's unit like all values here.
 constexpr double kPlaneRadius = 100, kLevelDistance = 10;
 
 enum CommandNumber : int { kManualWord = 22, kMeasureWord = 23, kMoveWord = 26 };
-constexpr int32_t kManualHits = 36001, kMeasureHit = 36002, kMoveProbe = 36201;
 
 enum TextSwitch : int { kLeftOut = 0, kValues = 1 };  // others: a surface point without values
 
@@ -65,7 +63,7 @@ struct Writing {
 
 Co hit_command(int point_switch) {
   Co hit;
-  InitQT7Co(hit, kMeasureWord, kMeasureHit, point_switch ? 7 : 6);
+  InitQT7Co(hit, kMeasureWord, op::kMeasure, point_switch ? 7 : 6);
   if (point_switch) hit.ar[6].arg = "0";  // a point of the surface
   return hit;
 }
@@ -81,7 +79,7 @@ int write_number(CoArg& argument, double value) {
 int write_commands(const Writing& writing, const Co& hit) {
   if (WriteManual()) {
     Co manual;
-    InitQT7Co(manual, kManualWord, kManualHits, 1);
+    InitQT7Co(manual, kManualWord, op::kManualHits, 1);
     manual.ar[0].arg = "1";
     manual.ar[0].u.i = 1;
     return WriteAppendBuffer("GenMANUAL", manual);
@@ -89,7 +87,7 @@ int write_commands(const Writing& writing, const Co& hit) {
   int moves = 0;
   if (const int error = GetIntNull(writing.co, writing.moves_slot, 0, moves)) return error;
   Co move;
-  InitQT7Co(move, kMoveWord, kMoveProbe, 0);
+  InitQT7Co(move, kMoveWord, op::kMoveProbe, 0);
   while (moves-- > 0)
     if (const int error = WriteAppendBuffer("GenMOVE_TO", move)) return error;
   return WriteAppendBuffer("GenMEASURE", hit);
@@ -97,7 +95,7 @@ int write_commands(const Writing& writing, const Co& hit) {
 
 int measure(const Vec3& point, const Vec3& vector) {
   Co hit;
-  InitQT7Co(hit, kMeasureWord, kMeasureHit, 7);
+  InitQT7Co(hit, kMeasureWord, op::kMeasure, 7);
   for (int i = 0; i < 3; ++i) {
     hit.ar[i].u.d = point[i];
     hit.ar[i + 3].u.d = vector[i];
@@ -124,11 +122,11 @@ int N_36101(Co& co, int) {
   Vec3 vector;
   bool has_vector = false;
   switch (co.ar[0].u.i) {
-    case kPointCommand:
+    case op::kGeomPoint:
       has_vector = read_values(co, 4, vector) == kOk && normalise(vector) == kOk;
       break;
-    case kLocatedCommand:
-    case kSphereLocationCommand:
+    case op::kGeomCenter:
+    case op::kQualifyLocate:
       break;
     default:
       return co.ar[0].ArgError = kErrNotGenerated;
@@ -220,7 +218,7 @@ int N_36103(Co& co, int) {
 int work_plane_normal(Vec3& normal) {
   const auto& on_screen = upcalls().PlaneFromUIMeasScreen;
   const std::string name = on_screen ? on_screen() : Misc.refpl.name.str();
-  if (name.empty()) return kErrNoWorkPlane;
+  if (name.empty()) return kErrPlaneNeeded;
   FeatureRec plane;
   if (const int error = GetFeatData(name, 1, kPlaneKind, plane)) return error;
   a_mach2part(plane.ijk, false, cv()->part_alignment, normal.v);
@@ -244,9 +242,10 @@ int N_36104(Co& co, int) {
   if (probing < kOutward || probing > kAgainstAxis)
     return co.ar[9].ArgError = probing < kOutward ? kErrBelowRange : kErrAboveRange;
 
-  const bool sphere = kind == kSphereCommand || kind == kNewTipCommand || kind == kOnlyTipCommand;
-  const bool cone = kind == kConeCommand, circle = kind == kCircleCommand;
-  if (!sphere && !cone && !circle && kind != kCylinderCommand)
+  const bool sphere =
+      kind == op::kGeomSphere || kind == op::kQualifyNewTip || kind == op::kQualifyOneTip;
+  const bool cone = kind == op::kGeomCone, circle = kind == op::kGeomCircle;
+  if (!sphere && !cone && !circle && kind != op::kGeomCylinder)
     return co.ar[0].ArgError = kErrNotGenerated;
   double size;
   if (const int error = cone ? read_size(co, 8, kAngle, size) : read_size(co, 7, kNoUnit, size))

@@ -5,6 +5,7 @@
 #include "qt7/foundation/argument_db.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/geometry/tip_qualify.h"
 #include "qt7/interpreter/request.h"
@@ -169,15 +170,13 @@ bool AutoState(int32_t) { return Misc.autostate && !WriteManual(); }
 bool AutoExec() { return Misc.autoexec; }
 
 bool MustFakeDCCInLearn() {
-  return !without_controller() && cv()->LearnMode == kLearnMode && !can_measure_by_itself();
+  return !without_controller() && learning() && !can_measure_by_itself();
 }
 
 bool DoAManualCmd() {
   const bool executing = cv()->LearnMode & kExecuteMode;
   bool manual = (!without_controller() || executing) && !can_measure_by_itself();
-  if (!manual)
-    manual = upcalls().learn.IsSCANNominalActive() && cv()->LearnMode != kLearnMode &&
-             Misc.manordcc == 0;
+  if (!manual) manual = upcalls().learn.IsSCANNominalActive() && !learning() && Misc.manordcc == 0;
   constexpr int kLearnScreens = kParseLine | kExecute | kCallHandler;
   if (!manual || GuiInterFlag != kLearnScreens) return manual;
   upcalls().PromptForDCC(false);
@@ -205,7 +204,7 @@ bool ArgState(int flags, int argument_record) {
 int StartErrorRecovery(int flags) {
   if (!(flags & kKeepController)) (void)request(CCDOPURGE);
   tip_qualstate(1);
-  if (CurFeat.comm_opt_num == kSetPointCommand) (void)CloseSetPoint();
+  if (CurFeat.comm_opt_num == op::kGeomSetpoint) (void)CloseSetPoint();
   ResetMDP();
   return 0;
 }

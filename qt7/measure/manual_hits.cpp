@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/units.h"
 #include "qt7/geometry/distance.h"
 #include "qt7/geometry/feature_fits.h"
 #include "qt7/geometry/projection.h"
@@ -27,9 +29,7 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrFirstDirection = -379;
 constexpr int kHitQuestion = 142;
-constexpr int32_t kMachinePosition = 25;  // kind of a position that was read
 
 // Which distances the way from the probe to the point replaces.
 enum PrehitOverride : int {
@@ -46,7 +46,7 @@ Vec3 SurfaceToCenter(const Co& co, const Vec3& point, const Vec3& direction) {
   const bool given = argument_given(co, 6);
   if (!given && !IsSCANNominalActive()) return point;
   double diameter = vtalk.prbdia;
-  if (given) diameter = co.ar[6].u.d * (cv()->inch ? 25.4 : 1);
+  if (given) diameter = co.ar[6].u.d * (cv()->inch ? kMmPerInch : 1);
   const double excess = cv()->tip.data.prbdia - diameter;
   return std::fabs(excess) < 0.001 ? point : point - excess / 2 * direction;
 }
@@ -85,7 +85,7 @@ int approach(const Vec3& point, const Vec3& direction) {
 
 // Features whose later hits may leave out the direction of the first.
 bool keeps_direction(int32_t creator) {
-  return creator == kLineCommand || creator == kPlaneCommand || creator == kLine3dCommand;
+  return creator == op::kGeom2dLine || creator == op::kGeomPlane || creator == op::kGeom3dLine;
 }
 
 int find_direction(Co& co, const Vec3& point, Vec3& direction) {
@@ -185,7 +185,7 @@ int N_36012(Co& co, int) {
   if (const int error = request(CCRDCNTRDELAY)) return error;
   std::copy_n(vtalk.xyz, 3, CurFeat.xyz);
   // Reports take the first two values of this kind for lengths.
-  for (int i = 0; i < 2; ++i) CurFeat.scn[i] = vtalk.AB[i] * (cv()->inch ? 25.4 : 1);
+  for (int i = 0; i < 2; ++i) CurFeat.scn[i] = vtalk.AB[i] * (cv()->inch ? kMmPerInch : 1);
   CurFeat.scn[2] = cv()->table_angle * CCDEGTORAD;
   CurFeat.id = kMachinePosition;
   return UpdateFeatureFile(CurFeat);

@@ -16,7 +16,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrTableByHand = -406, kErrNoTable = -312;
 constexpr int kTableByAngle = 3;
 
 enum Question : int {

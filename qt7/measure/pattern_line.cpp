@@ -35,7 +35,7 @@ int free_move_to(const Vec3& approach, const double axis[3]) {
 int auto_line(double spacing, const double start[3], const double direction[3], const double end[3],
               bool free_move, const double axis[3]) {
   const double distance = length(Vec3(end) - Vec3(start));
-  if (!(distance >= kShortestLine)) return kErrTooShort;
+  if (!(distance >= kShortestLine)) return kErrCornersTooClose;
   Vec3 into_part = direction;
   if (normalise(into_part) != 0) return kErrDegenerate;
   const double wanted = count_points(distance, spacing);

@@ -21,7 +21,6 @@ namespace qt7 {
 namespace {
 
 enum PlaneArgument { kPointSpacing, kRowSpacing, kSide, kFirstCorner };
-constexpr int kErrCornerText = -357;
 
 struct Row {
   Vec3 from, to;
@@ -69,8 +68,8 @@ int check_edges(const std::array<Vec3, 4>& corners) {
     const int next = (i + 1) % 4;
     if (length(corners[next] - corners[i]) >= kShortestLine) continue;
     error_details().error_text =
-        format_text("%s: %d & %d", GetError(kErrTooShort).c_str(), i + 1, next + 1);
-    return kErrCornerText;
+        format_text("%s: %d & %d", GetError(kErrCornersTooClose).c_str(), i + 1, next + 1);
+    return kErrWithOwnText;
   }
   return 0;
 }
@@ -89,7 +88,7 @@ int lay_out_rows(const std::array<Vec3, 4>& corners, double spacing, double row_
     const double part = i / (count - 1);
     Row row{corners[0] + part * first_side, corners[1] + part * second_side, 0};
     const double row_length = length(row.to - row.from);
-    if (row_length < kShortestLine) return kErrTooShort;
+    if (row_length < kShortestLine) return kErrCornersTooClose;
     hits += count_steps(row_length, spacing);
     if (i % 2 != 0) std::swap(row.from, row.to);
     rows.push_back(row);

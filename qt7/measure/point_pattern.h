@@ -4,12 +4,11 @@
 // The approach and retract distances in vtalk are those of a pattern only while it runs. The hits
 // arrive in the hit buffer.
 #pragma once
+#include "qt7/foundation/error_codes.h"
 #include "qt7/measure/command_table.h"
 
 namespace qt7 {
 
-inline constexpr int kErrProbeTooLarge = -393;  // for the inner feature
-inline constexpr int kErrTooShort = -382;
 inline constexpr double kShortestLine = 0.001;
 
 extern int autolevelforcecircular;  // the next level's first point is approached on an arc

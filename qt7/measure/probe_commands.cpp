@@ -29,17 +29,9 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrTableAxis = -132;
 constexpr int kReplaceTipsQuestion = 98, kReplaceTableQuestion = 101;
 constexpr int kDiameterDefault = 9;      // argument records that remember the tip's diameter,
 constexpr int kFirstSphereDefault = 10;  // and the sphere's diameter and centre
-
-bool learning() { return cv()->LearnMode == kLearnMode; }
-
-int set_status(Co& co, int slot, int status) {
-  co.ar[slot].ArgError = static_cast<int16_t>(status);
-  return status;
-}
 
 int N_40002(Co& co, int) {
   PrintCo(co);

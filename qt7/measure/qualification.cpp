@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/feature_fits.h"
 #include "qt7/geometry/tip_file.h"
 #include "qt7/geometry/tip_qualify.h"
@@ -17,7 +18,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrLocated = -375;
 enum QualificationEnds { kBegins = 0, kEnds = 1 };
 
 struct Qualification {
@@ -52,7 +52,7 @@ int read_related_sphere(const Co& co) {
 }
 
 int start_sphere_qualification(Co& co) {
-  const bool new_tip = co.comm_opt_num == kNewTipCommand;
+  const bool new_tip = co.comm_opt_num == op::kQualifyNewTip;
   if (new_tip)
     if (const int error = tip_qualsetup(kCheckReference)) return error;
   state.QualTipName = co.Label;
@@ -68,7 +68,7 @@ int start_sphere_qualification(Co& co) {
 }
 
 int finish_sphere_qualification(Co& co) {
-  const bool new_tip = co.comm_opt_num == kNewTipCommand;
+  const bool new_tip = co.comm_opt_num == op::kQualifyNewTip;
   state.QualTipName = CurFeat.name;
   FeatureHits hits;
   int result = take_hits(hits);
@@ -94,7 +94,7 @@ int finish_sphere_qualification(Co& co) {
 }
 
 int start_location(Co& co) {
-  if (cv()->tip.firstqual) return kErrLocated;
+  if (cv()->tip.firstqual) return kErrSphereLocated;
   vtalk.probetype = 0;
   if (const int error = request(CCCHANGEPROBE)) return error;
   if (const int error = StartCurFeat(co, true, 1)) return error;

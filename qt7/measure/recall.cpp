@@ -9,6 +9,7 @@
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/record_file.h"
 #include "qt7/foundation/safe_file.h"
@@ -33,20 +34,13 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrBeyondEnd = -102;
 constexpr int kPlaced = 1;
-constexpr int32_t kPointsOfScan = 35009, kPointsOfFile = 35011;
 
 int number(const Co& co, int slot) { return argument_given(co, slot) ? co.ar[slot].u.i : 0; }
 
-int set_status(Co& co, int slot, int status) {
-  co.ar[slot].ArgError = static_cast<int16_t>(status);
-  return status;
-}
-
 // A feature as the hit that it was, or as a point that nothing is to be taken off.
 SetPoint hit_of(const FeatureRec& feature) {
-  constexpr int32_t kLineAlongHits = 0x8000 | kLine, kReversed = 0x1001, kHasDirection = 4;
+  constexpr int32_t kLineAlongHits = 0x8000 | kLine, kReversed = 0x1001;
   SetPoint hit;
   std::copy_n(feature.xyz, 3, hit.xyz);
   if (feature.id == kPoint || feature.id == kLine || feature.id == kLineAlongHits) {
@@ -73,11 +67,11 @@ int N_36010(Co& co, int) {
   if (const int error = WriteNSetPoint(1)) return error;
   SetPoint hit = hit_of(feature);
   if (const int error = RecallForMDP(co.comm_opt_num, hit, co.ar[0].arg)) return error;
-  const bool learned_scan = IsSCANNominalActive() && cv()->LearnMode == kLearnMode;
+  const bool learned_scan = IsSCANNominalActive() && learning();
   if (learned_scan)
     if (const int error = StartScanCommand(co, "FEAT")) return error;
   int result =
-      AppendScanPoint("RECA/FEAT", hit, kScanPointCode, kAppendLearned | kAppendMeasured, -1);
+      AppendScanPoint("RECA/FEAT", hit, op::kScanPoint, kAppendLearned | kAppendMeasured, -1);
   if (result == kNoScanOpen) {
     result = PutPoint(hit);
     if (result == kOk) ++PointsRequested;
@@ -95,7 +89,7 @@ int N_36011(Co& co, int) {
   PrintCo(co);
   const std::string_view file = co.ar[0].arg;
   const int first = co.ar[1].u.i, count = number(co, 2);
-  if (co.comm_opt_num != kPointsOfFile) return ReadSetPoint(file, first, count, true);
+  if (co.comm_opt_num != op::kRecallHitpoints) return ReadSetPoint(file, first, count, true);
   return ArrayFromSetPoint(file, first, count, co, number(co, 3), number(co, 4), number(co, 5));
 }
 
@@ -123,38 +117,29 @@ class ScanReader {
       if (const int error = take(co)) return error;
     }
     if (text.error()) return text.error();
-    return hits.empty() ? kErrBeyondEnd : kOk;
+    return hits.empty() ? kErrBeyondLastHit : kOk;
   }
 
   std::vector<SetPoint> hits;
 
  private:
-  enum ScanCode : int32_t {
-    kMillimetres = 1100,
-    kInches = 1101,
-    kSetup = 13203,
-    kInterrupt = 13204,
-    kContactDiameter = 13208,
-    kDone = 38199
-  };
-
   int take(const Co& co) {
     switch (co.comm_opt_num) {
-      case kScanPointCode:
+      case op::kScanPoint:
         return take_point(co, 1, co.ar[0].u.i == 1 ? 0 : contact_diameter_);
-      case kMeasurePointCode:
+      case op::kMeasure:
         return take_point(co, 0, contact_diameter_);
-      case kSetup:
+      case op::kScanSetup:
         cv()->inch = co.ar[0].u.i;
         return co.ar[0].ArgError;
-      case kMillimetres:
-      case kInches:
-        cv()->inch = co.comm_opt_num == kInches;
+      case op::kUnitsMm:
+      case op::kUnitsInch:
+        cv()->inch = co.comm_opt_num == op::kUnitsInch;
         return kOk;
-      case kContactDiameter:
+      case op::kScanDiameter:
         return GetNewUnits(co, 0, kLength, {&contact_diameter_, 1});
-      case kInterrupt:
-      case kDone:
+      case op::kScanInterrupt:
+      case op::kDone:
         return kOk;
       default:
         if (!co.Label.empty()) take_label(co.Label);
@@ -237,7 +222,7 @@ int read_scan(const std::string& path, const Section& section, ScratchHitFile& f
 
 int N_36009(Co& co, int) {
   PrintCo(co);
-  const bool features = co.comm_opt_num == kPointsOfScan;
+  const bool features = co.comm_opt_num == op::kRecallScanpoints;
   std::string name, path;
   if (const int found = ExpandScanName(kNewestActual, co.ar[0].arg, name, path); found < 0)
     return set_status(co, 0, found);
@@ -259,10 +244,10 @@ int N_36009(Co& co, int) {
 
 void register_recall_handlers() {
   static constexpr HandlerRow kRows[] = {{36009, N_36009},
-                                         {kPointsOfScan, N_36009},
+                                         {op::kRecallScanpoints, N_36009},
                                          {36010, N_36010},
                                          {36011, N_36011},
-                                         {kPointsOfFile, N_36011}};
+                                         {op::kRecallHitpoints, N_36011}};
   add_handlers(kRows);
 }
 

@@ -28,14 +28,8 @@ TemperatureInfo TempInfo;
 
 namespace {
 
-constexpr int kErrNotVariable = -389, kErrReload = -342;
 constexpr double kMillionth = 1e-6;
 constexpr int32_t kCorrectedPoint = 9;  // kind of the feature that holds it
-
-int set_status(Co& co, int slot, int status) {
-  co.ar[slot].ArgError = static_cast<int16_t>(status);
-  return status;
-}
 
 int ResetTempComp() {
   TempInfo = {};
@@ -93,7 +87,7 @@ int check_variables(Co& co) {
     const bool variable = argument.ArgError == kOk &&
                           FindFeature(GetElementName(argument.arg), found) == kOk &&
                           in_memory_only(found.id);
-    if (!variable) return kErrNotVariable;
+    if (!variable) return kErrOnlyVariables;
   }
   return kOk;
 }
@@ -180,7 +174,7 @@ int N_3005(Co& co, int) {
 
 int N_3006(Co& co, int) {
   PrintCo(co);
-  return tell_server(reloadcomp) < 0 ? kErrReload : kOk;
+  return tell_server(reloadcomp) < 0 ? kErrCompensationReload : kOk;
 }
 
 // The corrections that are made for one point only.

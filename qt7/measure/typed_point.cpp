@@ -21,7 +21,7 @@ int evaluate(std::span<const std::string> texts, std::size_t first, Vec3& vector
 
 int PutUserPoint(std::span<const std::string> texts) {
   if (texts.size() < 6) return kErrBadRequest;
-  if (cv()->LearnMode == kLearnMode)
+  if (learning())
     if (const int error = WriteNSetPoint(1)) return error;
   Vec3 point, direction;
   if (const int error = evaluate(texts, 0, point)) return error;

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/store/program_file.h"
 #include "qt7/store/program_section.h"
 #include "qt7/store/program_set.h"
@@ -119,7 +120,7 @@ bool ReadCoRTL(Co& co) {
         break;
     }
     position = next;
-    if (found.comm_opt_num == kDeletedCommand) continue;
+    if (found.comm_opt_num == op::kDeleted) continue;
     co = found;
     return true;
   }

@@ -8,6 +8,7 @@
 
 #include "qt7/foundation/alloc.h"
 #include "qt7/foundation/command_db.h"
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
@@ -42,11 +43,6 @@ FixedText<25> rsv[kStandardFeatures], Ersv[kStandardFeatures];
 namespace {
 
 constexpr const char* kDeleteListFile = "/u/tmp/QT7_1FTD";
-constexpr int kErrLabelMissing = -32;
-constexpr int kErrIndexExpression = -44;
-constexpr int kErrIndexRange = -313;
-constexpr int kErrBrackets = -315;
-constexpr int kErrRecordWrite = -33;
 constexpr int kReferencePlaneText = 63;
 
 struct FeatureStore {
@@ -73,7 +69,7 @@ int write_record(const FeatureRec& feature) {
   if (pwrite(file, &feature, sizeof feature, feature.FeatOffset) == sizeof feature) return kOk;
   // Half a record would shift all that follow.
   if (feature.FeatOffset == store.end && ftruncate(file, store.end) != 0) return kErrSeek;
-  return kErrRecordWrite;
+  return kErrFeatureWrite;
 }
 
 // The number that an index stands for.
@@ -91,7 +87,7 @@ int evaluate_index(const std::string& text, std::string& index) {
 }
 
 bool report_when_stored(const FeatureRec& feature) {
-  if (cv()->LearnMode == kLearnMode || !is_feature(feature.id)) return false;
+  if (learning() || !is_feature(feature.id)) return false;
   const OptionRec* option = GetOptId(feature.comm_opt_num);
   return option && (option->controller & 8);
 }
@@ -280,8 +276,8 @@ int StartCurFeat(Co& creator, bool reset, int minimum_hits) {
     return bad_name;
   }
   FeatureRec existing;
-  if (cv()->LearnMode == kLearnMode && !may_replace_variable &&
-      FindFeatureId(name, existing) == kOk && existing.id == kNumericVariable)
+  if (learning() && !may_replace_variable && FindFeatureId(name, existing) == kOk &&
+      existing.id == kNumericVariable)
     return kErrIsVariable;
 
   BuildFeature(name, CurFeat);
@@ -289,7 +285,7 @@ int StartCurFeat(Co& creator, bool reset, int minimum_hits) {
   Misc.minpts = reset ? minimum_hits : -1;
   if (reset) {
     upcalls().ResetMDP();
-    if (cv()->LearnMode != kLearnMode) upcalls().UpdateMeasure(creator);
+    if (!learning()) upcalls().UpdateMeasure(creator);
     PointsRequested = 0;
     if (const int bad = ResetPB()) return bad;
     WhichDiam = 0;

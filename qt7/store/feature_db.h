@@ -13,9 +13,6 @@
 namespace qt7 {
 
 inline constexpr int kStandardFeatures = 12;
-inline constexpr int kErrStandardFeature = -45;  // also for reserved and function names
-inline constexpr int kErrIsVariable = -387;      // a plain numeric variable has this name
-inline constexpr int kErrFeatureKind = -106;     // the named record can't be used here
 
 extern FeatureRec CurFeat;                       // of the command being run
 extern FixedText<25> CurLabel;                   // its name

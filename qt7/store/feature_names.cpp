@@ -12,6 +12,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/store/feature_db.h"
@@ -25,7 +26,6 @@ namespace {
 constexpr const char* kCountFile = "/u/tmp/QT7_GETIDCNT1";
 constexpr const char* kTimeListFile = "/u/tmp/QT7_GETIDCNT2";
 constexpr std::size_t kLongestNodeName = 27;
-constexpr int32_t kLoopRecord = 0x5000000;
 
 struct Node {
   Node* left = nullptr;
@@ -125,7 +125,7 @@ int dump_node(FILE* file, const Node& node) {
   if (in_memory_only(node.id)) {
     BuildFeature("junkname", record);
     record.CommAddr = 0;
-    record.comm_opt_num = kNumericAssignment;
+    record.comm_opt_num = op::kNumberAssignment;
     fill_from_node(node, record);
   } else if (const int bad = read_working_feature(node.FeatOffset, record)) {
     return bad;

@@ -57,7 +57,7 @@ int read_library(const ProgramFile& file, Library& library) {
 
 // Collects names until there is no room; then the result is an error.
 int add_name(std::vector<NameRecord>& names, int room, std::string_view name) {
-  if (static_cast<int>(names.size()) >= room) return kErrTooManyPrograms;
+  if (static_cast<int>(names.size()) >= room) return kErrListFull;
   names.push_back({name, 0});
   return kOk;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "qt7/foundation/command_db.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/store/program_set.h"
 #include "qt7/store/text_section.h"
 
@@ -11,7 +12,6 @@ namespace {
 
 constexpr std::size_t kLabelColumn = 11;
 constexpr std::size_t kUnlabelledBlanks = 13;
-constexpr int32_t kMeasureCommand = 36002;
 
 enum class Blanks { kColumns, kSingle, kNone };
 
@@ -44,7 +44,7 @@ int add_text(int64_t position, std::string& line) {
 
 int add_command(const Co& co, Blanks blanks, std::string& line, bool& block_follows) {
   std::string_view command = co.Command;
-  if (co.comm_opt_num == kMeasureCommand && in_scan_program()) command = command.substr(0, 4);
+  if (co.comm_opt_num == op::kMeasure && in_scan_program()) command = command.substr(0, 4);
   const OptionRec* option = GetOptId(co.comm_opt_num);
   const bool empty_option =
       (option && option->name.view().starts_with('*')) || co.Option.view().starts_with('*');
@@ -76,14 +76,15 @@ int add_command(const Co& co, Blanks blanks, std::string& line, bool& block_foll
 int write_line(const Co& co, Blanks blanks, std::string& line, bool& block_follows) {
   block_follows = false;
   line.clear();
-  if (co.comm_opt_num == kComment || co.comm_opt_num == kKeptLine) return add_text(co.txt, line);
+  if (co.comm_opt_num == op::kComment || co.comm_opt_num == op::kKeptLine)
+    return add_text(co.txt, line);
 
   line = label_part(co.Label, blanks);
-  if (co.comm_opt_num == kNumericAssignment) {
+  if (co.comm_opt_num == op::kNumberAssignment) {
     if (line.ends_with(' ')) line.pop_back();
     return add_text(co.txt, line);
   }
-  if (co.comm_opt_num == kStringAssignment) {
+  if (co.comm_opt_num == op::kTextAssignment) {
     line += '"';
     const int result = add_text(co.txt, line);
     line += '"';

@@ -7,6 +7,7 @@
 #include "qt7/foundation/database_records.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/store/feature_names.h"
 #include "qt7/store/pcd_line.h"
@@ -179,8 +180,8 @@ int macro_new(pcd& p, int command, int32_t code, uint32_t type, int state) {
 
 void pcd_type(pcd& p, const OptionFields& option, uint32_t type, int state) {
   switch (p.minor) {
-    case kStringAssignment:
-    case kNumericAssignment:
+    case op::kTextAssignment:
+    case op::kNumberAssignment:
       p.type |= kAssignment;
       break;
     case 36001:

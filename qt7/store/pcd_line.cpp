@@ -2,6 +2,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/store/feature_db.h"
@@ -12,8 +13,6 @@ namespace qt7 {
 namespace {
 
 constexpr std::size_t kLabelColumn = 11, kCommandColumn = 13;
-constexpr int kManualCommand = 22;
-constexpr int32_t kManualPoints = 36001;
 
 std::string label_part(const std::string& label, bool padded) {
   if (label.empty()) return padded ? std::string(kCommandColumn, ' ') : " ";
@@ -56,7 +55,7 @@ int pcd_llf(const pcd& p, std::string& line) {
 }
 
 std::string pcd_manual(int hits) {
-  return label_part("", true) + command_text(kManualCommand, kManualPoints) + std::to_string(hits);
+  return label_part("", true) + command_text(cmd::kManual, op::kManualHits) + std::to_string(hits);
 }
 
 std::string pcd_title(const pcd& p) {

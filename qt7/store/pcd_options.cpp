@@ -4,6 +4,7 @@
 
 #include "qt7/foundation/argument_db.h"
 #include "qt7/foundation/command_db.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
@@ -28,11 +29,11 @@ void add_field(int16_t id, std::vector<ArgumentField>& fields) {
 
 bool find_option_fields(int command, int32_t code, OptionFields& option) {
   option = {};
-  if (code == kStringAssignment || code == kNumericAssignment) {
+  if (code == op::kTextAssignment || code == op::kNumberAssignment) {
     option.fields = {{0, 'L'}, {0, 'A'}};
     return true;
   }
-  if (code == kComment || code == kKeptLine) {
+  if (code == op::kComment || code == op::kKeptLine) {
     option.fields = {{0, 'A'}};
     return true;
   }
@@ -52,8 +53,8 @@ bool find_option_fields(int command, int32_t code, OptionFields& option) {
 }
 
 std::string command_text(int command, int32_t code) {
-  if (code == kStringAssignment || code == kNumericAssignment || code == kDeletedCommand ||
-      code == kComment || code == kKeptLine)
+  if (code == op::kTextAssignment || code == op::kNumberAssignment || code == op::kDeleted ||
+      code == op::kComment || code == op::kKeptLine)
     return "";
   const CommandRec* record = GetComRec(command);
   if (!record) return "";

@@ -10,12 +10,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrNotAllowedHere = -49;
-constexpr int kErrOnlyElsewhere = -75;
-constexpr int kErrNoScanProgram = -39;
-constexpr int kErrNoSubroutine = -214;
-constexpr int kErrNoAlignmentProgram = -354;
-
 constexpr int kAbortAlignmentText = 235;
 constexpr int kAbortSubroutineText = 204;
 
@@ -81,7 +75,7 @@ int CanWeEndSubRTL(int32_t code) {
       fits = kind == kAlignmentProgram;
       break;
   }
-  if (cv()->LearnMode == kLearnMode && SubLevel == 0) fits = false;
+  if (learning() && SubLevel == 0) fits = false;
   return fits ? 0 : refusal;
 }
 

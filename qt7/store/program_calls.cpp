@@ -10,6 +10,7 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/upcalls.h"
@@ -185,7 +186,7 @@ void SaveSubInfoRTL(int level, const Library& library, int program) {
   const LookUp& entry = library.programs.at(program);
   std::copy(std::begin(entry.start), std::end(entry.start), target.start);
   std::fill(std::begin(target.position), std::end(target.position), 0);
-  target.run_mode = cv()->LearnMode == kLearnMode ? kLearnMode : kExecuteMode;
+  target.run_mode = learning() ? kLearnMode : kExecuteMode;
   target.has_no_text = false;
 }
 
@@ -236,7 +237,7 @@ int GetSubRTL(Co& call) {
     result = prepare_new_program(name);
     if (result == kOk) {
       SOSErrorTextRTL(state.called.type, kErrNoProgram, 98);
-      result = cv()->LearnMode == kLearnMode ? kErrNoProgram - 1000 : kErrNoProgram;
+      result = learning() ? kErrNoProgram - 1000 : kErrNoProgram;
     }
   }
 
@@ -381,7 +382,7 @@ int LearnSubRTL(Co& start, int run_mode) {
   if (result == kOk && moves_record) {
     --SubLevel;
     Co deleted = start;
-    deleted.comm_opt_num = kDeletedCommand;
+    deleted.comm_opt_num = op::kDeleted;
     result = ModifyCoPosRTL(deleted);
     if (result == kOk) result = DeleteLabelRTL(name);
     ++SubLevel;

@@ -9,8 +9,6 @@
 
 namespace qt7 {
 namespace {
-constexpr int kDecimalsItem = 53;
-constexpr int kStripZerosItem = 54;
 constexpr int kScanDecimals = 6;
 constexpr int kMostDecimals = 100;
 }  // namespace
@@ -19,10 +17,10 @@ int StripTrail0s(std::string& text, int decimals, double value, int room) {
   if (program_kind(current_program().head.type) == kScanProgram)
     decimals = kScanDecimals;
   else if (decimals == -1)
-    decimals = IntConf(kDecimalsItem);
+    decimals = IntConf(setting::kProgramDecimals);
   text = format_text("%.*f", std::clamp(decimals, 0, kMostDecimals), value);
 
-  if (IntConf(kStripZerosItem) == 1 && text.find('.') != std::string::npos) {
+  if (IntConf(setting::kStripZeros) == 1 && text.find('.') != std::string::npos) {
     text.erase(text.find_last_not_of('0') + 1);
     if (text.back() == '.') text.pop_back();
   }

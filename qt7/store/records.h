@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "qt7/foundation/fixed_text.h"
+#include "qt7/store/feature_ids.h"
 
 namespace qt7 {
 
@@ -47,36 +48,15 @@ static_assert(sizeof(Co) == 920 && offsetof(Co, Label) == 16 && offsetof(Co, com
               offsetof(Co, num_args_req) == 100 && offsetof(Co, txt) == 112 &&
               offsetof(Co, ar) == 120);
 
-enum CommandCode : int32_t {
-  kStringAssignment = 7098,
-  kNumericAssignment = 7099,
-  kDeletedCommand = 9999,
-  kComment = 20000,
-  kKeptLine = 20001,
-  kProgramEnd = 3301
-};
-
-// Feature kinds: the low 7 bits of FeatureRec::id.
-enum FeatureKind : int32_t {
-  kPoint = 1,
-  kLine = 5,
-  kDistance = 8,
-  kSphere = 9,
-  kCircle = 13,
-  kPlane = 14,
-  kCylinder = 15,
-  kCone = 21,
-  kOldSlot = 29,
-  kSlot = 45
-};
-enum FeatureFlag : int32_t {
-  kNumericVariable = 0x100,
-  kSheetMetalFeature = 0x1000,
-  kTextVariable = 0x10000,
-  kCadTable = 0x20000,
-  kCadFeature = 0x40000,
-  kFirstCadItem = 0x1000000
-};
+// The line has this argument, and it was accepted.
+inline bool given(const Co& co, int slot) {
+  return slot < co.num_args_act && slot < kMaxArguments && co.ar[slot].ArgError == 0;
+}
+// Notes what is wrong with an argument, and hands it on.
+inline int set_status(Co& co, int slot, int status) {
+  co.ar[slot].ArgError = static_cast<int16_t>(status);
+  return status;
+}
 
 // A measured, constructed or nominal feature, a variable, or an item of the CAD model.
 struct FeatureRec {

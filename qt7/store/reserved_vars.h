@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/fixed_text.h"
 
 namespace qt7 {
@@ -11,8 +12,6 @@ namespace qt7 {
 inline constexpr int kReservedGroups = 20;
 inline constexpr int kReservedExtensions = 134;
 inline constexpr int kReservedValues = 261;
-inline constexpr int kErrReservedFound = -216;  // the "yes" of the name checks
-inline constexpr int kErrNotReserved = -217;
 
 enum ReservedGroup : int {
   kRsvStatus,

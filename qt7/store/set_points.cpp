@@ -9,6 +9,7 @@
 #include "qt7/foundation/alloc.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/record_file.h"
 #include "qt7/foundation/safe_file.h"
@@ -27,11 +28,6 @@ namespace {
 constexpr const char* kOwner = "set_points";
 constexpr int kOlderSetPointFile = 29;
 constexpr int kReplaceQuestion = 102;
-constexpr int kErrIsMultBuffer = -101;
-constexpr int kErrBeyondFile = -102;
-constexpr int kErrScanFull = -316;
-constexpr int kErrLabelMissing = -32;
-constexpr int32_t kMeasurePoint = 36002, kScanPoint = 13206;
 
 struct HitFiles {
   HitOutput output = kNoHitOutput;
@@ -43,9 +39,7 @@ struct HitFiles {
 };
 HitFiles hit_files;
 
-int too_many_hits() {
-  return cv()->LearnMode == kLearnMode ? kErrTooManyHits - 1000 : kErrTooManyHits;
-}
+int too_many_hits() { return learning() ? kErrTooManyHits - 1000 : kErrTooManyHits; }
 
 int confirm_replacing(std::string_view name, const std::string& path, int question) {
   if (question == 0 || !file_exists(path)) return kOk;
@@ -54,7 +48,7 @@ int confirm_replacing(std::string_view name, const std::string& path, int questi
 
 int append_to_scan(SetPoint& hit, int32_t code, bool first) {
   const int answer = upcalls().AppendScanPoint(hit, code, first);
-  return answer == 1 ? kErrScanFull : answer == 2 ? kOk : answer;
+  return answer == 1 ? kErrNoScanOpen : answer == 2 ? kOk : answer;
 }
 
 int write_hits(FILE* file, const SetPoint* hits, int count) {
@@ -85,7 +79,7 @@ class HitReader {
     const int64_t held = (file_size(path) - static_cast<int64_t>(sizeof head)) / kHitSize;
     if (count <= 0) count = static_cast<int>(std::max<int64_t>(held - first + 1, 0));
     if (first < 1 || count < 1) return kErrTextForNumber;
-    if (int64_t{first} + count - 1 > held) return kErrBeyondFile;
+    if (int64_t{first} + count - 1 > held) return kErrBeyondLastHit;
     file_ = TKfopen(kOwner, path.c_str(), "r");
     if (!file_) return kErrFileMissing;
     const int64_t start = static_cast<int64_t>(sizeof head) + kHitSize * (first - 1);
@@ -99,7 +93,7 @@ class HitReader {
 };
 
 int recall_hit(SetPoint& hit, bool first) {
-  if (hit_files.output == kScanOutput) return append_to_scan(hit, kScanPoint, first);
+  if (hit_files.output == kScanOutput) return append_to_scan(hit, op::kScanPoint, first);
   if (const int bad = WriteNSetPoint(1)) return bad;
   if (const int bad = PutPoint(hit)) return bad;
   ++PointsRequested;
@@ -113,7 +107,7 @@ HitOutput SetPType() { return hit_files.output; }
 int OpenSetPoint(std::string_view name, int question, int kind) {
   std::string path;
   if (const int bad = f_MakeName(name, kind, path)) return bad;
-  if (hit_files.collecting && hit_files.collected_path == path) return kErrIsMultBuffer;
+  if (hit_files.collecting && hit_files.collected_path == path) return kErrFileCollectsHits;
   if (const int bad = confirm_replacing(name, path, question)) return bad;
   if (const int bad = CloseSetPoint()) return bad;
   if (kind == kScanOutputFile) {
@@ -145,7 +139,7 @@ int Flush1SetPoint(const SetPoint& hit) {
   } else if (hit_files.output == kScanOutput) {
     SetPoint adjusted = hit;
     if (const int bad = upcalls().AdjustMDP(adjusted)) return bad;
-    return append_to_scan(adjusted, kMeasurePoint, false);
+    return append_to_scan(adjusted, op::kMeasure, false);
   }
   return kOk;
 }
@@ -194,7 +188,7 @@ int ReadSetPoint(std::string_view name, int first, int count, bool datum) {
   if (const int bad = reader.open(name, first, count)) return bad;
   if (const int bad = WriteNSetPoint(count)) return bad;
 
-  const bool learned_scan = hit_files.output == kScanOutput && cv()->LearnMode == kLearnMode;
+  const bool learned_scan = hit_files.output == kScanOutput && learning();
   if (learned_scan)
     if (const int bad = upcalls().ScanBufferCommand(true)) return bad;
   int result = kOk;
@@ -261,7 +255,7 @@ int StartMultBuffer(std::string_view name) {
   if (!name.empty()) {
     std::string path;
     if (const int bad = f_MakeName(name, kSetPointFile, path)) return bad;
-    const int question = cv()->LearnMode == kLearnMode ? kReplaceQuestion : 0;
+    const int question = learning() ? kReplaceQuestion : 0;
     if (const int bad = confirm_replacing(name, path, question)) return bad;
     FileHead head;
     if (const int bad = f_WriteFileHead("", kSetPointFile, path, head, hit_files.collected))

@@ -9,6 +9,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/format_text.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/store/command_records.h"
 #include "qt7/store/line_writer.h"
@@ -25,7 +26,6 @@ namespace {
 constexpr int kDefaultRoom = 30000;
 constexpr std::string_view kEndText = "The End";
 constexpr std::string_view kDefaultIcon = "BLOCKMOVER_DEF.ICN";
-constexpr int32_t kBlockStart = 50000, kBlockEnd = 50001, kDone = 38199, kScanMove = 13203;
 
 enum BlockKind { kEndRecord = 0, kOpenedBlock = 1, kUntilDone = 2, kComments = 3, kSingle = 100 };
 
@@ -33,7 +33,7 @@ ViewBlock own_block;
 ViewBlock* current = &own_block;
 std::unordered_map<int32_t, std::string> icons;  // by command, looked up since the last reset
 
-bool is_comment(int32_t code) { return code == kComment || code == kKeptLine; }
+bool is_comment(int32_t code) { return code == op::kComment || code == op::kKeptLine; }
 
 int append(std::string_view line) {
   if (current->text.size() + line.size() >= static_cast<std::size_t>(current->info.text_room))
@@ -56,8 +56,6 @@ int finish_block() {
   clear_block();
   return result;
 }
-
-bool given(const Co& co, int slot) { return co.num_args_act > slot && co.ar[slot].ArgError == 0; }
 
 std::string default_icon() {
   std::string path;
@@ -93,7 +91,7 @@ void fill_opened_block(const Co& co) {
 
 // A scan move shows the icon of the profile that it belongs to.
 int32_t icon_code(const Co& co) {
-  const int32_t kind = co.comm_opt_num == kScanMove ? co.ar[1].u.i : -1;
+  const int32_t kind = co.comm_opt_num == op::kScanSetup ? co.ar[1].u.i : -1;
   if (kind == 0 || kind == 2) return 13101;
   return kind == 1 ? 13102 : co.comm_opt_num;
 }
@@ -210,7 +208,7 @@ int FlushBlock() { return current->info.kind == 0 ? kOk : finish_block(); }
 bool DoesFileHaveBlocks() { return program_kind(current_program().head.type) != kScanProgram; }
 
 int BuildBlocks(int parse_result, std::string_view line, const Co& co) {
-  if (!DoesFileHaveBlocks() && co.comm_opt_num != kScanMove) return kOk;
+  if (!DoesFileHaveBlocks() && co.comm_opt_num != op::kScanSetup) return kOk;
   BlockInfo& info = current->info;
   info.last = co.CommOffset;
   if (parse_result == kErrAwaitsMoreLines) return append(line);
@@ -220,8 +218,8 @@ int BuildBlocks(int parse_result, std::string_view line, const Co& co) {
                          (info.kind == kComments && is_comment(co.comm_opt_num));
   if (!continues) return StartBlock(line, co);
   if (const int bad = append(line)) return bad;
-  const bool ends = (info.kind == kOpenedBlock && co.comm_opt_num == kBlockEnd) ||
-                    (info.kind == kUntilDone && co.comm_opt_num == kDone);
+  const bool ends = (info.kind == kOpenedBlock && co.comm_opt_num == op::kMacroEnd) ||
+                    (info.kind == kUntilDone && co.comm_opt_num == op::kDone);
   return ends ? finish_block() : kOk;
 }
 
@@ -232,7 +230,7 @@ int StartBlock(std::string_view line, const Co& co) {
   // Comments in front have set it; lines of the command's own text block haven't.
   if (info.kind == 0) info.first = co.CommOffset;
   info.last = co.CommOffset;
-  if (co.comm_opt_num == kBlockStart) {
+  if (co.comm_opt_num == op::kMacroStart) {
     fill_opened_block(co);
     return kOk;
   }

@@ -349,7 +349,7 @@ TEST(Distances, TruePosition) {
   EXPECT_THAT(out.xyz, near(49.8, 0.1, 0));  // the deviation, as a position of the machine
   EXPECT_THAT(out.scn, ElementsAre(12, 10, 0));
   EXPECT_EQ(out.dmean, 2 + 4 + 8 + 32 + 128);
-  EXPECT_EQ(out.id, kTruePosition);
+  EXPECT_EQ(out.id, kTruePositionInPlane);
   ASSERT_EQ(dist_truepos(false, 0, false, 20, part, actual, nominal, datum, out), 0);
   EXPECT_EQ(out.dmean, 2 + 16 + 32);
   EXPECT_THAT(out.xyz, near(49.77, 0.1, 0));

@@ -138,7 +138,7 @@ TEST(Fits, MinimumZoneIsTheExactWidth) {
 
 struct FitCase {
   const char* name;
-  FeatureKind kind;
+  int32_t kind;
   int least_hits;
   int own_error;
   std::function<int(std::span<SetPoint>, FeatureRec&)> fit;
@@ -248,7 +248,7 @@ TEST(Fits, HitsAreCompensatedForTheBall) {
 }
 
 struct RandomSet {
-  FeatureKind kind;
+  int32_t kind;
   bool directions;  // the hits know where the probe came from
   int count;
 };

@@ -1,6 +1,7 @@
 // A hole's centre from one touch.
 #include "qt7/geometry/locate_hole.h"
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/geometry/feature_fits.h"
 #include "qt7/geometry/intersection.h"
@@ -50,7 +51,7 @@ TEST_F(HoleLocation, BallSitsInTheHole) {
 
   hits[0].xyz[2] = 5.08;
   cv()->inch = 1;
-  EXPECT_EQ(locate_meas(tip, plane, hits, result), kErrNotInHole);
+  EXPECT_EQ(locate_meas(tip, plane, hits, result), kErrWithOwnText);
   EXPECT_EQ(error_details().error_text,
             "The Probe is not in a hole\nProbe Radius = 0.197\n"
             "Dist from Probe Center to RefPlane = 0.200");
@@ -63,9 +64,9 @@ TEST_F(HoleLocation, ConicalTip) {
   ASSERT_EQ(locate_taper(60, 10), 0);
   expect_near(result.xyz, {-1.187823, 0, 0});
   EXPECT_EQ(locate_taper(60, 30), 0);
-  EXPECT_EQ(locate_taper(60, 31), kErrNotInHole);
+  EXPECT_EQ(locate_taper(60, 31), kErrWithOwnText);
   EXPECT_EQ(error_details().error_text, "Apex (60.00) hitting bottom edge (A1 = 31.00)\n");
-  EXPECT_EQ(locate_taper(120, 40), kErrNotInHole);  // one side never reaches the plane
+  EXPECT_EQ(locate_taper(120, 40), kErrWithOwnText);  // one side never reaches the plane
   EXPECT_EQ(locate_taper(60, 90), kErrLinePlane);
 }
 

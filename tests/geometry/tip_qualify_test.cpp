@@ -3,6 +3,7 @@
 
 #include <cerrno>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/geometry/feature_fits.h"
 #include "qt7/geometry/tip_vector_comp.h"
@@ -117,7 +118,7 @@ TEST_F(Qualification, NeedsTheReference) {
   const FeatureRec sphere = fitted(hits);
   const struct {
     int known, result, relate;
-  } cases[] = {{0, kErrReference, kErrReferenceDiameter},
+  } cases[] = {{0, kErrNoReference, kErrReferenceDiameter},
                {2, kErrReferenceDiameter, kErrReferenceDiameter},
                {1, kErrReferenceOffset, 0}};
   FeatureRec measured;

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "qt7/foundation/option_codes.h"
+
 namespace qt7 {
 namespace {
 
@@ -22,9 +24,9 @@ TEST(DispatchTable, FindsHandlersByCode) {
   EXPECT_EQ(FuncTabSize(), rows + 2);
   EXPECT_EQ(run(1), -6);
   EXPECT_EQ(run(999001), -7);  // the later row counts
-  EXPECT_EQ(run(kComment), 0);
-  EXPECT_EQ(run(kDeletedCommand), 0);
-  EXPECT_EQ(run(kKeptLine), -3);
+  EXPECT_EQ(run(op::kComment), 0);
+  EXPECT_EQ(run(op::kDeleted), 0);
+  EXPECT_EQ(run(op::kKeptLine), -3);
   EXPECT_EQ(run(2), 1);
   EXPECT_EQ(run(999002), 1);
 }

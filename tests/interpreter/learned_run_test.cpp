@@ -4,6 +4,7 @@
 
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/dispatch_table.h"
 #include "qt7/interpreter/expression.h"
@@ -51,7 +52,7 @@ class LearnedRun : public Requests {
 };
 
 TEST_F(LearnedRun, RunFirstAndWrittenWithTheBlock) {
-  EXPECT_EQ(learn(command('=', kNumericAssignment, {"A", "2+3"})), 0);
+  EXPECT_EQ(learn(command('=', op::kNumberAssignment, {"A", "2+3"})), 0);
   double value = 0;
   EXPECT_EQ(expr("A", value), 0);
   EXPECT_EQ(value, 5);
@@ -63,7 +64,7 @@ TEST_F(LearnedRun, RunFirstAndWrittenWithTheBlock) {
 
 TEST_F(LearnedRun, ManualHitsBecomeOneLine) {
   for (int i = 0; i < 12; ++i) EXPECT_EQ(learn(command(22, 36001, {"1"}), "n"), 0);
-  EXPECT_EQ(learn(command('=', kNumericAssignment, {"A", "1"}), "n"), 0);
+  EXPECT_EQ(learn(command('=', op::kNumberAssignment, {"A", "1"}), "n"), 0);
   EXPECT_EQ(do_buffer(0), 0);
   EXPECT_THAT(program(), HasSubstr("/HITS; 12\nA          = 1\n"));
 }
@@ -89,7 +90,7 @@ TEST_F(LearnedRun, StatusesComeBack) {
   EXPECT_EQ(do_pcd(report, "nopnopnop", "0", 0, 0), kErrArgumentNotGiven);
   EXPECT_EQ(report.ArgError[0], kErrArgumentNotGiven);
 
-  pcd wrong = command('=', kNumericAssignment, {"1A", "5"});
+  pcd wrong = command('=', op::kNumberAssignment, {"1A", "5"});
   EXPECT_EQ(do_pcd(wrong, "nopinsnop", "1", 0, 0), -6);
   EXPECT_EQ(wrong.error, -6);
   EXPECT_EQ(buf_first(), nullptr);
@@ -130,7 +131,7 @@ TEST_F(LearnedRun, MeasuredValuesBecomeArguments) {
 }
 
 TEST_F(LearnedRun, GeneratedCommandsAreNominal) {
-  EXPECT_EQ(learn(command('=', kNumericAssignment, {"A", "1"}), "n"), 0);
+  EXPECT_EQ(learn(command('=', op::kNumberAssignment, {"A", "1"}), "n"), 0);
   Co move;
   move.comm_opt_num = 36201;
   move.num_args_act = 3;

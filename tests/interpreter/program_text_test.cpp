@@ -11,6 +11,7 @@
 #include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/argument_check.h"
 #include "qt7/interpreter/compile_text.h"
 #include "qt7/interpreter/pass1.h"
@@ -84,10 +85,10 @@ TEST_F(ProgramText, LinesBecomeCommands) {
   open(kPartType, "w+");
   const std::string label24 = "ABCDEFGHIJKLMNOPQRSTUVWX";
   const ParsedLine cases[] = {
-      {"   ", 0, kComment, "", "", {}},
-      {"---", 0, kComment, "", "", {}},
-      {"  ! note; a/b = 5", 0, kComment, "", "", {}},
-      {"?x", 0, kKeptLine, "", "", {}},
+      {"   ", 0, op::kComment, "", "", {}},
+      {"---", 0, op::kComment, "", "", {}},
+      {"  ! note; a/b = 5", 0, op::kComment, "", "", {}},
+      {"?x", 0, op::kKeptLine, "", "", {}},
       {"p1=meas/;1 2.5,2,3,0,0,1", 0, 36002, "P1", "MEAS", {"12.5", "2", "3", "0", "0", "1"}},
       {"MEAS CIRCLE/;1", 0, 36002, "", "MEAS", {"1"}},
       {"\tloop\t/ start ;5,", 0, 9101, "", "LOOP", {"5", ""}},
@@ -99,19 +100,19 @@ TEST_F(ProgramText, LinesBecomeCommands) {
       {"/START;5", -3, 0, "", "", {}},
       {"A = B;C", -3, 0, "", "", {}},
       {"A B", -3, 0, "", "", {}},
-      {"A = 4/2", 0, kNumericAssignment, "A", "", {}},
-      {"A[ I ] = 5", 0, kNumericAssignment, "A[I]", "", {}},
-      {"A = \"x; /y\"", 0, kStringAssignment, "A", "", {}},
+      {"A = 4/2", 0, op::kNumberAssignment, "A", "", {}},
+      {"A[ I ] = 5", 0, op::kNumberAssignment, "A[I]", "", {}},
+      {"A = \"x; /y\"", 0, op::kTextAssignment, "A", "", {}},
       {"A = \"open", -26, 0, "", "", {}},
       {"P[I/2] = MEAS/;A=B", 0, 36002, "P[I/2]", "MEAS", {"A=B"}},
-      {label24 + " = 5", 0, kNumericAssignment, label24, "", {}},
-      {label24 + "Y = 5", -170, kNumericAssignment, label24, "", {}},
+      {label24 + " = 5", 0, op::kNumberAssignment, label24, "", {}},
+      {label24 + "Y = 5", -170, op::kNumberAssignment, label24, "", {}},
       {"1A = MEAS/;1", -6, 36002, "1A", "MEAS", {"1"}},
-      {"A] = 5", -6, kNumericAssignment, "", "", {}},
-      {"A[1 = 5", -6, kNumericAssignment, "A[1", "", {}},
-      {"A B = 5", -6, kNumericAssignment, "A", "", {}},
+      {"A] = 5", -6, op::kNumberAssignment, "", "", {}},
+      {"A[1 = 5", -6, op::kNumberAssignment, "A[1", "", {}},
+      {"A B = 5", -6, op::kNumberAssignment, "A", "", {}},
       {" = MEAS/;1", -32, 36002, "", "MEAS", {"1"}},
-      {"SIN = 5", -45, kNumericAssignment, "SIN", "", {}},
+      {"SIN = 5", -45, op::kNumberAssignment, "SIN", "", {}},
       {"MEAS/;" + label24, 0, 36002, "", "MEAS", {label24}},
       {"MEAS/;1," + label24 + "Y", -170, 36002, "", "MEAS", {"1", ""}},
       {"MEAS/;\"open", -26, 36002, "", "MEAS", {""}},

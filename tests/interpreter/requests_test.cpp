@@ -114,10 +114,9 @@ TEST_F(Requests, TheOperatorsPauseGoesToTheProgramsLabel) {
                     "L = FILE/WRITE; SCREEN, \"L\"\n"),
             0);
   upcalls().CheckForAction = [this, pressed = false](const char*) mutable {
-    constexpr int kPauseKey = -1308;
     if (pressed || screen != "A") return 0;
     pressed = true;
-    return upcalls().aerror("W_PAUSE", kPauseKey);
+    return upcalls().aerror("W_PAUSE", kAskPause);
   };
   EXPECT_EQ(execute(), 0);
   EXPECT_EQ(screen, "AL");

@@ -1,4 +1,5 @@
 // What a scan records while it is learned and while it runs, and how it goes on after an error.
+#include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/append_buffer.h"
 #include "qt7/interpreter/pass1.h"
 #include "qt7/interpreter/scan_commands.h"
@@ -88,8 +89,8 @@ TEST_F(Scans, LearnedPointsWaitInTheAppendBuffer) {
   cv()->inch = 1;
   ASSERT_EQ(StartScanCommand(command("SCAN/MANUAL; 1, 0, 1, 1, 1"), "LABEL"), 0);
   EXPECT_TRUE(upcalls().ScanAssocWithDONE());
-  EXPECT_EQ(AppendScanPoint("test", hit(25.4), kScanPointCode, kAppendLearned, 0), kHitTaken);
-  EXPECT_EQ(AppendScanPoint("test", hit(50.8), kMoveToCode, kAppendLearned, 0), kHitTaken);
+  EXPECT_EQ(AppendScanPoint("test", hit(25.4), op::kScanPoint, kAppendLearned, 0), kHitTaken);
+  EXPECT_EQ(AppendScanPoint("test", hit(50.8), op::kMoveProbe, kAppendLearned, 0), kHitTaken);
   EXPECT_EQ(PointsInFile, 1);
   const std::string buffer = "/u/tmp/QT7_1SCLABEL";
   EXPECT_EQ(EndScanCommand(), 0);
@@ -100,11 +101,11 @@ TEST_F(Scans, LearnedPointsWaitInTheAppendBuffer) {
   int number = 0;
   ASSERT_EQ(GetAdditionalCo(co, line, number), 1);
   EXPECT_EQ(number, 38);
-  EXPECT_EQ(co.comm_opt_num, kScanPointCode);
+  EXPECT_EQ(co.comm_opt_num, op::kScanPoint);
   EXPECT_EQ(co.ar[1].arg, "1");
   EXPECT_EQ(co.ar[6].arg, "1");
   ASSERT_EQ(GetAdditionalCo(co, line, number), 1);
-  EXPECT_EQ(co.comm_opt_num, kMoveToCode);
+  EXPECT_EQ(co.comm_opt_num, op::kMoveProbe);
   EXPECT_EQ(GetAdditionalCo(co, line, number), 0);
   EXPECT_FALSE(tree.exists(buffer));
 }
@@ -143,7 +144,7 @@ TEST_F(Scans, TheActualGetsCommandsInOrder) {
 
   AllowCommandsDuringScan("test", true);
   EXPECT_EQ(AppendCoSOS(command("X = 7"), kAppendMeasured), 0);
-  EXPECT_EQ(AppendScanPoint("test", hit(1), kScanPointCode, kForceMeasured, 0), kNoScanOpen);
+  EXPECT_EQ(AppendScanPoint("test", hit(1), op::kScanPoint, kForceMeasured, 0), kNoScanOpen);
   AllowCommandsDuringScan("test", false);
   EXPECT_EQ(recorded().size(), 2u);
 }
@@ -174,7 +175,7 @@ TEST_F(Scans, ARestartedScanLosesWhatItMeasured) {
   ASSERT_EQ(AppendCoSOS(command("V = 1"), kAppendMeasured), 0);
   ASSERT_EQ(AppendCoSOS(scan, kAppendMeasured), 0);
   ASSERT_EQ(StartScanCommand(scan, ""), 0);
-  ASSERT_EQ(AppendScanPoint("test", hit(1), kMeasurePointCode, kForceMeasured, 0), kHitTaken);
+  ASSERT_EQ(AppendScanPoint("test", hit(1), op::kMeasure, kForceMeasured, 0), kHitTaken);
   ASSERT_EQ(recorded().size(), 3u);
   Co co;
   EXPECT_EQ(DoSync(co, kRestartScan), 0);

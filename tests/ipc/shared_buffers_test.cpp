@@ -2,6 +2,7 @@
 // processes of an instance use them.
 #include <gtest/gtest.h>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/ipc/memory_cells.h"
@@ -46,8 +47,8 @@ class SharedBuffers : public testing::Test {
 
 TEST_F(SharedBuffers, RingRefusesLinesWhenHalfIsUnreadAndReadsAgainAfterARewind) {
   RingSlot slot;
-  EXPECT_EQ(GetNext(slot), kErrNothingUnread);
-  EXPECT_EQ(GetCurrentSlotIndex(), kErrNothingUnread);
+  EXPECT_EQ(GetNext(slot), kErrNothingThere);
+  EXPECT_EQ(GetCurrentSlotIndex(), kErrNothingThere);
   for (int i = 0; i < CUTOFF; ++i) ASSERT_EQ(PutNext(line(i)), 0);
   EXPECT_EQ(PutNext(line(99)), kErrRingFull);
   EXPECT_EQ(SetGetIndex(3), kErrRewind) << "ahead of the reader on a ring that never wrapped";

@@ -89,7 +89,7 @@ TEST_F(Controller, TooLongLinesAreRefusedWhole) {
   EXPECT_EQ(fpxvaltalk(CCSERVOECHO), 0);
   EXPECT_EQ(sent(), Lines{std::string(97, '%')});
   ServoEcho = std::string(98, 'x');
-  EXPECT_EQ(fpxvaltalk(CCSERVOECHO), kErrLineTooLong);
+  EXPECT_EQ(fpxvaltalk(CCSERVOECHO), kErrTooLong);
   EXPECT_EQ(sent(), Lines{});
 }
 

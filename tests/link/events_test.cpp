@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 #include <unistd.h>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/upcalls.h"
@@ -130,7 +131,7 @@ TEST_F(Events, AfterAPauseOfTheControllerOnlyTheJogBoxContinues) {
   be_in(kExecuteMode, kExecuteProgram);
   request(kPauseProgram);
   request(kContinueProgram);
-  EXPECT_EQ(look(), kAbort);
+  EXPECT_EQ(look(), kErrAborted);
   request(kPauseProgram);
   upcalls().DisplayPauseScreen = [](std::string_view) { cv()->jog_box_event = 0x12; };
   EXPECT_EQ(look(), 0);

@@ -1,6 +1,7 @@
 // Datum points direct hits that were taken by hand; the work plane and what follows from it.
 #include "qt7/measure/datum_point.h"
 
+#include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/exec_pass.h"
 #include "qt7/interpreter/request.h"
 #include "qt7/plot/report/tolerance.h"
@@ -65,18 +66,18 @@ TEST_F(DatumPoints, ATouchedPointDirectsOneMeasuredPoint) {
 TEST_F(DatumPoints, AreAskedForOnMachinesThatNeedThem) {
   position = {1, 2, 3};
   CurLabel = "HOLE";
-  ASSERT_EQ(CheckMDP(kCircleCommand, false, kScreenOpens), 0);
+  ASSERT_EQ(CheckMDP(op::kGeomCircle, false, kScreenOpens), 0);
   EXPECT_TRUE(asked.starts_with("HOLE\n\n")) << asked;
   EXPECT_EQ(StateMDP(), kTouchedDatum | kUnusedDatum);
 
   asked.clear();
-  EXPECT_EQ(CheckMDP(kCircleCommand, false, kScreenOpens), 0);
+  EXPECT_EQ(CheckMDP(op::kGeomCircle, false, kScreenOpens), 0);
   EXPECT_EQ(asked, "") << "one is there already";
   ResetMDP();
-  EXPECT_FALSE(WillPromptForMDP(kLocatedCommand, false, kScreenOpens));
-  EXPECT_TRUE(WillPromptForMDP(kLocatedCommand, true, kScreenOpens));
+  EXPECT_FALSE(WillPromptForMDP(op::kGeomCenter, false, kScreenOpens));
+  EXPECT_TRUE(WillPromptForMDP(op::kGeomCenter, true, kScreenOpens));
   PromptForMDP = 0;
-  EXPECT_FALSE(WillPromptForMDP(kCircleCommand, true, kForCommand));
+  EXPECT_FALSE(WillPromptForMDP(op::kGeomCircle, true, kForCommand));
 
   PromptForMDP = 1;
   PointsRequested = 0;

@@ -1,6 +1,7 @@
 // Going back to a learned command: what differs from then, and what can be brought back.
 #include "qt7/measure/machine_state.h"
 
+#include "qt7/foundation/option_codes.h"
 #include "qt7/measure/datum_point.h"
 #include "qt7/plot/report/tolerance.h"
 #include "tests/measure/simulated_machine.h"
@@ -89,7 +90,7 @@ TEST_F(MachineStates, FeaturesAreMeasuredByHandWhereTheMachineCant) {
 }
 
 TEST_F(MachineStates, NominalArgumentsCountUnderComputerControl) {
-  const OptionRec* circle = GetOptId(kCircleCommand);
+  const OptionRec* circle = GetOptId(op::kGeomCircle);
   ASSERT_TRUE(circle);
   const int nominal = circle->arguments[3], plane = circle->arguments[0];
   enum { kAlways = 1, kForScreen = 2 };

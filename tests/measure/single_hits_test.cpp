@@ -1,6 +1,7 @@
 // Hits that are calculated, given one by one, or recalled, on a simulated machine.
 #include <cmath>
 
+#include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/append_buffer.h"
 #include "qt7/store/set_points.h"
 #include "tests/measure/simulated_machine.h"
@@ -121,7 +122,7 @@ TEST_F(SingleHits, WithoutADirectionTheProbeGoesStraightToThePoint) {
   EXPECT_EQ(run("MEASURE/; 0,0,0"), -52);
 
   XdvName = 0;  // with a machine a line's hits share the direction of the first
-  CurFeat.comm_opt_num = kLineCommand;
+  CurFeat.comm_opt_num = op::kGeom2dLine;
   MeasurePtsTaken = 0;
   EXPECT_EQ(run("MEASURE/; 0,0,0, , , , 0"), -154);
   EXPECT_EQ(co.ar[4].ArgError, -379);

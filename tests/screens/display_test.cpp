@@ -1,6 +1,7 @@
 // What the operator is shown and asked while a program runs, without the screens themselves.
 #include "qt7/foundation/argument_db.h"
 #include "qt7/foundation/command_db.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/interpreter/file_table.h"
 #include "qt7/interpreter/record_fields.h"
@@ -234,14 +235,22 @@ TEST_F(Display, AcceptsOnlyRepliesOfTheWantedKind) {
     int code, key_choice;
     const char *typed, *reply;  // null: refused
   } cases[] = {
-      {kAsksText, -1, "abc", "\"abc\""},   {kAsksText, -1, "\"abc\"", "\"abc\""},
-      {kAsksText, -1, "\"", "\"\""},       {kAsksText, -1, "", nullptr},
-      {kAsksNumber, -1, "+5", "+5"},       {kAsksNumber, -1, " -2.5 ", " -2.5 "},
-      {kAsksNumber, -1, "1.2.3", nullptr}, {kAsksNumber, -1, "+-5", nullptr},
-      {kAsksNumber, -1, "", nullptr},      {kAsksChoice, 0, "", "A"},
-      {kAsksChoice, -1, "", nullptr},      {kAsksChoice, 1, "", nullptr},
-      {kAsksChoice, 0, "2+1", "X"},        {kAsksChoice, 0, "2", nullptr},
-      {kAsksChoice, 0, "0.9", nullptr},    {kAsksChoice, 0, "4", nullptr},
+      {op::kTextString, -1, "abc", "\"abc\""},
+      {op::kTextString, -1, "\"abc\"", "\"abc\""},
+      {op::kTextString, -1, "\"", "\"\""},
+      {op::kTextString, -1, "", nullptr},
+      {kAsksNumber, -1, "+5", "+5"},
+      {kAsksNumber, -1, " -2.5 ", " -2.5 "},
+      {kAsksNumber, -1, "1.2.3", nullptr},
+      {kAsksNumber, -1, "+-5", nullptr},
+      {kAsksNumber, -1, "", nullptr},
+      {kAsksChoice, 0, "", "A"},
+      {kAsksChoice, -1, "", nullptr},
+      {kAsksChoice, 1, "", nullptr},
+      {kAsksChoice, 0, "2+1", "X"},
+      {kAsksChoice, 0, "2", nullptr},
+      {kAsksChoice, 0, "0.9", nullptr},
+      {kAsksChoice, 0, "4", nullptr},
       {kAsksChoice, 0, "1e99", nullptr},
   };
   for (const auto& c : cases) {

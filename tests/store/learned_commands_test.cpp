@@ -2,6 +2,7 @@
 #include <map>
 
 #include "qt7/foundation/database_records.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/store/command_buffer.h"
 #include "qt7/store/learn_screen.h"
 #include "qt7/store/pcd_line.h"
@@ -96,7 +97,7 @@ TEST_F(LearnedCommands, Records) {
   EXPECT_EQ(pcd_new(p, 21, 41110, 0, 0), 0);  // "point or circle", as macros say
   EXPECT_EQ(p.minor, 38103);
   EXPECT_TRUE(p.type & kMeasuresInWorkPlane);
-  EXPECT_EQ(pcd_new(p, '=', kNumericAssignment, 0, 0), 0);
+  EXPECT_EQ(pcd_new(p, '=', op::kNumberAssignment, 0, 0), 0);
   EXPECT_TRUE(in_use(p, 0) && in_use(p, 1));
 }
 
@@ -131,7 +132,7 @@ TEST_F(LearnedCommands, TextLines) {
       {command(48, 20009, {"1", "Hello", "2"}), "             TEXT/BLOCK;1,\"Hello\",2,{}"},
       {command(48, 20009, {"1", "\"Hello", "2"}), "             TEXT/BLOCK;1,\"Hello\",2,{}"},
       {command(48, 20009, {"1", "S"}), "             TEXT/BLOCK;1,S,,{}"},
-      {command('=', kNumericAssignment, {"A", "%D1 + 1"}), "A          = 4.5 + 1"}};
+      {command('=', op::kNumberAssignment, {"A", "%D1 + 1"}), "A          = 4.5 + 1"}};
   for (const auto& c : cases) {
     std::string line;
     EXPECT_EQ(pcd_llf(c.record, line), 0) << c.line;

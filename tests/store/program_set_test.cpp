@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/store/program_section.h"
 #include "tests/store/stored_program.h"
 
@@ -70,7 +71,7 @@ TEST_F(Commands, DeletedOnesAreSkippedEverywhere) {
   }
   Co second;
   ASSERT_EQ(SetCoToLineNoRTL(2, second), 0);
-  second.comm_opt_num = kDeletedCommand;
+  second.comm_opt_num = op::kDeleted;
   ASSERT_EQ(ModifyCoRTL(second), 0);
   EXPECT_THAT(codes(), ElementsAre(1, 3, 4));
 

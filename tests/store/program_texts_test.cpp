@@ -1,6 +1,7 @@
 // What a stored program keeps beside its commands: texts, labels and view blocks.
 #include <gmock/gmock.h>
 
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/store/text_section.h"
 #include "qt7/store/view_blocks.h"
@@ -121,7 +122,7 @@ class Blocks : public StoredProgram {
     Co co = command(code, 0);
     co.Command = line.substr(0, line.find('/'));
     co.Option = "OPTION";
-    if (code == kComment) {
+    if (code == op::kComment) {
       EXPECT_EQ(WriteTextRTL(true, line + "\n", co.txt), 0);
     }
     if (result == 0) {
@@ -135,8 +136,8 @@ class Blocks : public StoredProgram {
 
 TEST_F(Blocks, GroupTheLinesOfAProgram) {
   open("w+");
-  EXPECT_EQ(add(kComment, "! first"), 0);
-  EXPECT_EQ(add(kComment, "! second"), 0);
+  EXPECT_EQ(add(op::kComment, "! first"), 0);
+  EXPECT_EQ(add(op::kComment, "! second"), 0);
   EXPECT_EQ(add(1000, "INDEPENDENTLY/X;"), 0);
   EXPECT_EQ(add(50000, "BLOCK/START;"), 0);
   EXPECT_EQ(add(1001, "MOVE/X;"), 0);

@@ -29,7 +29,7 @@ class Random {
 };
 
 struct Shape {
-  FeatureKind kind = kCylinder;
+  int32_t kind = kCylinder;
   double radius = 10;  // of a cone half way up; half the side of a plane, half a line's length
   double height = 20;
   double arc = D_2PI;         // of the circumference that is touched

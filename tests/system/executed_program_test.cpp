@@ -1,11 +1,11 @@
 // A part program is executed in the window at a desk, as the operator shell asks for it, and the
 // operator answers with mouse and keyboard.
+#include "qt7/foundation/error_codes.h"
 #include "tests/system/operator_at_window.h"
 
 namespace qt7::test {
 namespace {
 
-constexpr int kNoSuchCommand = -7, kNoSuchFeature = -29, kAborted = -197, kProgramChanged = -343;
 constexpr const char* kEndless = "A = FILE/WRITE; SCREEN, \".\"\nGOTO/; A\n";
 
 class ExecutedProgram : public OperatorAtWindow {
@@ -20,7 +20,7 @@ TEST_F(ExecutedProgram, IsIdleAfterItsEndAndAfterAnErrorThatTheOperatorGivesUp) 
   EXPECT_EQ(tree.read(std::string(kText) + ".000"), text);
 
   execute("V1=2+3\nNOSUCH/THING;1\nV2=4\nENDOF/PROGRAM;\n");
-  expect_to_stop_with(kNoSuchCommand);
+  expect_to_stop_with(kErrNoCommand);
   EXPECT_NE(tree.read(kText).find("\n? NOSUCH/THING;1\n"), std::string::npos);
 }
 
@@ -31,7 +31,7 @@ TEST_F(ExecutedProgram, EndsWhenTheShellTerminatesIt) {
 
   // Two waits deep, with the help on top of both.
   execute("NOSUCH/THING;1\n");
-  EXPECT_EQ(next_state(), kNoSuchCommand);
+  EXPECT_EQ(next_state(), kErrNoCommand);
   answer("ErrorRecScreen", "xerrRESTART");
   answer("msge_manage", "msgeHELP");
   ASSERT_TRUE(wait_for([&] { return hands.sees("helpOK"); }));
@@ -60,7 +60,7 @@ TEST_F(ExecutedProgram, PausesGoesOnAndIsGivenUpFromAPause) {
       EXPECT_EQ(next_state(), kHasContinued);
     }
   }
-  expect_to_stop_with(kAborted);
+  expect_to_stop_with(kErrAborted);
 }
 
 TEST_F(ExecutedProgram, GoesOnAtTheChosenLine) {
@@ -69,13 +69,13 @@ TEST_F(ExecutedProgram, GoesOnAtTheChosenLine) {
   hands.type("xpromptREPLY", "many");
   question("PromptScreenReply");
   hands.type("xpromptREPLY", "12");
-  EXPECT_EQ(next_state(), kNoSuchFeature);
+  EXPECT_EQ(next_state(), kErrNoFeature);
   answer("ErrorRecScreen", "xerrJUMP2LINE");
   EXPECT_EQ(next_state(), kHasContinued);
   answer("jump2line_entry", "xjumpOK");  // the failed line is chosen, behind the question's lines
   EXPECT_TRUE(question("msge_manage").ends_with(" 5?"));
   hands.press("msgeOK");
-  expect_to_stop_with(kNoSuchFeature);
+  expect_to_stop_with(kErrNoFeature);
   EXPECT_EQ(written, "12 ");
 }
 
@@ -84,10 +84,10 @@ TEST_F(ExecutedProgram, RunsTheEditedTextFromItsStart) {
   tree.write(editor, "#!/bin/sh\nsed -i s/NOSUCH/6/ \"$1\"\n");
   std::filesystem::permissions(tree(editor), std::filesystem::perms::owner_all);
   execute("V1=NOSUCH+1\nFILE/WRITE; SCREEN, \"%g\", V1\n");
-  EXPECT_EQ(next_state(), kNoSuchFeature);
+  EXPECT_EQ(next_state(), kErrNoFeature);
   answer("ErrorRecScreen", "xerrEDIT");
   EXPECT_EQ(next_state(), kHasContinued);
-  EXPECT_EQ(next_state(), kProgramChanged);
+  EXPECT_EQ(next_state(), kErrProgramChanged);
   answer("ErrorRecScreen", "xerrRESTART");
   answer("msge_manage", "msgeOK");
   EXPECT_EQ(next_state(), kHasContinued);
@@ -98,7 +98,7 @@ TEST_F(ExecutedProgram, RunsTheEditedTextFromItsStart) {
 TEST_F(ExecutedProgram, WaitsBeforeEachCommandUntilTheOperatorEscapes) {
   execute("STEP/STATE; ON\nA = FILE/WRITE; SCREEN, \".\"\nGOTO/; A\n");
   answer("x_delay", "delayESC");
-  expect_to_stop_with(kAborted);
+  expect_to_stop_with(kErrAborted);
 }
 
 TEST_F(ExecutedProgram, ItsWindowsCantBeClosedFromOutside) {

@@ -2,6 +2,7 @@
 // process, and a simulated machine at which things happen while the window waits.
 #include <gmock/gmock.h>
 
+#include "qt7/foundation/error_codes.h"
 #include "tests/system/operator_at_window.h"
 
 namespace qt7::test {
@@ -10,7 +11,6 @@ namespace {
 using testing::HasSubstr;
 using testing::Not;
 
-constexpr int kServoError = -128, kAborted = -197;
 constexpr const char* kPlate = "plane 0 0 0  0 0 1\nbore 50 40 0  0 0 -1  10  25\n";
 constexpr const char* kWriteDiameter = "DONE/;\nFILE/WRITE; SCREEN, \"D %.3f\", HOLE.D\n";
 const std::string kMeasureHole =
@@ -52,7 +52,7 @@ class MachineInWindow : public OperatorAtWindow {
 TEST_F(MachineInWindow, AMissedTouchIsMadeAgainWithItsWholeFeature) {
   start_all("touch 3: miss");
   execute(kMeasureHole);
-  EXPECT_EQ(next_state(), kServoError);
+  EXPECT_EQ(next_state(), kErrServo);
   answer("ErrorRecScreen", "xerrRETRYFEAT");
   answer("msge_manage", "msgeOK");
   EXPECT_EQ(next_state(), kHasContinued);
@@ -90,7 +90,7 @@ TEST_F(MachineInWindow, ACollisionReachesTheProgramWhateverTheWindowDoesMeanwhil
       await_traffic("TR_PRB03", before);
       hands.press("xpauseOK");
     }
-    EXPECT_EQ(next_state(), kServoError);
+    EXPECT_EQ(next_state(), kErrServo);
     EXPECT_EQ(question("ErrorRecScreen"), "MOVE/PROBE;5,5,-20");
     send(pass_through(program, kTerminateProgram));
     EXPECT_EQ(next_state(), kIsIdle);
@@ -104,7 +104,7 @@ TEST_F(MachineInWindow, AScreenThatWasGivenUpTakesNoMoreKeysOfTheJogBox) {
   answer("PauseScreen", "xUSERABORT");
   EXPECT_EQ(next_state(), kHasPaused);
   answer("Pause_manage", "PauseESC");
-  EXPECT_EQ(next_state(), kAborted);
+  EXPECT_EQ(next_state(), kErrAborted);
   question("ErrorRecScreen");
   at_machine("done\n");
   at_machine("");
@@ -122,7 +122,7 @@ TEST_F(MachineInWindow, AMoveThatAPauseStoppedIsNotTakenAsMade) {
   send(pass_through(program, kPauseProgram));
   EXPECT_EQ(next_state(), kHasPaused);
   answer("Pause_manage", "PauseOK");
-  expect_to_stop_with(kAborted);
+  expect_to_stop_with(kErrAborted);
   execute(kMeasureHole);  // the machine is ready for the next part
   EXPECT_EQ(next_state(), kIsIdle);
   await_text("D 20.000");

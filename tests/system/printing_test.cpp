@@ -1,5 +1,6 @@
 // What a part program prints reaches the drivers through the message server. This process plays the
 // measuring program and the drivers.
+#include "qt7/foundation/error_codes.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/attach.h"
 #include "qt7/link/events.h"
@@ -27,11 +28,11 @@ class Printing : public test::RunningSystem {
 };
 
 TEST_F(Printing, EveryRequestWaitsForItsAnswer) {
-  constexpr int kNotFoundError = -300, kSecondPrinter = 8;
+  constexpr int kSecondPrinter = 8;
   tree.write("/u/tmp/report", "text\n");
   for (const int device : {+kUsualPrinter, kSecondPrinter}) {
     CurrPrRedirect = device;
-    EXPECT_EQ(SendToPrinter("TEST", kPrintText, "a line\n"), kNotFoundError) << "no driver";
+    EXPECT_EQ(SendToPrinter("TEST", kPrintText, "a line\n"), kErrNoReceiver) << "no driver";
   }
   send(request(11));
   for (const int device : {+kUsualPrinter, kSecondPrinter}) {

@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include "qt7/foundation/option_codes.h"
 #include "qt7/store/command_records.h"
 #include "qt7/store/program_set.h"
 #include "tests/xeq/tool_run.h"
@@ -34,7 +35,7 @@ TEST_F(ScanPrograms, AreChangedThroughTheirStoredForm) {
   ASSERT_EQ(OpenScanFileGT("P", "S1", 2), 0);
   Co co;
   ASSERT_EQ(SetCoToLineNoRTL(2, co), 0);
-  co.comm_opt_num = kDeletedCommand;
+  co.comm_opt_num = op::kDeleted;
   ASSERT_EQ(ModifyCoPosRTL(co), 0);
   ASSERT_EQ(CloseScanFileGT(4, 2), 0);
   EXPECT_THAT(files(), UnorderedElementsAre("S1"));

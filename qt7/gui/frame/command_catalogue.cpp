@@ -8,14 +8,13 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/gui/frame/life_cycle.h"
 
 namespace qt7 {
 namespace {
 
-constexpr int32_t kTextAssignment = 7098, kNumberAssignment = 7099, kNoEntry = 9999;
-constexpr int32_t kTextLine = 20000, kTextLineToo = 20001;
 constexpr const char* kReportAxes = "XYZUVLMNIJKRDAFSTP";
 
 std::vector<CatalogueCommand> catalogue;  // as the database sorts them, by name
@@ -133,10 +132,10 @@ CatalogueCommand* db_Cmd(int command) {
 }
 
 CatalogueOption* db_Option(int command, int32_t code) {
-  if (code == kTextAssignment || code == kNumberAssignment) return &assignment;
-  if (code == kTextLine || code == kTextLineToo) return &comment;
+  if (code == op::kTextAssignment || code == op::kNumberAssignment) return &assignment;
+  if (code == op::kComment || code == op::kKeptLine) return &comment;
   CatalogueCommand* entry = db_Cmd(command);
-  if (!entry || code == kNoEntry) return nullptr;
+  if (!entry || code == op::kDeleted) return nullptr;
   const auto found = std::find_if(entry->options.begin(), entry->options.end(),
                                   [code](const CatalogueOption& o) { return o.option == code; });
   return found == entry->options.end() ? nullptr : &*found;
@@ -154,8 +153,8 @@ std::string db_minor(int command, int32_t code) {
 
 std::string db_llf(int command, int32_t code) {
   const CatalogueCommand* entry = db_Cmd(command);
-  if (!entry || code == kTextAssignment || code == kNumberAssignment || code == kTextLine ||
-      code == kTextLineToo || code == kNoEntry)
+  if (!entry || code == op::kTextAssignment || code == op::kNumberAssignment ||
+      code == op::kComment || code == op::kKeptLine || code == op::kDeleted)
     return {};
   return entry->name + "/" + db_minor(command, code) + ";";
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/gui/frame/life_cycle.h"
@@ -15,7 +16,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrNoLevel = -280, kErrBaseLevel = -281;
 constexpr std::size_t kNameLength = 15;
 
 struct Counters {
@@ -76,13 +76,13 @@ int fpxvaltalk_valuemask(int mode) {
 int push_counter(CounterHandler handler, int value, int mode, std::string_view name) {
   mp(3, "push_counter: [%d] %s\n", counters.top, std::string(name).c_str());
   // Before the controller hears of it: the top level's mode must stay as it is.
-  if (counters.top + 1 >= kCounterLevels) return kErrNoLevel;
+  if (counters.top + 1 >= kCounterLevels) return kErrTooManyScreens;
   if (const int error = fpxvaltalk_valuemask(mode)) return error;
   return index_counter(++counters.top, handler, value, mode, name);
 }
 
 int index_counter(int number, CounterHandler handler, int value, int mode, std::string_view name) {
-  if (number < 0 || number >= kCounterLevels) return kErrNoLevel;
+  if (number < 0 || number >= kCounterLevels) return kErrTooManyScreens;
   CounterLevel& level = counters.levels[number];
   if (!level.handler) {
     level.name = name.substr(0, kNameLength);
@@ -104,7 +104,7 @@ int set_counter(CounterHandler handler, int value, int mode, std::string_view na
 int pop_counter(CounterHandler handler) {
   if (top_level().handler != handler) return 0;
   mp(3, "pop_counter: %s\n", top_level().name.c_str());
-  if (counters.top == 0) return kErrBaseLevel;
+  if (counters.top == 0) return kErrBaseScreen;
   top_level() = {};
   --counters.top;
   const int error = fpxvaltalk_valuemask(top_level().mode);

@@ -135,7 +135,7 @@ int merr_hook(int32_t command, int result, int32_t& subscription) {
       return show_when_failed(result);
     case QT_LEAVE:
       show_when_failed(result);
-      if (cv()->LearnMode == kLearnMode) m_down("merr_leave");
+      if (learning()) m_down("merr_leave");
       return result;
     case QT_FIN:
     case QT_EXIT:

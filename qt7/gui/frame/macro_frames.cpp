@@ -26,8 +26,7 @@ void push(const MacroName& name, bool output) {
   auto frame = std::make_unique<MacroFrame>();
   frame->filename = name;
   frame->outputMacro = output;
-  if (cv()->LearnMode == kLearnMode && GetPosRTL(kCommandSection, false, frame->randomStart))
-    frame->randomStart = 0;
+  if (learning() && GetPosRTL(kCommandSection, false, frame->randomStart)) frame->randomStart = 0;
   frame->subLevel = SubLevel;
   frame->parent = std::move(frames.top);
   frames.top = std::move(frame);

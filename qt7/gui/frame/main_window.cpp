@@ -244,10 +244,10 @@ int var_hook(int32_t command, int result, int32_t& subscription) {
   if (command != QT_SESSION || result < 0) return result;
   mp(3, "var_session\n");
   if (const int error = InitConfigure()) return error;
-  MN_by_name.set(IntConf(2));
-  FM_bError.set(IntConf(36));
-  HW.bWrist.set(IntConf(21));
-  HW.bTable.set(IntConf(7) != 0);
+  MN_by_name.set(IntConf(setting::kMenuByName));
+  FM_bError.set(IntConf(setting::kCheckFormError));
+  HW.bWrist.set(IntConf(setting::kMotorWrist));
+  HW.bTable.set(IntConf(setting::kRotaryTable) != 0);
   return dirLang(GetLangDir());
 }
 

@@ -7,6 +7,7 @@
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/text_db.h"
+#include "qt7/foundation/units.h"
 
 namespace qt7 {
 
@@ -115,7 +116,6 @@ int MapCodes(std::string& text, std::size_t limit) {
 }
 
 bool find_paper(std::string_view caller, std::string_view paper, PaperSize& size) {
-  constexpr double kMillimetresPerInch = 25.4;
   size = {};
   const auto lines = OPENDATAFILE(caller, "PAPER");
   if (!lines) return false;
@@ -127,7 +127,7 @@ bool find_paper(std::string_view caller, std::string_view paper, PaperSize& size
     const std::string unit = upper(words[1]);
     if (unit != "MM" && unit != "IN")
       complain(caller, "Unknown units for PAPER width & height: ", unit);
-    const double scale = unit == "MM" ? kMillimetresPerInch : 1;
+    const double scale = unit == "MM" ? kMmPerInch : 1;
     size.width = *width / scale;
     size.height = *height / scale;
     return true;

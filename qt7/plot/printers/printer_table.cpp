@@ -6,6 +6,7 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text_db.h"
+#include "qt7/foundation/units.h"
 
 namespace qt7 {
 
@@ -17,7 +18,6 @@ namespace {
 
 constexpr std::string_view kCaller = "QT7 Printer Interface";
 constexpr double kUsualWidth = 250, kUsualHeight = 196, kUsualRoundness = 0.9609375;
-constexpr double kMillimetresPerInch = 25.4;
 
 // The words of a line: a text and three whole numbers.
 bool take_fields(std::string_view line, std::string_view& text, int32_t (&numbers)[3]) {
@@ -61,12 +61,11 @@ bool GetPageSize(std::string_view paper, int printer) {
 }
 
 void GetXScreenSize() {
-  constexpr int kScreenItem = 56;
   CRTXWIDTH = kUsualWidth;
   CRTXHEIGHT = kUsualHeight;
   CRTXROUNDNESS = kUsualRoundness;
   InitConfigure();  // without a file the usual settings count
-  const char* screen = TextConf(kScreenItem);
+  const char* screen = TextConf(setting::kScreenType);
   const auto lines = OPENDATAFILE(kCaller, "SCREEN");
   if (!lines) return;
   for (const std::string& line : *lines) {
@@ -118,8 +117,8 @@ void GetPageSizeIN(int device, double& width, double& height) {
 
 void GetPageSizeMM(int device, double& width, double& height) {
   GetPageSizeIN(device, width, height);
-  width *= kMillimetresPerInch;
-  height *= kMillimetresPerInch;
+  width *= kMmPerInch;
+  height *= kMmPerInch;
 }
 
 void GetPageSizePX(int device, double& width, double& height) {

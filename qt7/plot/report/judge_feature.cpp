@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/plot/report/report_axes.h"
@@ -16,10 +17,8 @@ int DevSign = 0;
 namespace {
 
 constexpr double kPi = std::numbers::pi;
-constexpr int kErrNoNominalVector = -130;
 constexpr double kSmallestTruePosition = 1e-6;
 constexpr double kSmallestVector = 1e-8;
-constexpr int32_t kUntranslated = 0x400, kTwoFeatures = 0x4000, kOuter = 0x80;
 
 // By how much a deviation lies outside its limits; no number when it is none itself. A value at its
 // limit is inside, whatever the last digits of the subtraction say.
@@ -173,7 +172,7 @@ Judgement build_tol_table(const FeatureRec& feature, const AxisTable& tolerance,
   const FeatureToFeature& pair = result.pair;
   switch (result.layout) {
     case kTruePositionMaterial:
-      judge.calc_tp(axes.find('D') != axes.npos, feature.id & kOuter, false, false);
+      judge.calc_tp(axes.find('D') != axes.npos, feature.id & kOutside, false, false);
       break;
     case kEllipse:
       judge.calc_ellipse();
@@ -190,7 +189,7 @@ Judgement build_tol_table(const FeatureRec& feature, const AxisTable& tolerance,
 int calc_vecttol(const FeatureRec& feature, const AxisTable& tolerance, double& measured,
                  double& deviation, double& out_of_tolerance) {
   measured = deviation = out_of_tolerance = 0;
-  if (!(feature.id & kSheetMetalFeature)) return kErrNoNominalVector;
+  if (!(feature.id & kSheetMetalFeature)) return kErrNoSuchValue;
   const AlignRec& part = cv()->part_alignment;
   double position[3], normal[3];
   a_mach2part(feature.xyz, !(feature.id & kUntranslated), part, position);

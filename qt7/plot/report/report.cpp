@@ -14,8 +14,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int32_t kHasAngle = 0x10;
-
 std::vector<int> axes_of(std::string_view letters) {
   std::vector<int> axes;
   for (const char letter : letters.substr(0, axis::kCount))

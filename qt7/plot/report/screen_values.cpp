@@ -43,7 +43,6 @@ int reportppv(std::string_view feature_name, const ReportSettings& settings,
 }
 
 int GetResUser(std::string_view feature_name, FeatureRec& feature) {
-  constexpr int32_t kUntranslated = 0x400;
   if (const int error = fetch(feature_name, feature)) return error;
   feature.name = feature_name;
   if (feature.id == kPlane) {

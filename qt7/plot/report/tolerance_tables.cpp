@@ -20,10 +20,8 @@ ReportTable rtab;
 
 namespace {
 
-constexpr double kMillimetresPerInch = 25.4;
 constexpr int kTolerances = 5;
 constexpr std::size_t kNameSize = 8, kDeviationSize = 8;
-constexpr int32_t kKindBits = 0x7f, kOuter = 0x80;
 
 // Deviations of one fit; the first pair is for diameters below the first limit.
 struct Fit {
@@ -97,7 +95,7 @@ int LoadReportTable(std::string_view name) {
 
   std::vector<double> numbers;
   if (!take_numbers(lines, 1, numbers) || (numbers[0] != 0 && numbers[0] != 1)) return kErrRead;
-  const double scale = numbers[0] == 1 ? kMillimetresPerInch : 1;
+  const double scale = numbers[0] == 1 ? kMmPerInch : 1;
   ReportTable table;
   for (const auto& [upper, lower] : {std::pair{table.code_upper, table.code_lower},
                                      std::pair{table.nominal_upper, table.nominal_lower}})
@@ -132,11 +130,11 @@ bool FindIsoTolerance(int32_t feature_id, double diameter, std::string& fit, std
                       std::string& lower) {
   upper.clear();
   lower.clear();
-  const bool inch = unit_modes().inch, shaft = feature_id & kOuter;
+  const bool inch = unit_modes().inch, shaft = feature_id & kOutside;
   std::ranges::transform(fit, fit.begin(), [&](unsigned char c) {
     return static_cast<char>(shaft ? std::tolower(c) : std::toupper(c));
   });
-  if (loaded.inch != inch) diameter *= inch ? kMillimetresPerInch : 1 / kMillimetresPerInch;
+  if (loaded.inch != inch) diameter *= inch ? kMmPerInch : 1 / kMmPerInch;
 
   const auto found = std::ranges::find_if(loaded.fits, [&](const Fit& candidate) {
     const unsigned char first = candidate.name.empty() ? '\0' : candidate.name[0];
@@ -148,7 +146,7 @@ bool FindIsoTolerance(int32_t feature_id, double diameter, std::string& fit, std
 
   const auto in_user_units = [&](const std::string& text) {
     if (loaded.inch == inch || text.empty()) return text;
-    const double factor = inch ? 1 / kMillimetresPerInch : kMillimetresPerInch;
+    const double factor = inch ? 1 / kMmPerInch : kMmPerInch;
     return format_text("%.6f", leading_number(text) * factor);
   };
   upper = in_user_units(deviations.first);

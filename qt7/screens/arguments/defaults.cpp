@@ -9,8 +9,10 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/foundation/text.h"
+#include "qt7/foundation/units.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/alignment.h"
 #include "qt7/interpreter/argument_check.h"
@@ -194,8 +196,7 @@ int number_default(const ArgRec& record, std::string& text) {
 int device_default(int configured_device, std::string& text) {
   constexpr int kFirstDeviceWord = 231, kLastUsed = 2;
   const int device = IntConf(configured_device);
-  if (device == kLastUsed || cv()->LearnMode != kLearnMode)
-    return copy_text(write_device().FileDesc, text);
+  if (device == kLastUsed || !learning()) return copy_text(write_device().FileDesc, text);
   return DASSwitch(kFirstDeviceWord + device, text);
 }
 
@@ -253,8 +254,7 @@ bool is_one_of(const char* letters, char type) { return type && std::strchr(lett
 
 // The alignment program that was run last is proposed for the next run.
 void keep_alignment_program(const Co& co) {
-  constexpr int kRunAlignment = 30001;
-  if (co.comm_opt_num == kRunAlignment && co.ar[0].ArgError == 0)
+  if (co.comm_opt_num == op::kA321Execute && co.ar[0].ArgError == 0)
     state.proposed.alignment_program = co.ar[0].arg.str();
 }
 
@@ -305,21 +305,21 @@ int UseArgDefD(int slot, std::string& text) {
 void InitArgDefaults() {
   state = {};
   SaveArgDefD("*", 101.6, 'R', kLength, 8);
-  for (const int slot : {14, 15, 16}) SaveArgDefD("*", 25.4, 'R', kLength, slot);
+  for (const int slot : {14, 15, 16}) SaveArgDefD("*", kMmPerInch, 'R', kLength, slot);
   Misc = {};
   Misc.refpl = StandList[0];
   Misc.level = StandList[0].name;
   Tolerance = {};
   ProgramSettings& settings = program_settings();
-  settings.PrintLLF = IntConf(81);
+  settings.PrintLLF = IntConf(setting::kPrintProgramLines);
   settings.PrintSCAN[0] = settings.PrintSCAN[1] = 0;
   settings.WritePLOTtoLLF = settings.WritePLOTtoMETA = 1;
-  ModalHits = {.on = IntConf(86),
-               .circle = IntConf(42),
+  ModalHits = {.on = IntConf(setting::kOtherHits),
+               .circle = IntConf(setting::kCircleHits),
                .sphere = 8,
                .sphere_levels = 3,
-               .cylinder = IntConf(44),
-               .cone = IntConf(45)};
+               .cylinder = IntConf(setting::kCylinderHits),
+               .cone = IntConf(setting::kConeHits)};
 }
 
 void ArgDefSaveArgIds(int slot, int argument_record) {

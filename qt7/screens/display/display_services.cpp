@@ -10,6 +10,7 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/file_table.h"
 #include "qt7/interpreter/scan_files.h"
@@ -28,7 +29,6 @@ namespace qt7 {
 namespace {
 
 constexpr std::size_t kTextRoom = 40000;
-constexpr int kSetPointCommand = 38200;
 
 // When the operator is asked before moves of a class.
 enum AskBefore { kNever = 0, kAlways = 1, kAsItIs = 2, kAsItIsButNoAnalogServo = 3 };
@@ -48,7 +48,6 @@ struct DisplayState {
 DisplayState state;
 
 std::string text(int n) { return GetTextPtr(kText20, n); }
-bool learning() { return cv()->LearnMode == kLearnMode; }
 
 // Moves
 
@@ -148,14 +147,13 @@ int32_t measuring_code(int32_t id) {
 }
 
 void describe_manual_hits() {
-  constexpr int kDoneScan = 38101, kPlaneCommand = 38104, kMeasuringCommand = 41;
   MEASSCREEN& screen = state.measure;
   if (screen.ScreenType & kScanScreen && !upcalls().ScanAssocWithDONE())
-    set_instruction(text(62) + " " + option_name(kDoneScan));
+    set_instruction(text(62) + " " + option_name(op::kGeomPoint));
   if (screen.ScreenType & kFeatureScreen && CurFeat.id != 0) {
     set_title(text(330) + " " +
-              command_title(GetComRec(kMeasuringCommand), option_name(measuring_code(CurFeat.id))));
-    set_instruction(text(state.Curr_comm_opt_num == kPlaneCommand ? 331 : 332) + " " +
+              command_title(GetComRec(cmd::kSheetMetal), option_name(measuring_code(CurFeat.id))));
+    set_instruction(text(state.Curr_comm_opt_num == op::kGeomPlane ? 331 : 332) + " " +
                     CurFeat.name.str());
   }
 }
@@ -208,7 +206,7 @@ int OkayToDoDCC(int question, const Co& co, int first, int skip) {
 void UpdateMeasure(const Co& co) {
   state.DidManual = false;
   state.measure.ScreenType = kFeatureScreen;
-  state.measure.FlushPoints = co.comm_opt_num == kSetPointCommand;
+  state.measure.FlushPoints = co.comm_opt_num == op::kGeomSetpoint;
   const std::string option = option_name(co.comm_opt_num);
   if (!state.Macro || state.measure.Title.empty())
     set_title(command_title(GetComName(co.Command), option));
@@ -219,11 +217,10 @@ void UpdateMeasure(const Co& co) {
 }
 
 void UpdateMeasureScan(const Co& co) {
-  constexpr int kAnalogScanCommand = 13301, kScanCommand = 38;
-  const bool analog = co.comm_opt_num == kAnalogScanCommand && CanDoDCC('P') != 0;
+  const bool analog = co.comm_opt_num == op::kScanManual && CanDoDCC('P') != 0;
   state.measure.ScreenType = analog ? kScanScreen | kAnalogScan : kScanScreen;
   state.measure.FlushPoints = true;
-  set_title(command_title(GetComRec(kScanCommand), option_name(ScanFile.code)));
+  set_title(command_title(GetComRec(cmd::kScan), option_name(ScanFile.code)));
   set_icon(default_icon(ScanFile.code));
   state.measure.Label = ScanInfo.nominal_name.str();
   set_instruction(text(62) + " " + (ScanFile.code == co.comm_opt_num ? "?" : CurFeat.name.str()));
@@ -231,14 +228,13 @@ void UpdateMeasureScan(const Co& co) {
 }
 
 int UpdateManual(int required) {
-  constexpr int kRackSetting = 26;
   if (!display_screens().MeasureScreen) return kErrNoHits;
   MEASSCREEN& screen = state.measure;
   state.DidManual = state.DCCPrompt = true;
   screen.Required = required;
   screen.Taken = 0;
   update_if_changed(screen.Tip, screen.TipFlag, cv()->tip.data.rname.str());
-  if (IntConf(kRackSetting) && ToolData.slot_of_tool >= 0 && ToolData.slot_of_tool <= 8)
+  if (IntConf(setting::kToolRack) && ToolData.slot_of_tool >= 0 && ToolData.slot_of_tool <= 8)
     update_if_changed(screen.Tool, screen.ToolFlag,
                       ToolData.tool_names[ToolData.slot_of_tool].str());
   describe_manual_hits();
@@ -252,7 +248,7 @@ int UpdateManual(int required) {
 
 int ReMeasure(const FeatureRec& feature, const Co& co) {
   double form_error = 0;
-  if (!state.DidManual || co.comm_opt_num == kSetPointCommand || GetComId(co.Command) == -1 ||
+  if (!state.DidManual || co.comm_opt_num == op::kGeomSetpoint || GetComId(co.Command) == -1 ||
       !display_screens().FormErrScreen || GetExtValue(form_error, feature, "F") != 0)
     return 0;
   return display_screens().FormErrScreen(form_error);
@@ -410,8 +406,7 @@ std::string ExecuteMsg(const Co& co) {
     int code, text;
     bool name_always;
   } kQuestions[] = {{8101, 229, false}, {9201, 226, true}, {30001, 230, true}};
-  constexpr int kMakeAlignment = 30003;
-  if (co.comm_opt_num == kMakeAlignment && display_screens().Text321InLearn)
+  if (co.comm_opt_num == op::kA321Align && display_screens().Text321InLearn)
     return display_screens().Text321InLearn();
   for (const auto& row : kQuestions) {
     if (row.code != co.comm_opt_num) continue;

@@ -35,11 +35,10 @@ namespace {
 
 enum Layout { kNarrow, kWide, kRecognition };
 
-constexpr int32_t kInsideBit = 0x80;
 constexpr int kFirstKindWord = 847, kInsideWord = 440, kFirstAngleUnitWord = 726;
 
 int decimals(int axis) { return static_cast<int>(cv()->resolution[cv()->inch ? 1 : 0][axis]); }
-double user_length(double mm) { return cv()->inch ? mm / 25.4 : mm; }
+double user_length(double mm) { return cv()->inch ? mm / kMmPerInch : mm; }
 
 std::string number(double value, int places) { return format_text("%10.*f", places, value); }
 
@@ -115,7 +114,7 @@ constexpr KindRow kKinds[] = {
 };
 
 const KindRow* kind_row(int32_t id) {
-  const int32_t kind = id & ~(kInsideBit | 0x8000 | kSheetMetalFeature);
+  const int32_t kind = id & ~(kOutside | 0x8000 | kSheetMetalFeature);
   const auto row = std::ranges::find(kKinds, kind, &KindRow::kind);
   return row == std::end(kKinds) ? nullptr : row;
 }
@@ -123,7 +122,7 @@ const KindRow* kind_row(int32_t id) {
 std::string head_line(const FeatureRec& feature, const KindRow& kind, std::string_view item,
                       Layout layout) {
   std::string side;
-  if (kind.has_sides) side = GetSwitchANY(kInsideWord + (feature.id & kInsideBit ? 1 : 0));
+  if (kind.has_sides) side = GetSwitchANY(kInsideWord + (feature.id & kOutside ? 1 : 0));
   if (layout == kRecognition) return side + "\n";
   if (kind.has_sides) side += ' ';
   return std::string(item) + "   " + side + GetSwitchANY(kFirstKindWord + kind.word) + "\n";

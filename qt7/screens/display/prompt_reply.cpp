@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "qt7/foundation/format_text.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text.h"
 #include "qt7/interpreter/argument_check.h"
 #include "qt7/interpreter/expression.h"
@@ -63,7 +64,7 @@ std::string prompt_text(const PromptSetup& setup, std::string_view text) {
 
 bool accept_reply(const PromptSetup& setup, int code, int key_choice, std::string_view typed,
                   std::string& reply) {
-  if (code == kAsksText) {
+  if (code == op::kTextString) {
     if (typed.empty()) return false;
     reply = quoted(typed);
     return true;

@@ -26,7 +26,7 @@ struct PromptSetup {
 std::string prompt_text(const PromptSetup& setup, std::string_view text);
 
 // The command's code says what kind of reply is wanted.
-inline constexpr int kAsksChoice = 0, kAsksText = 20005;
+inline constexpr int kAsksChoice = 0;
 // key_choice: what an empty reply chooses. False: the reply isn't accepted.
 bool accept_reply(const PromptSetup& setup, int code, int key_choice, std::string_view typed,
                   std::string& reply);

@@ -36,10 +36,7 @@ int RecallListType = 0;
 
 namespace {
 
-constexpr int kErrListFull = -235, kErrDirectoryFull = -234, kErrDirectory = -236,
-              kErrFeaturesFull = -237;
 constexpr std::size_t kLongestName = 24;
-constexpr int kCadTextTable = 0x29020000;
 constexpr int kFirstFontWord = 561, kLastFontWord = 584;
 
 using Items = std::vector<NameRecord>;
@@ -136,7 +133,7 @@ const SelectorRow kSelectors[] = {
 bool select_groups(int selector, Selection& selection) {
   for (const SelectorRow& row : kSelectors)
     if (row.selector == selector) return selection = row.selection, true;
-  constexpr int32_t kCad = kCadTable | kCadFeature, kHasDirection = 4;
+  constexpr int32_t kCad = kCadTable | kCadFeature;
   const bool all_tables = selector == kCadTable || selector == kCadFeature;
   for (int group = 0; group < kFeatureGroups; ++group) {
     const int32_t id = kGroupIds[group];
@@ -153,12 +150,12 @@ int add_standard(Builder& to, int32_t id) {
   constexpr int kStandardPlanes = 7;
   for (int i = 0; i < kStandardPlanes; ++i)
     if (StandList[i].id == id && !to.add(StandList[i].name, StandList[i].time))
-      return kErrFeaturesFull;
+      return kErrFeatureListFull;
   return 0;
 }
 
 int add_kind(Builder& to, int32_t id, bool with_planes) {
-  if (to.add_all(names_of_kind(id))) return kErrFeaturesFull;
+  if (to.add_all(names_of_kind(id))) return kErrFeatureListFull;
   return with_planes ? add_standard(to, id) : 0;
 }
 
@@ -253,7 +250,7 @@ int add_files(Builder& to, int file_kind, FileFilter filter = kAllFiles) {
   std::error_code failed;
   const std::size_t first = to.list.items.size();
   fs::recursive_directory_iterator entry(directory, failed), end;
-  if (failed) return kErrDirectory;
+  if (failed) return kErrDirectoryRead;
   int result = 0;
   while (entry != end) {
     std::string name = entry->path().lexically_relative(directory).string();
@@ -261,12 +258,12 @@ int add_files(Builder& to, int file_kind, FileFilter filter = kAllFiles) {
       if (file_kind == kSubroutineFile) name.resize(name.size() - 2);
       const int64_t time = file_time_ns(entry->path().string()) / 1'000'000'000;
       if (!to.add(name, static_cast<int32_t>(time))) {
-        result = kErrDirectoryFull;
+        result = kErrDirectoryListFull;
         break;
       }
     }
     entry.increment(failed);
-    if (failed) return kErrDirectory;
+    if (failed) return kErrDirectoryRead;
   }
   sort_items(std::span(to.list.items).subspan(first), to.order);
   return result;
@@ -275,10 +272,10 @@ int add_files(Builder& to, int file_kind, FileFilter filter = kAllFiles) {
 // The user's files and the shipped ones.
 int add_files_of_both(Builder& to, int user_kind) {
   int result = add_files(to, user_kind);
-  if (result == 0 || result == kErrDirectory) {
+  if (result == 0 || result == kErrDirectoryRead) {
     const int shipped = add_files(to, user_kind + 1);
     // One of the directories is enough.
-    if (shipped != kErrDirectory || result == kErrDirectory) result = shipped;
+    if (shipped != kErrDirectoryRead || result == kErrDirectoryRead) result = shipped;
   }
   remove_duplicates(to.list.items, 0, to.order);
   return result;
@@ -359,7 +356,7 @@ int room(const Builder& to) { return static_cast<int>(to.maximum) - to.count(); 
 int add_subroutines(Builder& to) {
   constexpr int kSubroutineFile = 10;
   const int files = add_files(to, kSubroutineFile);
-  if (files != 0 && files != kErrDirectory) return files;
+  if (files != 0 && files != kErrDirectoryRead) return files;
   Items names;
   if (const int error = ListSubsRTL(room(to), names); error < 0) return error;
   const int result = to.add_all(names);

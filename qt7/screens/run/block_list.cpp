@@ -69,7 +69,7 @@ void close_block_list() {
 }
 
 int BK_session(int rc) {
-  set_block_flags(IntConf(2) == 0 ? kJumpByBlocks | kEditBlocks : 0);
+  set_block_flags(IntConf(setting::kMenuByName) == 0 ? kJumpByBlocks | kEditBlocks : 0);
   blocks.strip.shown = false;
   blocks.position = 0;
   forget_centre();
@@ -93,7 +93,7 @@ int AddBlock(const BlockInfo& info, std::string_view text) {
     return error;
   blocks.list.push_back({blocks.end, static_cast<int>(text.size())});
   blocks.end += static_cast<int64_t>(size);
-  if (cv()->LearnMode == kLearnMode && blocks.strip.shown) LocateBlock(info.first, false);
+  if (learning() && blocks.strip.shown) LocateBlock(info.first, false);
   return 0;
 }
 

@@ -68,7 +68,7 @@ std::string restart_label() {
   const std::string verb = GetSID(kRestartText);
   const std::string program =
       "[" + std::to_string(SubLevel) + "] " + current_program().program_name;
-  return IntConf(0) == kTextBehind ? program + " " + verb : verb + " " + program;
+  return IntConf(setting::kLanguage) == kTextBehind ? program + " " + verb : verb + " " + program;
 }
 
 std::string recovery_question(int button) {

@@ -25,9 +25,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kErrProgramChanging = -196;
-constexpr int kErrProgramChanged = -343;
-constexpr int kErrOnlyVariables = -389;
 constexpr int32_t kMayExecute = 0x2, kMayRecover = 0x800;  // of XdvRun
 constexpr int kEditTextRight = 51, kEditBlocksRight = 52;
 

@@ -21,7 +21,8 @@ ExecuteRun xq;
 ExecuteOptions XQ;
 
 int XQ_session(int rc) {
-  XQ = {IntConf(38) != 0, IntConf(39) != 0, IntConf(35) != 0};
+  XQ = {IntConf(setting::kShowMore) != 0, IntConf(setting::kStopAfterCommand) != 0,
+        IntConf(setting::kAutoExecute) != 0};
   return rc;
 }
 
