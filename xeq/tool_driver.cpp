@@ -31,7 +31,6 @@ int32_t QT7LANG = 0;
 
 namespace {
 
-constexpr int kScanFiles = 18;
 constexpr int kWriteTextBack = 4;
 constexpr const char* kTemporaryFolder = "/u/tmp/";
 
@@ -196,7 +195,7 @@ int MakeAsciiGT(std::string_view directory, std::string_view out_directory, std:
 
 int scan_directory(std::string_view part, std::string& directory) {
   f_MakeDefPart(part);
-  return directory_of_kind(kScanFiles, directory);
+  return directory_of_kind(kScanFile, directory);
 }
 
 int OpenScanFileGT(std::string_view part, std::string_view scan_program, int level) {

@@ -17,10 +17,14 @@ enum FileKind {
   kToleranceFile = 12,
   kNominal321File = 13,
   kProgramFile = 14,
+  kInfoFile = 15,
   kSetPointFile = 16,
   kFeatureFile = 17,
+  kScanFile = 18,
   kFormPlotFile = 19,
+  kPlotFile = 20,
   kMiscFile = 22,
+  kCadFile = 32,
   kFileKinds = 42
 };
 

@@ -209,8 +209,7 @@ bool numbered(std::string_view name) {
 }
 
 bool passes(std::string_view name, int file_kind, FileFilter filter) {
-  constexpr int kSubroutineFile = 10, kCadFile = 32, kFirstContourFormat = 33,
-                kLastContourFormat = 36;
+  constexpr int kSubroutineFile = 10, kFirstContourFormat = 33, kLastContourFormat = 36;
   std::string path;
   if (file_kind == kSubroutineFile) {
     constexpr int32_t kSubroutine = 0x10A;

@@ -1,0 +1,95 @@
+#include "xeq/translate/outputs.h"
+
+#include <stdlib.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/paths.h"
+#include "qt7/foundation/safe_file.h"
+#include "xeq/translate/reply.h"
+
+namespace qt7 {
+namespace {
+
+namespace fs = std::filesystem;
+
+// Files that wait beside their targets. A drawing has more point files than a process may keep
+// open, so these aren't SafeFiles.
+class WaitingFiles {
+ public:
+  WaitingFiles() = default;
+  WaitingFiles(const WaitingFiles&) = delete;
+  ~WaitingFiles() {
+    for (const std::string& path : paths_) unlink(path.c_str());
+  }
+
+  bool add(const Output& output) {
+    const fs::path target = real_path(output.path);
+    std::error_code ignored;
+    if (fs::exists(target, ignored) &&
+        (!fs::is_regular_file(target, ignored) || access(target.c_str(), W_OK) != 0))
+      return false;
+    const std::string name = ".new-" + std::to_string(getpid()) + "-" + target.filename().string();
+    paths_.push_back(target.parent_path() / name);
+    SafeFile file;
+    return file.open(paths_.back()) == kOk && file.write(output.bytes) == kOk &&
+           file.commit(false) == kOk;
+  }
+  bool put_in_place(std::size_t index, const Output& output) {
+    return rename(paths_[index].c_str(), real_path(output.path).c_str()) == 0;
+  }
+
+ private:
+  std::vector<std::string> paths_;
+};
+
+}  // namespace
+
+int part_file(std::string_view part, std::string_view name, int kind, std::string& path) {
+  if (part == "." || part == ".." || part.find('/') != part.npos)
+    return failure("Not the name of a part: " + std::string(part));
+  f_MakeDefPart(part);
+  if (const int bad = f_MakeName(name, kind, path))
+    return failure(GetError(bad) + ": " + std::string(name));
+  return kOk;
+}
+
+int write_outputs(const std::vector<Output>& outputs, std::string_view input,
+                  std::string_view refusal) {
+  const auto refuse = [&](const Output& output, const char* why = "") {
+    return failure(std::string(refusal) + output.path + why);
+  };
+  std::error_code ignored;
+  for (const Output& output : outputs)
+    if (fs::equivalent(real_path(output.path), real_path(input), ignored))
+      return refuse(output, " (it is the input)");
+
+  const Output& first = outputs.front();
+  SafeFile file;
+  if (file.open(first.path) != kOk || file.write(first.bytes) != kOk ||
+      std::fflush(file.stream()) != 0)
+    return refuse(first);
+  WaitingFiles others;
+  for (std::size_t i = 1; i < outputs.size(); ++i) {
+    if (outputs[i].path == first.path) return refuse(first, " (another output has this name)");
+    if (!others.add(outputs[i])) return refuse(outputs[i]);
+  }
+  // One wait for the disk serves all of them.
+  if (outputs.size() > 1 && syncfs(fileno(file.stream())) != 0) return refuse(first);
+  for (std::size_t i = 1; i < outputs.size(); ++i)
+    if (!others.put_in_place(i - 1, outputs[i])) return refuse(outputs[i]);
+  return file.commit() == kOk ? kOk : refuse(first);
+}
+
+int write_output(std::string path, std::string bytes, std::string_view input,
+                 std::string_view refusal) {
+  std::vector<Output> outputs;
+  outputs.push_back({std::move(path), std::move(bytes)});
+  return write_outputs(outputs, input, refusal);
+}
+
+}  // namespace qt7

@@ -1,0 +1,26 @@
+// The files of a conversion. Outputs take the place of the old ones only when all is done, and
+// never that of the input. Every failure is kErrWithOwnText with a message.
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace qt7 {
+
+// The path of a file in one of the part's directories. The part becomes the default part.
+[[nodiscard]] int part_file(std::string_view part, std::string_view name, int kind,
+                            std::string& path);
+
+struct Output {
+  std::string path;
+  std::string bytes;
+};
+
+// The message is `refusal` and the path of the file that can't be written. Nothing is replaced
+// before all of them lie on the disk. The first is replaced last: when it is new, so are the rest.
+[[nodiscard]] int write_outputs(const std::vector<Output>& outputs, std::string_view input,
+                                std::string_view refusal);
+[[nodiscard]] int write_output(std::string path, std::string bytes, std::string_view input,
+                               std::string_view refusal);
+
+}  // namespace qt7

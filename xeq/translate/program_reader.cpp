@@ -1,0 +1,145 @@
+#include "xeq/translate/program_reader.h"
+
+#include <cstdio>
+
+#include "qt7/foundation/argument_db.h"
+#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/interpreter/argument_check.h"
+#include "qt7/interpreter/compile_text.h"
+#include "qt7/store/command_records.h"
+#include "qt7/store/program_set.h"
+#include "qt7/store/text_section.h"
+#include "xeq/tool_driver.h"
+#include "xeq/translate/reply.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kAfterItsText = 97;
+constexpr int kLevel = 1;
+// Not beside the text, where a program that runs keeps the same files.
+constexpr const char* kStoredFolder = "/u/tmp/";
+
+int lines_of(const Co& co) {
+  for (int slot = 0; slot < co.num_args_act && slot < kMaxArguments; ++slot)
+    if (co.ar[slot].ArgKind == kBlockArgument) return 1 + co.NumLines;
+  return 1;
+}
+
+int visit_statements(const std::string& path, const VisitStatement& visit) {
+  int64_t ignored = 0;
+  if (const int bad = RewindCoRTL(ignored)) return bad;
+  Co co;
+  for (int line = 1; ReadCoRTL(co); line += lines_of(co)) {
+    const Statement statement(co, path, line);
+    const int status = visit(statement);
+    if (statement.fault() || status) return statement.fault() ? statement.fault() : status;
+  }
+  return ReadErrorRTL();
+}
+
+// The compiler's status stays; its message learns where it was.
+int name_the_place(int status, const std::string& path) {
+  const CompilerPlace& place = compiler_place();
+  const std::string line =
+      place.BuildRandLineNo > 0 ? format_text(", line %d", place.BuildRandLineNo) : "";
+  SetErrorDb("(" + path + line + ")", status, kAfterItsText);
+  // It may have printed a last line that has no line end.
+  if (!place.BuildRandNextCmd.empty() && !place.BuildRandNextCmd.ends_with('\n'))
+    std::putchar('\n');
+  return status;
+}
+
+int read_program(const std::string& path, ProgramKind kind, const VisitStatement& visit) {
+  const int32_t type = kind << 16 | kFourFiles;
+  const std::size_t name_at = path.rfind('/') + 1;
+  const std::string name = path.substr(name_at);
+  RTLorLIB = 0;
+  if (const int bad = ProcessFileGT(path.substr(0, name_at), kStoredFolder, name, type))
+    return name_the_place(bad, path);
+  SubLevel = kLevel;
+  LookUp entry;
+  if (const int bad = MakeStdAloneRTL(kLevel, type, kStoredFolder, name, name, "r+", entry))
+    return name_the_place(bad, path);
+  const int status = visit_statements(path, visit);
+  const int closed = CloseScanFileGT(0, kLevel);
+  return status ? status : closed;
+}
+
+}  // namespace
+
+bool Statement::given(int slot) const {
+  return slot < co_.num_args_act && slot < kMaxArguments &&
+         (co_.ar[slot].ArgKind != kPlainArgument || !co_.ar[slot].arg.empty());
+}
+
+std::string_view Statement::word(int slot) const {
+  return given(slot) ? co_.ar[slot].arg.view() : std::string_view();
+}
+
+int Statement::choice(int slot) const {
+  const OptionRec* option = given(slot) && IsCmdInDB(code()) ? GetOptId(code()) : nullptr;
+  if (!option || slot >= option->argument_count) return -1;
+  const ArgRec* argument = GetArgRec(option->arguments[slot]);
+  return argument && argument->type == 'S' ? switch_index(word(slot), *argument) : -1;
+}
+
+double Statement::number(int slot) const {
+  if (!given(slot)) return 0;
+  const std::optional<double> value = parse_number(word(slot));
+  if (!value) note_fault(slot, "is not a number: " + std::string(word(slot)));
+  return value.value_or(0);
+}
+
+Vec3 Statement::vector(int slot) const {
+  return {number(slot), number(slot + 1), number(slot + 2)};
+}
+
+Vec3 Statement::point(int slot) const {
+  for (int i = slot; i < slot + 3; ++i)
+    if (!given(i)) note_fault(i, "is missing");
+  return vector(slot);
+}
+
+std::string Statement::text(int slot) const {
+  if (!given(slot) || co_.ar[slot].ArgKind != kQuotedArgument) return std::string(word(slot));
+  std::string text;
+  if (ReadTextRTL(co_.ar[slot].u.position, true, text) != kOk) note_fault(slot, "can't be read");
+  return text;
+}
+
+std::string Statement::text() const {
+  std::string text;
+  const int bad =
+      code() == op::kComment ? ReadTextRTL(co_.txt, true, text) : ReadTextBufferRTL(co_, text);
+  if (bad && !fault_) fault_ = refuse(GetError(bad));
+  return text;
+}
+
+std::optional<Statement::Measured> Statement::measured() const {
+  if (code() != op::kScanPoint && code() != op::kMeasure) return {};
+  const int first = code() == op::kScanPoint ? 1 : 0;
+  return Measured{point(first), vector(first + 3)};
+}
+
+int Statement::refuse(std::string_view what) const {
+  return fault_ ? fault_ : failure_in_line(path_, line_, what);
+}
+
+void Statement::note_fault(int slot, std::string_view what) const {
+  fault_ = refuse(format_text("Argument %d ", slot + 1) + std::string(what));
+}
+
+int read_model(const std::string& path, const VisitStatement& visit) {
+  return read_program(path, kPartProgram, visit);
+}
+
+int read_scan(const std::string& path, const VisitStatement& visit) {
+  return read_program(path, kScanProgram, visit);
+}
+
+}  // namespace qt7

@@ -1,0 +1,19 @@
+// A translator's reply on standard output: a count, or a negative status and its message.
+#pragma once
+#include <string>
+#include <string_view>
+
+namespace qt7 {
+
+// Answers kErrWithOwnText, whose text (GetError) the message becomes.
+[[nodiscard]] int failure(std::string message);
+// The same for "PATH, line N: WHAT".
+[[nodiscard]] int failure_in_line(std::string_view path, int line, std::string_view what);
+
+// The two lines that end the reply of a conversion that failed.
+void print_failure(int status, std::string_view message);
+
+// "31-Dec-99/23:59:59", for the heads of written files.
+std::string BuildTimeString();
+
+}  // namespace qt7
