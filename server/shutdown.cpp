@@ -49,7 +49,8 @@ int ask_operator(Server& server, int32_t tag, std::string_view text) {
 // What is queued gets printed unless the operator says otherwise.
 void drain_printers(Server& server) {
   if (is_printing(server)) {
-    if (ask_operator(server, 3, "Print Queues not empty\nFlush or Process?") == kFlush) {
+    if (ask_operator(server, spool::kQueuesQuestion, "Print Queues not empty\nFlush or Process?") ==
+        kFlush) {
       FlushPrintQue(server, -1);
     } else {
       printf("Waiting for print/plot queues to drain...\n");
@@ -58,7 +59,7 @@ void drain_printers(Server& server) {
   }
   for (PrintQueue& queue : server.printing.printer) {
     if (!queue.open()) continue;
-    printf("Closing down %s...\n", queue.name);
+    printf("Closing down %s...\n", queue.role.name);
     const std::string file = queue.current.get<PrintData>().requested_file.str();
     if (queue.busy && !file.empty()) printf(" After this file is printed: %s\n", file.c_str());
     notify(server, queue.driver, kClose);
@@ -78,9 +79,9 @@ void close_statistics(Server& server) {
   server.pending_requests = -1;
   tell(server, package.program, kCloseStatistics);
   serve_until(server, 10, [&] { return ended() || server.pending_requests >= 0; });
-  const bool process =
-      server.pending_requests > 0 &&
-      ask_operator(server, 2, "Flush Tallyset requests\norContinue to process?") == kGoOn;
+  const bool process = server.pending_requests > 0 &&
+                       ask_operator(server, spool::kStatisticsQuestion,
+                                    "Flush Tallyset requests\norContinue to process?") == kGoOn;
   tell(server, package.program, process ? kProcessStatistics : kFlushStatistics);
   serve_until(server, 60, ended);
 }

@@ -13,44 +13,10 @@
 namespace qt7::server {
 namespace {
 
+using namespace spool;
+
 constexpr const char* kName = "MSGSERVER";
-enum PrintCode : int32_t {
-  kPlot = 5,
-  kPrint = 9,
-  // To the printer that an output device stands for; the last two delete the file.
-  kPlotOnDevice = 56,
-  kPrintOnDevice = 57,
-  kPlotOnDeviceAndDelete = 58,
-  kPrintOnDeviceAndDelete = 59,
-  kSetupPrinter = 60,
-  kSetupAnswer = 61,
-  // And two more each: a line for printer 0, 1 or 2. When that one has no driver another prints it,
-  // or, with the second kind, an empty line.
-  kLineTo = 62,
-  kLineOrBlankTo = 65,
-  // From the drivers
-  kPlotEnded = 6,
-  kPlotterUp = 7,
-  kPlotterDown = 8,
-  kPrinterUp = 11,
-  kPrintEnded = 12,
-  kPrinterDown = 13,
-  kPenPlotterUp = 76,
-  kPenPlotterDown = 77,
-};
-
-struct SetupData {  // of kSetupPrinter and its answer
-  int32_t command = 0;
-  int32_t printer = 0;
-  int32_t unused[25] = {};
-  int32_t queue = 0;
-};
-static_assert(offsetof(SetupData, queue) == 108);
 constexpr int32_t kPassAnswerOn = 12345;
-
-struct PrinterNames {
-  FixedText<40> name[3];
-};
 
 bool IsNotPrintLine(const ServerMessage& job) {
   return job.code != kPrintLine && job.code != kSetupPrinter && job.code != kSetupAnswer;
@@ -115,7 +81,7 @@ int32_t AddPrint(Server& server, PrintQueue& queue, ServerMessage job, int32_t d
   if (queue.absent) return kDone;
   if (!queue.open()) return kNotFound;
   if (queue.jobs.size() >= queue.capacity) return kQueueFull;
-  job.tag = queue.window_number;
+  job.tag = queue.role.question_tag;
   if (IsNotPrintLine(job)) {
     auto data = job.get<PrintData>();
     const std::string requested = data.file.str();
@@ -153,7 +119,7 @@ void EndPrintJob(Server& server, PrintQueue& queue, const ServerMessage& end) {
   if (server.stopping && server.operator_answer == kFlush) return forget_current(queue);
   queue.error_pending = true;
   ServerMessage question;
-  question.tag = queue.window_number;
+  question.tag = queue.role.question_tag;
   StatusData text;
   text.text = "Printer Error";
   question.set(text);
@@ -215,16 +181,16 @@ void queue_line(Server& server, const ServerMessage& request) {
 
 void queue_setup(Server& server, const ServerMessage& request) {
   ServerMessage job = request;
-  auto data = job.get<SetupData>();
-  data.queue = printer_or_other(server.printing, data.printer);
+  auto data = job.get<PrinterSetup>();
+  data.chosen_printer = printer_or_other(server.printing, data.printer);
   job.set(data);
-  StartPrintJob(server, data.queue, job, request, job.code);
+  StartPrintJob(server, data.chosen_printer, job, request, job.code);
 }
 
 void end_setup(Server& server, const ServerMessage& answer) {
-  const auto data = answer.get<SetupData>();
-  if (data.command == kPassAnswerOn) CmdFromPid(server, answer);
-  const int queue = data.queue >= 0 && data.queue < 3 ? data.queue : 0;
+  const auto data = answer.get<PrinterSetup>();
+  if (data.sub_command == kPassAnswerOn) CmdFromPid(server, answer);
+  const int queue = data.chosen_printer >= 0 && data.chosen_printer < 3 ? data.chosen_printer : 0;
   EndPrintJob(server, queue_of(server.printing, answer.pid, queue), answer);
 }
 
@@ -316,7 +282,12 @@ bool serve_printing(Server& server, const ServerMessage& request) {
       return true;
     case kCountPrinters: {
       ServerMessage answer;
-      for (const PrintQueue& queue : queues.printer) answer.tag += queue.open();
+      SpoolerState state = {.error_window = server.error_window};
+      for (const PrintQueue& queue : queues.printer) {
+        answer.tag += queue.open();
+        state.queues_at_work += queue.open() && !queue.at_rest();
+      }
+      answer.set(state);
       reply(server, request, kDone, answer);
       return true;
     }

@@ -5,16 +5,15 @@
 #include <deque>
 #include <string>
 
-#include "qt7/ipc/server_message.h"
+#include "qt7/ipc/print_messages.h"
 
 namespace qt7::server {
 
 struct Server;
 
 struct PrintQueue {
-  const char* name;
+  spool::Role role;
   std::size_t capacity;
-  int32_t window_number;  // in messages to the window that asks the operator
   std::deque<ServerMessage> jobs = {};
   ServerMessage current = {};  // at the driver, or failed and waiting for the operator's answer
   int driver = -1;
@@ -27,7 +26,8 @@ struct PrintQueue {
 };
 
 struct PrintQueues {
-  PrintQueue printer[3] = {{"PRINTER", 2000, 0}, {"PLOTTER", 100, 1}, {"PENPLOTTER", 100, -2}};
+  PrintQueue printer[3] = {
+      {spool::kRoles[0], 2000}, {spool::kRoles[1], 100}, {spool::kRoles[2], 100}};
   int64_t last_file_second = 0;
 };
 

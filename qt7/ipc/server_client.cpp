@@ -3,10 +3,12 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <csignal>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/ipc/keys.h"
 #include "qt7/ipc/processes.h"
+#include "qt7/ipc/wake_signals.h"
 
 namespace qt7 {
 
@@ -29,6 +31,16 @@ int ServerClient::send(ServerMessage& request) {
   return queue_.send(key_, request) ? 0 : failed();
 }
 
+int ServerClient::send_surely(ServerMessage& request) {
+  constexpr int kTries = 1000, kPauseUs = 10'000;
+  int result = send(request);
+  for (int i = 1; result && error_number_ == EAGAIN && i < kTries; ++i) {
+    usleep(kPauseUs);
+    result = send(request);
+  }
+  return result;
+}
+
 int ServerClient::receive(ServerMessage& message, int timeout_ms) {
   while (!queue_.receive(getpid(), message, timeout_ms))
     if (errno != EINTR) return errno == ENOMSG ? kErrNoMessage : failed();
@@ -40,6 +52,22 @@ int ServerClient::await(ServerMessage& message) {
     const int result = receive(message, 1000);
     if (result != kErrNoMessage) return result;
     if (!is_served(kServerKeyFile)) {  // it was killed, and its queue is still there
+      errno = EPIPE;
+      return failed();
+    }
+  }
+}
+
+int ServerClient::await_asleep(ServerMessage& message) {
+  constexpr int kLookAfterSeconds = 2;
+  catch_signal(SIGALRM);
+  for (;;) {
+    alarm(kLookAfterSeconds);
+    const bool received = queue_.receive(getpid(), message, kForever);
+    alarm(0);
+    if (received) return 0;
+    if (errno != EINTR) return failed();
+    if (!is_served(kServerKeyFile)) {
       errno = EPIPE;
       return failed();
     }

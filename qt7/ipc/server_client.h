@@ -14,10 +14,15 @@ class ServerClient {
 
   // Fills in the sender. Never waits: a full queue is kErrSystem.
   [[nodiscard]] int send(ServerMessage& request);
+  // For what the server waits for: a full queue is tried again for some seconds.
+  [[nodiscard]] int send_surely(ServerMessage& request);
   // The next message to this process; kErrNoMessage when none came in time.
   [[nodiscard]] int receive(ServerMessage& message, int timeout_ms);
   // The next message, as long as the server lives.
   [[nodiscard]] int await(ServerMessage& message);
+  // The same for a service that mostly has nothing to do: it sleeps, and SIGALRM wakes it to look
+  // whether the server was killed.
+  [[nodiscard]] int await_asleep(ServerMessage& message);
   void drop_messages();
 
   int error_number() const { return error_number_; }  // errno of the latest kErrSystem

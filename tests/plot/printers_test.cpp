@@ -20,21 +20,19 @@ TEST(PrinterFilesTest, EscapesBecomeTheCodesOfThePrinter) {
              "5SHORT 3 1\n7A4LSTUN 2 25 50\n4A4UN 2 25 50\n");
   ASSERT_TRUE(ReadCodeFile("TEST", "MODEL"));
   EXPECT_EQ(PrCmds.size(), 5u);
-  const auto mapped = [](std::string text, std::size_t limit = 1000) {
-    const int length = MapCodes(text, limit);
-    EXPECT_EQ(length, static_cast<int>(text.size()));
-    return text;
-  };
-  EXPECT_EQ(mapped("1\\!2FF2\\!3TWO3\\!3RED4\\!4GONE5\\!x\\"),
-            "1x2a b3\x1b\x34"
+  constexpr char kText[] = "1\\!2FF2\\!3TWO3\\!3RED4\\!4GONE5\\!x\\";
+  EXPECT_EQ(MapCodes(kText, "<page>"),
+            "1<page>2a b3\x1b\x34"
             "45\\!x\\");
-  EXPECT_EQ(mapped("abcdef", 3), "abc");
-  EXPECT_EQ(mapped(std::string(600, 'a')).size(), 500u);
+  EXPECT_EQ(without_escapes(kText), "12345\\!x\\");
+  tree.write(std::string(kUserPrinters) + "PAPER", "A4 MM 210 297\r\nSTAMP IN 0.5 2");
   PaperSize size;
-  take_margins("A4", size);
+  EXPECT_FALSE(find_paper("TEST", "STAMP", size));
+  EXPECT_DOUBLE_EQ(size.width, 8.5);
+  EXPECT_TRUE(find_paper("TEST", "A4", size));
   EXPECT_DOUBLE_EQ(size.unprintable_width, 0.25);
   EXPECT_DOUBLE_EQ(size.unprintable_height, 0.5);
-  EXPECT_FALSE(ReadCodeFile("TEST", "../PAPER"));
+  EXPECT_FALSE(ReadCodeFile("TEST", "../printers/MODEL"));
   EXPECT_TRUE(PrCmds.empty());
 }
 

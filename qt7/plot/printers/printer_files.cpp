@@ -15,8 +15,7 @@ std::vector<PrinterCode> PrCmds;
 
 namespace {
 
-constexpr std::size_t kLongestLine = 98, kLongestText = 500, kLongestName = 9, kMostBytes = 59;
-constexpr std::size_t kMostCodes = 200;
+constexpr std::size_t kLongestName = 9, kMostBytes = 59, kMostCodes = 200;
 
 void complain(std::string_view caller, const char* about, std::string_view detail) {
   std::printf("%.*s: %s%.*s\n", static_cast<int>(caller.size()), caller.data(), about,
@@ -41,20 +40,46 @@ std::string code_bytes(std::string_view line, const std::vector<std::string_view
   return bytes;
 }
 
+// A name may lead into a folder of the printers' directory, but never out of it.
+bool stays_inside(std::string_view name) {
+  return !name.empty() && name[0] != '/' && !name.starts_with("../") &&
+         name.find("/../") == name.npos;
+}
+
+template <typename BytesOfCode>
+std::string replace_escapes(std::string_view text, BytesOfCode bytes_of) {
+  constexpr std::string_view kEscape = "\\!";
+  std::string result;
+  for (std::size_t at; (at = text.find(kEscape)) != text.npos;) {
+    const std::string_view rest = text.substr(at + kEscape.size());
+    const bool names_code = !rest.empty() && rest[0] >= '0' && rest[0] <= '9';
+    const std::string_view name = rest.substr(0, names_code ? 1 + rest[0] - '0' : 0);
+    result.append(text, 0, at).append(names_code ? bytes_of(name) : kEscape);
+    text = rest.substr(name.size());
+  }
+  return result.append(text);
+}
+
+void take_margins(std::string_view paper, PaperSize& size) {
+  const std::string_view margins = named_code(std::string(paper) + "UN");
+  if (margins.size() != 2) return;
+  size.unprintable_width = static_cast<unsigned char>(margins[0]) / 100.0;
+  size.unprintable_height = static_cast<unsigned char>(margins[1]) / 100.0;
+}
+
 }  // namespace
 
 std::optional<std::vector<std::string>> OPENDATAFILE(std::string_view caller,
                                                      std::string_view name) {
   std::string bytes;
-  const bool safe_name = !name.empty() && name.find('/') == name.npos;
-  if (!safe_name || (read_file("/u/qt7/usr_data/printers/" + std::string(name), bytes) &&
-                     read_file("/u/qt7/def_data/printers/" + std::string(name), bytes))) {
+  if (!stays_inside(name) || (read_file("/u/qt7/usr_data/printers/" + std::string(name), bytes) &&
+                              read_file("/u/qt7/def_data/printers/" + std::string(name), bytes))) {
     complain(caller, "Could not open file: ", name);
     return {};
   }
   std::vector<std::string> lines;
   for (const std::string_view line : split_lines(bytes))
-    if (!line.empty() && line[0] != '!') lines.emplace_back(line.substr(0, kLongestLine));
+    if (!line.empty() && line[0] != '!') lines.emplace_back(line);
   return lines;
 }
 
@@ -93,26 +118,18 @@ std::optional<std::string_view> find_printer_code(std::string_view name) {
   return code->bytes;
 }
 
-int MapCodes(std::string& text, std::size_t limit) {
-  const std::string_view source = std::string_view(text).substr(0, limit);
-  std::string mapped;
-  for (std::size_t i = 0; i < source.size();) {
-    const bool escape = source.substr(i).starts_with("\\!") && i + 2 < source.size() &&
-                        source[i + 2] >= '0' && source[i + 2] <= '9';
-    std::string_view piece = source.substr(i, 1);
-    if (escape) {
-      const std::string_view name =
-          source.substr(i + 2, 1 + static_cast<std::size_t>(source[i + 2] - '0'));
-      piece = find_printer_code(name).value_or("");
-      i += 2 + name.size();
-    } else {
-      ++i;
-    }
-    if (mapped.size() + piece.size() > kLongestText) break;  // no half sequences
-    mapped += piece;
-  }
-  text = std::move(mapped);
-  return static_cast<int>(text.size());
+std::string_view named_code(std::string_view name) {
+  return find_printer_code(std::to_string(name.size()).append(name)).value_or("");
+}
+
+std::string MapCodes(std::string_view text, std::string_view page_feed) {
+  return replace_escapes(text, [&](std::string_view name) {
+    return name == "2FF" || name == "5EJECT" ? page_feed : find_printer_code(name).value_or("");
+  });
+}
+
+std::string without_escapes(std::string_view text) {
+  return replace_escapes(text, [](std::string_view) { return std::string_view(); });
 }
 
 bool find_paper(std::string_view caller, std::string_view paper, PaperSize& size) {
@@ -130,18 +147,14 @@ bool find_paper(std::string_view caller, std::string_view paper, PaperSize& size
     const double scale = unit == "MM" ? kMmPerInch : 1;
     size.width = *width / scale;
     size.height = *height / scale;
-    return true;
+    take_margins(paper, size);
+    if (size.width > size.unprintable_width && size.height > size.unprintable_height) return true;
+    complain(caller, "No room between the margins of paper size: ", paper);
+    size = {};
+    return false;
   }
   complain(caller, "Could not find paper size: ", paper);
   return false;
-}
-
-void take_margins(std::string_view paper, PaperSize& size) {
-  const auto margins =
-      find_printer_code(std::to_string(paper.size() + 2).append(paper).append("UN"));
-  if (!margins || margins->size() != 2) return;
-  size.unprintable_width = static_cast<unsigned char>((*margins)[0]) / 100.0;
-  size.unprintable_height = static_cast<unsigned char>((*margins)[1]) / 100.0;
 }
 
 }  // namespace qt7

@@ -23,16 +23,19 @@ extern std::vector<PrinterCode> PrCmds;  // of the code file read last
 bool ReadCodeFile(std::string_view caller, std::string_view name);
 // The bytes of a code named as in text; none when the printer doesn't have it.
 std::optional<std::string_view> find_printer_code(std::string_view name);
-// Replaces each escape "\!" with a code's name behind it, of at most `limit` characters of the
-// text. Returns the length.
-int MapCodes(std::string& text, std::size_t limit);
+std::string_view named_code(std::string_view name);  // "FF" for "2FF"; empty when there is none
+
+// Printer text names a code by the escape "\!" and its name. Here each one becomes the code's
+// bytes, and "2FF" and "5EJECT" both become page_feed.
+std::string MapCodes(std::string_view text, std::string_view page_feed);
+std::string without_escapes(std::string_view text);
 
 struct PaperSize {  // inches
   double width = 8.5, height = 11;
   double unprintable_width = 0.5, unprintable_height = 1;
 };
-// False: not found, and the usual size is given. The code table must be that of the printer.
+// The margins come from the code table, which must be that of the printer. False: the paper is
+// unknown or has no room between its margins, and the usual size is given.
 bool find_paper(std::string_view caller, std::string_view paper, PaperSize& size);
-void take_margins(std::string_view paper, PaperSize& size);  // from the code table
 
 }  // namespace qt7

@@ -49,15 +49,24 @@ bool read_setup(const std::string& path, PrinterDefinition& record) {
 
 double CRTXWIDTH = kUsualWidth, CRTXHEIGHT = kUsualHeight, CRTXROUNDNESS = kUsualRoundness;
 
+std::string printer_setup_file(int printer) { return "/u/tmp/P" + std::to_string(printer + 1); }
+
+int WritePrinterSetupData(const PrinterDefinition& record, int printer) {
+  return replace_file(
+      printer_setup_file(printer),
+      format_text("%s\n%s %d %d %d\n%s %d %d %d\n", record.description.c_str(),
+                  record.code_file.c_str(), record.kind, record.fonts, record.colour,
+                  record.paper.c_str(), record.x_resolution, record.y_resolution, record.feed));
+}
+
 void ReadPrinterSetupData(PrinterDefinition& record, int printer) {
   record = {};
-  HavePrinter[printer] = read_setup("/u/tmp/P" + std::to_string(printer + 1), record);
+  HavePrinter[printer] = read_setup(printer_setup_file(printer), record);
 }
 
 bool GetPageSize(std::string_view paper, int printer) {
-  const bool found = find_paper(kCaller, paper, PaIn[printer]);
-  if (ReadCodeFile(kCaller, PrIn[printer].code_file)) take_margins(paper, PaIn[printer]);
-  return found;
+  ReadCodeFile(kCaller, PrIn[printer].code_file);  // without it the margins are the usual ones
+  return find_paper(kCaller, paper, PaIn[printer]);
 }
 
 void GetXScreenSize() {
