@@ -1,0 +1,17 @@
+// What igesxlate does. Each answers the number of its reply, or a negative status whose message
+// GetError has. Outputs are replaced on success only. Coordinates are never scaled.
+#pragma once
+#include "iges/options.h"
+
+namespace qt7::iges {
+
+[[nodiscard]] int iges_to_model(const Options& options);  // IGESTOLLF
+[[nodiscard]] int iges_to_scan(const Options& options);   // POINTSTOSCAN, CURVESTOSCAN
+// LLFTOIGES, SCANTOPOINT and SCANTOLINE, after InitToolGen and ResetLibGT.
+[[nodiscard]] int LLFToIGES(const Options& options);
+
+// The colours of a model's statements, by their IGES numbers less one.
+inline constexpr std::string_view kColorNames[] = {"BLACK",  "RED",     "GREEN", "BLUE",
+                                                   "YELLOW", "MAGENTA", "CYAN",  "WHITE"};
+
+}  // namespace qt7::iges

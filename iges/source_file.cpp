@@ -1,0 +1,85 @@
+#include "iges/source_file.h"
+
+#include <algorithm>
+
+#include "iges/parameter_space.h"
+#include "qt7/foundation/file_kinds.h"
+#include "xeq/translate/outputs.h"
+#include "xeq/translate/reply.h"
+
+namespace qt7::iges {
+namespace {
+
+constexpr int32_t kParametricUse = 5;
+
+bool says_it_is_parametric(const IgesEntity& entity) {
+  constexpr int32_t kCurves[] = {kLine, kCircularArc, kConicArc, kPoint};
+  return entity.use.value == kParametricUse && std::ranges::count(kCurves, entity.type);
+}
+
+}  // namespace
+
+int SourceFile::open(const Options& options) {
+  std::string path;
+  if (const int bad = part_file(options.part, options.iges_name, kCadFile, path)) return bad;
+  switch (file_.openiges(path)) {
+    case kCannotOpen:
+      return failure("Cannot open file: " + path);
+    case kNoStartSection:
+      return failure("file is not a regular ASCII format IGES file");
+    case kNoTerminateSection:
+      return failure("Cannot find Terminate Section");
+    case kDamaged:
+      return damaged();
+    default:
+      return 0;
+  }
+}
+
+int SourceFile::each_entity(std::span<const int32_t> types, const Visit& visit) {
+  std::vector<bool> in_parameter_space;
+  if (find_parameter_space(file_, in_parameter_space) != 0) return damaged();
+  IgesEntity entity;
+  for (int32_t de = 1; de <= file_.last_de(); de += 2) {
+    if (!std::ranges::count(types, file_.type_of(de))) continue;
+    if (in_parameter_space[static_cast<std::size_t>(de / 2)]) continue;
+    if (file_.getent(de, entity) != 0) return damaged();
+    if (says_it_is_parametric(entity)) continue;
+    Placement placement;
+    if (const int bad = TransForm(entity, placement)) return bad;
+    if (const int bad = visit(entity, placement)) return bad;
+  }
+  return 0;
+}
+
+// A matrix may have a matrix, which is applied after it.
+int SourceFile::TransForm(const IgesEntity& entity, Placement& placement) {
+  std::vector<std::pair<int32_t, Placement>> chain;
+  IgesEntity matrix;
+  for (int32_t de = entity.matrix.value; de > 0; de = matrix.matrix.value) {
+    if (const auto known = placements_.find(de); known != placements_.end()) {
+      placement = known->second;
+      break;
+    }
+    if (!file_.holds_entry(de))
+      return refuse(chain.empty() ? entity.de : matrix.de,
+                    "there is no directory entry " + std::to_string(de));
+    if (file_.type_of(de) != kMatrix) break;
+    if (std::ssize(chain) > file_.last_de()) return refuse(de, "matrices form a ring");
+    if (file_.getent(de, matrix) != 0) return damaged();
+    chain.emplace_back(de, placement_of_matrix(matrix));
+  }
+  for (auto link = chain.rbegin(); link != chain.rend(); ++link)
+    placements_[link->first] = placement = link->second.followed_by(placement);
+  return 0;
+}
+
+int SourceFile::refuse(int32_t de, const std::string& fault) {
+  file_.refuse(de, fault);
+  return damaged();
+}
+
+// The place comes first: the measuring program shows only the beginning of a long message.
+int SourceFile::damaged() const { return failure(file_.problem() + " (" + path() + ")"); }
+
+}  // namespace qt7::iges

@@ -1,0 +1,34 @@
+// The IGES file of a conversion, as the entities that lie in the model and their places.
+#pragma once
+#include <functional>
+#include <span>
+#include <unordered_map>
+
+#include "iges/geometry.h"
+#include "iges/library/reader.h"
+#include "iges/options.h"
+
+namespace qt7::iges {
+
+// Fails as translators do: see xeq/translate/reply.h.
+class SourceFile {
+ public:
+  [[nodiscard]] int open(const Options& options);
+  const std::string& path() const { return file_.iges_ifn(); }
+  const IgesGlobal& global() const { return file_.global(); }
+
+  // In the order of the file, until a visit fails. The parameters of other types aren't looked at,
+  // so that a fault in them stops nothing.
+  using Visit = std::function<int(const IgesEntity&, const Placement&)>;
+  [[nodiscard]] int each_entity(std::span<const int32_t> types, const Visit& visit);
+  [[nodiscard]] int refuse(int32_t de, const std::string& fault);
+
+ private:
+  int TransForm(const IgesEntity& entity, Placement& placement);
+  int damaged() const;
+
+  IgesReader file_;
+  std::unordered_map<int32_t, Placement> placements_;  // of the matrices met so far
+};
+
+}  // namespace qt7::iges

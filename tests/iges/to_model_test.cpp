@@ -1,0 +1,180 @@
+// igesxlate's option file, and IGES files as CAD models.
+#include "tests/iges/translator.h"
+
+namespace qt7::test {
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+class ToModel : public Translator {
+ protected:
+  // Without the zeros at the ends of numbers.
+  std::vector<std::string> statements(const std::vector<Sample>& entities,
+                                      const std::string& part = " = CAD/") {
+    draw(entities);
+    EXPECT_EQ(convert("IGESTOLLF"), "0\n");
+    std::string model = tree.read(kModel);
+    for (std::size_t at; (at = model.find(".000000")) != model.npos;) model.erase(at, 7);
+    return lines_with(model, part);
+  }
+};
+
+TEST_F(Translator, RefusesBadOptionFiles) {
+  const std::string bad = "Bad drop file: /u/tmp/IGESinfile";
+  EXPECT_EQ(run("option IGESTOLLF\n"), "-1\n(1) " + bad + " - option IGESTOLLF\n\n");
+  EXPECT_EQ(run("OPTION A\nPARTNAME B\nSCANNAME C\n"), "-1\n" + bad + " u=7\n");
+  for (const std::string line : {"", "EDGE", "OPTION IGESTOLLF", "INTERRUPT MAYBE", "EDGE 1e999"})
+    EXPECT_EQ(convert("IGESTOLLF", line + "\n"), "-1\n(5) " + bad + " - " + line + "\n\n");
+  EXPECT_EQ(convert("NONE"), "-1\nBad Option: NONE\n");
+  int status = 0;
+  EXPECT_EQ(output_of(IGESXLATE, status), "-1\nIncorrect number of arguments: 1\n");
+  EXPECT_EQ(output_of(IGESXLATE " /u/none", status), "-1\nUnable to open drop file: /u/none\n");
+}
+
+TEST_F(ToModel, ARealFileGivesTheLinesOfTheModelOnly) {
+  std::filesystem::copy(kBearing, tree(std::string(kDrawing) + ".igs"));
+  EXPECT_EQ(convert("IGESTOLLF"), "0\n");
+  const std::string model = tree.read(kModel);
+  EXPECT_THAT(model, StartsWith("! IGES CAD Translator Version 0.1\n"
+                                "! Input file name: /u/tmp/IGESinfile\n"));
+  EXPECT_THAT(model, HasSubstr("\n! Unit Flag                        = 2 - Millimeters\n"));
+  EXPECT_EQ(lines_with(model, "CAD/LINE2PTS").size(), 12u);
+  EXPECT_THAT(model,
+              HasSubstr("CADMAN/COMMENT; \"DE 157\"\nLINE1 = CAD/LINE2PTS; BYLAYER, LAYERTAB0, "
+                        "LINETAB1, BLACK, -0.005299, -0.025155, 0.011122, -0.005109, "
+                        "-0.032139, 0.010265\n"));
+}
+
+TEST_F(ToModel, AnArcOnATiltedPlaneComesBackAsItWas) {
+  draw({{"124,0,0,1,0, 1,0,0,0, 0,1,0,0;"}, {.parameters = "100,0,0,0,1,0,0,1;", .matrix = "1"}});
+  EXPECT_EQ(convert("IGESTOLLF"), "0\n");
+  EXPECT_THAT(tree.read(kModel),
+              testing::EndsWith("\n\nLINETAB1 = CADTABLE/LINE; SOLID, 1, POINT, NO, 1.5\n"
+                                "CADMAN/COMMENT; \"DE 3\"\n"
+                                "ARC1 = CAD/ARCV; BYLAYER, NOMLAYER, LINETAB1, BLACK, 0.000000, "
+                                "0.000000, 0.000000, 2.000000, 1.000000, 0.000000, 0.000000, "
+                                "0.000000, 90.000000, NO\n"));
+  EXPECT_EQ(convert("LLFTOIGES"), "0\n");
+  EXPECT_THAT(seen_independently(tree(kDrawing)),
+              HasSubstr("edge (0 1 0) (0 0.707 0.707) (0 0 1)"));
+}
+
+TEST_F(ToModel, EachTypeInItsPlace) {
+  const std::string common = "; BYLAYER, NOMLAYER, LINETAB1, BLACK, ";
+  EXPECT_THAT(
+      statements({
+          {"124,1,0,0,10, 0,1,0,0, 0,0,1,0;"},
+          {"124,0,-1,0,0, 1,0,0,0, 0,0,1,0;", "", "1"},  // a quarter turn, then the shift
+          {"124,1,0,0,0, 0,-1,0,0, 0,0,1,0;", "1"},      // a mirror
+          {"116,1,2,3;", "", "3"},
+          {"116,1,2,3;", "", "7"},  // not a matrix
+          {"116,1,2,3;", "", "", "01000000"},
+          {"100,0,0,0,1,0,0,1;", "", "5"},
+          {"100,2,0,0,-1,0,-1,-1E-12;", "", "5"},
+          {"108,2,0,0,8,0,1,2,3,0;", "0", "3"},
+          {"154,5,1,0,0,0,1,0,0;", "", "3"},
+          {"156,5,2,1,0,0,1;"},
+          {"158,2,1,0,0;", "", "1"},
+          {"104,1,0,1,0,0,-1,0,1,0,0,1;", "1"},
+          {"126,-7,x;"},
+      }),
+      ElementsAre("PNT1 = CAD/POINT" + common + "8, 1, 3", "PNT2 = CAD/POINT" + common + "1, 2, 3",
+                  "ARC1 = CAD/ARCV" + common + "0, 0, 0, 2, 0, 0, -1, 180, -90, NO",
+                  "CIRC1 = CAD/ARCV" + common + "0, 0, 2, 2, 0, 0, 1, 0, 0, NO",
+                  "PLNE1 = CAD/PLANEV; BYLAYER, , , BLACK, 8, 4, 3, 0, 1, 0",
+                  "CYL1 = CAD/CYL2PTS" + common + "10, 0, 0, 2, 10, 5, 0, 0,0,NO",
+                  "CONE1 = CAD/CONE2PTS" + common + "0,0, 1, 4, 0, 0, 6, 2, 0,0,NO",
+                  "SPHERE1 = CAD/SPHERE" + common + "11, 0, 0, 4, 0, 0, NO"));
+  EXPECT_EQ(convert("LLFTOIGES"), "0\n");  // the language takes all of it
+}
+
+TEST_F(ToModel, TablesAreSharedAndLimited) {
+  std::vector<Sample> points = {
+      {.parameters = "116;", .level = "7", .font = "5", .weight = "5", .color = "3"},
+      {.parameters = "116;", .level = "7", .font = "4", .color = "9"},
+      {.parameters = "116;", .level = "-1", .font = "4", .color = "-3"}};
+  EXPECT_THAT(statements(points, " = CAD"),
+              ElementsAre("LINETAB1 = CADTABLE/LINE; DOTTED, 3, POINT, NO, 1.5",
+                          "LAYERTAB7 = CADTABLE/LAYER; , , NONE",
+                          "PNT1 = CAD/POINT; BYLAYER, LAYERTAB7, LINETAB1, GREEN, 0, 0, 0",
+                          "LINETAB3 = CADTABLE/LINE; DASHED, 1, POINT, NO, 1.5",
+                          "PNT2 = CAD/POINT; BYLAYER, LAYERTAB7, LINETAB3, BLACK, 0, 0, 0",
+                          "PNT3 = CAD/POINT; BYLAYER, NOMLAYER, LINETAB3, BLACK, 0, 0, 0"));
+  for (int i = 0; i < 300; ++i)
+    points.push_back({.parameters = "116;", .level = std::to_string(i), .font = std::to_string(i)});
+  EXPECT_EQ(statements(points).back(), "PNT303 = CAD/POINT; BYLAYER, NOMLAYER, , BLACK, 0, 0, 0");
+  EXPECT_EQ(lines_with(tree.read(kModel), "CADTABLE/LAYER").size(), 49u);
+  EXPECT_EQ(lines_with(tree.read(kModel), "CADTABLE/LINE").size(), 199u);
+}
+
+TEST_F(ToModel, ParameterSpaceIsLeftOut) {
+  const char* line = "110,0,0,0,1,0,0;";
+  EXPECT_THAT(statements({{line},  // in a composite in a composite in parameter space
+                          {line},  // there, and in the model too
+                          {line},  // the image of a boundary's curve
+                          {line, "", "", "00010000"},
+                          {line, "", "", "00000500"},
+                          {line},  // there, and in a composite of its own
+                          {"102,1,1;"},
+                          {"102,3,13,3,11;"},
+                          {"142,0,0,15,3,0;"},
+                          {"141,1,0,0,2,7,1,0,7,1,1,5;"},
+                          {"102,1,11;"}},
+                         "COMMENT"),
+              ElementsAre(HasSubstr("DE 3"), HasSubstr("DE 7"), HasSubstr("DE 11")));
+}
+
+TEST_F(ToModel, ForeignTextsCannotBecomeStatements) {
+  const std::string at = "0,1,1,1,,0,0,0,1,2,3,", long_text(300, 'x');
+  tree.write(
+      kDrawing,
+      iges_file({{"212,3," + at + "9H\"5%\"\t\n\\ }," + at + "," + at + "300H" + long_text + ";"}},
+                ",,9HA\nB\nEND {,300H" + long_text + ";"));
+  EXPECT_EQ(convert("IGESTOLLF"), "0\n");
+  const std::string model = tree.read(kModel);
+  EXPECT_THAT(lines_with(model, "CAD/TEXT"),
+              ElementsAre("TXT1 = CAD/TEXT; BYLAYER, NOMLAYER, , BLACK, 1.000000, 2.000000, "
+                          "3.000000, \"'5_'{09}__ }\"",
+                          testing::EndsWith("xx\"")));
+  EXPECT_THAT(lines_with(model, "!"), Contains(testing::EndsWith("= \"A{0a}B_END {\"")));
+  for (const std::string& line : lines_with(model, "")) EXPECT_LE(line.size(), 198u);
+  EXPECT_EQ(convert("LLFTOIGES"), "0\n");
+  EXPECT_THAT(
+      parameter_lists(tree.read(kDrawing)),
+      ElementsAre("212,1,12,0.,0.,1,1.570796,0.,0,0,1.,2.,3.,12H'5_'{09}__ };", testing::_));
+}
+
+TEST_F(ToModel, ABadFileLeavesTheOldModel) {
+  const std::string matrix = "124,1,0,0,0,0,1,0,0,0,0,1,0;";
+  const std::pair<std::string, std::string> cases[] = {
+      {"text", "file is not a regular ASCII format IGES file\n"},
+      {iges_file({{"116;"}}) + std::string(81, ' '), "Cannot find Terminate Section\n"},
+      {iges_file({{"116;"}, {"110,1..;"}}), "DE 3: \"1..\" is not a number"},
+      {iges_file({{"116;", "", "9"}}), "DE 1: there is no directory entry 9"},
+      {iges_file({{"116;", "", "3"}, {matrix, "", "5"}, {matrix, "", "3"}}),
+       "matrices form a ring"},
+      {iges_file({{"102,1,3;"}, {"102,1,1;"}}), "DE 1: composite curves form a ring"},
+      {iges_file({{"108,0,0,0,1;"}}), "DE 1: the plane's normal has no length"},
+      {iges_file({{"116,1E200;"}}), "DE 1: its values are too large"},
+      {iges_file({{"158,1E308;"}}), "DE 1: its values are too large"},
+  };
+  tree.write(kModel, "old");
+  EXPECT_EQ(convert("IGESTOLLF"), "-1\nCannot open file: " + std::string(kDrawing) + "\n");
+  for (const auto& [file, message] : cases) {
+    tree.write(kDrawing, file);
+    EXPECT_THAT(convert("IGESTOLLF"), testing::AllOf(StartsWith("-1\n"), HasSubstr(message)));
+  }
+  EXPECT_EQ(tree.read(kModel), "old");
+
+  draw({{"116;"}});
+  for (const std::string name : {"DRAWING", "../PROGRAM"})
+    EXPECT_THAT(run("OPTION IGESTOLLF\nPARTNAME PART\nIGESNAME DRAWING\nSCANNAME " + name),
+                StartsWith("-1\n"));
+  EXPECT_EQ(tree.read(kDrawing), iges_file({{"116;"}}));
+}
+
+}  // namespace
+}  // namespace qt7::test
