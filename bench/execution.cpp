@@ -2,7 +2,7 @@
 #include <string>
 
 #include "bench/timed.h"
-#include "qt7/run_program/program_runner.h"
+#include "sim/runners/program_runner.h"
 #include "tests/support/vocabulary.h"
 
 namespace {

@@ -9,6 +9,7 @@
 #include "qt7/ipc/server_client.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/comp_client.h"
+#include "tests/support/build_tree.h"
 #include "tests/support/key_files.h"
 
 namespace {
@@ -42,8 +43,8 @@ int main() {
   const test::KeyFiles keys(tree);
   bare_round_trips();
 
-  const int server_process = start_program(QT7_BIN "/msgserver", {"msgserver"});
-  const int compensation = start_program(QT7_BIN "/thermcomp", {"thermcomp"});
+  const int server_process = start_program(qt7::test::built_program("msgserver"), {"msgserver"});
+  const int compensation = start_program(qt7::test::built_program("thermcomp"), {"thermcomp"});
   ServerClient server;
   while (!is_served(kServerKeyFile) || server.open() != 0) usleep(1000);
   bench::timed("10,000 requests to the message server", 1, [&] {

@@ -3,9 +3,9 @@
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/config.h"
 #include "qt7/foundation/file_kinds.h"
-#include "qt7/interpreter/file_table.h"
-#include "qt7/interpreter/read_write.h"
-#include "qt7/interpreter/value_ext_numeric.h"
+#include "qt7/interpreter/devices/file_table.h"
+#include "qt7/interpreter/devices/read_write.h"
+#include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/plot/report/report.h"
 #include "tests/support/vocabulary.h"
 

@@ -1,8 +1,21 @@
 # The three kinds of target that the folders are made of.
 
-# qt7_library(NAME LIBRARY...): all sources of this folder as a static library.
+# The sources of this folder, and of those sub-folders that have no CMakeLists.txt of their own.
+function(qt7_sources result)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
+  file(GLOB lists CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*/CMakeLists.txt)
+  foreach(list IN LISTS lists)
+    get_filename_component(folder ${list} DIRECTORY)
+    file(GLOB_RECURSE foreign ${folder}/*.cpp)
+    list(REMOVE_ITEM sources "" ${foreign})
+  endforeach()
+  set(${result} ${sources} PARENT_SCOPE)
+endfunction()
+
+# qt7_library(NAME LIBRARY...): those sources as a static library. It may include headers of the
+# libraries that it lists, and of no others.
 function(qt7_library name)
-  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
+  qt7_sources(sources)
   if(NOT sources)
     add_library(${name} INTERFACE)
     target_link_libraries(${name} INTERFACE ${ARGN})
@@ -39,8 +52,6 @@ function(qt7_tests name)
     # Test code is most of the build's work; what it calls stays under both sanitizers.
     target_compile_options(test_${name} PRIVATE -O0 -fno-sanitize=undefined)
   endif()
-  # tests/support/vocabulary.h copies the built databases from there.
-  target_compile_definitions(test_${name} PRIVATE QT7_VOCABULARY="${QT7_VOCABULARY}")
   add_dependencies(test_${name} vocabulary settings)
   gtest_discover_tests(test_${name} TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST
                        DISCOVERY_TIMEOUT 120 PROPERTIES TIMEOUT 300)

@@ -7,7 +7,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/interpreter/write_text.h"
+#include "qt7/interpreter/text/write_text.h"
 #include "qt7/store/program_set.h"
 
 namespace qt7 {

@@ -12,13 +12,13 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/upcalls.h"
+#include "qt7/foundation/wait_loop.h"
 #include "qt7/ipc/keys.h"
 #include "qt7/ipc/processes.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/attach.h"
 #include "qt7/link/comp_client.h"
 #include "qt7/link/controller_request.h"
-#include "qt7/link/wait_loop.h"
 #include "qt7/store/program_set.h"
 
 namespace qt7 {

@@ -7,14 +7,14 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/vector_matrix.h"
-#include "qt7/interpreter/exec_pass.h"
+#include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/measure/command_table.h"
 #include "qt7/measure/machine.h"
-#include "qt7/plot/report/tolerance.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/set_points.h"
+#include "qt7/store/tolerance.h"
 
 namespace qt7 {
 

@@ -8,13 +8,13 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/geometry/tip_qualify.h"
-#include "qt7/interpreter/request.h"
+#include "qt7/interpreter/run/request.h"
 #include "qt7/measure/command_table.h"
 #include "qt7/measure/datum_point.h"
 #include "qt7/measure/machine.h"
-#include "qt7/plot/report/tolerance.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/set_points.h"
+#include "qt7/store/tolerance.h"
 
 namespace qt7 {
 

@@ -8,7 +8,7 @@
 #include "qt7/geometry/feature_frame.h"
 #include "qt7/geometry/projection.h"
 #include "qt7/geometry/vector_matrix.h"
-#include "qt7/interpreter/setting_commands.h"
+#include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/measure/machine.h"
 #include "qt7/measure/point_pattern.h"

@@ -3,7 +3,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/units.h"
 #include "qt7/geometry/vector_matrix.h"
-#include "qt7/interpreter/expression.h"
+#include "qt7/interpreter/values/expression.h"
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/measure/machine.h"
 #include "qt7/store/set_points.h"

@@ -2,7 +2,7 @@
 #include "ctl/brand_link.h"
 
 #include "ctl/line_reader.h"
-#include "sim/brand.h"
+#include "sim/machine/brand.h"
 #include "tests/ctl/link_test.h"
 
 namespace qt7::ctl {

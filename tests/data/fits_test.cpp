@@ -4,10 +4,10 @@
 #include <cstring>
 #include <fstream>
 
-#include "data/tool/fits.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "tests/support/vocabulary.h"
+#include "tools/vocabulary/fits.h"
 
 namespace qt7 {
 namespace {

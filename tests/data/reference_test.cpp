@@ -1,5 +1,5 @@
 // The printed reference of the language.
-#include "data/dbrefdoc/reference.h"
+#include "xeq/dbrefdoc/reference.h"
 
 #include <gmock/gmock.h>
 

@@ -4,7 +4,6 @@
 #include <cstring>
 #include <vector>
 
-#include "data/tool/databases.h"
 #include "qt7/foundation/argument_db.h"
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/config.h"
@@ -12,6 +11,7 @@
 #include "qt7/foundation/servo_db.h"
 #include "qt7/foundation/switch_db.h"
 #include "tests/support/vocabulary.h"
+#include "tools/vocabulary/databases.h"
 
 namespace qt7 {
 namespace {

@@ -6,7 +6,7 @@
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
-#include "sim/virtual_display.h"
+#include "sim/operator/virtual_display.h"
 // The toolkit's macros come last.
 #include <Xm/XmAll.h>
 

@@ -1,4 +1,4 @@
-#include "qt7/interpreter/argument_check.h"
+#include "qt7/interpreter/values/argument_check.h"
 
 #include "tests/interpreter/running_program.h"
 #include "tests/support/small_vocabulary.h"

@@ -1,4 +1,4 @@
-#include "qt7/interpreter/argument_values.h"
+#include "qt7/interpreter/values/argument_values.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "qt7/interpreter/dispatch_table.h"
+#include "qt7/interpreter/run/dispatch_table.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
-#include "qt7/interpreter/expression.h"
+#include "qt7/interpreter/values/expression.h"
 
-#include "qt7/interpreter/loops_branches.h"
+#include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/ipc/memory_cells.h"
 #include "tests/interpreter/running_program.h"
 

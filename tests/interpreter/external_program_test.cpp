@@ -1,5 +1,5 @@
 // Programs that a part program starts: what they are given, and when they count as not started.
-#include "qt7/interpreter/external_program.h"
+#include "qt7/interpreter/commands/external_program.h"
 
 #include <chrono>
 #include <cstdlib>

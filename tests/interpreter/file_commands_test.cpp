@@ -1,4 +1,4 @@
-#include "qt7/interpreter/file_commands.h"
+#include "qt7/interpreter/commands/file_commands.h"
 
 #include "tests/interpreter/running_program.h"
 

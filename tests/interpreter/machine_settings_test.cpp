@@ -1,6 +1,6 @@
 // Settings of machine and run: what is kept, what the controller is told, and what it may refuse.
 #include "qt7/geometry/tip_vector_comp.h"
-#include "qt7/interpreter/setting_commands.h"
+#include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/store/measuring_context.h"
 #include "tests/interpreter/requests.h"

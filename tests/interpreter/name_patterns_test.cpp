@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "qt7/interpreter/feature_file_commands.h"
+#include "qt7/interpreter/commands/feature_file_commands.h"
 
 namespace qt7 {
 namespace {

@@ -1,7 +1,7 @@
 // Numbers and texts that NAME.EXT stands for.
-#include "qt7/interpreter/record_fields.h"
-#include "qt7/interpreter/value_ext_numeric.h"
-#include "qt7/interpreter/value_ext_text.h"
+#include "qt7/interpreter/values/record_fields.h"
+#include "qt7/interpreter/values/value_ext_numeric.h"
+#include "qt7/interpreter/values/value_ext_text.h"
 #include "tests/interpreter/running_program.h"
 
 namespace qt7::test {

@@ -1,5 +1,5 @@
 // Text files of measured values become features in machine coordinates.
-#include "qt7/interpreter/point_text_file.h"
+#include "qt7/interpreter/devices/point_text_file.h"
 #include "tests/interpreter/running_program.h"
 
 namespace qt7::test {

@@ -1,4 +1,4 @@
-#include "qt7/interpreter/read_write.h"
+#include "qt7/interpreter/devices/read_write.h"
 
 #include <fcntl.h>
 #include <stdlib.h>

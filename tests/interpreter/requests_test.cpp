@@ -1,7 +1,7 @@
 // Requests of the screens: lines are parsed, stored and run, programs compiled and continued.
 #include "tests/interpreter/requests.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/interpreter/program_levels.h"
+#include "qt7/interpreter/run/program_levels.h"
 #include "qt7/store/program_set.h"
 
 namespace qt7::test {

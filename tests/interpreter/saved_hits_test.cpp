@@ -1,5 +1,5 @@
 // Commands that save hits, and the point features made from them.
-#include "qt7/interpreter/set_point_commands.h"
+#include "qt7/interpreter/scan/set_point_commands.h"
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/store/set_points.h"
 #include "tests/interpreter/running_program.h"

@@ -1,8 +1,8 @@
 // The execution stops before commands, and what the operator does with them there.
-#include "qt7/interpreter/single_step.h"
+#include "qt7/interpreter/run/single_step.h"
 
-#include "qt7/interpreter/jump_list.h"
-#include "qt7/interpreter/on_error.h"
+#include "qt7/interpreter/run/on_error.h"
+#include "qt7/interpreter/text/jump_list.h"
 #include "tests/interpreter/requests.h"
 
 namespace qt7::test {

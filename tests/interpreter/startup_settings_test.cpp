@@ -1,5 +1,5 @@
 // A new program's first lines, and settings as commands.
-#include "qt7/interpreter/startup_settings.h"
+#include "qt7/interpreter/run/startup_settings.h"
 
 #include "qt7/foundation/config.h"
 #include "qt7/foundation/lang_texts.h"

@@ -1,5 +1,5 @@
 // What the operator reads about qualified tips.
-#include "qt7/interpreter/tip_summary.h"
+#include "qt7/interpreter/devices/tip_summary.h"
 
 #include <algorithm>
 

@@ -6,6 +6,7 @@
 #include "qt7/link/tool_rack.h"
 #include "qt7/store/program_set.h"
 #include "tests/interpreter/requests.h"
+#include "tests/support/build_tree.h"
 
 namespace qt7::test {
 namespace {
@@ -49,7 +50,7 @@ TEST_F(ToolChange, TheRacksProgramRunsWithTheSlot) {
 }
 
 TEST_F(ToolChange, ANewInstallationAsksTheOperator) {
-  std::ifstream shipped(QT7_VOCABULARY "/u/qt7/run_data/toolchange/TC_ACR1");
+  std::ifstream shipped(test::build_path("vocabulary/u/qt7/run_data/toolchange/TC_ACR1"));
   rack_file("TC_ACR1", std::string(std::istreambuf_iterator<char>(shipped), {}));
   std::string question;
   upcalls().UpdatePause = [&](std::string_view text) { return question = text, 0; };

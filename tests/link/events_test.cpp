@@ -8,10 +8,10 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/upcalls.h"
+#include "qt7/foundation/wait_loop.h"
 #include "qt7/ipc/processes.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/attach.h"
-#include "qt7/link/wait_loop.h"
 #include "qt7/store/program_set.h"
 #include "tests/support/key_files.h"
 

@@ -2,10 +2,10 @@
 #include "qt7/measure/datum_point.h"
 
 #include "qt7/foundation/option_codes.h"
-#include "qt7/interpreter/exec_pass.h"
-#include "qt7/interpreter/request.h"
-#include "qt7/plot/report/tolerance.h"
+#include "qt7/interpreter/run/exec_pass.h"
+#include "qt7/interpreter/run/request.h"
 #include "qt7/store/set_points.h"
+#include "qt7/store/tolerance.h"
 #include "tests/measure/simulated_machine.h"
 
 namespace qt7 {

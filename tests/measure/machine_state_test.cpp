@@ -3,7 +3,7 @@
 
 #include "qt7/foundation/option_codes.h"
 #include "qt7/measure/datum_point.h"
-#include "qt7/plot/report/tolerance.h"
+#include "qt7/store/tolerance.h"
 #include "tests/measure/simulated_machine.h"
 
 namespace qt7 {

@@ -4,8 +4,8 @@
 
 #include "qt7/foundation/errors.h"
 #include "qt7/geometry/tip_qualify.h"
-#include "qt7/interpreter/exec_pass.h"
-#include "qt7/interpreter/request.h"
+#include "qt7/interpreter/run/exec_pass.h"
+#include "qt7/interpreter/run/request.h"
 #include "qt7/store/set_points.h"
 #include "tests/measure/simulated_machine.h"
 

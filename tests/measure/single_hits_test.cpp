@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "qt7/foundation/option_codes.h"
-#include "qt7/interpreter/append_buffer.h"
+#include "qt7/interpreter/scan/append_buffer.h"
 #include "qt7/store/set_points.h"
 #include "tests/measure/simulated_machine.h"
 

@@ -5,7 +5,7 @@
 
 #include <thread>
 
-#include "sim/virtual_display.h"
+#include "sim/operator/virtual_display.h"
 #include "tests/printing/driver_at_work.h"
 #include "tests/printing/pictures.h"
 #include "tests/system/running_system.h"

@@ -10,7 +10,7 @@
 #include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/plot/report/report_axes.h"
-#include "qt7/plot/report/standard_plane.h"
+#include "qt7/store/standard_plane.h"
 #include "tests/support/vocabulary.h"
 
 namespace qt7 {

@@ -2,7 +2,7 @@
 #include "qt7/screens/lists/name_lists.h"
 
 #include "qt7/foundation/command_db.h"
-#include "qt7/interpreter/file_table.h"
+#include "qt7/interpreter/devices/file_table.h"
 #include "qt7/store/feature_db.h"
 #include "tests/interpreter/requests.h"
 

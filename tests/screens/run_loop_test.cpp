@@ -3,9 +3,9 @@
 #include "qt7/screens/run/run_loop.h"
 
 #include "qt7/foundation/errors.h"
-#include "qt7/interpreter/exec_pass.h"
-#include "qt7/interpreter/single_step.h"
-#include "qt7/link/wait_loop.h"
+#include "qt7/foundation/wait_loop.h"
+#include "qt7/interpreter/run/exec_pass.h"
+#include "qt7/interpreter/run/single_step.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/command_history.h"
 #include "qt7/screens/run/entries.h"

@@ -1,8 +1,8 @@
-#include "sim/brand.h"
+#include "sim/machine/brand.h"
 
 #include <gtest/gtest.h>
 
-#include "sim/script.h"
+#include "sim/machine/script.h"
 
 namespace qt7::sim {
 namespace {

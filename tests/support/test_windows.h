@@ -5,7 +5,7 @@
 #include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"
-#include "sim/virtual_display.h"
+#include "sim/operator/virtual_display.h"
 #include "tests/support/vocabulary.h"
 // The toolkit's macros come last.
 #include <Xm/XmAll.h>

@@ -3,6 +3,7 @@
 #pragma once
 #include <filesystem>
 
+#include "tests/support/build_tree.h"
 #include "tests/support/private_tree.h"
 
 namespace qt7::test {
@@ -10,14 +11,14 @@ namespace qt7::test {
 // Call it before anything loads a database.
 inline void copy_vocabulary(const PrivateTree& tree) {
   std::filesystem::copy(
-      QT7_VOCABULARY, tree("/"),
+      build_path("vocabulary"), tree("/"),
       std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
 }
 
 // The settings of a new installation. They count from the next InitConfigure on.
 inline void copy_settings(const PrivateTree& tree) {
   std::filesystem::copy(
-      std::filesystem::path(QT7_VOCABULARY).parent_path() / "settings/u", tree("/u"),
+      build_path("settings/u"), tree("/u"),
       std::filesystem::copy_options::recursive | std::filesystem::copy_options::overwrite_existing);
 }
 

@@ -1,4 +1,5 @@
 // The port process and the link process between the measuring program and a simulated machine.
+#include "tests/support/build_tree.h"
 #include "tests/system/running_machine.h"
 
 namespace qt7::test {
@@ -60,11 +61,12 @@ TEST_F(RunningMachine, AnotherControllerInThePortTableStopsThePortProcess) {
 TEST_F(RunningMachine, APartProgramMeasuresThePartOnTheMachine) {
   const auto measure = [&](const char* events) {
     for (const char* file : {"plate.txt", "plate.part"})
-      std::filesystem::copy_file(std::filesystem::path(QT7_SOURCE) / "examples" / file,
+      std::filesystem::copy_file(std::filesystem::path(test::source_path("examples")) / file,
                                  tree("/temp") / file,
                                  std::filesystem::copy_options::overwrite_existing);
     tree.write("/temp/plate.events", events);
-    const std::string command = "timeout 60 " QT7_SOURCE "/sim/at_machine.sh " QT7_BIN " " +
+    const std::string command = "timeout 60 " + test::source_path("sim/runners/at_machine.sh") +
+                                " " + test::build_path("bin") + " " +
                                 tree("/temp/plate.txt").string() + " 2>&1 < /dev/null";
     return output_of(command);
   };

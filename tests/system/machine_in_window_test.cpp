@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "qt7/foundation/error_codes.h"
+#include "tests/support/build_tree.h"
 #include "tests/system/operator_at_window.h"
 
 namespace qt7::test {
@@ -146,9 +147,8 @@ TEST_F(RunningMachine, OneCommandRunsAProgramWithAllProcessesAndTellsHowItWent) 
     install(name, std::string("/u/qt7/xeq/") + name);
   const auto outcome = [&](const std::string& text) {
     tree.write("/temp/p.txt", text);
-    return output_of("cd " + tree("/temp").string() +
-                     "; echo 8 | env -u DISPLAY " QT7_BIN
-                     "/run_in_window p.txt 2>&1; echo status $?");
+    return output_of("cd " + tree("/temp").string() + "; echo 8 | env -u DISPLAY " +
+                     test::build_path("bin") + "/run_in_window p.txt 2>&1; echo status $?");
   };
   EXPECT_THAT(outcome("QUALIFY/DIAMETER; TIP1, 6\nN = TEXT/PROMPT;{\nHow many hits?\n}\n"
                       "HOLE = GEOM/CIRCLE; , INNER, N, 50, 40, -5, 20\nDONE/;\n"

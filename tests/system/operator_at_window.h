@@ -2,9 +2,9 @@
 // the operator who waits for what the window asks and presses its buttons.
 #pragma once
 #include "qt7/ipc/screen_journal.h"
-#include "sim/hands.h"
-#include "sim/shell.h"
-#include "sim/virtual_display.h"
+#include "sim/operator/hands.h"
+#include "sim/operator/shell.h"
+#include "sim/operator/virtual_display.h"
 #include "tests/system/running_machine.h"
 
 namespace qt7::test {

@@ -4,8 +4,8 @@
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/attach.h"
 #include "qt7/link/events.h"
-#include "qt7/plot/print_requests.h"
-#include "qt7/plot/print_state.h"
+#include "qt7/plot/report/print_requests.h"
+#include "qt7/plot/report/print_state.h"
 #include "tests/system/running_system.h"
 
 namespace qt7 {

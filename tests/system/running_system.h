@@ -12,6 +12,7 @@
 
 #include "qt7/ipc/processes.h"
 #include "qt7/ipc/server_client.h"
+#include "tests/support/build_tree.h"
 #include "tests/support/key_files.h"
 
 namespace qt7::test {
@@ -50,12 +51,12 @@ class RunningSystem : public testing::Test {
   }
 
   void install(const char* program, const std::string& path) {
-    std::filesystem::create_symlink(std::filesystem::path(QT7_BIN) / program, tree(path));
+    std::filesystem::create_symlink(built_program(program), tree(path));
   }
   int start(const char* program, const std::vector<std::string>& arguments = {}) {
     std::vector<std::string> words = {program};
     words.insert(words.end(), arguments.begin(), arguments.end());
-    const int pid = start_program(std::string(QT7_BIN) + "/" + program, words);
+    const int pid = start_program(built_program(program), words);
     children_.push_back(pid);
     return pid;
   }

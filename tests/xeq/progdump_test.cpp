@@ -6,16 +6,17 @@
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/config.h"
 #include "qt7/foundation/file_kinds.h"
-#include "qt7/interpreter/compile_text.h"
-#include "qt7/interpreter/pass1.h"
+#include "qt7/interpreter/text/compile_text.h"
+#include "qt7/interpreter/text/pass1.h"
 #include "qt7/store/program_set.h"
+#include "tests/support/build_tree.h"
 #include "tests/support/vocabulary.h"
 
 namespace qt7::test {
 namespace {
 
 std::string progdump() {
-  FILE* process = popen(PROGDUMP, "r");
+  FILE* process = popen(test::built_program("progdump").c_str(), "r");
   std::string printed;
   for (int c = std::fgetc(process); c != EOF; c = std::fgetc(process))
     printed += static_cast<char>(c);

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "qt7/interpreter/hook_commands.h"
+#include "qt7/gui/learn/hook_commands.h"
 
 namespace qt7 {
 

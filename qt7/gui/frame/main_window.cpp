@@ -26,7 +26,7 @@
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
-#include "qt7/interpreter/request.h"
+#include "qt7/interpreter/run/request.h"
 
 namespace qt7 {
 namespace {

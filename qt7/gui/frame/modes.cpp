@@ -3,6 +3,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/upcalls.h"
+#include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/main_window.h"
 #include "qt7/gui/frame/startup.h"
@@ -12,7 +13,6 @@
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/events.h"
-#include "qt7/link/wait_loop.h"
 
 namespace qt7 {
 namespace {

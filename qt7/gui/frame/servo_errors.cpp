@@ -5,6 +5,7 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/upcalls.h"
+#include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/program_values.h"
@@ -12,7 +13,6 @@
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/link/wait.h"
-#include "qt7/link/wait_loop.h"
 
 namespace qt7 {
 namespace {

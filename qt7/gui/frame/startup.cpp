@@ -18,6 +18,7 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/upcalls.h"
+#include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/frame/command_catalogue.h"
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/frame/frame_hooks.h"
@@ -28,6 +29,7 @@
 #include "qt7/gui/frame/modes.h"
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/frame/toolkit_messages.h"
+#include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/events/keys.h"
@@ -41,11 +43,9 @@
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/gui/toolkit/window/standard_icons.h"
-#include "qt7/interpreter/learned_commands.h"
-#include "qt7/interpreter/program_levels.h"
-#include "qt7/interpreter/request.h"
+#include "qt7/interpreter/run/program_levels.h"
+#include "qt7/interpreter/run/request.h"
 #include "qt7/ipc/status_segment.h"
-#include "qt7/link/wait_loop.h"
 
 namespace qt7 {
 namespace {

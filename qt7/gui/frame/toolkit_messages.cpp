@@ -10,7 +10,7 @@
 #include "qt7/gui/frame/startup.h"
 #include "qt7/gui/toolkit/motif/toolkit.h"
 #include "qt7/gui/toolkit/popups/popups.h"
-#include "qt7/interpreter/request.h"
+#include "qt7/interpreter/run/request.h"
 
 namespace qt7 {
 namespace {

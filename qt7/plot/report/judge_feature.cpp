@@ -8,7 +8,7 @@
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/plot/report/report_axes.h"
-#include "qt7/plot/report/standard_plane.h"
+#include "qt7/store/standard_plane.h"
 
 namespace qt7 {
 

@@ -4,8 +4,8 @@
 #include "qt7/ipc/status_segment.h"
 #include "qt7/plot/report/report.h"
 #include "qt7/plot/report/report_axes.h"
-#include "qt7/plot/report/standard_plane.h"
 #include "qt7/store/feature_db.h"
+#include "qt7/store/standard_plane.h"
 
 namespace qt7 {
 namespace {

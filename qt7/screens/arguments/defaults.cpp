@@ -15,16 +15,16 @@
 #include "qt7/foundation/units.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/alignment.h"
-#include "qt7/interpreter/argument_check.h"
-#include "qt7/interpreter/file_table.h"
-#include "qt7/interpreter/setting_commands.h"
+#include "qt7/interpreter/commands/setting_commands.h"
+#include "qt7/interpreter/devices/file_table.h"
+#include "qt7/interpreter/values/argument_check.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/tool_rack.h"
 #include "qt7/measure/feature_commands.h"
-#include "qt7/plot/report/tolerance.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/measuring_context.h"
+#include "qt7/store/tolerance.h"
 
 namespace qt7 {
 namespace {

@@ -3,10 +3,10 @@
 #include <utility>
 #include <vector>
 
+#include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/ipc/screen_journal.h"
 #include "qt7/link/controller.h"
-#include "qt7/link/wait_loop.h"
 
 namespace qt7 {
 namespace {

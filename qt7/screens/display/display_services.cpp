@@ -12,18 +12,18 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/upcalls.h"
-#include "qt7/interpreter/file_table.h"
-#include "qt7/interpreter/scan_files.h"
-#include "qt7/interpreter/value_ext_numeric.h"
+#include "qt7/interpreter/devices/file_table.h"
+#include "qt7/interpreter/scan/scan_files.h"
+#include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/tool_rack.h"
 #include "qt7/plot/report/report.h"
-#include "qt7/plot/report/tolerance.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/set_points.h"
 #include "qt7/store/text_section.h"
+#include "qt7/store/tolerance.h"
 
 namespace qt7 {
 namespace {

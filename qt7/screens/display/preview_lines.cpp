@@ -5,7 +5,7 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/switch_db.h"
-#include "qt7/plot/report/report_settings.h"
+#include "qt7/store/report_settings.h"
 
 namespace qt7 {
 namespace {

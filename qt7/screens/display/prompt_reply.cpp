@@ -5,8 +5,8 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text.h"
-#include "qt7/interpreter/argument_check.h"
-#include "qt7/interpreter/expression.h"
+#include "qt7/interpreter/values/argument_check.h"
+#include "qt7/interpreter/values/expression.h"
 
 namespace qt7 {
 namespace {

@@ -11,10 +11,10 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/ipc/processes.h"
-#include "qt7/link/wait_loop.h"
 
 namespace qt7 {
 namespace {

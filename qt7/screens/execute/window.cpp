@@ -6,6 +6,7 @@
 
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/upcalls.h"
+#include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/main_window.h"
 #include "qt7/gui/frame/modes.h"
@@ -19,7 +20,6 @@
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/ipc/server_message.h"
 #include "qt7/link/events.h"
-#include "qt7/link/wait_loop.h"
 #include "qt7/screens/execute/delay_window.h"
 #include "qt7/screens/execute/display_screens.h"
 #include "qt7/screens/execute/editor.h"

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "qt7/interpreter/jump_list.h"
+#include "qt7/interpreter/text/jump_list.h"
 
 namespace qt7 {
 

@@ -7,7 +7,7 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/upcalls.h"
-#include "qt7/interpreter/request.h"
+#include "qt7/interpreter/run/request.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/run_record.h"
 #include "qt7/screens/run/run_window.h"

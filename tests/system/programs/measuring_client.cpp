@@ -5,11 +5,11 @@
 
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/upcalls.h"
+#include "qt7/foundation/wait_loop.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/attach.h"
 #include "qt7/link/comp_client.h"
 #include "qt7/link/events.h"
-#include "qt7/link/wait_loop.h"
 
 namespace {
 

@@ -4,13 +4,13 @@
 
 #include <algorithm>
 
+#include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/labels.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/link/controller.h"
-#include "qt7/link/wait_loop.h"
 
 namespace qt7 {
 namespace {

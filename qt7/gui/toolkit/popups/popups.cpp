@@ -10,6 +10,7 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/frame/macro_error.h"
 #include "qt7/gui/toolkit/events/keys.h"
@@ -25,7 +26,6 @@
 #include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/ipc/screen_journal.h"
 #include "qt7/link/controller.h"
-#include "qt7/link/wait_loop.h"
 #include "qt7/store/line_writer.h"
 #include "qt7/store/records.h"
 

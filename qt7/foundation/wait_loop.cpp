@@ -1,0 +1,97 @@
+#include "qt7/foundation/wait_loop.h"
+
+#include <chrono>
+#include <thread>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/link/events.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kMostLevels = 40, kNoLevel = kMostLevels + 1;
+
+struct Level {
+  int result = kNoEvent;
+  bool ends = false;
+};
+struct Levels {
+  Level level[kMostLevels + 1];  // 0: outside any loop
+  int current = 0;
+  int aborted_above = kNoLevel;
+};
+Levels levels;
+
+bool is_aborted() { return levels.current > levels.aborted_above; }
+
+// Whether the display had something.
+bool serve_once(bool polling) {
+  if (upcalls().ServeDisplay()) return true;
+  const Level& level = levels.level[levels.current];
+  CheckForMsgEv(level.result, polling);
+  if (polling || !level.ends) upcalls().ServeIdleTurn(polling);
+  return false;
+}
+
+// A program that nobody has used for a moment looks less often, and leaves the processor alone.
+std::chrono::milliseconds pause_after(int quiet_turns) {
+  constexpr int kManyTurns = 300;
+  return std::chrono::milliseconds(quiet_turns < kManyTurns ? 1 : 10);
+}
+
+}  // namespace
+
+int WaitLoop(const char* name, bool polling) {
+  if (levels.current == kMostLevels) {
+    mp(5, "Assertion Fail: file=%s, line=%d", "x_wait", 105);
+    upcalls().main_exit(-1);
+  }
+  Level& below = levels.level[levels.current];
+  Level& level = levels.level[++levels.current];
+  level = {polling ? below.result : kNoEvent, false};
+  if (polling)
+    below.result = kNoEvent;
+  else
+    mp(3, "WaitLoop: [%d] %s\n", levels.current, name);
+  for (int quiet_turns = 0; !level.ends && !is_aborted();) {
+    if (quiet_turns > 0) std::this_thread::sleep_for(pause_after(quiet_turns));
+    quiet_turns = serve_once(polling) ? 0 : quiet_turns + 1;
+  }
+  const int result = is_aborted() ? kErrAborted : level.result;
+  if (!polling && debugqt7 <= 1) mp(1, "WaitLoop: [%d] %s, rc=%d\n", levels.current, name, result);
+  --levels.current;
+  return result;
+}
+
+int WaitSet(const char* name, int result, bool ends) {
+  Level& level = levels.level[levels.current];
+  if (ends)
+    end_wait(levels.current, name, result);
+  else if (!level.ends)
+    level.result = result;
+  return result;
+}
+
+int WaitGet() {
+  // Between its waits, aborted work stands at the level below them.
+  return levels.current >= levels.aborted_above ? kErrAborted : levels.level[levels.current].result;
+}
+
+int wait_level() { return levels.current; }
+
+void end_wait(int level, const char* name, int result) {
+  if (result) mp(3, "WaitSet: [%d] %s, %d, %d\n", level, name, result, 1);
+  levels.level[level] = {result, level > 0};
+}
+
+AbortableWork::AbortableWork() : level_(levels.current) {}
+
+AbortableWork::~AbortableWork() {
+  if (levels.aborted_above >= level_) levels.aborted_above = kNoLevel;
+}
+
+void AbortableWork::abort() { levels.aborted_above = level_; }
+
+}  // namespace qt7

@@ -1,0 +1,376 @@
+#include "qt7/gui/learn/command_buffer.h"
+
+#include <algorithm>
+#include <cstring>
+#include <memory>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/record_store.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/gui/learn/learn_screen.h"
+#include "qt7/gui/learn/pcd_line.h"
+#include "qt7/ipc/hit_buffer.h"
+#include "qt7/store/feature_db.h"
+#include "qt7/store/set_points.h"
+
+namespace qt7 {
+
+MeasureScreen EE;
+pcd* D1 = nullptr;
+std::function<int()> IP;
+
+namespace {
+
+constexpr int kLongestText = 32755;  // a record's size has 16 bits
+constexpr int kTextHead = 8, kTextRecordExtra = 12;
+constexpr int32_t kStoredTextTag = 1;
+constexpr int32_t kNoState = -1;
+constexpr int kWaitForAcquisition = 0x20, kWaitForFeature = 4;
+
+struct StateRecord {
+  int16_t size = sizeof(StateRecord);
+  int16_t unused = 0;
+  int32_t kind = kStateRecord;
+  char body[kMachineStateSize] = {};
+};
+static_assert(sizeof(StateRecord) == 1264);
+
+struct MbList {
+  std::shared_ptr<frec> records;
+  MbNode* first = nullptr;
+  MbNode* last = nullptr;
+  MbNode* current = nullptr;
+  MbNode* mark = nullptr;
+  bool acquisition_marked = false, feature_marked = false;
+  StateRecord state;
+  int32_t state_record = kNoState;
+};
+MbList mb;
+
+// Where the running macro keeps its first command, null without one.
+MbNode** macro_first() { return reinterpret_cast<MbNode**>(upcalls().learn.macro_first_command()); }
+
+void link_node(MbNode* node, MbNode* before, MbNode* after) {
+  node->prev = before;
+  node->next = after;
+  (before ? before->next : mb.first) = node;
+  (after ? after->prev : mb.last) = node;
+}
+
+void delete_node(MbNode* node) {
+  (node->prev ? node->prev->next : mb.first) = node->next;
+  (node->next ? node->next->prev : mb.last) = node->prev;
+  if (MbNode** first = macro_first(); first && *first == node) *first = nullptr;
+  if (mb.mark == node) mb.mark = nullptr;
+  delete node;
+}
+
+MbNode* nearest_before(MbNode* node, uint32_t mask) {
+  while (node && !(node->attributes & mask)) node = node->prev;
+  return node;
+}
+
+void note_kinds(const MbNode* from, const MbNode* to) {
+  mb.acquisition_marked = mb.feature_marked = false;
+  for (const MbNode* node = from; node; node = node->next) {
+    mb.acquisition_marked |= (node->attributes & kBufAcquisition) != 0;
+    mb.feature_marked |= (node->attributes & kBufFeature) != 0;
+    if (node == to) break;
+  }
+}
+
+int store_node(const pcd& p, int32_t state, uint32_t extra, std::unique_ptr<MbNode>& node) {
+  if (state < 0) return state;
+  const int32_t record = buf_save_data(p);
+  if (record < 0) return record;
+  node = std::make_unique<MbNode>();
+  node->record = record;
+  node->attributes = p.attr | extra;
+  node->state = state;
+  return kOk;
+}
+
+int read_state(int32_t record) {
+  StateRecord read;
+  if (!mb.records) return kErrOpen;
+  if (const int bad = frec_get(*mb.records, read, record)) return bad;
+  if (read.kind != kStateRecord) return kErrRead;
+  mb.state = read;
+  return kOk;
+}
+
+int realize(MbNode* node) {
+  if (node->attributes & kBufRealized) return kOk;
+  pcd p;
+  if (const int bad = buf_get_data(p, node->record)) return bad;
+  if (const int bad = bind_args(p)) return bad;
+  const int32_t record = buf_save_data(p);
+  if (record < 0) return record;
+  node->record = record;
+  node->attributes |= kBufRealized;
+  return kOk;
+}
+
+// Every record that is written or read, for those who look for a lost command.
+void print_MbListData(const char* operation, const void* record) {
+  constexpr int kTraceLevel = 1;
+  if (debugqt7 > kTraceLevel) return;
+  int16_t size;
+  int32_t kind;
+  std::memcpy(&size, record, sizeof size);
+  std::memcpy(&kind, static_cast<const char*>(record) + 4, sizeof kind);
+  if (kind == kPcdRecord) {
+    pcd p;
+    std::memcpy(static_cast<void*>(&p), record, std::clamp<int>(size, 0, MAXPCDLEN - 1));
+    print_pcd(operation, p);
+  } else if (kind == kTextRecord) {
+    mp(kTraceLevel, "%s: %s\n", operation, static_cast<const char*>(record) + kTextHead);
+  } else if (kind == kStateRecord) {
+    mp(kTraceLevel, "STATE: %s\n", operation);
+  }
+}
+
+struct Busy {
+  Busy() { upcalls().BusyCursor(true); }
+  ~Busy() { upcalls().BusyCursor(false); }
+};
+
+}  // namespace
+
+int buf_init() {
+  buf_fin();
+  return frec_new("mb", print_MbListData, mb.records);
+}
+
+void buf_fin() {
+  (void)buf_reset(0);
+  if (mb.records) frec_del(mb.records);
+  mb = MbList{};
+}
+
+int buf_reset(int rc) {
+  while (mb.first) delete_node(mb.first);
+  mb.current = nullptr;
+  if (MbNode** first = macro_first()) *first = nullptr;
+  if (mb.records) frec_reset(*mb.records);
+  mb.state_record = kNoState;  // it was in the file, too
+  return rc;
+}
+
+MbNode* buf_current() { return mb.current; }
+MbNode* buf_first() { return mb.first; }
+
+MbNode* buf_mark(int mark) {
+  if (mark == kMarkFirst || mark == kMarkMacro) {
+    MbNode** first = macro_first();
+    mb.mark = mark == kMarkFirst ? mb.first : first ? *first : nullptr;
+    note_kinds(mb.mark, nullptr);
+  } else {
+    mb.mark = nearest_before(mb.current, static_cast<uint32_t>(mark));
+    note_kinds(mb.mark, mb.current);
+  }
+  return mb.mark;
+}
+
+int buf_insert(const pcd& p, int32_t state, uint32_t extra) {
+  std::unique_ptr<MbNode> node;
+  if (const int bad = store_node(p, state, extra, node)) return bad;
+  MbNode* before = mb.current ? mb.current : mb.last;
+  link_node(node.get(), before, before ? before->next : nullptr);
+  mb.current = node.release();
+  if (MbNode** first = macro_first(); first && !*first) *first = mb.current;
+  return kOk;
+}
+
+int buf_insert_at_mark(const pcd& p, bool before) {
+  if (!mb.mark) return -1;
+  std::unique_ptr<MbNode> node;
+  if (const int bad = store_node(p, st_put(), 0, node)) return bad;
+  if (before)
+    link_node(node.release(), mb.mark->prev, mb.mark);
+  else
+    link_node(node.release(), mb.mark, mb.mark->next);
+  return kOk;
+}
+
+int buf_update(const pcd& p) {
+  const bool scan = upcalls().learn.IsSCANNominalActive();
+  if (!buf_mark(scan ? kBufAcquisition : kBufFeature)) return -1;
+  return buf_put_mark(p);
+}
+
+int buf_get_mark(pcd& p) { return mb.mark ? buf_get_data(p, mb.mark->record) : -1; }
+
+int buf_put_mark(const pcd& p) {
+  if (!mb.mark) return -1;
+  const int32_t record = buf_save_data(p);
+  if (record < 0) return record;
+  mb.mark->record = record;
+  return kOk;
+}
+
+int buf_get_data(pcd& p, int32_t record) {
+  pcd read;
+  if (!mb.records) return kErrOpen;
+  if (const int bad = frec_get(*mb.records, read, record)) return bad;
+  if (read.kind != kPcdRecord) return kErrRead;
+  p = read;
+  return kOk;
+}
+
+int32_t buf_save_data(const pcd& p) {
+  return mb.records ? frec_put(*mb.records, p) : int32_t{kErrOpen};
+}
+
+int buf_del(int mark) {
+  MbNode* const marked = buf_mark(mark);
+  if (!marked) return kOk;
+  uint32_t deleted = 0;
+  for (bool last = false; mb.current && !last;) {
+    MbNode* node = mb.current;
+    last = node == marked;
+    pcd p;
+    if (const int bad = buf_get_data(p, node->record)) return bad;
+    del_var_pcd(p);
+    deleted |= node->attributes;
+    mb.current = node->prev;
+    delete_node(node);
+  }
+  if (deleted && EE.up_for_feature) {
+    if (deleted & kBufTip) upcalls().learn.EEtip_set();
+    upcalls().learn.EEstatus_set();
+  }
+  return (deleted & kBufPoint) && IP ? IP() : kOk;
+}
+
+int buf_Mbdel(int mark, int stop) {
+  const Busy busy;
+  MbNode* node = buf_mark(mark);
+  while (node) {
+    MbNode* const next = node->attributes & static_cast<uint32_t>(stop) ? nullptr : node->next;
+    delete_node(node);
+    node = next;
+  }
+  mb.current = mb.last;
+  return kOk;
+}
+
+int buf_realize(int rc) {
+  const Busy busy;
+  for (MbNode* node = buf_mark(kMarkMacro); node; node = node->next)
+    if (const int bad = realize(node)) return bad;
+  return rc;
+}
+
+int buf_traverse(pcd& p, const BufferVisit& visit, uint32_t mask) {
+  const bool scan_finished = upcalls().learn.IsAcqOk();
+  const MbNode* node = scan_finished ? nearest_before(mb.last, kBufScanStart) : mb.first;
+  int result = visit(p, 1, 0);
+  while (result == kOk && node) {
+    const MbNode visited = *node;  // the visit may change the buffer's records
+    if (const int bad = buf_get_data(p, node->record)) return bad;
+    if ((visited.attributes & mask) && !(visited.attributes & kBufNominal))
+      result = visit(p, 3, visited.attributes);
+    node = scan_finished && (visited.attributes & kBufScanEnd) ? nullptr : visited.next;
+  }
+  return result == kOk ? visit(p, 2, 0) : result;
+}
+
+int buf_save_text(pcd& p, int argument, std::string_view text) {
+  if (text.empty()) {
+    set_slot_text(p, argument, "");
+    return kOk;
+  }
+  if (text.size() > kLongestText) return kErrTextTooLong;
+  if (!mb.records) return kErrOpen;
+  if (!in_use(p, argument)) return kErrArgumentNotGiven;
+  std::string record(text.size() + kTextRecordExtra, '\0');
+  const auto size = static_cast<int16_t>(record.size());
+  const int32_t kind = kTextRecord;
+  std::memcpy(record.data(), &size, sizeof size);
+  std::memcpy(record.data() + 4, &kind, sizeof kind);
+  text.copy(record.data() + kTextHead, text.size());
+  const int32_t handle = frec_put(*mb.records, RecordView(record.data(), size));
+  if (handle < 0) return handle;
+  const int32_t tag[] = {kStoredTextTag, handle};
+  set_slot_text(p, argument, "");
+  std::memcpy(p.data + p.argoff[argument], tag, sizeof tag);
+  return kOk;
+}
+
+int buf_get_text(const pcd& p, int argument, std::string& text) {
+  int32_t tag[2] = {};
+  if (in_use(p, argument)) std::memcpy(tag, p.data + p.argoff[argument], sizeof tag);
+  if (tag[0] != kStoredTextTag) {
+    text = slot_text(p, argument);
+    return kOk;
+  }
+  if (!mb.records) return kErrOpen;
+  std::string record(kLongestText + kTextRecordExtra, '\0');
+  const RecordRoom room(record.data(), static_cast<int>(record.size()));
+  if (const int bad = frec_get(*mb.records, room, tag[1])) return bad;
+  int32_t kind;
+  std::memcpy(&kind, record.data() + 4, sizeof kind);
+  if (kind != kTextRecord) return kErrRead;
+  text = record.c_str() + kTextHead;
+  return kOk;
+}
+
+int buf_checkstate(int mark, std::string& differences) {
+  const MbNode* node = buf_mark(mark);
+  if (!node) return kOk;
+  return st_get(node->state, differences);
+}
+
+int buf_restorestate(int use_controller) {
+  const int sync = upcalls().learn.GetDoSync();
+  if (mb.acquisition_marked && (sync & kWaitForAcquisition))
+    upcalls().learn.SetDoSync(kWaitForAcquisition);
+  else if (mb.feature_marked && (sync & kWaitForFeature))
+    upcalls().learn.SetDoSync(kWaitForFeature);
+  return st_restore(use_controller);
+}
+
+int st_enter(int rc) {
+  mb.state_record = kNoState;
+  return rc;
+}
+
+int32_t st_put() {
+  const bool changed = upcalls().learn.SaveNewState(mb.state.body);
+  if (!changed && mb.state_record != kNoState) return mb.state_record;
+  if (!mb.records) return kErrOpen;
+  const int32_t record = frec_put(*mb.records, mb.state);
+  if (record >= 0) mb.state_record = record;
+  return record;
+}
+
+int32_t st_curr() { return mb.state_record; }
+
+int st_get(int32_t state, std::string& differences) {
+  if (const int bad = read_state(state)) return bad;
+  mb.state_record = state;
+  return upcalls().learn.CheckOldState(mb.state.body, differences);
+}
+
+int st_restore(int use_controller) {
+  return upcalls().learn.RestoreOldState(mb.state.body, use_controller);
+}
+
+void del_var_pcd(const pcd& p) {
+  if (is_labelled(p)) (void)DeleteLearnedFeature(varlate_get(p, 0));
+  if (p.type & kPointRecord) del_var_point(p);
+}
+
+void del_var_point(const pcd& p) {
+  constexpr int32_t kHits[] = {36001, 36002}, kRecalls[] = {36009, 36010, 36011};
+  const bool hit = std::find(std::begin(kHits), std::end(kHits), p.minor) != std::end(kHits);
+  const bool recall =
+      std::find(std::begin(kRecalls), std::end(kRecalls), p.minor) != std::end(kRecalls);
+  if (PointsRequested < 0 || !(hit || recall)) return;
+  if (hit) (void)ClearLastHit();
+  PointsRequested = std::max(PointsRequested - 1, int{EE.taken});
+}
+
+}  // namespace qt7

@@ -1,0 +1,65 @@
+// The command buffer: what has been learned since the last finished block of work, in program
+// order, each command with the machine's state at that time.
+#pragma once
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "qt7/gui/learn/pcd.h"
+
+namespace qt7 {
+
+inline constexpr int kMachineStateSize = 1256;
+
+struct MbNode {
+  MbNode* next = nullptr;
+  MbNode* prev = nullptr;
+  int32_t record = 0;       // its stored command
+  uint32_t attributes = 0;  // bits of BufferAttribute
+  int32_t state = 0;        // the stored machine state
+};
+
+int buf_init();
+void buf_fin();
+int buf_reset(int rc);  // empties it and gives rc back
+
+// Marks: the first node, the first one of the running macro, or with a mask of attributes the
+// nearest node at or before the current one. Null: there is none.
+inline constexpr int kMarkMacro = 4, kMarkFirst = 5;
+MbNode* buf_mark(int mark);
+MbNode* buf_current();
+MbNode* buf_first();
+
+// After the current node, which it becomes. state: the machine's when the command began, from
+// st_put; extra: attributes beside those of the record.
+int buf_insert(const pcd& p, int32_t state, uint32_t extra = 0);
+int buf_insert_at_mark(const pcd& p, bool before);
+int buf_update(const pcd& p);  // the last acquisition or feature; -1: none
+int buf_get_mark(pcd& p);
+int buf_put_mark(const pcd& p);
+int buf_get_data(pcd& p, int32_t record);
+int32_t buf_save_data(const pcd& p);
+
+int buf_del(int mark);              // from the current node back to the mark
+int buf_Mbdel(int mark, int stop);  // from the mark on, until a node has an attribute of stop
+int buf_realize(int rc);            // macro variables become values
+// step 1 start, 3 one command, 2 end; ends with the first result that isn't 0.
+using BufferVisit = std::function<int(pcd& p, int step, uint32_t attributes)>;
+int buf_traverse(pcd& p, const BufferVisit& visit, uint32_t mask);
+
+// Long texts of text-block arguments.
+int buf_save_text(pcd& p, int argument, std::string_view text);
+int buf_get_text(const pcd& p, int argument, std::string& text);
+
+int buf_checkstate(int mark, std::string& differences);
+int buf_restorestate(int use_controller);
+int st_enter(int rc);
+int32_t st_put();  // the state's record, made anew only when the machine's state has changed
+int32_t st_curr();
+int st_get(int32_t state, std::string& differences);
+int st_restore(int use_controller);
+
+void del_var_pcd(const pcd& p);  // takes back what a deleted command had defined
+void del_var_point(const pcd& p);
+
+}  // namespace qt7

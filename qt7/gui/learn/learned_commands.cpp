@@ -1,0 +1,407 @@
+#include "qt7/gui/learn/learned_commands.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/config.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/text.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/gui/learn/command_buffer.h"
+#include "qt7/gui/learn/hook_commands.h"
+#include "qt7/gui/learn/learn_screen.h"
+#include "qt7/gui/learn/pcd_line.h"
+#include "qt7/interpreter/commands/setting_commands.h"
+#include "qt7/interpreter/run/request.h"
+#include "qt7/ipc/hit_buffer.h"
+#include "qt7/store/set_points.h"
+#include "qt7/store/text_section.h"
+#include "qt7/store/view_blocks.h"
+
+namespace qt7 {
+
+Co TextCommandCo;
+
+namespace {
+
+constexpr int kFirstWarning = -1000;
+constexpr int kWaitForController = 21;
+constexpr int kStoreLearnedText = 84;
+constexpr uint8_t kNeverWritten = 4;
+
+enum CommandNumber { kManualPoint = 22, kMacro = 21, kReport = 36, kText = 48, kPlot = 56 };
+
+struct Request {
+  char letter;
+  int code;
+  const char* name;
+};
+constexpr Request kRequests[] = {{'0', 3, "PARSEONLY"},     {'1', 7, "EXECONLY"},
+                                 {'2', 0x27, "EXECSAVEPB"}, {'3', 0x0F, "EXECDCC"},
+                                 {'4', 0x57, "EXECWRITE"},  {'5', 0x5F, "EXECDCCWRITE"},
+                                 {'6', 0x53, "PARSEWRITE"}, {'7', 0x51, "PARSENOCHECKWRITE"}};
+
+const Request* find_request(std::string_view mode) {
+  const auto found =
+      std::find_if(std::begin(kRequests), std::end(kRequests),
+                   [&](const Request& r) { return !mode.empty() && r.letter == mode[0]; });
+  return found == std::end(kRequests) ? nullptr : found;
+}
+
+char first_letter(std::string_view action, std::size_t word) {
+  return word * 3 < action.size() ? action[word * 3] : 'n';
+}
+
+bool is_error(int status) { return status != kOk && status > kFirstWarning; }
+
+int finish(pcd& p, int status) {
+  p.error = static_cast<int16_t>(status);
+  return status;
+}
+
+// An empty argument is an error from here on.
+int refuse_empty_arguments(pcd& p) {
+  for (int i = 0; i < p.nargs; ++i)
+    if (in_use(p, i) && p.ArgError[i] == kErrArgumentEmpty) p.ArgError[i] = kErrAutoArgumentEmpty;
+  return finish(p, kErrAutoArgumentEmpty);
+}
+
+void print_gm(const char* title, int status) {
+  mp(3, "print_gm- %s: %s\n", title, gm->line.c_str());
+  mp(3, "    error= %d,  %s\n", status, status == kOk ? "" : GetError(status).c_str());
+  if (status == kErrServo || gm->result == kErrServoFatal || status == kErrLabelCharacter) return;
+  const Co& co = gm->co;
+  mp(3, "    line:%d, %s/%s;\n", co.Lineno, co.Command.c_str(), co.Option.c_str());
+  mp(3, "    num_args_req:%d, num_args_act: %d\n", co.num_args_req, co.num_args_act);
+  mp(3, "    [--] %s >>>> [%d] %s\n", co.Label.c_str(), co.LabelStatus,
+     co.LabelStatus == kOk ? "" : GetError(co.LabelStatus).c_str());
+  for (int i = 0; i < std::clamp(co.num_args_act, 0, kMaxArguments); ++i)
+    mp(3, "    [%d] %s -- %s\n", i, co.ar[i].arg.c_str(),
+       co.ar[i].ArgError == kOk ? "" : GetError(co.ar[i].ArgError).c_str());
+}
+
+int write_manual(const char* mode, int hits) {
+  gm->line = pcd_manual(hits);
+  return upcalls().learn.TestFatal(GuiInter(find_request(mode)->code, *gm));
+}
+
+// state: the machine's before the command ran.
+int after_interpreter(pcd& p, char action, int32_t state) {
+  switch (action) {
+    case 'i':
+      if (const int bad = buf_insert(p, state)) return bad;
+      return insertAdditionalCo();
+    case 'u':
+      return buf_update(p);
+    case 'd':
+    case 'b':
+      return buf_insert_at_mark(p, action == 'b');
+    case 'n':
+      return kOk;
+    default:
+      fatal("buf_after_intp");
+  }
+}
+
+// Writing the buffer: points taken by hand are counted and become one line.
+class BlockWriter {
+ public:
+  int operator()(pcd& p, int step, uint32_t) {
+    if (step == 1) points_ = 0;
+    if (step == 2) return points_ ? write_manual("4", std::exchange(points_, 0)) : kOk;
+    return step == 3 ? write(p) : kOk;
+  }
+
+ private:
+  int write(pcd& p) {
+    if (p.major == kManualPoint) {
+      ++points_;
+      return kOk;
+    }
+    if (points_)
+      if (const int bad = write_manual("6", std::exchange(points_, 0))) return bad;
+    if (p.major == kReport) return intp_pcd(p, "4");
+    if (p.major == kText) return write_text(p);
+    const OptionFields option = fields_of(p);
+    if (option.option_class == kEndOfProgram || option.option_class == kEndOfCalledProgram)
+      return intp_pcd(p, "4");
+    if (p.major == kMacro && IntConf(setting::kWriteMacros) == 0) return skip("MACRO", p.minor);
+    if (option.controller & kNeverWritten) return skip("", p.minor);
+    if (p.major == kPlot && program_settings().WritePLOTtoLLF == 0) {
+      mp(3, "pcd_write: Do not write PLOT cmd\n");
+      return kOk;
+    }
+    return intp_pcd(p, p.minor == 36002 || p.minor == 36201 ? "7" : "6");
+  }
+
+  static int skip(const char* what, int32_t code) {
+    mp(3, "pcd_write: Do not write %s%s%d\n", what, *what ? " " : "", code);
+    return kOk;
+  }
+
+  static int write_text(pcd& p) {
+    std::string text;
+    if (const int bad = buf_get_text(p, p.argtext, text)) return bad;
+    if (const int bad = SaveTextBufferRTL(gm->co, text)) return bad;
+    TextCommandCo = gm->co;
+    if (const int bad = intp_pcd(p, "1")) return bad;
+    return upcalls().learn.TestFatal(GuiInter(kStoreLearnedText, *gm));
+  }
+
+  int points_ = 0;
+};
+
+struct Busy {
+  Busy() { upcalls().BusyCursor(true); }
+  ~Busy() { upcalls().BusyCursor(false); }
+};
+
+int show_points() { return IP ? IP() : kOk; }
+
+int insert_generated(const Co& co, int command, uint32_t extra) {
+  pcd p;
+  if (const int bad = pcd_new(p, command, co.comm_opt_num, kFromMacro, kUnderControl)) return bad;
+  (void)pcd_cocpy(p, co, kOk);
+  return buf_insert(p, st_put(), extra);
+}
+
+int take_user_point(const pcd& p) {
+  std::array<std::string, 9> texts;
+  for (int i = 0; i < 9; ++i) texts[i] = slot_text(p, i).substr(0, 24);
+  return upcalls().learn.PutUserPoint(texts);
+}
+
+int start_geometry(const pcd& p, char action) {
+  EE.required = static_cast<int16_t>(upcalls().learn.GeomPoints(p.minor));
+  if (action != 'p') {
+    EE.taken = static_cast<int16_t>(PointsRequested);
+    EE.required = std::max(EE.required, EE.taken);
+  }
+  EE.refresh_geometry();
+  if (action == 'p') return kOk;
+  IP = EE.show_geometry_points;
+  return show_points();
+}
+
+int start_automatic(const pcd& p) {
+  if (const int bad = ResetPB()) return bad;
+  EE.required = static_cast<int16_t>(upcalls().learn.AutoPoints(p.minor));
+  PointsRequested = 0;
+  EE.taken = 0;
+  EE.refresh_geometry();
+  IP = upcalls().learn.auto_disppoints;
+  return show_points();
+}
+
+int count_point(const pcd& p, char action) {
+  int result = kOk;
+  if (action == 'i') result = take_user_point(p);
+  if (action == 'v') {
+    if (PointsRequested >= kMaxHits) return as_warning(kErrTooManyHits);
+    ++PointsRequested;
+  }
+  return result == kOk ? show_points() : result;
+}
+
+}  // namespace
+
+void take_learned_text(Co& co) {
+  if (COMM_ID != kText || TextCommandCo.NumLines == 0) return;
+  co.NumLines = std::exchange(TextCommandCo.NumLines, 0);
+  co.txt = std::exchange(TextCommandCo.txt, 0);
+}
+
+int do_pcd(pcd& p, std::string_view action, std::string_view mode, int command, int32_t code,
+           const LearnedValues& values) {
+  mp(3, "----do_pcd: [%s %s]\n", std::string(action).c_str(), std::string(mode).c_str());
+  const int filled = to_pcd(p, first_letter(action, 0), command, code, values);
+  if (filled != kOk) return finish(p, filled == 1 ? kOk : filled);
+
+  const char buffer_action = first_letter(action, 1);
+  const int32_t state = buffer_action == 'i' ? st_put() : 0;
+  if (state < 0) return finish(p, state);
+
+  int warning = kOk;
+  const auto goes_on = [&](int status) {
+    if (status <= kFirstWarning) warning = status;
+    return !is_error(status);
+  };
+  const int run = intp_pcd(p, mode);
+  if (!goes_on(run)) return run;  // the record's error is what the interpreter said
+  const int shown = var_pcd(p, first_letter(action, 2));
+  if (!goes_on(shown)) return finish(p, shown);
+  const int kept = after_interpreter(p, buffer_action, state);
+  if (!goes_on(kept)) return finish(p, kept);
+
+  if (warning == kOk || warning == as_warning(kErrNoProgram)) return warning;
+  upcalls().learn.MsgeWarningPCD("ARGWARNING", p, warning + 1000);
+  if (warning != as_warning(kErrTooManyHits)) return kOk;
+  p.error = 0;
+  return warning;
+}
+
+int to_pcd(pcd& p, char action, int command, int32_t code, const LearnedValues& values) {
+  constexpr uint32_t kKeptTypes = 0x633;
+  const uint32_t type = kOneShot | (D1 ? D1->type & kKeptTypes : 0);
+  switch (action) {
+    case 'a':
+      return upcalls().learn.pcd_fdget(p);
+    case 'b':
+      return bind_args(p);
+    case 'm':
+      if (const int bad = pcd_new(p, command, code, type, kUnderControl)) return bad;
+      return fill_from_result(p, values);
+    case 'r':
+      if (const int bad = pcd_new(p, command, code, type, 0)) return bad;
+      return fill_from_report(p, values);
+    default:
+      return kOk;
+  }
+}
+
+int intp_pcd(pcd& p, std::string_view mode) {
+  std::string line;
+  if (const int bad = pcd_llf(p, line)) return finish(p, bad);
+  gm->line = line;
+  const Request* request = find_request(mode);
+  if (!request) {
+    mp(3, "-----[NOP]  %s\n", line.c_str());
+    return mode.starts_with('n') ? kOk : finish(p, kErrBadRequest);
+  }
+  mp(3, "-----[%s]  %s\n", request->name, line.c_str());
+  return exec_pcd(p, mode.size() > 1 ? mode[1] : '\0', request->code);
+}
+
+int exec_pcd(pcd& p, char modifier, int request) {
+  const LearnCalls& learn = upcalls().learn;
+  const bool moves = p.servo != 0 && (request & kUseController);
+  if (moves) {
+    learn.SetInDCC(true);
+    if (modifier == 'w') learn.AutoWait(p, true);
+  }
+  int status = learn.TestFatal(GuiInter(request, *gm));
+  print_gm("exec_pcd", status);
+  status = CopyArgErr(p, gm->co, status);
+  if (status == kErrArgumentEmpty)
+    status = modifier == 'v' ? finish(p, kOk) : refuse_empty_arguments(p);
+  if (moves) {
+    if (status == kOk) status = finish(p, upcalls().fpxvaltalk(kWaitForController));
+    learn.SetInDCC(false);
+    if (modifier == 'w') learn.AutoWait(p, false);
+    learn.dcc_manual();
+  }
+  return status;
+}
+
+int var_pcd(pcd& p, char action) {
+  if (action == 'n') return kOk;
+  if (action == 'u') return start_automatic(p);
+  if (p.type & kGeometric) return start_geometry(p, action);
+  if (p.type & kAcquires) {
+    if (const int bad = ResetPB()) return bad;
+    EE.refresh_acquisition();
+    IP = EE.show_acquisition_points;
+    return show_points();
+  }
+  if (p.type & kScan) return show_points();
+  if (p.type & kPointBuffer) return count_point(p, action);
+  if (p.type & kTipRecord) {
+    if (EE.up_for_feature) upcalls().learn.EEtip_set();
+    return kOk;
+  }
+  if (p.major == '=' || p.major == '#') return show_points();
+  if (p.minor == 50002) EE.title = StripQuote(slot_text(p, 0));
+  if (p.minor == 50003) EE.name = slot_text(p, 0);
+  if (p.minor == 50004)
+    upcalls().learn.meas_IconArrow(leading_integer(slot_text(p, 0)),
+                                   leading_integer(slot_text(p, 1)));
+  return kOk;
+}
+
+int var_arg_execute() {
+  IP = nullptr;
+  return upcalls().fpxvaltalk(kWaitForController);
+}
+
+int do_buffer(int rc) {
+  const Busy busy;
+  const bool scan_finished = upcalls().learn.IsAcqOk();
+  ResetBlock();
+  pcd p;
+  int result = buf_traverse(p, BlockWriter(), 0xFFF0);
+  if (result == kOk) result = FlushBlock();
+  if (result < 0) upcalls().learn.merr_set_pcd(p, result);
+  if (scan_finished)
+    (void)buf_Mbdel(kBufScanStart, kBufScanEnd);
+  else
+    (void)buf_reset(0);
+  mp(3, "do_buffer: %d\n", result);
+  return result < 0 ? result : rc;
+}
+
+int InsertNomCo(const Co& co, int command) {
+  if (command == 1001 || command == 1002) {
+    upcalls().BusyCursor(command == 1001);
+    return kOk;
+  }
+  return insert_generated(co, command, kBufNominal);
+}
+
+int insertAdditionalCo() {
+  Co co;
+  int command = 0;
+  while (upcalls().learn.GetAdditionalCo(co, command) == 1)
+    if (const int bad = insert_generated(co, command, 0)) return bad;
+  return kOk;
+}
+
+int buf_hook(int32_t step, int rc, int32_t& subscription) {
+  const auto macro_first = [] { return upcalls().learn.macro_first_command(); };
+  void** const first = macro_first();
+  const bool has_commands = first && *first;
+  switch (step) {
+    case QT_STARTUP:
+      subscription |=
+          QT_INIT | QT_FIN | QT_NEW | QT_DEL | QT_ENTER | QT_LEAVE | QT_FLUSH | QT_CLEAR;
+      return rc;
+    case QT_INIT:
+      return buf_init();
+    case QT_FIN:
+      buf_fin();
+      return rc;
+    case QT_NEW:
+      if (first) *first = nullptr;
+      return rc;
+    case QT_DEL:
+      if (!has_commands) return rc;
+      if (rc != 0) return (void)buf_del(kMarkMacro), rc;
+      return upcalls().learn.IsAcqOk() ? do_buffer(0) : buf_realize(0);
+    case QT_ENTER:
+    case QT_CLEAR:
+      return buf_reset(rc);
+    case QT_LEAVE:
+    case QT_FLUSH:
+      if (!has_commands) return rc;
+      return rc == 0 ? do_buffer(0) : buf_reset(rc);
+    default:
+      return rc;
+  }
+}
+
+int st_hook(int32_t step, int rc, int32_t& subscription) {
+  if (step == QT_STARTUP) subscription |= QT_ENTER;
+  return step == QT_ENTER ? st_enter(rc) : rc;
+}
+
+void register_learned_commands() {
+  upcalls().InsertNomCo = [](const Co& co, std::string_view, int command) {
+    (void)InsertNomCo(co, command);
+  };
+}
+
+}  // namespace qt7

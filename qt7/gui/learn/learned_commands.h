@@ -1,0 +1,62 @@
+// The one road from the learn screens and macros into the interpreter: a learned command becomes a
+// line of program text, is checked, run and written, and stays in the command buffer meanwhile.
+#pragma once
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "qt7/gui/learn/pcd.h"
+#include "qt7/store/records.h"
+
+namespace qt7 {
+
+// What a screen has measured or chosen, by option; see fill_from_result and fill_from_report.
+struct LearnedValues {
+  std::vector<std::string> texts;
+  std::vector<double> numbers;
+  char letter = '\0';
+};
+
+// action: three words of three letters, of which the first counts. How the record is filled
+// (a screen fields, b bound, m measured, r report, n not), what happens in the command buffer
+// (i insert, u update, d and b insert after and before the mark, n nothing), and which screen
+// values follow (see var_pcd). mode: '0' to '7' or 'n', then 'v' to accept an empty argument or 'w'
+// to show the wait dialog. 0, an error, or -1103 after a warning about too many hits.
+int do_pcd(pcd& p, std::string_view action, std::string_view mode, int command, int32_t code,
+           const LearnedValues& values = {});
+
+int to_pcd(pcd& p, char action, int command, int32_t code, const LearnedValues& values);
+int fill_from_report(pcd& p, const LearnedValues& values);
+int fill_from_result(pcd& p, const LearnedValues& values);
+int intp_pcd(pcd& p, std::string_view mode);
+int exec_pcd(pcd& p, char modifier, int request);
+int var_pcd(pcd& p, char action);
+int var_arg_execute();
+
+// Writes everything in the command buffer into the program and empties the buffer. The first error,
+// else rc.
+int do_buffer(int rc);
+
+// Texts and statuses of a parsed command into the record. All give the final status, which is also
+// the record's error.
+int pcd_cocpy(pcd& p, const Co& co, int status);
+int macro_cocpy(pcd& p, const Co& co, int status);
+int CopyArgErr(pcd& p, const Co& co, int status);
+int CopyVALIDNULL(pcd& p, const Co& co, int status);
+
+// Commands that the interpreter generated go into the buffer behind the current one.
+int InsertNomCo(const Co& co, int command);
+int insertAdditionalCo();
+
+extern Co TextCommandCo;  // the last text command, whose lines are kept for the text screens
+// A text command that was learned gets the lines that were stored for it.
+void take_learned_text(Co& co);
+
+// Hooks of the command buffer and of the machine's stored states.
+int buf_hook(int32_t step, int rc, int32_t& subscription);
+int st_hook(int32_t step, int rc, int32_t& subscription);
+
+void register_learned_commands();
+
+}  // namespace qt7

@@ -1,0 +1,304 @@
+#include "qt7/gui/learn/pcd.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/database_records.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/gui/learn/pcd_line.h"
+#include "qt7/store/feature_names.h"
+#include "qt7/store/program_number.h"
+#include "qt7/store/records.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kRecordStart = 172;  // size of a record without arguments
+constexpr uint8_t kInUse = 0x80;
+constexpr int kLabelSize = 25;
+constexpr int kPointCommand = '#', kAssignmentCommand = '=';
+constexpr uint8_t kAutomaticFlag = 0x80;
+
+int first_unnamed_label = 101;
+
+int slot_size(char type) {
+  if (type == 'A') return 160;
+  return type == 'Q' || type == 'T' ? 80 : kLabelSize;
+}
+
+int first_in_use(const pcd& p, const OptionFields& option, char type) {
+  for (int i = 0; i < p.nargs; ++i)
+    if (in_use(p, i) && option.fields[i].type == type) return i;
+  return -1;
+}
+
+void choose_arguments(pcd& p, const OptionFields& option, int state) {
+  for (int i = 0; i < p.nargs; ++i) {
+    const ArgumentField& field = option.fields[i];
+    const bool offered = p.type & kAssignment          ? i < 2
+                         : i == 0 && field.type == 'L' ? true
+                                                       : upcalls().learn.ArgState(state, field.id);
+    if (offered) p.on[i] |= kInUse;
+  }
+}
+
+// False when the arguments don't fit the record, which the vocabulary must not let happen.
+bool place_arguments(pcd& p, const OptionFields& option) {
+  int offset = 0;
+  for (int i = 0; i < p.nargs; ++i) {
+    if (!in_use(p, i)) continue;
+    const int size = slot_size(option.fields[i].type);
+    p.argoff[i] = static_cast<int16_t>(offset);
+    p.argsize[i] = static_cast<uint8_t>(size);
+    offset += size;
+  }
+  p.size = static_cast<int16_t>(kRecordStart + offset);
+  return p.size < MAXPCDLEN;
+}
+
+void set_defaults(pcd& p, const OptionFields& option, const std::string& saved_label, int state) {
+  const bool labelled = is_labelled(p);
+  if (labelled && (p.type & kResetRecord))
+    set_slot_text(p, 0, saved_label);
+  else if (labelled && (p.type & (kPower | kMacroLine | kMacroArgument)))
+    (void)pcd_deflabel(p);
+  if (!(state & kWithDefaults)) return;
+  for (int i = labelled ? 1 : 0; i < p.nargs; ++i) {
+    std::string text;
+    if (in_use(p, i) && upcalls().ArgDefault(option.fields[i].id, text) == 0)
+      set_slot_text(p, i, text);
+  }
+}
+
+bool is_variable(std::string_view text) { return text.size() > 1 && text[0] == '%'; }
+
+char field_type(const pcd& p, int i) {
+  const OptionFields option = fields_of(p);
+  return i < static_cast<int>(option.fields.size()) ? option.fields[i].type : ' ';
+}
+
+struct FlagName {
+  uint32_t bit;
+  const char* name;
+};
+constexpr FlagName kTypeNames[] = {{kOneShot, "ONE"},
+                                   {kFromMacro, "MACRO"},
+                                   {kResetRecord, "RESET"},
+                                   {kPower, "POWER"},
+                                   {kPointCircle, "PNTCIR"},
+                                   {kStandardPlane, "STD_PLANE"},
+                                   {kMacroLine, "MACROLLF"},
+                                   {kMacroArgument, "MACROAT"},
+                                   {kScan, "SCAN"},
+                                   {kMeasuresInWorkPlane, "MEASWKPLAN"},
+                                   {kMeasureIcon, "MEASICON"},
+                                   {kParsedMacro, "PARSEMACRO"},
+                                   {kAssignment, "ASSIGNMENT"},
+                                   {kPointRecord, "POINT"},
+                                   {kPointBuffer, "POINTBUFFER"},
+                                   {kTipRecord, "TIP"},
+                                   {kFeatureRecord, "FEATURE"},
+                                   {kAutomaticElement, "AUTOELEMENT"},
+                                   {kShowsPreview, "PPV"},
+                                   {kGeometric, "GEOMETRIC"},
+                                   {kAcquires, "ACQ"}};
+constexpr FlagName kAttributeNames[] = {
+    {kBufScanStart, "SCANSTART"}, {kBufFeature, "FEATURE"},   {kBufTip, "TIP"},
+    {kBufPoint, "POINT"},         {kBufOther, "OTHER"},       {kBufAcquisition, "ACQ"},
+    {kBufScanEnd, "SCANEND"},     {kBufRealized, "REALIZED"}, {kBufNominal, "NOMINAL"}};
+
+std::string names_of(uint32_t bits, std::span<const FlagName> table) {
+  std::string names;
+  for (const FlagName& flag : table)
+    if (bits & flag.bit) names += std::string(flag.name) + " ";
+  return names;
+}
+
+}  // namespace
+
+int pcd_new(pcd& p, int command, int32_t code, uint32_t type, int state) {
+  switch (code) {
+    case 41110:
+      return macro_new(p, 17, upcalls().learn.AutoState(0) ? 38103 : 38101, type | kPointCircle,
+                       state);
+    case 50010:
+      return macro_new(p, 17, 38104, type | kStandardPlane, state);
+    case 50018:
+      return macro_new(p, 34, 38190, type, state);
+    case 50020:
+      return macro_new(p, 34, 38193, type, state);
+    case 50021:
+      return macro_new(p, 34, 38192, type, state);
+    case 50006:
+      return macro_new(p, 36, 2004, type, state);
+    default:
+      (void)IsMacroAMeasuredFeature(command, code);
+      return macro_new(p, command, code, type, state);
+  }
+}
+
+int macro_new(pcd& p, int command, int32_t code, uint32_t type, int state) {
+  const std::string label =
+      (type & kResetRecord) && is_labelled(p) ? std::string(slot_text(p, 0)) : "";
+  p = pcd{};
+  p.type = type;
+  p.major = static_cast<int16_t>(command);
+  p.minor = code;
+  OptionFields option;
+  if (!find_option_fields(command, code, option) || option.fields.size() > std::size(p.on))
+    return kErrOptionNumber;
+  p.nargs = static_cast<int16_t>(option.fields.size());
+
+  pcd_type(p, option, type, state);
+  p.servo = option.flags;
+  choose_arguments(p, option, state);
+  p.argwkplan = static_cast<int8_t>(first_in_use(p, option, 'W'));
+  p.argtext = static_cast<int8_t>(first_in_use(p, option, 'T'));
+
+  const bool measures = p.type & (kGeometric | kAcquires);
+  if (measures) {
+    if ((p.type & kPointCircle) || p.argwkplan >= 0) p.type |= kMeasuresInWorkPlane;
+    if (p.type & kStandardPlane) p.type &= ~kMeasuresInWorkPlane;
+  }
+  if ((type & kFromMacro) && !(type & kResetRecord) && (p.type & (kGeometric | kAcquires | kScan)))
+    (void)upcalls().learn.NumFeat(1);
+  if (measures && !(p.type & (kResetRecord | kStandardPlane))) p.type |= kMeasureIcon;
+
+  if (!place_arguments(p, option)) {
+    mp(5, "macro_new: the arguments of %d/%d don't fit\n", command, code);
+    p = pcd{};
+    return kErrOptionNumber;
+  }
+  pcd_attr(p);
+  set_defaults(p, option, label, state);
+  return kOk;
+}
+
+void pcd_type(pcd& p, const OptionFields& option, uint32_t type, int state) {
+  switch (p.minor) {
+    case op::kTextAssignment:
+    case op::kNumberAssignment:
+      p.type |= kAssignment;
+      break;
+    case 36001:
+    case 36002:
+      p.type |= kPointRecord | kPointBuffer;
+      break;
+    case 38190:
+    case 38192:
+    case 38193:
+    case 40002:
+    case 40003:
+      p.type |= kTipRecord;
+      break;
+    default:
+      if (p.major == kPointCommand || p.major == kAssignmentCommand) p.type |= kPointRecord;
+  }
+  if (option.kind & kMeasuredFeature) {
+    p.type |= kFeatureRecord;
+    const bool one_of_macro = (type & kOneShot) && (type & kFromMacro);
+    if ((state & kUnderControl) && (option.flags & kAutomaticFlag) &&
+        upcalls().learn.AutoState(p.minor) && !one_of_macro)
+      p.type |= kAutomaticElement;
+    if (!(type & kOneShot)) p.type |= kGeometric;
+  } else if (option.kind & kAcquisition) {
+    p.type |= kAcquires;
+  } else if (option.kind & kScanFeature) {
+    p.type |= kFeatureRecord | kScan;
+  }
+  if (!(type & kOneShot) && (option.kind & kPreview)) p.type |= kShowsPreview;
+}
+
+void pcd_attr(pcd& p) {
+  p.attr = kBufOther;
+  if (p.type & kPointRecord) p.attr = kBufPoint;
+  if (p.type & kTipRecord) p.attr = kBufTip;
+  if (p.type & kFeatureRecord) p.attr = kBufFeature;
+  if (p.type & kAcquires) p.attr |= kBufAcquisition;
+  if (p.minor == 13201) p.attr |= kBufScanStart;
+  if (p.minor == 13202) p.attr |= kBufScanEnd;
+}
+
+int pcd_deflabel(pcd& p) {
+  std::string name;
+  if (const int bad = GetNewName(p.minor, name); bad < 0) return bad;
+  if (!upcalls().learn.macro_first_command()) {
+    set_slot_text(p, 0, name);
+    return kOk;
+  }
+  std::string variable =
+      "%" + (name.empty() ? "___" + std::to_string(first_unnamed_label++) : name);
+  const int result = upcalls().learn.vartab_putlabel(variable, name);
+  set_slot_text(p, 0, variable);
+  return result;
+}
+
+void pcd_cpy(pcd& to, const pcd& from) {
+  if (&to == &from) return;
+  to = pcd{};
+  std::memcpy(&to, &from, std::clamp<int>(from.size, 0, MAXPCDLEN - 1));
+}
+
+OptionFields fields_of(const pcd& p) {
+  OptionFields option;
+  (void)find_option_fields(p.major, p.minor, option);
+  return option;
+}
+
+bool in_use(const pcd& p, int i) {
+  return i >= 0 && i < static_cast<int>(std::size(p.on)) && (p.on[i] & kInUse);
+}
+
+bool is_labelled(const pcd& p) { return p.nargs > 0 && field_type(p, 0) == 'L'; }
+
+std::string_view slot_text(const pcd& p, int i) {
+  if (!in_use(p, i)) return {};
+  const char* text = p.data + p.argoff[i];
+  return {text, strnlen(text, p.argsize[i])};
+}
+
+void set_slot_text(pcd& p, int i, std::string_view text) {
+  if (!in_use(p, i) || p.argsize[i] == 0) return;
+  const std::string copy(text.substr(0, p.argsize[i] - 1));  // text may be the slot itself
+  std::memset(p.data + p.argoff[i], 0, p.argsize[i]);
+  copy.copy(p.data + p.argoff[i], copy.size());
+}
+
+std::string varlate_get(const pcd& p, int i) {
+  const std::string_view text = slot_text(p, i);
+  if (!is_variable(text) || field_type(p, i) == 'Q') return std::string(text);
+  std::string value;
+  return upcalls().learn.vartab_get(text, value) == 0 ? value : "";
+}
+
+int varlate_put(pcd& p, int i, std::string_view text) {
+  const char type = field_type(p, i);
+  std::string name(slot_text(p, i));
+  if (type == 'L') {
+    const int result = upcalls().learn.vartab_putlabel(name, text);
+    set_slot_text(p, i, name);
+    return result;
+  }
+  if (is_variable(name) && type != 'Q') return std::min(upcalls().learn.vartab_put(name, text), 0);
+  if (!text.empty()) set_slot_text(p, i, text);
+  return kOk;
+}
+
+int varlate_fputTrail0s(pcd& p, int i, double value) {
+  std::string text;
+  (void)StripTrail0s(text, -1, value, 80);
+  return varlate_put(p, i, text);
+}
+
+void print_pcd(const char* title, const pcd& p) {
+  std::string line;
+  (void)pcd_llf(p, line);
+  mp(3, "%s: %s\n    %s\n    %s\n", title, names_of(p.type, kTypeNames).c_str(),
+     names_of(p.attr, kAttributeNames).c_str(), line.c_str());
+}
+
+}  // namespace qt7

@@ -1,0 +1,61 @@
+#include "qt7/interpreter/commands/controller_commands.h"
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/commands/setting_commands.h"
+#include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/values/argument_values.h"
+#include "qt7/link/controller.h"
+#include "qt7/link/controller_request.h"
+
+namespace qt7 {
+namespace {
+
+int request(ControllerCode code) { return upcalls().fpxvaltalk(code); }
+
+int N_1500(Co& co, int) {
+  const int mode = program_settings().servo_control = co.ar[0].u.i;
+  if (mode == 2) return request(CCVALMANUAL);
+  if (mode != 0 && mode != 1) return kErrBadRequest;
+  vtalk.servomode = mode;
+  return request(CCSERVOMODE);
+}
+
+int N_1501(Co& co, int) {
+  std::string& echo = program_settings().ServoEcho;
+  if (const int error = GetStringArg(co, 0, echo))
+    return co.ar[0].ArgError = static_cast<int16_t>(error);
+  return without_controller() ? 0 : request(CCSERVOECHO);
+}
+
+int N_1502(Co& co, int) {
+  const int on = co.ar[0].u.i;
+  if (on != 0 && on != 1) return kErrBadRequest;
+  if (without_controller() || !upcalls().FlyCapable()) return 0;
+  const int error = request(on ? CCENABLEFLY : CCDISABLEFLY);
+  if (error == 0) program_settings().FlyMode = on;
+  return error;
+}
+
+int N_1510(Co&, int) { return upcalls().DoServoReinit(true); }
+
+int N_1511(Co& co, int) { return upcalls().DoTormexCmd(format_text("AVERAGE %d", co.ar[0].u.i)); }
+
+int N_1512(Co& co, int) { return upcalls().DoTormexCmd(format_text("POINTS %d", co.ar[0].u.i)); }
+
+int N_1513(Co& co, int) {
+  return upcalls().DoTormexCmd(format_text("%s %.6lf", co.ar[0].arg.c_str(), co.ar[1].u.d));
+}
+
+}  // namespace
+
+void register_controller_handlers() {
+  static constexpr HandlerRow kRows[] = {{1500, N_1500}, {1501, N_1501}, {1502, N_1502},
+                                         {1510, N_1510}, {1511, N_1511}, {1512, N_1512},
+                                         {1513, N_1513}};
+  add_handlers(kRows);
+}
+
+}  // namespace qt7

@@ -1,0 +1,54 @@
+#include "qt7/interpreter/commands/correction_commands.h"
+
+#include "qt7/foundation/upcalls.h"
+#include "qt7/geometry/alignment.h"
+#include "qt7/geometry/tip_vector_comp.h"
+#include "qt7/geometry/vector_matrix.h"
+#include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/controller_request.h"
+
+namespace qt7 {
+namespace {
+
+// The switch of a slot, which stays as it is when the slot has none.
+template <typename Word>
+bool given(const Co& co, int slot, Word& value) {
+  if (slot >= co.num_args_req || co.ar[slot].ArgError != 0) return false;
+  value = static_cast<Word>(co.ar[slot].u.i);
+  return true;
+}
+
+// From where the table is now; the alignment tells where its axis stands.
+int use_table_alignment() {
+  if (const int error = upcalls().fpxvaltalk(CCREADCOUNTER)) return error;
+  StatusSegment& status = *cv();
+  if (const int error =
+          align_read("TableComp", "Table_1", kTableAlignmentFile, status.table_alignment))
+    return error;
+  m_getrotmat(status.table_angle, 2, status.table_matrix);
+  status.table_alignment.state = 1;
+  return 0;
+}
+
+int N_1202(Co& co, int) {
+  if (int32_t on; given(co, 0, on)) upcalls().comp_force(on);
+  given(co, 1, cv()->tip.comp);
+  if (int32_t on; given(co, 2, on)) {
+    if (!on)
+      cv()->table_alignment.state = 0;
+    else if (const int error = use_table_alignment())
+      return co.ar[2].ArgError = static_cast<int16_t>(error);
+  }
+  given(co, 3, VqualState);
+  return 0;
+}
+
+}  // namespace
+
+void register_correction_handlers() {
+  static constexpr HandlerRow kRows[] = {{1202, N_1202}};
+  add_handlers(kRows);
+}
+
+}  // namespace qt7

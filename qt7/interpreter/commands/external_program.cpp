@@ -1,0 +1,225 @@
+#include "qt7/interpreter/commands/external_program.h"
+
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <utility>
+#include <vector>
+
+#include "qt7/foundation/config.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/fixed_text.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/paths.h"
+#include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text.h"
+#include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/values/argument_values.h"
+#include "qt7/interpreter/values/expression.h"
+#include "qt7/interpreter/values/value_ext_numeric.h"
+#include "qt7/interpreter/values/value_ext_text.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/attach.h"
+#include "qt7/link/events.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kConverterFile = 35;
+constexpr std::size_t kLongestWord = 78, kMostWords = 25;
+constexpr int kJapanese = 6;
+constexpr const char *kShell = "/u/qt7/xeq/sh.exe", *kStarter = "/u/qt7/xeq/start.exe";
+constexpr const char *kHelperWanted = "/u/tmp/ZSPAWNHELP", *kHelperCommand = "/u/tmp/spawnhelp";
+
+enum HelperCode : int32_t { kRunProgram = 52, kProgramEnds = 53, kStartHelper = 54, kStopHelper };
+
+struct HelperRequest {
+  int32_t mode = 0;
+  FixedText<80> file;  // the command, or what the editor opens
+};
+static_assert(sizeof(HelperRequest) == 84);
+
+struct State {
+  bool helper_loaded = false;
+  std::vector<pid_t> background;  // started and not yet asked about
+} state;
+
+struct Command {
+  std::string program;
+  std::vector<std::string> words;  // from the program's own name on
+};
+
+std::string setting(const char* name) {
+  const char* value = std::getenv(name);
+  return value ? value : "";
+}
+
+std::string argument_word(const Co& co, int slot) {
+  std::string text;
+  if (co.ar[slot].ArgKind == kQuotedArgument) {
+    if (GetStringArg(co, slot, text)) text.clear();
+    return text;
+  }
+  text = co.ar[slot].arg.str();
+  if (!text.starts_with('@')) return text;
+  const auto [name, extension] = split_name(text);
+  std::string value;
+  if (FindStringFeature(name, extension, value) == 0) return value;
+  double number = 0;
+  if (expr(std::string_view(text).substr(1), number)) return text;
+  return format_text("%.*lf", std::clamp<int>(cv()->decimals, 0, 10), number);
+}
+
+Command build_command(int mode, const std::vector<std::string>& list) {
+  Command command{kShell, {"sh.exe"}};
+  if (mode == kInTerminal) {
+    command = {setting("XXTERMPATH"), {setting("XXTERM")}};
+    std::string terminal_switch = setting("XXTERMSWITCH");
+    if (command.program.empty() || command.words[0].empty()) {
+      command = {kStarter, {"start.exe"}};
+      terminal_switch.clear();
+    }
+    command.words.push_back(terminal_switch.empty() ? "-w" : terminal_switch);
+    command.words.push_back(kShell);
+  } else if (mode == kInShell) {
+    command.words.push_back("-w");
+  }
+  command.words.insert(command.words.end(), list.begin(), list.end());
+  return command;
+}
+
+int fail_with(int system_error) {
+  error_details().system_error = system_error;
+  return kErrSystem;
+}
+
+// Background programs that have ended leave the system's process table.
+void forget_ended() {
+  std::erase_if(state.background, [](pid_t pid) { return waitpid(pid, nullptr, WNOHANG) != 0; });
+}
+
+int wait_for_end(pid_t pid) {
+  int status = 0;
+  while (waitpid(pid, &status, 0) < 0)
+    if (errno != EINTR) return fail_with(errno);
+  // How a shell tells that there was nothing it could run.
+  constexpr int kCannotRun = 126, kNotThere = 127;
+  if (!WIFEXITED(status)) return 0;
+  if (WEXITSTATUS(status) == kCannotRun) return fail_with(ENOEXEC);
+  return WEXITSTATUS(status) == kNotThere ? fail_with(ENOENT) : 0;
+}
+
+int start(const Command& command, int mode) {
+  forget_ended();
+  std::string shown = "Execv";
+  for (std::size_t i = 0; i < std::min<std::size_t>(command.words.size(), 6); ++i)
+    shown += ' ' + command.words[i];
+  std::printf("%s \n\n\n", shown.c_str());
+  std::fflush(stdout);
+
+  // A foreign program finds the files that it is given wherever the tree stands.
+  std::vector<std::string> words;
+  for (const std::string& word : command.words) words.push_back(real_path(word));
+  std::vector<char*> pointers;
+  for (std::string& word : words) pointers.push_back(word.data());
+  pointers.push_back(nullptr);
+  pid_t pid = 0;
+  const int error = posix_spawn(&pid, real_path(command.program).c_str(), nullptr, nullptr,
+                                pointers.data(), environ);
+  if (error) {
+    std::fprintf(stderr, "\nEXECUTE/EXTERNAL; execv() failed...: %s\n", std::strerror(error));
+    return fail_with(error);
+  }
+  if (mode != kInBackground) return wait_for_end(pid);
+  state.background.push_back(pid);
+  return 0;
+}
+
+bool write_for_helper(std::span<const std::string> words) {
+  std::string text;
+  for (const std::string& word : words) {
+    if (word.find('\n') != word.npos) return false;  // would be two
+    text += real_path(word) + '\n';
+  }
+  FILE* file = open_scratch(kHelperCommand, "w");
+  if (!file) return false;
+  const bool written = std::fwrite(text.data(), 1, text.size(), file) == text.size();
+  return std::fclose(file) == 0 && written;
+}
+
+// What has been asked of the helper goes on, so the operator's abort doesn't end the waiting.
+int wait_for_helper(const char* name, int32_t code) {
+  int result;
+  do result = WaitForAction(name, code);
+  while (result == kErrAborted);
+  return result;
+}
+
+}  // namespace
+
+int N_9202(Co& co, int) {
+  dbgprintf(trace::kCo, 7, "N_9202", &co);
+  const bool converts =
+      co.comm_opt_num == op::kContourAsciito || co.comm_opt_num == op::kContourAsciitosurf;
+  std::string path;
+  if (const int error =
+          f_FileExists(co.ar[0].arg.view(), converts ? kConverterFile : kShellFile, 2, path))
+    return co.ar[0].ArgError = static_cast<int16_t>(error);
+  if (access(real_path(path).c_str(), X_OK) != 0) return fail_with(errno);
+
+  std::vector<std::string> list{path.substr(0, kLongestWord)};
+  const int given = std::min(co.num_args_act, kMaxArguments);
+  for (int slot = 2; slot < given && list.size() < kMostWords; ++slot)
+    list.push_back(argument_word(co, slot).substr(0, kLongestWord));
+
+  const int mode = co.ar[1].ArgError == 0 ? co.ar[1].u.i : int{kInBackground};
+  const Command command = build_command(mode, list);
+  lprintf(trace::kCo, "execute/external; (%s)\n", command.program.c_str());
+  if (Usespawnhelp(static_cast<StartMode>(mode), std::span(command.words).subspan(1))) return 0;
+  return start(command, mode);
+}
+
+int Loadspawnhelp() {
+  if (IntConf(setting::kLanguage) != kJapanese && !file_exists(kHelperWanted)) return 0;
+  state.helper_loaded = true;
+  attachment().sent.data = {};
+  return SendServerMessage("Loadspawnhelp", kStartHelper, kStartHelper);
+}
+
+int Unloadspawnhelp() {
+  if (!std::exchange(state.helper_loaded, false)) return 0;
+  attachment().sent.data = {};
+  return SendServerMessage("Unloadspawnhelp", kStopHelper, kStopHelper);
+}
+
+bool Usespawnhelp(StartMode mode, std::span<const std::string> words) {
+  if (!state.helper_loaded || words.empty()) return false;
+  const char* name = mode == kAsEditor ? "Editor" : "EXEC/EXTERNAL";
+  HelperRequest request;
+  request.mode = mode;
+  const std::string file = real_path(mode == kAsEditor ? words[0] : kHelperCommand);
+  if (file.size() > request.file.capacity()) return false;
+  if (mode != kAsEditor && !write_for_helper(words)) return false;
+  request.file = file;
+  attachment().sent.data = {};
+  attachment().sent.set(request);
+  if (SendServerMessage(name, kRunProgram, 0)) return false;
+  return wait_for_helper(name, kRunProgram) == 0 && wait_for_helper(name, kProgramEnds) == 0;
+}
+
+void register_external_programs() {
+  static constexpr HandlerRow kRows[] = {{9202, N_9202}};
+  add_handlers(kRows);
+}
+
+}  // namespace qt7

@@ -1,0 +1,332 @@
+#include "qt7/interpreter/commands/feature_commands.h"
+
+#include <cmath>
+#include <string>
+
+#include "qt7/foundation/database_records.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/text.h"
+#include "qt7/foundation/units.h"
+#include "qt7/interpreter/devices/read_write.h"
+#include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/values/argument_check.h"
+#include "qt7/interpreter/values/argument_values.h"
+#include "qt7/interpreter/values/expression.h"
+#include "qt7/interpreter/values/record_fields.h"
+#include "qt7/interpreter/values/value_ext_numeric.h"
+#include "qt7/interpreter/values/value_ext_text.h"
+#include "qt7/ipc/coordinate_frames.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/store/feature_db.h"
+#include "qt7/store/reserved_vars.h"
+#include "qt7/store/text_section.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kErrorRow = 89, kCountRow = 90;  // of the table of extensions
+constexpr int kLongestExpression = 200;
+
+using Triple = double[3];
+
+// What a label names: an existing record or a fresh one.
+struct Target {
+  FeatureRec feature;
+  std::string name, element, extension;
+  bool exists = false;
+};
+
+int start_target(Co& co, Target& target) {
+  const int result =
+      StartNewFeature(co, false, target.feature, target.name, target.element, target.extension);
+  target.exists = result == 0;
+  return result < 0 ? result : 0;
+}
+
+int store_current(FeatureRec& feature) {
+  if (const int error = UpdateFeatureFile(feature)) return error;
+  CurFeat = feature;
+  return 0;
+}
+
+// True for "XYZ", false for "IJK"; an error for other extensions.
+int triple_kind(std::string_view extension, bool& position) {
+  position = extension == "XYZ";
+  return position || extension == "IJK" ? 0 : kErrExtension;
+}
+
+bool has_triples(int32_t id) {
+  return id != kNumericVariable && id != kTextVariable && id < kFirstCadItem;
+}
+
+// As it is stored: machine coordinates and millimetres. A '-' before the name negates it.
+int GetVector(std::string_view name, Triple& triple, FeatureRec& feature, bool& position) {
+  const bool negative = name.starts_with('-');
+  if (negative || name.starts_with('+')) name.remove_prefix(1);
+  const auto [element, extension] = split_name(name);
+  if (const int error = triple_kind(extension, position)) return error;
+  if (IsItRsvName(element) || IsItMath(element)) return kErrStandardFeature;
+  const int found = FindFeature(element, feature);
+  if (found && found != kErrStandardFeature) return found;
+  if (!has_triples(feature.id)) return kErrFeatureKind;
+  for (int i = 0; i < 3; ++i) {
+    triple[i] = position ? feature.xyz[i] : feature.ijk[i];
+    if (negative) triple[i] = -triple[i];
+  }
+  return 0;
+}
+
+int GetVector(std::string_view name, Triple& triple) {
+  FeatureRec feature;
+  bool position = false;
+  return GetVector(name, triple, feature, position);
+}
+
+int PutVector(std::string_view extension, FeatureRec& feature, const Triple& triple) {
+  bool position = false;
+  if (const int error = triple_kind(extension, position)) return error;
+  if (!has_triples(feature.id)) return kErrFeatureKind;
+  std::copy_n(triple, 3, position ? feature.xyz : feature.ijk);
+  if (!position)
+    feature.id |= kHasDirection;
+  else if (!(feature.id & kHasLoosePosition))
+    feature.id |= kHasPosition;
+  return 0;
+}
+
+double user_length() { return cv()->inch ? kMmPerInch : 1.0; }
+
+// In part coordinates and the operator's unit of length.
+int GetVectorConvert(std::string_view name, Triple& triple) {
+  FeatureRec feature;
+  bool position = false;
+  if (const int error = GetVector(name, triple, feature, position)) return error;
+  if (position && !(feature.id & (kHasPosition | kHasLoosePosition))) return kErrNoPosition;
+  if (!position && !(feature.id & kHasDirection)) return kErrNoDirection;
+  const bool as_point = position && !(feature.id & kUntranslated);
+  a_mach2part(triple, as_point, cv()->part_alignment, triple);
+  for (double& component : triple) component /= user_length();
+  return 0;
+}
+
+int PutVectorConvert(std::string_view extension, FeatureRec& feature, Triple& triple) {
+  for (double& component : triple) component *= user_length();
+  a_part2mach(triple, extension == "XYZ", cv()->part_alignment, triple);
+  return PutVector(extension, feature, triple);
+}
+
+bool is_given(const Co& co, int slot) {
+  return slot < co.num_args_act && co.ar[slot].ArgError == 0;
+}
+
+int copy_feature(Co& co, Target& target) {
+  if (!is_given(co, 0) || is_given(co, 1) || is_given(co, 2)) return kErrTextForNumber;
+  FeatureRec source;
+  if (const int error = GetFeatData(co.ar[0].arg, 1, 0, source)) return mark_argument(co, 0, error);
+  source.name = target.feature.name;
+  source.CommAddr = static_cast<int32_t>(co.CommOffset);
+  source.FeatOffset = 0;
+  target.feature = source;
+  return 0;
+}
+
+int copy_triple(Co& co, Triple& triple) {
+  FeatureRec source;
+  bool position = false;
+  const int error = GetVector(co.ar[0].arg, triple, source, position);
+  return error ? mark_argument(co, 0, error) : 0;
+}
+
+int triple_of_numbers(Co& co, bool position, Triple& triple) {
+  for (int i = 0; i < 3; ++i) {
+    if (const int error = MakeDouble(co, i)) return mark_argument(co, i, error);
+    triple[i] = co.ar[i].u.d;
+    if (position) SystemAxis(kLength, triple[i]);
+  }
+  a_part2mach(triple, position, cv()->part_alignment, triple);
+  return 0;
+}
+
+int set_triple(Co& co, Target& target, bool position) {
+  Triple triple;
+  const bool from_feature = !is_given(co, 1) && !is_given(co, 2);
+  if (const int error =
+          from_feature ? copy_triple(co, triple) : triple_of_numbers(co, position, triple))
+    return error;
+  FeatureRec& feature = target.feature;
+  std::copy_n(triple, 3, position ? feature.xyz : feature.ijk);
+  if (feature.id != kPlane) feature.id |= position ? kHasPosition : kHasDirection;
+  return 0;
+}
+
+int set_number(Co& co, Target& target) {
+  if (!is_given(co, 0) || is_given(co, 1) || is_given(co, 2)) return kErrTextForNumber;
+  if (const int error = MakeDouble(co, 0)) return mark_argument(co, 0, error);
+  return PutExtValue(co.ar[0].u.d, target.feature, target.extension);
+}
+
+// NAME = a feature, NAME.XYZ and NAME.IJK = a triple, NAME.EXT = a number
+int N_7001(Co& co, int) {
+  Target target;
+  if (const int error = start_target(co, target)) return error;
+  bool position = false;
+  int error = 0;
+  if (target.extension.empty())
+    error = copy_feature(co, target);
+  else if (triple_kind(target.extension, position))
+    error = set_number(co, target);
+  else
+    error = set_triple(co, target, position);
+  return error ? error : store_current(target.feature);
+}
+
+int N_7007(Co& co, int) {
+  std::string text;
+  if (const int error = GetStringArg(co, 0, text)) return mark_argument(co, 0, error);
+  if (const int error = DoPrintf(0, text, co)) return error;
+  return AddStringFeature(co.Label, co, kTextVariable, text);
+}
+
+int N_7009(Co& co, int) {
+  std::string text[2];
+  for (const int slot : {0, 1})
+    if (const int error = GetStringArg(co, slot, text[slot])) return mark_argument(co, slot, error);
+  const int result = DoScanf(text[0], text[1], co);
+  if (co.Label.empty()) return result;
+  Target target;
+  if (const int error = start_target(co, target)) return error;
+  FeatureRec& feature = target.feature;
+  feature.id = kParseRecord;
+  PutNumericAXIS_(kParseRecord, kErrorRow, result, feature);
+  PutNumericAXIS_(kParseRecord, kCountRow, DoScanfCount(), feature);
+  feature.refplane = co.ar[0].arg.view();
+  return store_current(feature);
+}
+
+int N_7098(Co& co, int) {
+  if (co.NumLines == 0) return 0;
+  std::string text;
+  if (const int error = GetQuotedString(co.txt, text)) return error;
+  return AddStringFeature(co.Label, co, kTextVariable, text);
+}
+
+int assign_number(Co& co, std::string_view element, std::string_view extension, double value) {
+  FeatureRec feature;
+  const int found = FindFeature(element, feature);
+  if (found == kErrNoFeature) {
+    BuildFeature(element, feature);
+    InitMiscFeatureInfo(co, feature);
+    if (extension.empty()) feature.id = kNumericVariable;
+  } else if (found) {
+    return found;
+  }
+  if (const int error = PutExtValue(value, feature, extension)) return error;
+  feature.CommAddr = static_cast<int32_t>(co.CommOffset);
+  return UpdateFeatureFile(feature);
+}
+
+// A value that is no number may be a text variable's.
+int assign_text(Co& co, std::string_view text, int number_error) {
+  std::string value;
+  if (CheckForAtSign(StripTrailing(StripLeading(text)), value, kLongestExpression))
+    return number_error;
+  return AddStringFeature(co.Label, co, kTextVariable, value);
+}
+
+int N_7099(Co& co, int) {
+  std::string label;
+  int error = CheckForAtSignArg(co, kLabelSlot, ArgRec{});
+  if (error == 0) {
+    label = co.Label.str();
+    error = fix_feature_name(label);
+  }
+  if (error) {
+    co.LabelStatus = static_cast<int16_t>(error);
+    return error;
+  }
+  const auto [element, extension] = split_name(label);
+  if (IsItRsvName(element) || IsItMath(element)) return kErrStandardFeature;
+
+  std::string text;
+  double value = 0;
+  if (co.NumLines > 0) {
+    if (const int unreadable = GetQuotedString(co.txt, text)) return unreadable;
+    std::string expression = text;
+    if (const int unresolved = fix_feature_name(expression, kLongestExpression)) return unresolved;
+    error = expr(expression, value);
+    if (error == kErrQuotedText || error == kErrExpression) return assign_text(co, text, error);
+    if (error) return error;
+  }
+  return assign_number(co, element, extension, value);
+}
+
+int store_triple(Target& target, const Triple& triple) {
+  if (const int error = PutVector(target.extension, target.feature, triple)) return error;
+  return store_current(target.feature);
+}
+
+int N_7201(Co& co, int) {
+  Triple a, b;
+  if (const int error = GetVector(co.ar[0].arg, a)) return mark_argument(co, 0, error);
+  if (const int error = GetVector(co.ar[1].arg, b)) return mark_argument(co, 1, error);
+  Target target;
+  if (const int error = start_target(co, target)) return error;
+  if (target.extension.empty() && !target.exists) target.feature.id = kNumericVariable;
+  const double product = a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
+  if (const int error = PutExtValue(product, target.feature, target.extension)) return error;
+  return store_current(target.feature);
+}
+
+int N_7202(Co& co, int) {
+  Triple a, b;
+  if (const int error = GetVector(co.ar[0].arg, a)) return mark_argument(co, 0, error);
+  if (const int error = GetVector(co.ar[1].arg, b)) return mark_argument(co, 1, error);
+  Target target;
+  if (const int error = start_target(co, target)) return error;
+  return store_triple(
+      target, {a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]});
+}
+
+int N_7203(Co& co, int) {
+  Triple triple;
+  if (const int error = GetVectorConvert(co.ar[0].arg, triple)) return mark_argument(co, 0, error);
+  for (double& component : triple) component *= co.ar[1].u.d;
+  Target target;
+  if (const int error = start_target(co, target)) return error;
+  if (const int error = PutVectorConvert(target.extension, target.feature, triple)) return error;
+  return store_current(target.feature);
+}
+
+int N_7204(Co& co, int) {
+  Triple from, along;
+  if (const int error = GetVectorConvert(co.ar[0].arg, from)) return mark_argument(co, 0, error);
+  if (const int error = GetVectorConvert(co.ar[1].arg, along)) return mark_argument(co, 1, error);
+  const double distance = co.ar[2].u.d * user_length();
+  for (int i = 0; i < 3; ++i) from[i] += distance * along[i];
+  Target target;
+  if (const int error = start_target(co, target)) return error;
+  if (const int error = PutVectorConvert(target.extension, target.feature, from)) return error;
+  return store_current(target.feature);
+}
+
+int N_7205(Co& co, int) {
+  Triple triple;
+  if (const int error = GetVector(co.ar[0].arg, triple)) return mark_argument(co, 0, error);
+  const double length = std::hypot(triple[0], triple[1], triple[2]);
+  if (length < 1e-12) return kErrDegenerate;
+  for (double& component : triple) component /= length;
+  Target target;
+  if (const int error = start_target(co, target)) return error;
+  return store_triple(target, triple);
+}
+
+}  // namespace
+
+void register_feature_handlers() {
+  static constexpr HandlerRow kRows[] = {
+      {7001, N_7001}, {7007, N_7007}, {7009, N_7009}, {7098, N_7098}, {7099, N_7099},
+      {7201, N_7201}, {7202, N_7202}, {7203, N_7203}, {7204, N_7204}, {7205, N_7205}};
+  add_handlers(kRows);
+}
+
+}  // namespace qt7

@@ -1,0 +1,216 @@
+#include "qt7/interpreter/commands/feature_file_commands.h"
+
+#include <algorithm>
+#include <array>
+#include <string>
+#include <vector>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/devices/file_table.h"
+#include "qt7/interpreter/devices/point_text_file.h"
+#include "qt7/interpreter/devices/read_write.h"
+#include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/values/argument_values.h"
+#include "qt7/interpreter/values/value_ext_numeric.h"
+#include "qt7/interpreter/values/value_ext_text.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/store/feature_db.h"
+#include "qt7/store/feature_files.h"
+#include "qt7/store/feature_names.h"
+
+namespace qt7 {
+namespace {
+
+constexpr const char* kListFile = "/u/tmp/QT7_RFD";
+constexpr int kPartTextFile = 15;
+constexpr int kAll = 0, kNone = -1;
+
+// The kinds that each word of the type argument stands for.
+constexpr int32_t SwitchIdList[][2] = {
+    {kAll, kNone},      {1, kNone},         {14, kNone},        {5, kNone},
+    {13, kNone},        {9, kNone},         {15, kNone},        {21, kNone},
+    {45, kNone},        {16, kNone},        {8, kNone},         {0x4009, 0x400D},
+    {0x10000, kNone},   {0x100, kNone},     {25, kNone},        {0x5000000, kNone},
+    {0x3000000, kNone}, {0x8000000, kNone}, {0x4000000, kNone}, {0x9000000, kNone},
+    {0xa000000, kNone}, {1041, kNone},      {0x1000000, kNone}, {0x2000000, kNone},
+    {0x6000000, kNone}, {0x7000000, kNone}};
+
+struct Selection {
+  int32_t code;
+  std::string file;
+  int pairs_from;  // argument of the first kind
+};
+
+bool has_text(const Co& co, int slot) { return given(co, slot) && !co.ar[slot].arg.empty(); }
+
+bool same_letters(std::string_view pattern, std::string_view name) {
+  return std::equal(pattern.begin(), pattern.end(), name.begin(), name.end(),
+                    [](char wanted, char letter) { return wanted == '?' || wanted == letter; });
+}
+
+int names_in_database(int32_t kind, std::vector<std::string>& names) {
+  for_each_feature([&](const NamedFeature& feature) {
+    if (ElementMatches(feature.id, kind) || (kind == kAll && is_feature(feature.id)))
+      names.emplace_back(feature.name);
+  });
+  return kOk;
+}
+
+int names_in_file(const std::string& file, int32_t kind, std::vector<std::string>& names) {
+  const int count = ReadFeatureDataList(file, kListFile, kind);
+  if (count < 0) return count;
+  FILE* list = open_scratch(kListFile, "r");
+  if (!list) return kErrOpen;
+  int time;
+  char name[28];
+  while (std::fscanf(list, "%d %27s", &time, name) == 2) names.emplace_back(name);
+  std::fclose(list);
+  return kOk;
+}
+
+int do_everything(const Selection& selection) {
+  switch (selection.code) {
+    case op::kFeatureMerge:
+      lprintf(0, "Merging everything\n");
+      return ReadFeatureData(selection.file);
+    case op::kFeatureSave:
+      lprintf(0, "Saving everything\n");
+      return WriteFeatureDataWA(selection.file, kAppendAllFeatures, nullptr);
+    default: {
+      lprintf(0, "Deleting everything\n");
+      const std::string question = GetTextPtr(kText20, 455) + "\n" + GetTextPtr(kText20, 456);
+      if (learning() && !upcalls().PrteAskOk("", question)) return kErrAborted;
+      InitTnode();
+      return kOk;
+    }
+  }
+}
+
+int do_one(const Selection& selection, const std::string& name) {
+  switch (selection.code) {
+    case op::kFeatureMerge:
+      return ReadFeatureDataOne(selection.file, name);
+    case op::kFeatureSave:
+      return WriteFeatureDataWA(selection.file, kWriteOneFeature, name.c_str());
+    default:
+      return DelNode(name);
+  }
+}
+
+int do_kind(const Selection& selection, int32_t kind, const std::string& pattern) {
+  std::vector<std::string> names;
+  const int listed = selection.code == op::kFeatureMerge
+                         ? names_in_file(selection.file, kind, names)
+                         : names_in_database(kind, names);
+  if (listed != kOk) return listed;
+  for (const std::string& name : names) {
+    if (!name_matches(pattern, name)) continue;
+    lprintf(0, "Filter: %s  Delete/Save/Merge: %s\n", pattern.c_str(), name.c_str());
+    if (const int bad = do_one(selection, name)) return bad;
+  }
+  return kOk;
+}
+
+// Up to three pairs of a kind and a pattern; the first one that isn't complete ends them.
+int do_pairs(Co& co, const Selection& selection) {
+  const int first = selection.pairs_from;
+  for (int slot = first; slot < first + 6; slot += 2) {
+    if (!given(co, slot)) return kOk;
+    std::string pattern = has_text(co, slot + 1) ? co.ar[slot + 1].arg.str() : "";
+    if (pattern.empty() && slot == first && selection.code != op::kFeatureDelete) pattern = "*";
+    if (pattern.empty()) return kOk;
+    const int type = co.ar[slot].u.i;
+    if (type < 0 || type >= static_cast<int>(std::size(SwitchIdList)))
+      return mark_argument(co, slot, kErrBadRequest);
+    lprintf(0, "Type = %d; Filter = %s\n", type, pattern.c_str());
+    if (type == 0 && pattern == "*") return do_everything(selection);
+    for (const int32_t kind : SwitchIdList[type])
+      if (kind != kNone)
+        if (const int bad = do_kind(selection, kind, pattern)) return bad;
+  }
+  return kOk;
+}
+
+int N_7002(Co& co, int) {
+  SaveGetIdCntNames = 1;
+  int count = GetIdCnt(kAll);
+  const int total = count;
+  std::vector<ListItem> newest_first(static_cast<std::size_t>(count));
+  if (const int bad = FindTimeNames(0, count, newest_first.data())) return bad;
+  const int keep = std::max(co.ar[0].u.i, 0);
+  lprintf(0, "%s: Save = %d; Total Features = %d\n", "N_7002", keep, total);
+  for (int i = count - 1; i >= keep; --i)
+    if (const int bad = DelNode(newest_first[static_cast<std::size_t>(i)].name)) return bad;
+  return kOk;
+}
+
+int N_7003(Co& co, int) {
+  std::string path;
+  if (const int bad = f_FileExists(co.ar[0].arg, kPartTextFile, 0, path))
+    return mark_argument(co, 0, bad);
+  if (const int bad = StartCurFeat(co, true, 1)) return bad;
+  return f_ascii(path, CurFeat.name, cv()->inch != 0, cv()->part_alignment);
+}
+
+int N_7004(Co& co, int) {
+  const std::string file = co.ar[0].arg.str();
+  return given(co, 1) ? do_pairs(co, {op::kFeatureMerge, file, 1}) : ReadFeatureData(file);
+}
+
+int save_features(Co& co) {
+  const std::string file = co.ar[0].arg.str();
+  const char* ask = learning() ? "" : nullptr;
+  const int mode = given(co, 1) ? co.ar[1].u.i : kWriteAllFeatures;
+  if (mode != kWriteAllFeatures && mode != kAppendAllFeatures) return kErrBadRequest;
+  if (!given(co, 2)) return WriteFeatureDataWA(file, mode, ask);
+  if (const int bad = WriteFeatureDataWA(file, mode + kOpenFeatureFile, ask)) return bad;
+  const int result = do_pairs(co, {op::kFeatureSave, file, 2});
+  const int closed = WriteFeatureDataWA(file, kCloseFeatureFile, nullptr);
+  return result == kOk ? closed : result;
+}
+
+int N_7005(Co& co, int) { return mark_argument(co, 0, save_features(co)); }
+
+int N_7006(Co& co, int) {
+  FeatureRec feature;
+  const int found = FindFeature(co.ar[0].arg, feature);
+  mark_argument(co, 0, found == kErrStandardFeature ? kOk : found);
+  if (co.ar[0].ArgError != kOk) return co.ar[0].ArgError;
+  int device = kTextArea;
+  if (const int bad = CanWriteNull(co, 1, device)) return bad;
+  std::string listing;
+  int lines = 0, text_lines = 0, items = 0;
+  DumpNumericExt(feature, listing, lines, items);
+  DumpStringExt(feature, listing, text_lines, items);
+  if (device != kTextArea) return WriteNLine(listing, lines + text_lines, device);
+  upcalls().UpdateText(listing);
+  return kOk;
+}
+
+int N_7008(Co& co, int) { return do_pairs(co, {op::kFeatureDelete, "", 0}); }
+
+}  // namespace
+
+bool name_matches(std::string_view pattern, std::string_view name) {
+  if (pattern == name) return true;
+  const std::size_t star = pattern.find('*');
+  if (star == std::string_view::npos) return same_letters(pattern, name);
+  const std::string_view start = pattern.substr(0, star), end = pattern.substr(star + 1);
+  return name.size() > start.size() + end.size() &&
+         same_letters(start, name.substr(0, start.size())) &&
+         same_letters(end, name.substr(name.size() - end.size()));
+}
+
+void register_feature_file_handlers() {
+  static constexpr HandlerRow kRows[] = {{7002, N_7002}, {7003, N_7003}, {7004, N_7004},
+                                         {7005, N_7005}, {7006, N_7006}, {7008, N_7008}};
+  add_handlers(kRows);
+}
+
+}  // namespace qt7

@@ -1,0 +1,42 @@
+#include "qt7/interpreter/commands/memory_commands.h"
+
+#include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/ipc/memory_cells.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/store/labels.h"
+
+namespace qt7 {
+namespace {
+
+int act(const Co& co, CellFunction function, int seconds, int& result) {
+  const CellBank bank = co.comm_opt_num >= 6120 ? kByteBank : kBitBank;
+  return XprocAction(bank, function, co.ar[0].u.i, co.ar[1].u.i, co.ar[2].u.i, seconds, result);
+}
+
+int set_cell(Co& co, int) {
+  int value = 0;
+  return act(co, kSetCell, 0, value);
+}
+
+int branch_on_cell(Co& co, int) {
+  if (learning()) return 0;
+  int holds = 0;
+  if (const int error = act(co, kTestCell, 0, holds)) return error;
+  return holds ? BranchRTL(co.ar[3].arg) : 0;
+}
+
+int wait_for_cell(Co& co, int) {
+  int holds = 0;
+  return learning() ? 0 : act(co, kWaitForCell, co.ar[3].u.i, holds);
+}
+
+}  // namespace
+
+void register_memory_handlers() {
+  static constexpr HandlerRow kRows[] = {{6110, set_cell},       {6111, branch_on_cell},
+                                         {6112, wait_for_cell},  {6120, set_cell},
+                                         {6121, branch_on_cell}, {6122, wait_for_cell}};
+  add_handlers(kRows);
+}
+
+}  // namespace qt7

@@ -1,0 +1,279 @@
+#include "qt7/interpreter/commands/setting_commands.h"
+
+#include <cmath>
+#include <string>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/geometry/tips.h"
+#include "qt7/interpreter/devices/file_table.h"
+#include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/run/program_levels.h"
+#include "qt7/interpreter/values/argument_check.h"
+#include "qt7/interpreter/values/argument_values.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/system_sleep.h"
+#include "qt7/link/controller.h"
+#include "qt7/link/controller_request.h"
+#include "qt7/store/feature_db.h"
+#include "qt7/store/measuring_context.h"
+#include "qt7/store/program_set.h"
+#include "qt7/store/reserved_vars.h"
+#include "qt7/store/view_blocks.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int32_t kHostExecutes = 0x10000;
+constexpr int kVarel = 3;
+
+int request(ControllerCode code) { return upcalls().fpxvaltalk(code); }
+
+// The switch or number of a slot, which stays as it is when the slot has none.
+template <typename Word>
+bool given(const Co& co, int slot, Word& value) {
+  if (slot >= co.num_args_req || co.ar[slot].ArgError != 0) return false;
+  value = static_cast<Word>(co.ar[slot].u.i);
+  return true;
+}
+
+int N_1000(Co& co, int) {
+  double diameter = 0;
+  if (const int error = GetDoubleNull(co, 0, kLength, 0, diameter)) return error;
+  tip_diameter(diameter);
+  upcalls().SaveArgDefD(diameter, kLength, 9);
+  return 0;
+}
+
+int N_1001(Co& co, int) {
+  constexpr int32_t kOff[] = {16, 16, 16, 16, 16}, kOn[] = {5, 32, 5, 5, 5};
+  const int state = co.ar[0].u.i;
+  if (state != 0 && state != 1) return kErrBadRequest;
+  for (int i = 0; i < 5; ++i) vtalk.probe_state[i] = state ? kOn[i] : kOff[i];
+  const int error = request(CCMOVEDEFAULT);
+  if (error == 0) program_settings().ProbeStateFlag = state;
+  return error;
+}
+
+int32_t probe_type(int32_t argument) {
+  return argument == 2 && upcalls().servo_kind() != kVarel ? 1 : argument;
+}
+
+int N_1002(Co& co, int) {
+  vtalk.probetype = probe_type(co.ar[0].u.i);
+  return request(CCCHANGEPROBE);
+}
+
+int N_1003(Co& co, int) {
+  tip_compensate(co.ar[0].u.i != 0);
+  return 0;
+}
+
+int N_1004(Co& co, int) {
+  double offsets[3];
+  for (int i = 0; i < 3; ++i)
+    if (const int error = GetDoubleNull(co, i, kLength, 0, offsets[i])) return error;
+  tip_offsets(offsets);
+  return 0;
+}
+
+int N_1100(Co& co, int) {
+  cv()->inch = co.comm_opt_num == 1101;
+  cv()->units_changed = 1;
+  return 0;
+}
+
+int N_1102(Co& co, int) {
+  given(co, 0, cv()->angle_format);
+  given(co, 1, cv()->second_angle_format);
+  cv()->units_changed = 1;
+  return 0;
+}
+
+// Speeds and accelerations are percentages of what the machine can do.
+int N_1200(Co& co, int) {
+  struct Percentage {
+    int slot;
+    int brand_parameter, parameter;  // the machine's limit
+    MotionSet* first;
+    int32_t MotionSet::*value;
+    int reserved;  // entry of the set-up group that shows it
+    double share = 0;
+  } percentages[] = {{0, -1, 44, &vtalk.motion[0], &MotionSet::speed, 0},
+                     {1, 7, 44, &vtalk.motion[1], &MotionSet::speed, 1},
+                     {2, -8, 20, &vtalk.motion[0], &MotionSet::acceleration, 2},
+                     {5, 4, 69, &vtalk.motion[4], &MotionSet::speed, 5},
+                     {6, 11, 70, &vtalk.motion[4], &MotionSet::acceleration, 6}};
+  const bool brand = upcalls().servo_kind() == kVarel;
+  const auto limit = [&](const Percentage& p) {
+    return (brand ? 1000.0 : 1.0) *
+           upcalls().GETservovalue(brand ? p.brand_parameter : p.parameter);
+  };
+  for (Percentage& p : percentages)
+    if (const int error =
+            GetDoubleNull(co, p.slot, kPercent, p.first->*p.value / limit(p), p.share))
+      return error;
+  double prehit = 0, retract = 0, search = 0;
+  if (const int error = GetDoubleNull(co, 3, kLength, vtalk.prehit, prehit)) return error;
+  if (const int error = GetDoubleNull(co, 4, kLength, vtalk.retract, retract)) return error;
+  if (const int error = GetDoubleNull(co, 7, kNoUnit, vtalk.searchfactor, search)) return error;
+
+  int32_t value[5];
+  for (int i = 0; i < 5; ++i) {
+    value[i] = whole_number(std::trunc(percentages[i].share * limit(percentages[i])));
+    UpdateRsvDOUBLE(kRsvSetup, percentages[i].reserved, percentages[i].share);
+  }
+  for (const int set : {0, 2, 3, 5, 6}) vtalk.motion[set].speed = value[0];
+  vtalk.motion[1].speed = value[1];
+  for (const int set : {0, 1, 2, 3, 5, 6}) vtalk.motion[set].acceleration = value[2];
+  vtalk.motion[4].speed = value[3];
+  vtalk.motion[4].acceleration = value[4];
+  vtalk.prehit = prehit;
+  vtalk.retract = retract;
+  vtalk.searchfactor = search;
+  for (const Percentage& p : percentages) upcalls().SaveArgDefD(p.share, kPercent, p.slot);
+  upcalls().SaveArgDefD(prehit, kLength, 3);
+  upcalls().SaveArgDefD(retract, kLength, 4);
+  upcalls().SaveArgDefD(search, kNoUnit, 7);
+  return request(CCMOVEDEFAULT);
+}
+
+int N_1201(Co& co, int) {
+  ProgramSettings& settings = program_settings();
+  if (int32_t on; given(co, 0, on)) settings.nofreeride = !on;
+  if (int32_t on; given(co, 1, on)) vtalk.noretract = !on;
+  given(co, 2, Misc.formplot);
+  given(co, 3, Misc.flatness);
+  given(co, 4, settings.MiscSort);
+  given(co, 5, settings.PrintLLF);
+  given(co, 6, settings.PrintSCAN[0]);
+  given(co, 7, settings.PrintSCAN[1]);
+  given(co, 8, settings.WritePLOTtoLLF);
+  given(co, 9, settings.WritePLOTtoMETA);
+  vtalk.retracted = 0;
+  return 0;
+}
+
+// The program's blocks appear or vanish; the run goes on where it was.
+int change_view_blocks(bool shown) {
+  if (ViewBlockRTL == shown) return 0;
+  ViewBlockRTL = shown;
+  if (!(XdvPassthru & kHostExecutes)) return 0;
+  std::array<int64_t, kSections> positions;
+  if (const int error = GetAllPosRTL(positions)) return error;
+  if (const int error = RestoreAllBlocksRTL()) return error;
+  upcalls().SubLevelInc();
+  return SetAllPosRTL(positions);
+}
+
+int N_1204(Co& co, int) {
+  if (int32_t divisor; given(co, 0, divisor)) {
+    if (divisor) vtalk.rep_rate = 100 / divisor;
+    if (const int error = request(divisor ? CCONCOUNTERS : CCOFFCOUNTERS))
+      return mark_argument(co, 0, error);
+  }
+  if (int32_t allowed; given(co, 1, allowed)) upcalls().SetCanDoAPause(allowed != 0);
+  if (int32_t blocks; given(co, 2, blocks))
+    if (const int error = change_view_blocks(blocks != 0)) return mark_argument(co, 2, error);
+  return 0;
+}
+
+int N_1205(Co& co, int) {
+  if (const int error = request(CCVALMANUAL)) return error;
+  if (int32_t automatic; given(co, 0, automatic)) {
+    const bool forced = upcalls().ForceDccIn321();
+    if (forced && !automatic && learning())
+      return mark_argument(co, 0, as_warning(kErrAlignmentNeedsDcc));
+    Misc.manordcc = static_cast<uint8_t>(forced ? 1 : automatic);
+  }
+  given(co, 1, Misc.autostate);
+  return 0;
+}
+
+// A value that the controller refuses is taken back.
+int send_word(Co& co, int slot, int32_t& word, int32_t value, ControllerCode code) {
+  const int32_t before = word;
+  word = value;
+  const int error = request(code);
+  if (error) word = before;
+  return error ? mark_argument(co, slot, error) : 0;
+}
+
+int N_1206(Co& co, int) {
+  if (int32_t type; given(co, 0, type))
+    if (const int error = send_word(co, 0, vtalk.probetype, probe_type(type), CCCHANGEPROBE))
+      return error;
+  if (int32_t wrist; given(co, 1, wrist)) {
+    if (const int error = send_word(co, 1, vtalk.wrist, wrist, CC_U9)) return error;
+    upcalls().SetHWbWrist(wrist);
+  }
+  return 0;
+}
+
+int N_1207(Co& co, int) {
+  given(co, 0, program_settings().byte_option);
+  return 0;
+}
+
+int N_1208(Co& co, int) {
+  OverridePrehit = 0;
+  for (int i = 0; i < 4; ++i)
+    if (int32_t on; given(co, i, on) && on) OverridePrehit |= 1 << i;
+  return 0;
+}
+
+int N_1401(Co& co, int) {
+  Misc.msystem = co.comm_opt_num == 1402;
+  return 0;
+}
+
+int N_3301(Co&, int) {
+  if (learning() && SubLevel > 0) return kErrNoPartProgram;
+  while (SubLevel > 0)
+    if (const int error = CloseSub(kWriteLevelText)) return error;
+  if (cv()->LearnMode == kExecuteMode) DoSysconfedFormFeeds("ENDOF/PRO", 0, kEndOfProgramFeed);
+  int result = 0;
+  if (upcalls().FlyCapable() && request(CCDISABLEFLY)) result = 1;
+  const int waited = request(CCVALWAIT);
+  const int manual = waited ? waited : request(CCVALMANUAL);
+  if (manual)
+    result = manual;
+  else if (const int lost = CloseFileTable())
+    result = lost;
+  upcalls().CloseDraw(false);
+  return result;
+}
+
+int N_6101(Co& co, int) {
+  if (learning()) return 0;
+  std::string text;
+  if (co.ar[0].ArgError == 0) {
+    if (const int error = GetStringArg(co, 0, text)) return mark_argument(co, 0, error);
+    text += "\n\n";
+  }
+  std::string go_on;
+  GetTextStr(kText80, without_controller() ? 7 : 8, go_on);
+  return upcalls().UpdatePause(text + go_on);
+}
+
+int N_6102(Co& co, int) { return SystemSleep("PROGRAM/DELAY;", co.ar[0].u.i, false); }
+
+}  // namespace
+
+ProgramSettings& program_settings() {
+  static ProgramSettings settings;
+  return settings;
+}
+
+void register_setting_handlers() {
+  static constexpr HandlerRow kRows[] = {
+      {1000, N_1000}, {1001, N_1001}, {1002, N_1002}, {1003, N_1003}, {1004, N_1004},
+      {1100, N_1100}, {1101, N_1100}, {1102, N_1102}, {1200, N_1200}, {1201, N_1201},
+      {1204, N_1204}, {1205, N_1205}, {1206, N_1206}, {1207, N_1207}, {1208, N_1208},
+      {1401, N_1401}, {1402, N_1401}, {3301, N_3301}, {6101, N_6101}, {6102, N_6102}};
+  add_handlers(kRows);
+}
+
+}  // namespace qt7

@@ -1,0 +1,397 @@
+#include "qt7/interpreter/devices/read_write.h"
+
+#include <poll.h>
+#include <termios.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <charconv>
+#include <chrono>
+#include <cmath>
+#include <optional>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/devices/file_table.h"
+#include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/values/argument_check.h"
+#include "qt7/interpreter/values/argument_values.h"
+#include "qt7/interpreter/values/expression.h"
+#include "qt7/interpreter/values/value_ext_numeric.h"
+#include "qt7/interpreter/values/value_ext_text.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/store/feature_db.h"
+#include "qt7/store/labels.h"
+#include "qt7/store/reserved_vars.h"
+#include "qt7/store/text_section.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kLongestField = 100;
+constexpr int kWidestConversion = 200;
+constexpr std::size_t kLongestConversion = 25;
+constexpr int kLongestLine = 198;
+
+// One piece of a format.
+struct Element {
+  enum Kind { end, literal, conversion, bad } kind = end;
+  std::string_view text;  // a literal's
+  std::string flags;
+  int width = 0;
+  int precision = -1;
+  char letter = '\0';
+};
+
+bool is_digit(char c) { return c >= '0' && c <= '9'; }
+
+class Format {
+ public:
+  explicit Format(std::string_view text)
+      : text_(text.substr(0, text.find_first_of(std::string_view("\n\r\0", 3)))) {}
+
+  Element next() {
+    if (text_.empty() || text_ == "\\") return {};
+    if (text_[0] == '%' && text_.size() > 1) return conversion();
+    // An escape passes with the character behind it; what it means is up to the device.
+    std::size_t length = text_[0] == '\\' ? 2 : text_.find_first_of("%\\", 1);
+    if (text_[0] == '%') length = 1;
+    Element element;
+    element.kind = Element::literal;
+    element.text = text_.substr(0, length);
+    text_.remove_prefix(element.text.size());
+    return element;
+  }
+
+  Element next_conversion() {
+    const std::size_t start = text_.find('%');
+    text_.remove_prefix(start == text_.npos ? text_.size() : start);
+    return text_.size() > 1 ? conversion() : Element{};
+  }
+
+ private:
+  int number(std::size_t& i) const {
+    int value = 0;
+    for (; i < text_.size() && is_digit(text_[i]); ++i)
+      value = std::min(10 * value + (text_[i] - '0'), kWidestConversion);
+    return value;
+  }
+
+  Element conversion() {
+    constexpr std::string_view kFlags = "-+#0", kLengths = "hlLqjzt";
+    Element e;
+    std::size_t i = 1;
+    for (; i < text_.size() && kFlags.find(text_[i]) != kFlags.npos; ++i)
+      if (e.flags.find(text_[i]) == e.flags.npos) e.flags += text_[i];
+    e.width = number(i);
+    if (i < text_.size() && text_[i] == '.') e.precision = number(++i);
+    while (i < text_.size() && kLengths.find(text_[i]) != kLengths.npos) ++i;
+    if (i == text_.size() || text_[i] == ' ' || text_[i] == '%') {
+      text_ = {};
+      return {};
+    }
+    e.letter = text_[i];
+    const bool known = std::string_view("sScdiouXxEefGg").find(e.letter) != std::string::npos;
+    e.kind = known && i < kLongestConversion ? Element::conversion : Element::bad;
+    text_.remove_prefix(i + 1);
+    return e;
+  }
+
+  std::string_view text_;
+};
+
+bool is_text(const Element& e) { return e.letter == 's' || e.letter == 'S'; }
+bool is_real(const Element& e) {
+  return std::string_view("EefGg").find(e.letter) != std::string::npos;
+}
+
+// The C library formats one value; the format it gets is made here and nowhere else.
+template <typename Value>
+std::string formatted(const Element& e, char letter, Value value) {
+  std::string format = "%" + e.flags;
+  if (e.width) format += std::to_string(e.width);
+  if (e.precision >= 0) format += "." + std::to_string(e.precision);
+  format += letter;
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wformat-nonliteral"
+#pragma GCC diagnostic ignored "-Wformat-security"
+  return format_text(format.c_str(), value);
+#pragma GCC diagnostic pop
+}
+
+bool was_given(const Co& co, int slot) {
+  if (slot >= std::min(co.num_args_act, kMaxArguments)) return false;
+  const CoArg& argument = co.ar[slot];
+  return argument.ArgError != kErrArgumentNotGiven && argument.ArgError != kErrArgumentEmpty &&
+         !(argument.ArgKind == kPlainArgument && argument.arg.empty());
+}
+
+// A conversion without a value formats an empty text or 0.
+int format_value(const Element& e, Co& co, int slot, std::string& output) {
+  const bool given = was_given(co, slot);
+  if (is_text(e)) {
+    std::string text;
+    if (given)
+      if (const int error = GetStringArg(co, slot, text)) return error;
+    output += formatted(e, 's', text.c_str());
+    return 0;
+  }
+  double value = 0;
+  if (given) {
+    if (const int error = MakeDouble(co, slot)) return error;
+    value = co.ar[slot].u.d;
+  }
+  if (is_real(e)) {
+    output += formatted(e, e.letter, value);
+  } else if (e.letter == 'c') {
+    output += formatted(e, 'c', whole_number(value) & 0xff);
+  } else {
+    output += formatted(e, e.letter, whole_number(value));
+  }
+  return 0;
+}
+
+bool separates(char c) { return c == ' ' || c == '\t' || c == ','; }
+
+// The fields of an input line.
+class Fields {
+ public:
+  explicit Fields(std::string_view line)
+      : rest_(line.substr(0, line.find_first_of(std::string_view("\n\r\0", 3)))) {}
+
+  std::optional<std::string_view> next() {
+    const auto start = std::find_if_not(rest_.begin(), rest_.end(), separates);
+    rest_.remove_prefix(static_cast<std::size_t>(start - rest_.begin()));
+    if (rest_.empty()) return std::nullopt;
+    const auto end = std::find_if(rest_.begin(), rest_.end(), separates);
+    const std::string_view field = rest_.substr(
+        0, std::min<std::size_t>(static_cast<std::size_t>(end - rest_.begin()), kLongestField));
+    rest_.remove_prefix(field.size());
+    return field;
+  }
+  std::string_view rest() const { return rest_.substr(0, kLongestField); }
+
+ private:
+  std::string_view rest_;
+};
+
+std::optional<double> number_of(std::string_view field, bool real) {
+  if (field.starts_with('+')) field.remove_prefix(1);
+  const char* end = field.data() + field.size();
+  if (real) {
+    double value = 0;
+    const auto [stop, error] = std::from_chars(field.data(), end, value);
+    if (error != std::errc() || !std::isfinite(value)) return std::nullopt;
+    return value;
+  }
+  int32_t value = 0;
+  const auto [stop, error] = std::from_chars(field.data(), end, value);
+  if (error == std::errc::result_out_of_range) return field[0] == '-' ? INT32_MIN : INT32_MAX;
+  return error == std::errc() ? std::optional<double>(value) : std::nullopt;
+}
+
+int store_number(std::string_view variable, const Co& co, std::string_view field, bool real) {
+  const auto [name, extension] = split_name(variable);
+  if (IsItRsvName(name) || IsItMath(name)) return kErrStandardFeature;
+  FeatureRec feature;
+  const int found = FindFeature(name, feature);
+  if (found == kErrNoFeature) {
+    BuildFeature(name, feature);
+    InitMiscFeatureInfo(co, feature);
+    if (extension.empty()) feature.id = kNumericVariable;
+  } else if (found) {
+    return found;
+  }
+  const std::optional<double> value = number_of(field, real);
+  if (!value) return kErrInputNoNumber;
+  if (const int error = PutExtValue(*value, feature, extension)) return error;
+  return UpdateFeatureFile(feature);
+}
+
+int scan_count = 0;
+
+// Arguments 1 and 2 of the reading and writing commands.
+int take_format(Co& co, std::string& format) {
+  const int error = GetStringArg(co, 1, format);
+  return error ? mark_argument(co, 1, error) : 0;
+}
+
+int take_port(Co& co, PortDirection direction, int& port) {
+  const int error = CanUsePort(co.ar[0].arg.view(), direction, port);
+  return error ? mark_argument(co, 0, error) : 0;
+}
+
+int read_device_line(int device, std::string& line) {
+  if (device == kKeyboard) return upcalls().UpdateKeyboard(line);
+  char buffer[kLongestLine + 1] = "";
+  FILE* stream = files().FD[device].fd;
+  if (!stream || !fgets(buffer, sizeof buffer, stream)) return kErrEndOfFile;
+  line = buffer;
+  return 0;
+}
+
+int N_10096(Co& co, int) {  // FILE/READ
+  int device = 0;
+  std::string format, line;
+  if (const int error = CanRead(co, 0, device)) return error;
+  if (co.num_args_act > 2)
+    if (const int error = take_format(co, format)) return error;
+  files().LastReadFD = device;
+  if (device == kKeyboard && learning()) return 0;
+  if (const int error = read_device_line(device, line))
+    return error == kErrEndOfFile ? mark_argument(co, 0, error) : error;
+  return co.num_args_act > 2 ? DoScanf(line, format, co) : 0;
+}
+
+int N_10097(Co& co, int) {  // FILE/WRITE
+  int device = 0;
+  std::string format;
+  if (const int error = CanWriteNull(co, 0, device)) return error;
+  if (const int error = take_format(co, format)) return error;
+  return DoPrintf(device, format, co);
+}
+
+int N_1301(Co& co, int) {  // read from a port
+  constexpr int kLongestPortLine = 200;
+  int port = 0;
+  std::string format, line;
+  if (const int error = take_port(co, kPortRead, port)) return error;
+  if (co.num_args_act > 2)
+    if (const int error = take_format(co, format)) return error;
+  files().PortDLastRead = port;
+  const int result = PortReader(port, kLongestPortLine, line);
+  if (result == kErrTimeOut) return 0;  // the program goes on at the label
+  if (result || co.num_args_act <= 2) return result;
+  return DoScanf(line, format, co);
+}
+
+int N_1302(Co& co, int) {  // write to a port
+  int port = 0;
+  std::string format;
+  if (const int error = take_port(co, kPortWrite, port)) return error;
+  if (const int error = take_format(co, format)) return error;
+  return DoPrintf(port, format, co);
+}
+
+int N_1303(Co& co, int) {  // forget what a port has received
+  int port = 0;
+  if (const int error = take_port(co, kPortRead, port)) return error;
+  return tcflush(files().PortD[port].fd, TCIFLUSH) ? kErrRead : 0;
+}
+
+int N_1304(Co& co, int) {  // how a port is read
+  int port = 0;
+  if (const int error = take_port(co, kPortRead, port)) return error;
+  Port& settings = files().PortD[port];
+  int terminator = 0, timeout_s = 0;
+  std::string label;
+  if (const int error = GetIntNull(co, 1, settings.terminator, terminator)) return error;
+  if (const int error = GetIntNull(co, 2, settings.timeout_s, timeout_s)) return error;
+  if (was_given(co, 3))
+    if (const int error = GetStrnNull(co, 3, "", label)) return error;
+  settings.terminator = terminator;
+  settings.timeout_s = timeout_s;
+  settings.time_out_label = label;
+  return 0;
+}
+
+int N_20009(Co& co, int) {  // TEXT/WRITE
+  int device = 0;
+  std::string text;
+  if (const int error = CanWriteNull(co, 0, device)) return error;
+  if (co.NumLines <= 0) return 0;
+  if (device == kTextArea && (learning() || upcalls().UpdateTextWrite(co) == 0)) return 0;
+  if (const int error = ReadTextBufferRTL(co, text)) return error;
+  return CheckFormFeed(device, kFeedOnly, text);
+}
+
+}  // namespace
+
+void register_read_write_handlers() {
+  Upcalls& calls = upcalls();
+  calls.CheckNewPage = CheckNewPage;
+  calls.WriteNLine = WriteNLine;
+  calls.CheckFormFeed = CheckFormFeed;
+  static constexpr HandlerRow kRows[] = {{1301, N_1301},  {1302, N_1302},   {1303, N_1303},
+                                         {1304, N_1304},  {10096, N_10096}, {10097, N_10097},
+                                         {20009, N_20009}};
+  add_handlers(kRows);
+}
+
+int DoPrintf(int device, std::string& format, Co& co) {
+  const int32_t code = co.comm_opt_num;
+  const bool to_port = code == op::kPortWrite, to_device = code == op::kFileWrite;
+  int slot = to_port || to_device || code == op::kCadmanPrompt ? 2 : 1;
+  std::string output;
+  Format elements(format);
+  for (Element e = elements.next(); e.kind != Element::end; e = elements.next()) {
+    if (e.kind == Element::bad) return kErrTextForNumber;
+    if (e.kind == Element::literal)
+      output += e.text;
+    else if (const int error = format_value(e, co, slot++, output))
+      return error;
+  }
+  if (to_port || to_device)
+    return CheckFormFeed(to_port ? kDevices + device : device, kFeedOnly, output);
+  format = output;
+  return 0;
+}
+
+int DoScanf(std::string_view line, std::string_view format, Co& co) {
+  scan_count = 0;
+  Format conversions(format);
+  Fields fields(line);
+  const int arguments = std::min(co.num_args_act, kMaxArguments);
+  for (int slot = 2; slot < arguments; ++slot) {
+    const Element e = conversions.next_conversion();
+    if (e.kind != Element::conversion || co.ar[slot].ArgError) return kErrTextForNumber;
+    const std::string_view variable = co.ar[slot].arg.view();
+    if (e.letter == 'S') {
+      const int error = AddStringFeature(variable, co, kTextVariable, fields.rest());
+      scan_count += error == 0;
+      return error;
+    }
+    const auto field = fields.next();
+    if (!field) return kErrInputTooShort;
+    const int error = e.letter == 's' || e.letter == 'c'
+                          ? AddStringFeature(variable, co, kTextVariable, *field)
+                          : store_number(variable, co, *field, is_real(e));
+    if (error) return error;
+    ++scan_count;
+  }
+  return 0;
+}
+
+int DoScanfCount() { return scan_count; }
+
+int PortReader(int number, int max_length, std::string& line) {
+  using Clock = std::chrono::steady_clock;
+  const auto start = Clock::now();
+  const Port& port = files().PortD[number];
+  line.clear();
+  while (static_cast<int>(line.size()) < max_length - 1) {
+    if (const int action = upcalls().CheckForAction("PortReader")) {
+      line.clear();
+      return action;
+    }
+    char byte = 0;
+    if (read(port.fd, &byte, 1) == 1) {
+      line += static_cast<char>(byte & 0x7f);
+      if (line.back() == static_cast<char>(port.terminator)) return 0;
+      continue;
+    }
+    if (port.timeout_s > 0 && Clock::now() - start > std::chrono::seconds(port.timeout_s)) {
+      if (learning()) return 0;
+      const int error = BranchRTL(port.time_out_label.view());
+      return error ? error : kErrTimeOut;
+    }
+    pollfd waiting = {port.fd, POLLIN, 0};
+    if (poll(&waiting, 1, 20) != 0 && !(waiting.revents & POLLIN)) usleep(20000);
+  }
+  return 0;
+}
+
+}  // namespace qt7

@@ -1,0 +1,59 @@
+#include "qt7/interpreter/run/count_commands.h"
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/interpreter/values/argument_check.h"
+#include "qt7/interpreter/values/expression.h"
+#include "qt7/store/command_records.h"
+#include "qt7/store/program_set.h"
+
+namespace qt7 {
+namespace {
+
+// Whether the record belongs to the wanted run; adds what it counts for.
+bool belongs(const Co& co, int32_t wanted, int& count, int& error) {
+  if (wanted == op::kMeasure && co.comm_opt_num == op::kManualHits) {
+    double hits = 0;
+    error = expr(co.ar[0].arg, hits);
+    if (error == 0) count += whole_number(hits);
+    return error == 0;
+  }
+  if (wanted == op::kLoopEnd) {
+    if (co.comm_opt_num == op::kLoopStart) ++count;
+    if (co.comm_opt_num != op::kLoopEnd) return true;
+    if (count == 0) return false;
+    --count;
+    return true;
+  }
+  if (wanted != op::kMeasure && wanted != op::kMoveProbe && wanted != op::kScanPoint) return false;
+  if (co.comm_opt_num != wanted) return false;
+  ++count;
+  return true;
+}
+
+}  // namespace
+
+int CountCommands(int32_t code, bool go_back) {
+  int64_t start = 0;
+  if (const int error = GetPosRTL(kCommandSection, false, start)) return error;
+  int count = 0, error = 0;
+  Co co;
+  while (ReadCoRTL(co)) {
+    if (co.comm_opt_num == op::kKeptLine)
+      error = kErrSyntax;
+    else if (co.comm_opt_num == op::kComment)
+      continue;
+    else if (belongs(co, code, count, error))
+      continue;
+    // The record that ends the count is read next, also after an error.
+    if (error || !go_back)
+      if (const int failed = SetPosRTL(kCommandSection, co.CommOffset)) return failed;
+    if (error) return error;
+    break;
+  }
+  if (go_back)
+    if (const int failed = SetPosRTL(kCommandSection, start)) return failed;
+  return count;
+}
+
+}  // namespace qt7

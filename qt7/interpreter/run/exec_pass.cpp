@@ -1,0 +1,250 @@
+#include "qt7/interpreter/run/exec_pass.h"
+
+#include <chrono>
+#include <thread>
+
+#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/geometry/alignment.h"
+#include "qt7/interpreter/devices/file_table.h"
+#include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/run/loops_branches.h"
+#include "qt7/interpreter/run/on_error.h"
+#include "qt7/interpreter/run/request.h"
+#include "qt7/interpreter/run/single_step.h"
+#include "qt7/interpreter/run/trace_command.h"
+#include "qt7/interpreter/scan/scan_commands.h"
+#include "qt7/interpreter/values/argument_check.h"
+#include "qt7/interpreter/values/value_ext_numeric.h"
+#include "qt7/interpreter/values/value_ext_text.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/controller_request.h"
+#include "qt7/store/command_records.h"
+#include "qt7/store/feature_db.h"
+#include "qt7/store/libraries.h"
+#include "qt7/store/measuring_context.h"
+#include "qt7/store/placement.h"
+#include "qt7/store/program_set.h"
+#include "qt7/store/reserved_vars.h"
+#include "qt7/store/view_blocks.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int32_t kHostExecutes = 0x10000;  // the pass-through request word of a host's execution
+constexpr int kGeneralTexts = 2, kNoFeatureText = 63;
+
+enum ControllerBit : uint8_t { kUpdateProbeAfter = 1, kWaitBefore = 2 };
+enum OptionFlag : uint8_t { kAutomaticElement = 0x80 };
+
+struct ExecPass {
+  bool prepared = false;
+  Co last_done;  // the last command that measures until DONE/
+  Co automatic;  // the last automatic element learned
+  bool show_history = true;
+  int done_pause_ms = 350;
+} pass;
+
+bool executing() { return cv()->LearnMode & kExecuteMode; }
+
+// The failing command is read again when the program goes on.
+void back_to(const Co& co) {
+  if (const int error = SetPosRTL(kCommandSection, co.CommOffset))
+    lprintf(trace::kPass, "execpass: can't go back to line %d: %d\n", co.Lineno, error);
+}
+
+void remember_automatic_element(const Co& co, const OptionRec* option) {
+  if (!option) return;
+  if (option->flags & kAutomaticElement)
+    pass.automatic = co;
+  else if (co.comm_opt_num == op::kReportFeature || option->kind_letter == 'D' ||
+           option->kind_letter == 'F' || option->kind_letter == 'L')
+    pass.automatic = {};
+}
+
+int start_measuring(Co& co, Handler handler) {
+  pass.last_done = co;
+  const int result = handler(co, 0);
+  Misc.donepending = result == 0;
+  if (result == 0) std::this_thread::sleep_for(std::chrono::milliseconds(pass.done_pause_ms));
+  return result;
+}
+
+// While a scan runs, its commands are recorded beside the measured points. Those that the machine
+// still owes come first.
+int record_in_scan(const Co& co) {
+  int result = AppendCoSOS(co, kAppendMeasured);
+  if (result != kMustSynchronise) return result;
+  if (const int error = SyncSCAN()) return error;
+  result = AppendCoSOS(co, kAppendMeasured);
+  return result == kMustSynchronise ? kErrScanNotInStep : result;
+}
+
+int call_handler(Co& co, int flags) {
+  const Handler handler = FindFunc(co);
+  if (!handler) {
+    BuildErrorStr(kErrNoHandler, "FindFunc()");
+    return kErrFatal;
+  }
+  const OptionRec* option = GetOptId(co.comm_opt_num);
+  vtalk.line = co.Lineno;
+  if (const int error = record_in_scan(co)) return error;
+  if (executing() && option && (option->controller & kWaitBefore))
+    if (const int error = upcalls().fpxvaltalk(CCVALWAIT)) return error;
+  if (learning()) remember_automatic_element(co, option);
+
+  PrintCo(co);
+  const bool measures = option && option->kind_letter == 'D';
+  const int result = measures ? start_measuring(co, handler) : handler(co, 0);
+  if (result) {
+    CheckForDelete(flags, result, co);
+    return result;
+  }
+  if (!option || !(option->controller & kUpdateProbeAfter)) return 0;
+  if (const int error = upcalls().fpxvaltalk(CCUPDATEPROBE)) return error;
+  return ScanDiameter();
+}
+
+int failed_check(Co& co, int flags, int result) {
+  if (learning()) {
+    CheckForDelete(flags, result, co);
+    return result;
+  }
+  if (aerror("CheckArguments", result) == kJumped) {
+    upcalls().ArgDefUpdateDb(co);
+    return kJumped;
+  }
+  back_to(co);
+  if (!RecoverableError(result) || result == kErrArgumentEmpty) return result;
+  return kErrArgumentsNeeded;
+}
+
+bool ends_program(const Co& co) {
+  const OptionRec* option = GetOptId(co.comm_opt_num);
+  return option && option->option_class == kEndOfProgram;
+}
+
+int run_program(int flags, Co& co) {
+  while (ReadCoRTL(co)) {
+    if (XdvPassthru != kHostExecutes || ViewBlockRTL) upcalls().LocateBlock(co.CommOffset, true);
+    if (pass.show_history) upcalls().HistUpdateUI(co);
+    const int request = upcalls().CheckForAction("execpass()");
+    if (request == kJumped) continue;
+    if (request) return request;
+    const int step = DoSingleStep(co);
+    if (step == kSkipCommand) continue;
+    if (step) return step == kEndExecution ? 0 : step;
+    const int result = ExecComm(co, flags);
+    if (result && result != kJumped) return result;
+    if (result == 0 && ends_program(co)) return 0;  // what follows is reached by jumps only
+  }
+  return ReadErrorRTL();
+}
+
+}  // namespace
+
+int execpass(Co& co, int flags) {
+  if (!(flags & kWholeProgram)) return NotErrors(ExecComm(co, flags));
+  Co current;
+  const int result = NotErrors(run_program(flags, current));
+  if (result) co = current;
+  upcalls().UpdateMacro(false);
+  return result;
+}
+
+int ExecComm(Co& co, int flags) {
+  if (const int error = CanWeExecCmdRTL(co.comm_opt_num)) return error;
+  if (!(flags & kExecute)) return 0;
+  const int checked = CheckArguments(co, flags);
+  if (!(flags & kCallHandler)) {
+    lprintf(trace::kPass, "P_CHECKARGS: Cmd line= %d; Cmd= %s; CheckArg= %d\n", co.Lineno,
+            co.Command.str().c_str(), checked);
+    CheckForDelete(flags, checked, co);
+    return checked;
+  }
+  if (!(flags & kWholeProgram) && pass.show_history) upcalls().HistUpdateUI(co);
+  if (checked) return failed_check(co, flags, checked);
+
+  const int result = call_handler(co, flags);
+  if (result == 0 || result == kPassEnds || is_warning(result)) {
+    upcalls().ArgDefUpdateDb(co);
+    return result;
+  }
+  if (result == kJumped) return result;
+  if (executing() && aerror("FunctionLayer", result) == kJumped) {
+    upcalls().ArgDefUpdateDb(co);
+    return kJumped;
+  }
+  back_to(co);
+  return result == kErrFeatureKind && IsCmdInDB(co.comm_opt_num) ? kErrArgumentsNeeded : result;
+}
+
+int InitExecPass() {
+  if (pass.prepared) return 0;
+  if (const int error = upcalls().InitExecDisplay()) return error;
+  if (const int error = InitSingleStep()) return error;
+  if (SubLevel == 0) {
+    if (const int error = InitLoopStack()) return error;
+    if (const int error = InitErrorStacks()) return error;
+    if (const int error = InitFileTable()) return error;
+    OpenStdLibsRTL();
+  }
+  pass.prepared = true;
+  return 0;
+}
+
+void FreeExecPass() {
+  if (!pass.prepared) return;
+  upcalls().ReleaseExecDisplay(false);
+  if (SubLevel > 0) {
+    PopOnErrorCurrLevel();
+    while (PopLoopStack() == 0) {
+    }
+  } else {
+    ReleaseErrors();
+    ReleaseStack();
+    CloseFileTable();
+    CloseAllLibsRTL();
+  }
+  pass.prepared = false;
+}
+
+int InitStdFeatures() {
+  load_standard_names();
+  for (int i = 0; i < kStandardFeatures; ++i) BuildFeature(rsv[i], StandList[i]);
+  StdAlignInit();
+  StdPartAlignInit();
+  std::string no_feature;
+  GetTextStr(kGeneralTexts, kNoFeatureText, no_feature);
+  CurFeat = {};
+  CurFeat.name = no_feature;
+  if (const int error = UpdateRsvData()) return error;
+  InitExtensionsNumeric();
+  InitExtensionsString();
+  return 0;
+}
+
+int NotErrors(int code) { return code == kPassEnds ? 0 : code; }
+int JustWarnings(int code) { return is_warning(code) ? 0 : code; }
+
+void CheckForDelete(int flags, int result, Co& co) {
+  if (!(flags & kWriteCommand) || !learning()) return;
+  if (NotErrors(JustWarnings(result)) == 0 || result == kErrArgumentEmpty) return;
+  co.comm_opt_num = op::kDeleted;
+  ResetTotalLines(co.Lineno);
+  if (const int error = ModifyCoRTL(co))
+    lprintf(trace::kPass, "CheckForDelete: the command stays in the program: %d\n", error);
+  lprintf(trace::kPass, "              : CMD DELETED: RetVal = %d\n", result);
+}
+
+Co& LastCo() { return pass.last_done; }
+const Co& AutoFeatCo() { return pass.automatic; }
+bool& HistUpdateOneLine() { return pass.show_history; }
+int& done_pause_ms() { return pass.done_pause_ms; }
+
+}  // namespace qt7

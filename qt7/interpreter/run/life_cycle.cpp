@@ -1,0 +1,336 @@
+#include "qt7/interpreter/run/life_cycle.h"
+
+#include <signal.h>
+
+#include <chrono>
+#include <cstdio>
+#include <thread>
+#include <utility>
+#include <vector>
+
+#include "qt7/foundation/argument_db.h"
+#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/config.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/trace_profile.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/geometry/alignment.h"
+#include "qt7/geometry/tips.h"
+#include "qt7/gui/learn/learned_commands.h"
+#include "qt7/interpreter/commands/controller_commands.h"
+#include "qt7/interpreter/commands/correction_commands.h"
+#include "qt7/interpreter/commands/external_program.h"
+#include "qt7/interpreter/commands/feature_commands.h"
+#include "qt7/interpreter/commands/feature_file_commands.h"
+#include "qt7/interpreter/commands/feature_sort.h"
+#include "qt7/interpreter/commands/file_commands.h"
+#include "qt7/interpreter/commands/memory_commands.h"
+#include "qt7/interpreter/commands/nominal_commands.h"
+#include "qt7/interpreter/commands/prompt_commands.h"
+#include "qt7/interpreter/commands/setting_commands.h"
+#include "qt7/interpreter/commands/statistics_commands.h"
+#include "qt7/interpreter/commands/tool_commands.h"
+#include "qt7/interpreter/devices/file_table.h"
+#include "qt7/interpreter/devices/read_write.h"
+#include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/run/exec_pass.h"
+#include "qt7/interpreter/run/loops_branches.h"
+#include "qt7/interpreter/run/on_error.h"
+#include "qt7/interpreter/run/program_levels.h"
+#include "qt7/interpreter/run/request.h"
+#include "qt7/interpreter/run/single_step.h"
+#include "qt7/interpreter/run/startup_settings.h"
+#include "qt7/interpreter/run/trace_command.h"
+#include "qt7/interpreter/scan/scan_commands.h"
+#include "qt7/interpreter/scan/scan_files.h"
+#include "qt7/interpreter/scan/set_point_commands.h"
+#include "qt7/interpreter/text/compile_text.h"
+#include "qt7/interpreter/text/jump_list.h"
+#include "qt7/interpreter/text/pass1.h"
+#include "qt7/interpreter/values/argument_check.h"
+#include "qt7/interpreter/values/expression.h"
+#include "qt7/interpreter/values/reserved_state.h"
+#include "qt7/interpreter/values/value_ext_numeric.h"
+#include "qt7/interpreter/values/value_ext_text.h"
+#include "qt7/ipc/memory_cells.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/controller_request.h"
+#include "qt7/link/tool_rack.h"
+#include "qt7/plot/report/auto_report.h"
+#include "qt7/plot/report/report_commands.h"
+#include "qt7/plot/report/tolerance_tables.h"
+#include "qt7/store/feature_db.h"
+#include "qt7/store/feature_names.h"
+#include "qt7/store/program_set.h"
+#include "qt7/store/reserved_vars.h"
+#include "qt7/store/set_points.h"
+#include "qt7/store/text_section.h"
+
+namespace qt7 {
+namespace {
+
+constexpr const char* kNoRealPart = "_CurPart_";
+
+enum ControllerState { kNotStarted = 0, kStarted = 1 };  // negative: the error of the failed start
+
+struct LifeCycleState {
+  int controller = kNotStarted;
+  bool cleaned_up = false;
+  std::vector<std::pair<LifeCycle, int (*)()>> steps;
+} state;
+
+int run_steps(LifeCycle when) {
+  for (const auto& [step_time, step] : state.steps)
+    if (step_time == when)
+      if (const int error = step()) return error;
+  return 0;
+}
+
+int fail(int error, const char* text) {
+  BuildErrorStr(error, text);
+  return error;
+}
+
+int attach() {
+  const Upcalls& calls = upcalls();
+  const struct {
+    const char* name;
+    int (*step)();
+  } steps[] = {{"GetAttachedCompData()", [] { return upcalls().GetAttachedCompData(); }},
+               {"InitCompData()", [] { return upcalls().InitCompData(); }},
+               {"InitConfigure()", InitConfigure},
+               {"OpenDb()", OpenDb}};
+  if (const int error = calls.InitSys()) {
+    BuildErrorStr(error, "InitSys(XdvName)");
+    return kErrFatal;
+  }
+  calls.MessageState(false);
+  state.cleaned_up = false;
+  for (const auto& [name, step] : steps) {
+    if (const int error = step()) {
+      BuildErrorStr(error, name);
+      return kErrFatal;
+    }
+  }
+  return 0;
+}
+
+void start_controller() {
+  if (state.controller != kNotStarted) return;
+  const int error = upcalls().fpxvaltalk(CCINIT);
+  if (error) BuildErrorStr(error, "fpxvaltalk(CCINIT)");
+  state.controller = error ? error : kStarted;
+}
+
+void stop_controller() {
+  const auto end_process = [](int32_t process) {
+    if (process > 1) kill(process, SIGTERM);
+    return process > 1;
+  };
+  const auto wait = [] { std::this_thread::sleep_for(std::chrono::seconds(2)); };
+  end_process(cv()->port_process);
+  if (state.controller != kStarted) return;
+  upcalls().fpxvaltalk(CCVALMANUAL);
+  if (cv()->link_process > 1) {
+    wait();
+    end_process(cv()->link_process);
+    wait();
+    if (!upcalls().CheckDeath())
+      std::printf("Cleanup: did not receive death message from ctllink\n");
+  }
+  upcalls().fpxvaltalk(CCMESSCLEAR);
+}
+
+// The tables that reports start with. A program can do without, and load others.
+void load_report_tables() {
+  const int tolerances = LoadReportTable("SYS_TOL"), fits = LoadIsoTable("ISO.ISO");
+  if (tolerances || fits) lprintf(trace::kFiles, "SYS_TOL: %d; ISO.ISO: %d\n", tolerances, fits);
+}
+
+int reset_real_part() {
+  upcalls().HIST_reset();
+  if (const int error = UseSysconfed()) return fail(error, "UseSysconfed()");
+  load_report_tables();
+  return 0;
+}
+
+}  // namespace
+
+void connect_interpreter() {
+  register_expressions();
+  upcalls().BranchLoop = BranchLoop;
+  upcalls().aerror = aerror;
+  upcalls().tool_changer_port = [] { return files().PortD[0].fd; };
+  upcalls().ProgramRuns = [] {
+    return (GuiInterFlag & (kCallHandler | kUseController | kWholeProgram)) != 0;
+  };
+  register_reserved_vars();
+  bind_interpreter_state();
+  connect_compiler();
+  register_dumps();
+  register_text_handlers();
+  register_level_handlers();
+  register_flow_handlers();
+  register_error_handlers();
+  register_read_write_handlers();
+  register_file_handlers();
+  register_setting_handlers();
+  register_step_handlers();
+  register_controller_handlers();
+  register_correction_handlers();
+  register_tool_handlers();
+  register_external_programs();
+  register_prompt_handlers();
+  register_memory_handlers();
+  register_nominal_handlers();
+  register_statistics_handlers();
+  register_report_handlers();
+  connect_scans();
+  register_feature_handlers();
+  register_feature_file_handlers();
+  register_set_point_handlers();
+  register_sort_handlers();
+  register_auto_report();
+  register_learned_commands();
+}
+
+void add_life_cycle_step(LifeCycle when, int (*step)()) { state.steps.emplace_back(when, step); }
+
+int init_system() {
+  int result = attach();
+  if (result == 0) {
+    InitRTL();
+    files().FD[kPrinter].spool = 0;
+    start_controller();
+    upcalls().MessageState(true);
+    Loadspawnhelp();  // without it programs are started directly
+  } else {
+    OpenDb();  // so that the error can be shown
+  }
+  upcalls().InitPrinterSettings();
+  return result;
+}
+
+int reset_all() {
+  if (state.controller < 0) return state.controller;
+  if (SubLevel == 0)
+    if (const int error = InitConfigure()) return fail(error, "InitConfigure()");
+  clear_profile();
+  FreeExecPass();
+  FreePass1();
+  if (SubLevel == 0) {
+    align_init();
+    tip_init();
+    if (const int error = run_steps(LifeCycle::kRunStarts)) return error;
+    tool_init(-1);
+    upcalls().comp_force(1);
+    ResetCV();
+  }
+  InitPass1();
+  return InitExecPass();
+}
+
+int reset_tree() {
+  if (SubLevel > 0) return 0;
+  InitTnode();
+  CloseThings();
+  if (const int error = TempTextRTL('O')) return fail(error, "TempTextRTL('O')");
+  const bool real_part = current_part() != kNoRealPart;
+  if (real_part) {
+    if (const int error = OpenFeature()) return fail(error, "OpenFeature()");
+    DoSysconfedFormFeeds("RESETTREE", 0, kStartOfProgram);
+  }
+  FreeArgDb();
+  if (const int error = InitArgDb()) return fail(error, "InitArgDb()");
+  if (const int error = InitStdFeatures()) return fail(error, "InitStdFeatures()");
+  InitCrsvData();
+  upcalls().InitArgDefaults();
+  upcalls().fpxvaltalk(CCINITDEFAULTS);
+  if (const int error = run_steps(LifeCycle::kProgramStarts)) return error;
+  return real_part ? reset_real_part() : 0;
+}
+
+int close_programs(bool delete_program) {
+  for (; SubLevel > 0; --SubLevel) CloseAllRTL(1);
+  if (delete_program)
+    DeleteAllRTL();
+  else
+    CloseAllRTL(0);
+  CloseThings();
+  TempTextRTL('D');
+  ResetSingleStep();
+  return 0;
+}
+
+void CloseThings() {
+  const auto trace_step = [](const char* name, int result) {
+    lprintf(0x800000, "CloseThings: %s: %d\n", name, result);
+  };
+  close_working_features();
+  upcalls().CloseDraw(true);
+  trace_step("CloseSetPoint", CloseSetPoint());
+  trace_step("CloseMultBuffer", CloseMultBuffer());
+  trace_step("ResetXPROC", ResetXPROC());
+  trace_step("CloseScanFile", CloseScanFile());
+  InitFeatToDelete(false);
+  InitJ2L();
+  upcalls().ResetMDP();
+  trace_step("steps", run_steps(LifeCycle::kProgramCloses));
+}
+
+int OpenFeature() {
+  if (const int error = open_working_features()) {
+    BuildErrorStr(error, "OpenFeature()");
+    return kErrFatal;
+  }
+  return 0;
+}
+
+int ResetFeatureFile() {
+  close_working_features();
+  return OpenFeature();
+}
+
+void CleanUp() {
+  upcalls().ReleaseExecDisplay(true);
+  if (std::exchange(state.cleaned_up, true)) return;
+  Unloadspawnhelp();
+  run_steps(LifeCycle::kEnds);
+  FreeCrsvData();
+  stop_controller();
+  FreeExecPass();
+  FreePass1();
+  CloseDb();
+  CloseSysconfed();
+  ClosePrinter();
+  upcalls().CloseDalvo();
+  upcalls().KillComp();
+}
+
+void ResetCV() {
+  StatusSegment& status = *cv();
+  for (int i = 0; i < 3; ++i) status.counter_xyz[i] = status.counter_ijk[i] = 0;
+  status.counter_a = status.counter_b = status.counter_table = 0;
+  status.inch = IntConf(setting::kInch);
+  status.popup_enabled = 1;
+  status.angle_format = IntConf(setting::kAngleFormat);
+  status.second_angle_format = IntConf(setting::kTableAngleFormat);
+  status.decimals = static_cast<int16_t>(IntConf(setting::kCounterDecimals));
+  status.wrist_decimals = static_cast<int16_t>(IntConf(setting::kWristDecimals));
+  status.table_decimals = static_cast<int16_t>(IntConf(setting::kTableDecimals));
+}
+
+int GetLearnCo(Co& co) {
+  co = LearnCo();
+  return 0;
+}
+
+int GetLearnCoCheckArguments(Co& co) {
+  GetLearnCo(co);
+  return CheckArguments(co, 0);
+}
+
+}  // namespace qt7

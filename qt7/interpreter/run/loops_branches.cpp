@@ -1,0 +1,319 @@
+#include "qt7/interpreter/run/loops_branches.h"
+
+#include <cmath>
+#include <cstdlib>
+#include <string>
+#include <vector>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/fixed_text.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/text.h"
+#include "qt7/interpreter/run/count_commands.h"
+#include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/run/exec_pass.h"
+#include "qt7/interpreter/run/request.h"
+#include "qt7/interpreter/text/pass1.h"
+#include "qt7/interpreter/values/argument_check.h"
+#include "qt7/interpreter/values/argument_values.h"
+#include "qt7/interpreter/values/record_fields.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/store/command_records.h"
+#include "qt7/store/feature_db.h"
+#include "qt7/store/labels.h"
+#include "qt7/store/program_set.h"
+#include "qt7/store/reserved_vars.h"
+
+namespace qt7 {
+namespace {
+
+constexpr double D_TEST_EPSILON = 1e-6;
+
+// Extension numbers of the variables that continue and leave a loop, and places in their group.
+constexpr int kContinueExtension = 74, kExitExtension = 75;
+constexpr int kRsvStart = 0, kRsvEnd = 2, kRsvIncrement = 4;
+
+struct Loop {
+  int32_t counter = 1, start = 1, end = 0, increment = 1;
+  int64_t body = 0;  // position of the command after LOOP/START
+  int level = 0;
+  std::string feature;  // empty: the loop has none
+  int32_t identity = 0;
+};
+
+struct LoopStack {
+  std::vector<Loop> loops;
+  int32_t last_identity = 0;
+} stack;
+
+bool in_loop() { return !stack.loops.empty() && stack.loops.back().level == SubLevel; }
+
+int fatal_position_error(int error, const char* where) {
+  BuildErrorStr(error, where);
+  return kErrFatal;
+}
+
+int start_loop_feature(Co& co, Loop& loop) {
+  FeatureRec feature;
+  std::string name, element, extension;
+  if (const int error = StartNewFeature(co, true, feature, name, element, extension); error < 0)
+    return error;
+  loop.feature = element;
+  feature.id = kLoopRecord;
+  feature.pts = loop.identity;
+  return UpdateFeatureFile(feature);
+}
+
+// Reads on behind the end of the loop that the read position is in.
+int skip_to_loop_end() {
+  if (const int count = CountCommands(op::kLoopEnd, false); count < 0) return count;
+  Co loop_end;
+  ReadCoRTL(loop_end);
+  return 0;
+}
+
+// LOOP/START;end,start,increment
+int N_9101(Co& co, int) {
+  Loop loop;
+  loop.level = SubLevel;
+  loop.identity = ++stack.last_identity;
+  if (const int error = GetPosRTL(kCommandSection, false, loop.body))
+    return fatal_position_error(error, "LOOP_TIMES()");
+  loop.end = co.ar[0].u.i;
+  if (co.ar[1].ArgError == 0) loop.start = loop.counter = co.ar[1].u.i;
+  if (co.ar[2].ArgError == 0) loop.increment = co.ar[2].u.i;
+  if (loop.increment == 0) return co.ar[2].ArgError = kErrTextForNumber;
+  if (!co.Label.empty())
+    if (const int error = start_loop_feature(co, loop)) return error;
+  stack.loops.push_back(loop);
+  const int result = UpdateLoopFeature(false);
+  if (result) PopLoopStack();
+  return result;
+}
+
+int N_9102(Co&, int) {
+  if (!in_loop()) return 0;
+  Loop& loop = stack.loops.back();
+  const int64_t next = int64_t{loop.counter} + loop.increment;
+  const bool finished = loop.increment < 0 ? loop.end > next : loop.end < next;
+  if (!finished) {
+    loop.counter = static_cast<int32_t>(next);
+    if (const int error = UpdateLoopFeature(true))
+      return fatal_position_error(error, "LOOP_END(PutLoop)");
+  }
+  if (finished || learning()) {  // the body is learned once
+    PopLoopStack();
+    return 0;
+  }
+  if (const int error = SetPosRTL(kCommandSection, loop.body))
+    return fatal_position_error(error, "LOOP_END()");
+  return 0;
+}
+
+int N_9103(Co& co, int done) {
+  if (!in_loop() || learning()) return 0;
+  if (const int error = skip_to_loop_end()) return error;
+  return N_9102(co, done);
+}
+
+int leave_loops(int count) {
+  while (count-- > 0 && in_loop()) {
+    PopLoopStack();
+    if (!learning())
+      if (const int error = skip_to_loop_end()) return error;
+  }
+  return 0;
+}
+
+int N_9104(Co& co, int) {
+  return leave_loops(co.num_args_act > 0 && co.ar[0].ArgError == 0 ? co.ar[0].u.i : 1);
+}
+
+enum Relation { kEqual, kNotEqual, kGreater, kLess, kGreaterOrEqual, kLessOrEqual };
+
+// order: below 0, 0 or above 0, as the first value compares to the second. 1, 0 or an error.
+int holds(int relation, int order) {
+  switch (relation) {
+    case kEqual:
+      return order == 0;
+    case kNotEqual:
+      return order != 0;
+    case kGreater:
+      return order > 0;
+    case kLess:
+      return order < 0;
+    case kGreaterOrEqual:
+      return order >= 0;
+    case kLessOrEqual:
+      return order <= 0;
+    default:
+      return kErrRelation;
+  }
+}
+
+int numbers_hold(const Co& co) {
+  const double difference = co.ar[0].u.d - co.ar[2].u.d;
+  const int order = std::abs(difference) < D_TEST_EPSILON ? 0 : difference > 0 ? 1 : -1;
+  return holds(co.ar[1].u.i, order);
+}
+
+int texts_hold(Co& co) {
+  std::string text[2];
+  for (const int slot : {0, 2})
+    if (const int error = GetStringArg(co, slot, text[slot / 2]))
+      return co.ar[slot].ArgError = static_cast<int16_t>(error);
+  int length = 0;
+  if (co.num_args_act > 4)
+    if (const int error = GetIntNull(co, 4, 0, length)) return error;
+  if (learning()) return 0;
+  if (length > 0)
+    for (std::string& t : text) t = t.substr(0, length);
+  return holds(co.ar[1].u.i, text[0].compare(text[1]));
+}
+
+int jump_when(int test, const Co& co) { return test > 0 ? BranchRTL(co.ar[3].arg) : test; }
+
+int N_6001(Co& co, int) { return learning() ? 0 : jump_when(numbers_hold(co), co); }
+int N_6003(Co& co, int) { return jump_when(texts_hold(co), co); }
+int N_6002(Co& co, int) { return learning() ? 0 : BranchRTL(co.ar[0].arg); }
+
+// A command inside a text has single quotes where a program line has double ones.
+std::string as_program_line(std::string text) {
+  bool quoted = false;
+  for (char& c : text) {
+    if (c == '\'') {
+      c = '"';
+      quoted = !quoted;
+    } else if (!quoted) {
+      c = static_cast<char>(TKtoupper(static_cast<unsigned char>(c)));
+    }
+  }
+  return text;
+}
+
+int run_command_text(Co& co) {
+  std::string line;
+  if (const int error = GetStringArg(co, 3, line))
+    return co.ar[3].ArgError = static_cast<int16_t>(error);
+  Co command;
+  const int parsed = pass1(as_program_line(line), kPassParse, command);
+  ResetContinuation();
+  switch (command.comm_opt_num) {
+    case 6004:
+    case 6005:
+      return -380;
+    case 20004:
+    case 20005:
+    case 20008:
+    case 20009:
+      return -381;
+    default:
+      break;
+  }
+  if (parsed) return parsed;
+  return execpass(command, kExecute | kCallHandler | kUseController);
+}
+
+int N_6004(Co& co, int) {
+  const int test = learning() ? 0 : numbers_hold(co);
+  return test > 0 ? run_command_text(co) : test;
+}
+
+int N_6005(Co& co, int) {
+  const int test = texts_hold(co);
+  return test > 0 ? run_command_text(co) : test;
+}
+
+// Extension number of the loop variable that the label names, 0 for any other label.
+int loop_jump(std::string_view label) {
+  RsvValue value;
+  if (GetRsvInfo(GetElementName(label), GetExtension(label), value) != 0) return 0;
+  return value.extmap == kContinueExtension || value.extmap == kExitExtension ? value.extmap : 0;
+}
+
+}  // namespace
+
+int LoopCounter = 0;
+
+int InitLoopStack() {
+  stack = {};
+  LoopCounter = 0;
+  return 0;
+}
+
+void ReleaseStack() { stack.loops.clear(); }
+
+int PopLoopStack() {
+  if (!in_loop()) return kErrNothingThere;
+  stack.loops.pop_back();
+  return UpdateLoopFeature(false);
+}
+
+int UpdateLoopFeature(bool counter_only) {
+  static const Loop kNoLoop{0, 0, 0, 0, 0, -1, "", 0};
+  const Loop& loop = stack.loops.empty() ? kNoLoop : stack.loops.back();
+  LoopCounter = loop.counter;
+  UpdateRsvLONG(kRsvLoop, kRsvLoopCounter, loop.counter);
+  if (!counter_only) {
+    UpdateRsvLONG(kRsvLoop, kRsvStart, loop.start);
+    UpdateRsvLONG(kRsvLoop, kRsvEnd, loop.end);
+    UpdateRsvLONG(kRsvLoop, kRsvIncrement, loop.increment);
+  }
+  if (loop.feature.empty()) return 0;
+
+  FeatureRec feature;
+  if (const int error = FindFeature(loop.feature, feature)) return error;
+  if (feature.id != kLoopRecord) {  // the name went to another feature
+    stack.loops.back().feature.clear();
+    return 0;
+  }
+  feature.scn[0] = loop.counter;
+  if (!counter_only) {
+    feature.ijk[0] = loop.start;
+    feature.ijk[1] = loop.end;
+    feature.ijk[2] = loop.increment;
+  }
+  return UpdateFeatureFile(feature);
+}
+
+int UpdateLoopStack(const FeatureRec& feature) {
+  for (Loop& loop : stack.loops) {
+    if (loop.identity != feature.pts) continue;
+    if (feature.name != loop.feature) break;
+    loop.counter = whole_number(std::trunc(feature.scn[0]));
+    loop.start = whole_number(std::trunc(feature.ijk[0]));
+    loop.end = whole_number(std::trunc(feature.ijk[1]));
+    loop.increment = whole_number(std::trunc(feature.ijk[2]));
+    return 0;
+  }
+  lprintf(trace::kFeat, "UpdateLoopStack(%s): no such loop\n", feature.name.c_str());
+  return 0;
+}
+
+bool is_loop_jump(std::string_view label) {
+  for (const Loop& loop : stack.loops)
+    if (loop.level == SubLevel) return loop_jump(label) != 0;
+  return false;
+}
+
+int BranchLoop(std::string_view label, int64_t& position) {
+  if (!in_loop()) return 0;
+  const int variable = loop_jump(label);
+  if (variable == 0) return 0;
+  Co co;
+  const int error = variable == kContinueExtension ? N_9103(co, 0) : leave_loops(1);
+  if (error) return error;
+  if (const int failed = GetPosRTL(kCommandSection, false, position)) return failed;
+  return 1;
+}
+
+void register_flow_handlers() {
+  static constexpr HandlerRow kRows[] = {{6001, N_6001}, {6002, N_6002}, {6003, N_6003},
+                                         {6004, N_6004}, {6005, N_6005}, {9101, N_9101},
+                                         {9102, N_9102}, {9103, N_9103}, {9104, N_9104}};
+  add_handlers(kRows);
+}
+
+}  // namespace qt7

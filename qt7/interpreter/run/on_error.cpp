@@ -1,0 +1,226 @@
+#include "qt7/interpreter/run/on_error.h"
+
+#include <array>
+#include <string>
+#include <vector>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/servo_db.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/run/loops_branches.h"
+#include "qt7/interpreter/run/program_levels.h"
+#include "qt7/interpreter/values/argument_values.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/store/labels.h"
+#include "qt7/store/program_set.h"
+#include "qt7/store/reserved_vars.h"
+
+namespace qt7 {
+
+int32_t SystemErrNo = 0;
+std::string SystemErrMsg;
+
+namespace {
+
+enum ErrorClass { kAllClasses, kServo, kGeneral, kOutOfTolerance, kPause, kClasses };
+
+constexpr int kNoLimit = -1;
+constexpr int kMissedTouch = 321, kMissedTouchOwnLink = 193;  // servo errors
+
+// Places in the group of status variables.
+constexpr int kOutOfToleranceCount = 2, kOutOfToleranceLimit = 4;
+
+struct HandlerNode {
+  std::string label;  // empty: no handler
+  int level = 0;
+  int limit = 0;  // of results out of tolerance
+};
+
+// The newest handler is at the back. The first node belongs to the main program and stays.
+using HandlerStack = std::vector<HandlerNode>;
+
+struct ErrorHandlers {
+  std::array<HandlerStack, kClasses> stack;
+} handlers;
+
+int remove_handler(HandlerStack& stack) {
+  if (stack.empty()) return kErrNothingThere;
+  if (stack.back().level < SubLevel) return kErrOtherLevel;
+  if (stack.size() > 1) {
+    stack.pop_back();
+    return 0;
+  }
+  stack.back().label.clear();
+  return kErrNothingThere;
+}
+
+void empty_stack(HandlerStack& stack) {
+  while (remove_handler(stack) == 0) {
+  }
+}
+
+bool has_handler(const HandlerStack& stack) {
+  return !stack.empty() && !stack.back().label.empty();
+}
+
+bool is_missed_touch(int code) {
+  const int servo_error = current_servo_error();
+  return code == kErrServo && (servo_error == kMissedTouch || servo_error == kMissedTouchOwnLink);
+}
+
+ErrorClass class_of(int code) {
+  if (code == kErrServo && !is_missed_touch(code)) return kServo;
+  if (code == kErrOutOfTolerance) return kOutOfTolerance;
+  if (code == kAskPause) return kPause;
+  return kGeneral;
+}
+
+// Whether a jump to the label would succeed once the levels below have been closed.
+bool reaches(const std::string& label, int level) {
+  const int current = SubLevel;
+  SubLevel = level;
+  int64_t position = 0;
+  const bool found = is_loop_jump(label) || FindLabelRTL(label, position) == 0;
+  SubLevel = current;
+  return found;
+}
+
+void set_handler(ErrorClass error_class, std::string_view label, int limit = 0) {
+  HandlerStack& stack = handlers.stack[error_class];
+  if (stack.empty() || stack.back().level != SubLevel) stack.push_back({"", SubLevel, 0});
+  stack.back().label = label;
+  if (error_class == kGeneral) cv()->missed_touch_recovery = 0;
+  if (error_class == kOutOfTolerance) {
+    stack.back().limit = limit;
+    UpdateRsvLONG(kRsvStatus, kOutOfToleranceLimit, limit);
+  }
+}
+
+std::string_view label_argument(const Co& co, int slot) { return co.ar[slot].arg; }
+
+int N_3400(Co& co, int) {
+  const int limit = co.num_args_act == 1 || co.ar[1].ArgError != 0 ? 1 : co.ar[1].u.i;
+  set_handler(kServo, label_argument(co, 0));
+  set_handler(kOutOfTolerance, label_argument(co, 0), limit);
+  set_handler(kPause, label_argument(co, 0));
+  set_handler(kGeneral, label_argument(co, 0));
+  return 0;
+}
+
+int N_3401(Co& co, int) {
+  set_handler(kServo, label_argument(co, 0));
+  return 0;
+}
+
+int N_3402(Co& co, int) {
+  set_handler(kGeneral, label_argument(co, 0));
+  return 0;
+}
+
+int N_3403(Co& co, int) {
+  set_handler(kOutOfTolerance, label_argument(co, 1), co.ar[0].u.i);
+  return 0;
+}
+
+int N_3404(Co& co, int) {
+  int scope = 0, first = kAllClasses, second = kAllClasses;
+  if (co.num_args_act > 0)
+    if (const int error = GetIntNull(co, 0, 0, scope)) return error;
+  if (co.num_args_act > 1)
+    if (const int error = GetIntNull(co, 1, kAllClasses, first)) return error;
+  if (co.num_args_act > 2)
+    if (const int error = GetIntNull(co, 2, first, second)) return error;
+  ResetON_ERROR(scope, first);
+  if (co.num_args_act > 2 && second != first) ResetON_ERROR(scope, second);
+  return 0;
+}
+
+int N_3405(Co& co, int) {
+  set_handler(kPause, label_argument(co, 0));
+  return 0;
+}
+
+}  // namespace
+
+int InitErrorStacks() {
+  for (int c = kServo; c < kClasses; ++c) handlers.stack[c].assign(1, {});
+  SystemErrNo = 0;
+  SystemErrMsg.clear();
+  return 0;
+}
+
+void ReleaseErrors() {
+  ResetON_ERROR(0, kAllClasses);
+  for (HandlerStack& stack : handlers.stack) stack.clear();
+}
+
+void PopOnErrorCurrLevel() { ResetON_ERROR(1, kAllClasses); }
+
+int ResetON_ERROR(int scope, int error_class) {
+  const int current = SubLevel;
+  if (scope == 0) SubLevel = 0;
+  if (scope == 2) SubLevel = 1;
+  if (error_class == kAllClasses) {
+    for (const ErrorClass c : {kGeneral, kServo, kOutOfTolerance, kPause})
+      empty_stack(handlers.stack[c]);
+  } else if (error_class > kAllClasses && error_class < kClasses) {
+    empty_stack(handlers.stack[error_class]);
+  }
+  SubLevel = current;
+
+  if (!has_handler(handlers.stack[kOutOfTolerance]))
+    UpdateRsvLONG(kRsvStatus, kOutOfToleranceLimit, kNoLimit);
+  else
+    UpdateRsvLONG(kRsvStatus, kOutOfToleranceLimit, handlers.stack[kOutOfTolerance].back().limit);
+  if (!has_handler(handlers.stack[kGeneral])) cv()->missed_touch_recovery = 1;
+  return 0;
+}
+
+int CheckOutTol() {
+  const int limit = GetRsvLONG(kRsvStatus, kOutOfToleranceLimit);
+  const int count = GetRsvLONG(kRsvStatus, kOutOfToleranceCount);
+  return limit != kNoLimit && limit < count ? kErrOutOfTolerance : 0;
+}
+
+bool RecoverableError(int code) {
+  for (const int fatal : {-388, kErrFatal, kErrAborted, -196, kJumped, kErrServoFatal})
+    if (code == fatal) return false;
+  return true;
+}
+
+int aerror(const char* caller, int code) {
+  if (!RecoverableError(code)) return code;
+  BuildErrorStr(code);
+  const ErrorClass error_class = class_of(code);
+  const HandlerStack& stack = handlers.stack[error_class];
+  if (!has_handler(stack)) return 0;
+  const HandlerNode handler = stack.back();
+  // Looked up before anything is closed: without the label the failing command must still stand
+  // where it failed.
+  if (!reaches(handler.label, handler.level)) {
+    lprintf(trace::kOnErr, "%s: no label %s for error %d\n", caller, handler.label.c_str(), code);
+    return 0;
+  }
+
+  if (error_class == kPause) upcalls().x_down("Bring down the X Window");
+  SystemErrNo = is_missed_touch(code) ? -125 : code;
+  SystemErrMsg = GetError(code);
+  upcalls().StartErrorRecovery(0);
+  while (SubLevel > handler.level) {
+    const int level = SubLevel;
+    CloseSub(0);
+    if (SubLevel == level) return 0;  // its files can't be closed
+  }
+  return BranchRTL(handler.label) == 0 ? kJumped : 0;
+}
+
+void register_error_handlers() {
+  static constexpr HandlerRow kRows[] = {{3400, N_3400}, {3401, N_3401}, {3402, N_3402},
+                                         {3403, N_3403}, {3404, N_3404}, {3405, N_3405}};
+  add_handlers(kRows);
+}
+
+}  // namespace qt7

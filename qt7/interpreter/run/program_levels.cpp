@@ -1,0 +1,230 @@
+#include "qt7/interpreter/run/program_levels.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <string>
+
+#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/run/loops_branches.h"
+#include "qt7/interpreter/run/on_error.h"
+#include "qt7/interpreter/text/pass1.h"
+#include "qt7/interpreter/text/text_reader.h"
+#include "qt7/interpreter/text/write_text.h"
+#include "qt7/interpreter/values/argument_values.h"
+#include "qt7/interpreter/values/value_ext_text.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/tool_rack.h"
+#include "qt7/store/command_records.h"
+#include "qt7/store/labels.h"
+#include "qt7/store/libraries.h"
+#include "qt7/store/placement.h"
+#include "qt7/store/program_calls.h"
+#include "qt7/store/program_number.h"
+#include "qt7/store/program_set.h"
+#include "qt7/store/view_blocks.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int32_t kMoveStartCommand = 0x1000;  // of XdvName
+constexpr int kWrittenMode = 0x2;  // bit of a level's run mode: its program is being written
+constexpr int kOffSwitch = 250;
+
+struct BusyCursor {
+  BusyCursor() { upcalls().BusyCursor(true); }
+  ~BusyCursor() { upcalls().BusyCursor(false); }
+};
+
+bool is_blank(std::string_view text) {
+  return text.find_first_not_of(" \t") == std::string_view::npos;
+}
+
+// The start command was written into the calling program; it moves to the one that it starts, which
+// could not be compiled from its text without it.
+int N_9001(Co& co, int) {
+  if (!learning()) return 0;
+  const int32_t option_word = XdvName;
+  XdvName |= kMoveStartCommand;
+  const int error = LearnSubRTL(co, kLearnMode);
+  XdvName = option_word;
+  return error ? error : RestoreAllBlocksRTL();
+}
+
+int N_9201(Co& co, int) { return GetSubRTL(co); }
+
+int N_9002(Co& co, int) {
+  if (const int error = CanWeEndSubRTL(co.comm_opt_num)) return error;
+  if (program_kind(current_program().head.type) == kToolChangeProgram) tool_init(0);
+  int result = 0;
+  if (co.num_args_act > 0 && co.ar[0].ArgError == 0) {
+    std::string text;
+    if (GetStringArg(co, 0, text) == 0) {
+      error_details().sub_exit = text;
+      if (!is_blank(text)) result = kErrSubroutineExit;
+    }
+  }
+  const int run_mode = current_program().run_mode;
+  const int closed = CloseSub(kWriteLevelText);
+  if (closed || run_mode == kLearnMode) result = closed;
+  lprintf(trace::kLevel, "%s: RetVal = %s\n", "ENDO/PROG(or similar)", GetError(result).c_str());
+  return result;
+}
+
+// LIBRARY open: description, where the library lies, its name.
+int N_9501(Co& co, int) {
+  std::string name;
+  co.ar[2].ArgError = static_cast<int16_t>(GetStringArg(co, 2, name, kPlainText));
+  const std::string_view description = co.ar[0].arg;
+  const int slot = FindLDSlotRTL();
+  if (FindLDRTL(description) >= 0)
+    co.ar[0].ArgError = kErrOpenAlready;
+  else if (slot < 0)
+    co.ar[0].ArgError = kErrTooManyOpen;
+  for (int i = 0; i < co.num_args_req; ++i)
+    if (co.ar[i].ArgError) return co.ar[i].ArgError;
+  return OpenLibPriRTL(slot, description, co.ar[1].u.i, name);
+}
+
+int N_9502(Co& co, int) {
+  const int slot = FindLDRTL(co.ar[0].arg);
+  if (slot < 0) return co.ar[0].ArgError = static_cast<int16_t>(slot);
+  return CloseLibPriRTL(slot);
+}
+
+int open_by_its_command(Co& co) {
+  if (!IsScanProf(co.comm_opt_num) && co.comm_opt_num != op::kExecSubroutine &&
+      co.comm_opt_num != op::kA321Execute)
+    return kErrBadRequest;
+  const Handler handler = FindFunc(co);
+  return handler ? handler(co, 0) : kErrNoHandler;
+}
+
+// Shows the commands of the level's program text in the screens' list.
+int list_commands() {
+  TextReader text;
+  if (text.open(GetNameRTL(-1))) {
+    std::perror("OpenExistingSub()");
+    return kErrFileMissing;
+  }
+  const BusyCursor busy;
+  Co co;
+  for (std::string line; text.next(line);) {
+    const int result = pass1(line, kPassParse, co);
+    if (result == kErrAwaitsMoreLines) continue;
+    if (result) return result;
+    const OptionRec* option = GetOptId(co.comm_opt_num);
+    if (option && option->option_class == kEndOfCalledProgram) break;
+    upcalls().InsertNomCo(co, line, COMM_ID);
+  }
+  return text.error();
+}
+
+int append_scan_diameter() {
+  const CommandRec* command = GetComRec(cmd::kScan);
+  const OptionRec* option = GetOptId(op::kScanDiameter);
+  double diameter = cv()->tip.data.prbdia;
+  UserAxis(kLength, diameter);
+  std::string number;
+  StripTrail0s(number, -1, diameter, 25);
+  const std::string line = (command ? command->name.str() : "") + '/' +
+                           (option ? option->name.str() : "") + "; " + number + ", " +
+                           GetSwitch(kOffSwitch) + '\n';
+  if (const int error = SeekEndAllRTL()) return error;
+  Co co;
+  const int error = pass1(line, kPassParse | kPassWrite, co);
+  if (error == 0) upcalls().InsertNomCo(co, line, COMM_ID);
+  return error;
+}
+
+}  // namespace
+
+bool& CreateACTInLearn() {
+  static bool without_diameter = false;
+  return without_diameter;
+}
+
+int CloseSub(int flags) {
+  if (SubLevel == 0) return 0;
+  PopOnErrorCurrLevel();
+  while (PopLoopStack() == 0) {
+  }
+  if ((flags & kWriteLevelText) && (current_program().run_mode & kWrittenMode))
+    if (const int error = BuildAscii()) return error;
+  if (const int error = CloseAllRTL(flags | 1)) return error;
+  const int upper = --SubLevel;
+  if (const int error = RestoreAllBlocksRTL()) return error;
+
+  const int run_mode = current_program().run_mode;
+  lprintf(trace::kLevel, "CloseSub(%d %s): [].LearnMode: lower = %d; upper(NOW) = %d\n", upper,
+          current_program().program_name.c_str(), cv()->LearnMode, run_mode);
+  cv()->LearnMode = run_mode;
+  if (run_mode != kLearnMode) {
+    lprintf(trace::kLevel, "CloseSub NOT in LEARN; display APPEND screen if in EXECUTE\n");
+    return 0;
+  }
+  lprintf(trace::kLevel, "CloseSub is in LEARN; seek to end of curr sub\n");
+  const int error = LearnSubContinued();
+  return error ? error : kPassEnds;
+}
+
+int LearnSubContinued() {
+  int result = 0;
+  if (CanWeEditRTL()) {
+    current_program().run_mode = kLearnMode;
+    Co end;
+    if (BranchRTL(kEndLabel) == 0 && ReadCoRTL(end)) {
+      end.comm_opt_num = op::kDeleted;
+      ResetTotalLines(end.Lineno);
+      result = ModifyCoRTL(end);
+      if (result == 0) result = DeleteLabelRTL(kEndLabel);
+    }
+    const BusyCursor busy;
+    if (result == 0) result = CreateBlocksFromRandomRTL();
+  }
+  if (const int error = SeekEndAllRTL(); result == 0) result = error;
+  lprintf(trace::kLevel, "LearnSubContinued(): RetVal = %d\n", result);
+  return result;
+}
+
+int OpenExistingSub(Co& co, bool with_diameter) {
+  struct AppendMode {
+    int32_t before = cv()->LearnMode;
+    AppendMode() { cv()->LearnMode = kAppendMode; }
+    ~AppendMode() { cv()->LearnMode = before; }
+  } const append;
+
+  if (const int error = open_by_its_command(co)) return error;
+  if (const int error = LearnSubContinued()) return error;
+  int64_t old_position = 0;
+  RewindCoRTL(old_position);
+  if (const int error = list_commands()) return error;
+  const bool scan_profile = IsScanProf(co.comm_opt_num);
+  if (scan_profile && with_diameter)
+    if (const int error = append_scan_diameter()) return error;
+  CreateACTInLearn() = scan_profile && !with_diameter;
+  return SeekEndAllRTL();
+}
+
+int RecoverFromFatalError(int error) {
+  if (error != kErrServoFatal) return 0;
+  for (;; --SubLevel) {
+    if (current_program().run_mode & kWrittenMode) BuildAscii(".writeend.");
+    if (SubLevel == 0) return 1;
+    CloseAllRTL(0);
+  }
+}
+
+void register_level_handlers() {
+  static constexpr HandlerRow kRows[] = {
+      {9001, N_9001}, {9002, N_9002}, {9201, N_9201}, {9501, N_9501}, {9502, N_9502}};
+  add_handlers(kRows);
+}
+
+}  // namespace qt7

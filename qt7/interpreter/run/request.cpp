@@ -1,0 +1,398 @@
+#include "qt7/interpreter/run/request.h"
+
+#include <utility>
+
+#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/trace_profile.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/gui/learn/learned_commands.h"
+#include "qt7/interpreter/commands/setting_commands.h"
+#include "qt7/interpreter/devices/file_table.h"
+#include "qt7/interpreter/devices/read_write.h"
+#include "qt7/interpreter/run/exec_pass.h"
+#include "qt7/interpreter/run/life_cycle.h"
+#include "qt7/interpreter/run/startup_settings.h"
+#include "qt7/interpreter/text/compile_text.h"
+#include "qt7/interpreter/text/pass1.h"
+#include "qt7/interpreter/text/text_reader.h"
+#include "qt7/interpreter/text/write_text.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/controller_request.h"
+#include "qt7/store/command_records.h"
+#include "qt7/store/line_writer.h"
+#include "qt7/store/measuring_context.h"
+#include "qt7/store/program_set.h"
+#include "qt7/store/text_section.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int32_t kWithoutController = 0x2;  // of XdvName
+constexpr int32_t kExecuteBit = 0x10000;     // of XdvPassthru
+constexpr int32_t kLearnBit = 0x1000;        // of XdvRun
+constexpr int kGeneralTexts = 2;
+
+RequestRecord record;
+
+// XdvName as it will be after the request. Requests nest, so each keeps its own.
+class OptionWord {
+ public:
+  explicit OptionWord(bool use_controller) : hold_(XdvName), outer_(innermost_) {
+    innermost_ = this;
+    if (!use_controller) XdvName |= kWithoutController;
+  }
+  ~OptionWord() {
+    XdvName = hold_;
+    innermost_ = outer_;
+  }
+  OptionWord(const OptionWord&) = delete;
+
+  static void keep(int32_t bits) {
+    for (OptionWord* word = innermost_; word; word = word->outer_) word->hold_ |= bits;
+  }
+
+ private:
+  int32_t hold_;
+  OptionWord* outer_;
+  static inline OptionWord* innermost_ = nullptr;
+};
+
+int fail(int error, std::string_view text) {
+  BuildErrorStr(error, text);
+  return error;
+}
+
+bool is_accepted(int result) { return result == 0 || result == kErrAwaitsMoreLines; }
+
+uint8_t option_class(const Co& co) {
+  const OptionRec* option = GetOptId(co.comm_opt_num);
+  return option ? option->option_class : uint8_t{kPlainClass};
+}
+
+// The command as the program text shows it, with the lines of its text block.
+std::string whole_text(const Co& co, const std::string& line) {
+  std::string expanded;
+  return ExpandTextBufferRTL(co, line, expanded) ? expanded : line;
+}
+
+void echo_to_printer(std::string text) {
+  FileTable& table = files();
+  const int last_device = table.LastWriteFD;
+  if (text.empty() || text.back() != '\n') text += '\n';
+  DoWrite(kPrinter, text);
+  Fflush(kPrinter);
+  table.LastWriteFD = last_device;
+}
+
+int parse_line(int flags, RequestRecord& request, Co& co) {
+  int result = 0;
+  if (flags & kParseLine) {
+    // After a learned command has failed, the read position stands on it.
+    if (flags & kWriteCommand)
+      if (const int error = SeekEndAllRTL()) return error;
+    result = pass1(request.line, flags & (kParseLine | kWriteCommand), co);
+  } else {
+    result = pass1(request.line, kWriteCommand, request.co);
+    co = request.co;
+  }
+  if (!is_accepted(result)) return result;
+  const int error = FlushAllRTL();
+  return error ? error : result;
+}
+
+int ParseOne(int flags, RequestRecord& request) {
+  if (const int error = OpenAllRTL("r+")) return fail(error, "OpenAllRTL(r+)");
+  Co co = request.co;
+  int result = 0;
+  if (flags & (kParseLine | kWriteCommand)) result = parse_line(flags, request, co);
+
+  const auto build_block = [&] {
+    if (const int error = BuildBlocks(result, whole_text(co, request.line), co)) result = error;
+  };
+  const bool opens_block = option_class(co) == kOpensBlock;
+  if ((flags & kBuildViewBlocks) && !opens_block) build_block();
+  if (result == 0 && (flags & kExecute)) {
+    if (flags & kParseLine) take_learned_text(co);
+    const OptionWord option_word(flags & kUseController);
+    result = execpass(co, flags);
+  }
+  if ((flags & kBuildViewBlocks) && opens_block) build_block();
+
+  request.co = co;
+  request.result = static_cast<int16_t>(COMM_ID);
+  if (is_accepted(result) && (flags & kWriteCommand)) {
+    if (program_settings().PrintLLF == 1) echo_to_printer(whole_text(co, request.line));
+    if (co.comm_opt_num == op::kEndofProgram)
+      DoSysconfedFormFeeds("GuiInter", 0, kEndOfProgramFeed);
+  }
+  if (!is_accepted(result)) BuildErrorStr(result, request.line);
+  return result;
+}
+
+void show_title() {
+  const int mode = (XdvPassthru & kExecuteBit) ? 452 : (XdvRun & kLearnBit) ? 454 : 453;
+  std::string text;
+  GetTextStr(kGeneralTexts, mode, text);
+  upcalls().UpdateQT7TitleBar("  " + text + "  " + current_part());
+}
+
+// Takes a program's text into the stored program. A line that can't be understood stays in it as a
+// "?" line; the first such error is the result.
+class Compiler {
+ public:
+  Compiler(int flags, TextReader& text, RequestRecord& request)
+      : flags_(flags), text_(text), request_(request) {}
+
+  int run() {
+    for (std::string line; text_.next(line);) {
+      ++line_number_;
+      if (const int error = take(line)) return error;
+    }
+    return text_.error();
+  }
+  int first_error() const { return first_error_; }
+  bool text_changed() const { return text_changed_; }
+
+ private:
+  int take(const std::string& line) {
+    int result = pass1(line, kParseLine | kWriteCommand, co_);
+    if (result == kErrAwaitsMoreLines && !text_.block_ends()) {
+      ResetContinuation();
+      result = kErrSyntax;
+    }
+    if (!is_accepted(result)) {
+      if (const int error = keep(line, result)) return error;
+      result = 0;
+    } else if (result == 0 && co_.comm_opt_num == op::kKeptLine) {
+      note_error(kErrSyntax, line);
+    }
+    if (first_error_ == 0) {
+      request_.co = co_;
+      request_.line = line;
+      request_.result = static_cast<int16_t>(COMM_ID);
+    }
+    const bool appending = cv()->LearnMode == kAppendMode;
+    const bool end_to_remove = result == 0 && appending && co_.comm_opt_num == op::kEndofProgram;
+    if ((flags_ & kBuildViewBlocks) && !end_to_remove)
+      if (const int error = BuildBlocks(result, line, co_)) note_error(error, line);
+    return end_to_remove ? remove_end() : 0;
+  }
+
+  int keep(const std::string& line, int error) {
+    for (const std::string& piece : text_pieces("? " + line))
+      if (pass1(piece, kParseLine | kWriteCommand, co_)) return error;
+    text_changed_ = true;
+    note_error(error, line);
+    return 0;
+  }
+
+  void note_error(int error, const std::string& line) {
+    if (first_error_) return;
+    first_error_ = error;
+    compiler_place() = {line_number_, line};
+    request_.co = co_;
+    request_.line = line;
+    request_.result = static_cast<int16_t>(COMM_ID);
+    BuildErrorStr(error, line);
+  }
+
+  // A program that is opened for appending loses its end, so that new commands follow the last one.
+  int remove_end() {
+    co_.comm_opt_num = op::kDeleted;
+    ResetTotalLines(co_.Lineno);
+    --co_.Lineno;
+    text_changed_ = true;
+    return ModifyCoRTL(co_);
+  }
+
+  const int flags_;
+  TextReader& text_;
+  RequestRecord& request_;
+  Co co_;
+  int line_number_ = 0;
+  bool text_changed_ = false;
+  int first_error_ = 0;
+};
+
+int compile_program(int flags, RequestRecord& request) {
+  clear_profile();
+  show_title();
+  // Nothing is deleted before the text is known to be readable.
+  const std::string path = GetNameRTL(-1);
+  TextReader text;
+  const int opened = text.open(path);
+  if (opened && opened != kErrFileMissing) return fail(opened, path);
+
+  if (const int error = DeleteAllRTL()) return fail(error, "DeleteAllRTL()");
+  upcalls().DeleteAllBlocks();
+  if (flags & kBuildViewBlocks) ResetBlock();
+  if (const int error = OpenAllRTL("w+")) return fail(error, "OpenAllRTL(w+)");
+  ResetTotalLines(0);
+  ResetContinuation();
+  compiler_place() = {};
+  if (opened) {
+    ProcessStartupFile(flags);
+    return kErrFileMissing;
+  }
+
+  Compiler compiler(flags, text, request);
+  int result = mark_half_built(true);
+  if (result == 0) result = compiler.run();
+  if (result == 0) result = mark_half_built(false);
+  if (const int error = FlushAllRTL(); result == 0) result = error;
+  if (flags & kBuildViewBlocks)
+    if (const int error = FlushBlock(); result == 0) result = error;
+  if (result == 0 && compiler.text_changed()) {
+    result = BuildAscii();
+    if (const int error = SeekEndAllRTL(); result == 0) result = error;
+  }
+  trace_profile();
+  if (compiler.first_error()) return compiler.first_error();
+  return result ? fail(result, path) : 0;
+}
+
+void report_command(const Co& co, RequestRecord& request) {
+  request.co = co;
+  BuildFullCmd(co, request.line);
+}
+
+// The controller runs behind the interpreter: after a servo error the command counts that the
+// machine was performing.
+void report_controller_line(const Co& failed, RequestRecord& request) {
+  if (vtalk.line == -1 || vtalk.line == failed.Lineno) return;
+  Co co;
+  if (const int error = SetCoToLineNoRTL(vtalk.line, co)) {
+    BuildErrorStr(error, "SetCoToLineNoRTL()");
+    return;
+  }
+  request.result = -1;
+  report_command(co, request);
+}
+
+int ExecPreProc(int flags, RequestRecord& request) {
+  clear_profile();
+  if (const int error = OpenAllRTL("r+")) return fail(error, "OpenAllRTL(r+)");
+  if (const int error = SetPosRTL(kCommandSection, request.co.CommOffset)) {
+    BuildErrorStr(error, "SetPosRTL(gm->Co.CommOffset)");
+    return kErrFatal;
+  }
+  Co failed;
+  int result = 0;
+  {
+    const OptionWord option_word(flags & kUseController);
+    result = execpass(failed, flags);
+  }
+  if (result) {
+    request.result = static_cast<int16_t>(GetComId(failed.Command));
+    report_command(failed, request);
+    BuildErrorStr(result, "execpass()");
+  } else {
+    result = upcalls().fpxvaltalk(CCVALWAIT);
+    if (result == 0) result = upcalls().fpxvaltalk(CCVALMANUAL);
+  }
+  if (result == kErrServo || result == kErrServoFatal) report_controller_line(failed, request);
+  trace_profile();
+  lprintf(trace::kPass, "GuiInter(EXIT ExecPreProc): return = %d\n", result);
+  return result;
+}
+
+// The operator may have changed the command at which the execution stopped.
+int store_changed_command(const Co& co) {
+  if (!UpdateSubInLEARN()) return 0;
+  if (const int error = ModifyCoRTL(co)) return error;
+  if (const int error = AdjustLineNumbersRTL()) return error;
+  upcalls().BusyCursor(true);
+  const int error = CreateBlocksFromRandomRTL();
+  upcalls().BusyCursor(false);
+  return error;
+}
+
+int go_on(bool execute_first, RequestRecord& request) {
+  if (const int error = store_changed_command(request.co)) return fail(error, request.line);
+  // Reading stands behind the command while it runs, as in the execution pass, so that jumps,
+  // loops and subroutine calls lead on from here.
+  Co next = request.co;
+  if (const int error = SkipCoRTL(next, 1)) return fail(error, "SkipCoRTL()");
+  if (execute_first) {
+    const OptionWord option_word(true);
+    const int result = execpass(request.co, kExecute | kCallHandler | kUseController);
+    if (result && result != kJumped) return fail(result, "execpass()");
+  }
+  if (const int error = GetPosRTL(kCommandSection, false, request.co.CommOffset))
+    return fail(error, "GetPosRTL()");
+  GuiInterFlag = EXECPREDCC;
+  return ExecPreProc(EXECPREDCC, request);
+}
+
+bool is_parse_request(int code) {
+  for (const int known : {1, 2, 3, 4, 6, 7, 8, 14, 15, 16, 64, 81, 83, 84, 87, 95})
+    if (code == known) return true;
+  return false;
+}
+
+int dispatch(int code, RequestRecord& request) {
+  if (is_parse_request(code)) return ParseOne(code, request);
+  switch (code) {
+    case EXECPRE:
+    case EXECPREDCC:
+      return ExecPreProc(code, request);
+    case PREPROCLLF:
+    case PREPROCBLK:
+      return compile_program(code, request);
+    case RESETALL:
+      return reset_all();
+    case INITSYS: {
+      const int result = init_system();
+      if (result == 0) SaveBlockAddr(&request.block);
+      return result;
+    }
+    case RESETTREE:
+      return reset_tree();
+    case PURGEFILES:
+      return close_programs(true);
+    case CLEANUP: {
+      const int result = close_programs(false);
+      CleanUp();
+      return result;
+    }
+    case FLUSHFILES: {
+      const int result = SeekEndAllRTL();
+      return result ? fail(result, "SeekEndAllRTL()") : 0;
+    }
+    case EXECSKIPDCC:
+      return go_on(false, request);
+    case EXECONEDCC:
+      return go_on(true, request);
+    default:
+      return fail(kErrBadRequest, "GuiInter(bad flag)");
+  }
+}
+
+}  // namespace
+
+RequestRecord* const gm = &record;
+int GuiInterFlag = 0;
+int MainRetVal = 0;
+
+int GuiInter(int code, RequestRecord& request) {
+  lprintf(trace::kPass, "*** GuiInter(%d,gm) ***\n", code);
+  Misc.resetpb = !(code & kKeepPointBuffer);
+  code &= ~kKeepPointBuffer;
+  ResetError();
+  if (code & kUseController)
+    if (const int error = upcalls().CheckIplError()) return MainRetVal = error;
+  const int outer = std::exchange(GuiInterFlag, code);
+  const int result = dispatch(code, request);
+  GuiInterFlag = outer;
+  return MainRetVal = result;
+}
+
+void OrInXdvNameHold(int32_t bits) { OptionWord::keep(bits); }
+
+}  // namespace qt7

@@ -1,0 +1,317 @@
+#include "qt7/interpreter/run/startup_settings.h"
+
+#include <algorithm>
+#include <ctime>
+#include <initializer_list>
+#include <iterator>
+
+#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/config.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/text.h"
+#include "qt7/foundation/units.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/geometry/tip_qualify.h"
+#include "qt7/interpreter/devices/file_table.h"
+#include "qt7/interpreter/devices/read_write.h"
+#include "qt7/interpreter/run/exec_pass.h"
+#include "qt7/interpreter/run/request.h"
+#include "qt7/interpreter/text/pass1.h"
+#include "qt7/interpreter/text/text_reader.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/store/line_writer.h"
+#include "qt7/store/program_set.h"
+#include "qt7/store/tolerance.h"
+#include "qt7/store/view_blocks.h"
+
+namespace qt7 {
+namespace {
+
+constexpr std::size_t kLongestLine = 200;
+constexpr std::size_t kColumns = 80;
+constexpr double kProgramVersion = 5.02;
+
+enum Switch {
+  kProbeOn = 128,
+  kStay = 154,
+  kOff = 250,
+  kOn = 251,
+  kProbeTypes = 259,
+  kMovementModes = 264,
+  kDccSwitch = 269,
+  kPageFeeds = 716,
+  kAngleFormats = 726
+};
+
+std::string word(int base, int item) { return GetSwitch(base + IntConf(item)); }
+
+std::string length_in_units(int item) {
+  return format_text("%.6f",
+                     IntConf(setting::kInch) ? RealConf(item) / kMmPerInch : RealConf(item));
+}
+
+std::string upper_text(int item) {
+  const char* text = TextConf(item);
+  return text ? upper(text) : "";
+}
+
+// 6 decimals without the zeros at their end.
+std::string short_number(double value) {
+  std::string text = format_text("%.6f", value);
+  text.erase(text.find_last_not_of('0') + 1);
+  if (text.back() == '.') text.pop_back();
+  return text == "-0" ? "0" : text;
+}
+
+std::string setting_text(int code) {
+  Co co;
+  GetCurrentSettings(co, code);
+  std::string line;
+  BuildFullCmd(co, line);
+  return line;
+}
+
+std::string date_text(std::string_view format) {
+  const std::time_t now = std::time(nullptr);
+  std::tm local;
+  localtime_r(&now, &local);
+  char text[kLongestLine + 1];
+  const std::size_t length = std::strftime(text, sizeof text, std::string(format).c_str(), &local);
+  return {text, length};
+}
+
+// The text in place of '@' and the character; false when this is no escape.
+bool escape_text(char escape, std::string& text) {
+  switch (escape) {
+    case 'C':
+      text = company_name();
+      return true;
+    case 'F':
+      text = GetNameRTL(-1);
+      return true;
+    case 'P':
+      text = product_name();
+      return true;
+    case 'u':
+      text = setting_text(cmd::kUnits);
+      return true;
+    case 'a':
+      text = setting_text(1102);
+      return true;
+    case 's':
+      text = setting_text(1200);
+      return true;
+    case 'v':
+      text = setting_text(4001);
+      return true;
+    default:
+      return false;
+  }
+}
+
+int run(Co& co) { return execpass(co, kExecute | kCallHandler | kUseController); }
+
+int run_current(int code) {
+  Co co;
+  GetCurrentSettings(co, code);
+  return run(co);
+}
+
+int run_command(int command, int32_t option, std::initializer_list<std::string> arguments) {
+  Co co;
+  InitNewCo(co, command, option, static_cast<int>(arguments.size()));
+  int slot = 0;
+  for (const std::string& argument : arguments) co.ar[slot++].arg = argument;
+  return run(co);
+}
+
+void use_decimals() {
+  StatusSegment& status = *cv();
+  status.decimals = static_cast<int16_t>(IntConf(setting::kCounterDecimals));
+  status.wrist_decimals = static_cast<int16_t>(IntConf(setting::kWristDecimals));
+  status.table_decimals = static_cast<int16_t>(IntConf(setting::kTableDecimals));
+  std::fill_n(status.resolution[0], 3, IntConf(setting::kMmDecimals));
+  std::fill_n(status.resolution[1], 3, IntConf(setting::kInchDecimals));
+}
+
+int use_printers() {
+  constexpr int kItemsPerPrinter = 5;
+  for (int printer = 0; printer < 3; ++printer) {
+    const int paper = setting::kPaper + kItemsPerPrinter * printer;
+    if (const int error = run_command(cmd::kPrint, 10200,
+                                      {format_text("P%d", printer + 1), upper_text(paper),
+                                       word(kPageFeeds, paper - 2), word(kPageFeeds, paper - 1)}))
+      return error;
+  }
+  return 0;
+}
+
+void use_plot_colours() {
+  std::string c[8];
+  for (int i = 0; i < 8; ++i) c[i] = upper_text(setting::kContourBackground + i);
+  run_command(cmd::kContour, 13419, {c[0], c[1], c[2], c[3], c[4], c[5], c[6], c[7]});
+}
+
+// A configured directory that can't be used gives way to the part's own, when the operator agrees.
+int use_part_directory() {
+  const std::string part = current_part();
+  const char* configured = TextConf(setting::kPartDirectory);
+  std::string directory = configured && *configured ? configured : part;
+  int error = f_MakePath(directory);
+  if (error && directory != part) {
+    if (upcalls().DoPrompt(105, directory, 106, part, true)) return kErrAborted;
+    directory = part;
+    error = f_MakePath(directory);
+  }
+  if (error) upcalls().DoPrompt(107, directory, 222, "", false);
+  return error;
+}
+
+}  // namespace
+
+int ProcessStartupFile(int flags) {
+  std::string path;
+  TextReader file;
+  if (f_FileExists("_startup", kMiscFile, 0, path) || file.open(path)) return 0;
+  const int last_device = files().LastWriteFD;
+  const bool echo = IntConf(setting::kPrintProgramLines) != 0;
+  const bool blocks = flags & kBuildViewBlocks;
+  Co co;
+  std::string text;
+  for (std::string line; file.next(line);) {
+    if (!DecodeStartup(line, text)) continue;
+    const int result = pass1(text, flags & (kParseLine | kWriteCommand), co);
+    if (result && result != kErrAwaitsMoreLines) {
+      BuildErrorStr(result, text);
+      break;
+    }
+    if (blocks && BuildBlocks(result, text, co)) break;
+    if (echo) DoWrite(kPrinter, text);
+  }
+  ResetContinuation();
+  FlushAllRTL();
+  Fflush(kPrinter);
+  if (blocks) FlushBlock();
+  files().LastWriteFD = last_device;
+  return 0;
+}
+
+bool DecodeStartup(std::string_view line, std::string& text) {
+  text.clear();
+  bool centred = false;
+  for (std::size_t i = 0; i < line.size() && line[i] != '\n' && line[i] != '\r'; ++i) {
+    const char next = i + 1 < line.size() ? line[i + 1] : '\0';
+    std::string insertion;
+    if (line[i] != '@') {
+      AppendString(text, line.substr(i, 1), false);
+    } else if (next == '!') {
+      break;
+    } else if (next == '-') {
+      centred = true;
+      ++i;
+    } else if (next == 'D') {
+      insertion = date_text(line.substr(i + 2));
+      AppendString(text, insertion.substr(0, insertion.find_first_of("\r\n")), centred);
+      break;
+    } else if (escape_text(next, insertion)) {
+      AppendString(text, insertion, centred);
+      ++i;
+    } else {
+      AppendString(text, "@", false);
+    }
+  }
+  if (text.empty()) return false;
+  text += '\n';
+  return true;
+}
+
+void AppendString(std::string& text, std::string_view addition, bool centred) {
+  if (centred && text.size() + addition.size() < kColumns)
+    text.append((kColumns - text.size() - addition.size()) / 2, ' ');
+  text += addition;
+  if (text.size() > kLongestLine) text.resize(kLongestLine);
+}
+
+bool GetCurrentSettings(Co& co, int code) {
+  const bool inch = IntConf(setting::kInch) != 0;
+  switch (code) {
+    case cmd::kUnits:
+      InitNewCo(co, cmd::kUnits, inch ? 1101 : 1100, 0);
+      return true;
+    case 1102:
+      InitNewCo(co, cmd::kUnits, 1102, 2);
+      co.ar[0].arg = word(kAngleFormats, setting::kAngleFormat);
+      co.ar[1].arg = word(kAngleFormats, setting::kTableAngleFormat);
+      return true;
+    case 1200: {
+      constexpr int kFirstItem = 13, kLengths[] = {16, 17}, kWholeNumber = 20;
+      InitNewCo(co, cmd::kSetup, 1200, 8);
+      for (int slot = 0; slot < 8; ++slot) {
+        const int item = kFirstItem + slot;
+        double value = item == kWholeNumber ? IntConf(item) : RealConf(item);
+        if (inch && std::ranges::count(kLengths, item)) value /= kMmPerInch;
+        INITPNEWDOU(co, slot, value);
+      }
+      return true;
+    }
+    case 4001:
+      InitNewCo(co, cmd::kVersion, 4001, 1);
+      co.ar[0].arg = format_text("%.3f", kProgramVersion);
+      return true;
+    default:
+      co = {};
+      return false;
+  }
+}
+
+void InitNewCo(Co& co, int command_number, int32_t option_code, int argument_count) {
+  co = {};
+  if (const CommandRec* command = GetComRec(command_number)) co.Command = command->name.view();
+  co.comm_opt_num = option_code;
+  co.num_args_act = argument_count;
+  if (const OptionRec* option = GetOptId(option_code)) {
+    co.Option = option->name.view();
+    co.num_args_req = option->argument_count;
+  }
+}
+
+void INITPNEWDOU(Co& co, int slot, double value) { co.ar[slot].arg = short_number(value); }
+
+int UseSysconfed() {
+  if (const int error = run_current(cmd::kUnits)) return error;
+  if (const int error = run_current(1102)) return error;
+  use_decimals();
+  if (const int error = run_current(1200)) return error;
+  if (const int error = run_command(cmd::kSetup, 1206, {word(kProbeTypes, 22), word(kOff, 21)}))
+    return error;
+  if (const int error = run_command(cmd::kProbe, 1001, {GetSwitch(kProbeOn)})) return error;
+  if (const int error = run_command(cmd::kProbe, 1000, {length_in_units(23)})) return error;
+  if (const int error = run_command(
+          cmd::kQualify, 40011,
+          {length_in_units(27), length_in_units(28), length_in_units(29), length_in_units(30)}))
+    return error;
+  if (const int error = tip_qualsetup(0)) return error;
+  Tolerance.lower_sign = IntConf(setting::kLowerToleranceSign);
+  if (IntConf(setting::kErrorRecovery) == 1) XdvRun |= 0x800;
+  if (const int error =
+          run_command(cmd::kSetup, 1205, {word(kMovementModes, 32), word(kDccSwitch, 33)}))
+    return error;
+  if (const int error = run_command(
+          cmd::kSetup, 1201,
+          {GetSwitch(kOn), GetSwitch(kOn), word(kOff, 35), word(kOff, 34), GetSwitch(kStay),
+           word(kOff, setting::kPrintProgramLines), GetSwitch(kOff), GetSwitch(kOff)}))
+    return error;
+  if (const int error = use_printers()) return error;
+  use_plot_colours();
+  ViewBlockRTL = true;
+  if (const int error = run_command(cmd::kSetup, 1204, {"1", GetSwitch(kOn)})) return error;
+  return use_part_directory();
+}
+
+}  // namespace qt7

@@ -1,0 +1,189 @@
+#include "qt7/interpreter/scan/scan_recovery.h"
+
+#include <string>
+
+#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/scan/append_buffer.h"
+#include "qt7/interpreter/scan/scan_commands.h"
+#include "qt7/interpreter/scan/scan_files.h"
+#include "qt7/interpreter/text/generated_commands.h"
+#include "qt7/ipc/hit_buffer.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/controller_request.h"
+#include "qt7/store/command_records.h"
+#include "qt7/store/program_set.h"
+#include "qt7/store/set_points.h"
+
+namespace qt7 {
+
+int ScanSyncErr = 0;
+
+namespace {
+
+constexpr int32_t kHostExecutes = 0x10000;  // of XdvPassthru
+constexpr int kScanWord = 38;
+
+bool is_point(int32_t code) { return code == op::kMeasure || code == 36001; }
+
+// The hits taken so far are kept, and the program goes on behind the points that they are.
+int DoSM_sync(Co& co) {
+  const bool requested = PointsRequested != 0;
+  if (const int error = WriteNSetPoint(0)) return error;
+  ScanInfo.must_synchronise = false;
+  ResetPB();
+  if (!requested) return 0;
+  PointsRequested = 0;
+  co = ScanCommand;
+  const int commands = PointsInFile - OldPointsInFile + (is_point(co.comm_opt_num) ? 0 : 1);
+  Co last = co;
+  return SkipCoRTL(last, commands) ? SetPosRTL(kCommandSection, co.CommOffset) : 0;
+}
+
+int end_scan_program(int choice) {
+  Co end;
+  InitQT7Co(end, kScanWord, op::kScanEnd, 0);
+  const Handler handler = FindFunc(end);
+  if (!handler) return kErrNoHandler;
+  ScanSyncErr = choice;
+  const int result = handler(end, 0);
+  ScanSyncErr = 0;
+  return result;
+}
+
+int skip_one(Co& co) {
+  ReadCoRTL(co);
+  return ReadErrorRTL();
+}
+
+int next_done(Co& co) {
+  ScanSyncErr = 0;
+  if (const int error = GetPosRTL(kCommandSection, false, co.CommOffset)) return error;
+  co.comm_opt_num = 0;
+  return FindNextCoRTL(co, op::kDone);
+}
+
+// What the actual got since the scan command was written into it.
+int cut_actual(int64_t start) {
+  if (!IsSCANActualActive() || start < 0) return 0;
+  const int level = SubLevel;
+  SubLevel = ScanInfo.actual_level;
+  int64_t position = start;
+  const int result = TruncCoRTL(position);
+  SubLevel = level;
+  scan_actual_opened(ScanInfo.actual_level);
+  return result;
+}
+
+int restart_scan(const Co& scan, bool has_actual) {
+  const int64_t actual_start = scan_command_in_actual();
+  int result = SetPosRTL(kCommandSection, scan.CommOffset);
+  const int ended = EndScanCommand();
+  if (result == 0) result = ended;
+  if (result == 0 && has_actual) result = cut_actual(actual_start);
+  return result;
+}
+
+int restart_profile(Co& co, bool has_actual) {
+  int result = EndScanCommand();
+  int64_t old_position = 0;
+  const int rewound = RewindCoRTL(old_position);
+  co.CommOffset = 0;
+  if (result == 0) result = rewound;
+  if (!has_actual || !IsSCANActualActive()) return result;
+  const int level = SubLevel;
+  SubLevel = ScanInfo.actual_level;
+  CloseAllRTL(0);
+  SubLevel = level;
+  scan_actual_opened(0);  // the program opens it again
+  const int deleted = DeleteActual();
+  const int restored = RestoreScan(kActualBackup);
+  return result ? result : deleted ? deleted : restored;
+}
+
+int abort_profile(int choice, bool executed) {
+  const std::string actual = ScanInfo.actual_name.str();
+  int result = EndScanCommand();
+  const int ended = end_scan_program(choice);
+  if (result == 0) result = ended;
+  const int first = executed ? delete_scan_program(actual) : RestoreScan(kNominalBackup);
+  const int second = RestoreScan(kActualBackup);
+  return result ? result : first ? first : second;
+}
+
+int sync_learned(int choice) {
+  switch (choice) {
+    case kRetryCommand:
+    case kNextCommand:
+      return 0;
+    case kEndScan:
+      ScanSyncErr = 0;
+      return EndScanCommand();
+    case kAbortProfile:
+    case kRestartProfile:
+      return abort_profile(choice, false);
+    default:
+      return EndScanCommand();
+  }
+}
+
+int sync_running(Co& co, int choice, bool executed) {
+  const Co scan = ScanCommand;
+  // Executing, an aborted profile leaves nothing of its hits.
+  if (choice == kAbortProfile && executed) return abort_profile(choice, true);
+  if (const int error = DoSM_sync(co)) return error;
+  switch (choice) {
+    case kNextCommand:
+      return skip_one(co);
+    case kRestartScan:
+      return restart_scan(scan, executed);
+    case kEndScan:
+      return next_done(co);
+    case kAbortProfile:
+      return abort_profile(choice, false);
+    case kRestartProfile:
+      return restart_profile(co, executed);
+    default:
+      return 0;
+  }
+}
+
+}  // namespace
+
+ScanModeKind GetScanMode() {
+  if (!IsSCANNominalActive()) return kNotActive;
+  if (learning()) return SM_LEARN;
+  return XdvPassthru & kHostExecutes ? SM_EXECUTE : SM_APPEND;
+}
+
+int ScanErrRecOptions() {
+  ScanSyncErr = 0;
+  ScanInfo.must_synchronise = false;
+  InitReplacedCo();
+  const ScanModeKind mode = GetScanMode();
+  if (mode == kNotActive) return 0;
+  const OptionRec* option = GetOptId(ScanCommand.comm_opt_num);
+  const bool done = option && option->kind_letter == 'D';
+  if (mode != SM_LEARN) return done ? 123 : 99;
+  if (done) return option->flags & 1 ? 127 : 124;
+  return kAbortProfile | kRestartProfile | kAbortToArguments;
+}
+
+int DoSync(Co& co, int choice) {
+  lprintf(trace::kLearn, "DoSync: choice %d, mode %d\n", choice, GetScanMode());
+  if (choice == 0) {
+    const int error = upcalls().StartErrorRecovery(0);
+    const int aborted = upcalls().fpxvaltalk(CCDCC_DISABLE);
+    return error ? error : aborted;
+  }
+  const ScanModeKind mode = GetScanMode();
+  if (mode == kNotActive) return 0;
+  ScanSyncErr = choice;
+  return mode == SM_LEARN ? sync_learned(choice) : sync_running(co, choice, mode == SM_EXECUTE);
+}
+
+}  // namespace qt7

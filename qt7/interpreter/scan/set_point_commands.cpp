@@ -1,0 +1,56 @@
+#include "qt7/interpreter/scan/set_point_commands.h"
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/geometry/feature_fits.h"
+#include "qt7/geometry/tip_vector_comp.h"
+#include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/store/feature_db.h"
+#include "qt7/store/set_points.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kReplaceQuestion = 102;
+
+std::string_view given_name(const Co& co) {
+  return co.ar[0].ArgError == 0 ? co.ar[0].arg.view() : std::string_view();
+}
+
+int N_36901(Co& co, int) {
+  std::string_view name = given_name(co);
+  if (name.empty() && co.LabelStatus == 0) name = co.Label;
+  if (name.empty()) name = CurFeat.name;
+  return WriteSetPoint(name, learning() ? kReplaceQuestion : 0);
+}
+
+int N_36902(Co& co, int) {
+  const int result = StartMultBuffer(given_name(co));
+  if (result == kErrRefused) co.ar[0].ArgError = kErrRefused;
+  return result;
+}
+
+int N_36903(Co&, int) { return CloseMultBuffer(); }
+
+// From the ball's centre to the surface that it touched.
+int compensate_hit(SetPoint& hit) {
+  FeatureRec point;
+  point.id = kPoint;
+  return tip_UseVCptbuff({&hit, 1}, point);
+}
+
+void remember_compensation(FeatureRec& feature, const SetPoint& hit, bool compensated) {
+  SetProbeCompInfo(feature, hit.tip_address, hit.diameter_selector, compensated, hit.table_angle);
+}
+
+}  // namespace
+
+void register_set_point_handlers() {
+  static constexpr HandlerRow kRows[] = {{36901, N_36901}, {36902, N_36902}, {36903, N_36903}};
+  add_handlers(kRows);
+  upcalls().CompensateHit = compensate_hit;
+  upcalls().SetProbeCompInfo = remember_compensation;
+}
+
+}  // namespace qt7

@@ -1,0 +1,97 @@
+#include "qt7/plot/report/print_requests.h"
+
+#include <cstddef>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/paths.h"
+#include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/devices/file_table.h"
+#include "qt7/link/attach.h"
+#include "qt7/link/events.h"
+#include "qt7/plot/printers/printer_table.h"
+#include "qt7/plot/report/print_state.h"
+
+namespace qt7 {
+
+int send_to_server(const char* caller, int32_t code, std::string_view text, int device) {
+  ServerMessage& message = attachment().sent;
+  message.data = {};
+  int32_t answer = code;
+  if (code == kPrintText) {
+    if (text.size() >= message.data.size()) return kErrTooLong;
+    text.copy(message.data.data(), text.size());
+    if (device != kUsualPrinter) answer = code = 62 + ReMapDev(device);
+  } else {
+    PrintData request;
+    if (text.size() > request.file.capacity()) return kErrNameTooLong;
+    request.file = text;
+    request.device = device;
+    message.set(request);
+    // The requests for a chosen printer have codes of their own.
+    if (device != kUsualPrinter) answer = code = code == kPrintFile ? 57 : 59;
+  }
+  return SendServerMessage(caller, code, answer);
+}
+
+namespace {
+
+PrintService service = send_to_server;
+
+int write_to_file(FILE* file, int32_t code, std::string_view text) {
+  std::string content(text);
+  if (code != kPrintText && read_file(text, content)) return kErrFileMissing;
+  if (fwrite(content.data(), 1, content.size(), file) != content.size() || fflush(file))
+    return kErrWrite;
+  return code == kPrintAndRemoveFile ? remove_file(text) : 0;
+}
+
+// At the start and the end of a run.
+int send_form_feeds(int printer, bool program_ends, int count) {
+  PrinterSetup request;
+  request.printer = printer;
+  request.program_ends = program_ends;
+  request.page_feed = count;
+  return send_printer_setup("FORMFEEDS", request);
+}
+
+}  // namespace
+
+int CurrPrRedirect = kUsualPrinter;
+
+int SendToPrinter(const char* caller, int32_t code, std::string_view text) {
+  const FileTable& table = files();
+  const int spool = table.FD[kPrinter].spool;
+  if (CurrPrRedirect == kIntoFile && spool && table.FD[spool].fd)
+    return write_to_file(table.FD[spool].fd, code, text);
+  return service(caller, code, text, CurrPrRedirect == kIntoFile ? kUsualPrinter : CurrPrRedirect);
+}
+
+void ResetPrinterRedirection() {
+  CurrPrRedirect = kUsualPrinter;
+  files().FD[kPrinter].spool = 0;
+}
+
+void use_print_service(PrintService new_service) { service = std::move(new_service); }
+
+int send_printer_setup(const char* caller, const PrinterSetup& request) {
+  constexpr int32_t kSetUpPrinter = 60;
+  attachment().sent.data = {};
+  attachment().sent.set(request);
+  return SendServerMessage(caller, kSetUpPrinter, kSetUpPrinter);
+}
+
+void connect_printers() {
+  Upcalls& calls = upcalls();
+  calls.SendToPrinter = [](int request, std::string_view text) {
+    return SendToPrinter("PRINT", request, text);
+  };
+  calls.ResetPrinterRedirection = ResetPrinterRedirection;
+  calls.InitPrinterSettings = InitPrinterSettings;
+  calls.HavePrinter = [](int printer) {
+    return printer >= 0 && printer < kPrinters && HavePrinter[printer];
+  };
+  calls.SendFormFeeds = send_form_feeds;
+}
+
+}  // namespace qt7

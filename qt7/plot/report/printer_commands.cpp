@@ -1,0 +1,74 @@
+#include "qt7/plot/report/printer_commands.h"
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/interpreter/devices/file_table.h"
+#include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/values/argument_values.h"
+#include "qt7/plot/printers/printer_table.h"
+#include "qt7/plot/report/print_state.h"
+
+namespace qt7 {
+namespace {
+
+// Value 1: always, 2: on printers with single sheets, others: never.
+struct FeedFlags {
+  int changed, always, single_sheets;
+};
+constexpr FeedFlags kBeforePlots = {0x1, 0x2, 0x10}, kAfterPlots = {0x4, 0x8, 0x20};
+
+int feed_flags(const Co& co, int slot, const FeedFlags& flags) {
+  if (!argument_given(co, slot)) return 0;
+  const int value = co.ar[slot].u.i;
+  return flags.changed | (value == 1 ? flags.always : value == 2 ? flags.single_sheets : 0);
+}
+
+// PRINT/SETUP;printer,paper,feed before plots,feed after plots
+int N_10200(Co& co, int) {
+  const int printer = co.ar[0].u.i;
+  if (printer < 0 || printer >= kPrinters) return kErrBadRequest;
+  PrinterDefinition& definition = PrIn[printer];
+  if (definition.description.view().starts_with('?')) return 0;  // no driver has described it
+
+  PrinterSetup request;
+  request.sub_command = 1;
+  request.printer = printer;
+  request.plot_feeds = feed_flags(co, 2, kBeforePlots) | feed_flags(co, 3, kAfterPlots);
+  const bool paper_given = argument_given(co, 1);
+  if (paper_given && co.ar[1].arg != definition.paper.view()) {
+    if (co.ar[1].arg.view().size() > request.paper.capacity()) return kErrTooLong;
+    request.paper = co.ar[1].arg.view();
+    request.new_paper = 1;
+  }
+  if (const int error = send_printer_setup("PRINT/SETUP", request)) return error;
+  if (paper_given) {
+    definition.paper = co.ar[1].arg.view();
+    GetPageSize(definition.paper, printer);
+  }
+  return 0;
+}
+
+// PRINTER/REDIRECT;printer or file,append
+int N_10201(Co& co, int) {
+  constexpr int kFileName = -1;
+  const int target = co.ar[0].u.i;
+  if (target == kFileName) {
+    CurrPrRedirect = kUsualPrinter;
+    const std::string_view name = co.ar[0].arg;
+    const bool append = argument_given(co, 1) && co.ar[1].u.i == 1;
+    if (const int error = OpenPrinter(name, name, append ? "a+" : "w+")) return error;
+    CurrPrRedirect = kIntoFile;
+  } else if (target >= 0 && target < kPrinters) {
+    ClosePrinter();
+    CurrPrRedirect = 2 * target + 6;
+  }
+  return 0;
+}
+
+}  // namespace
+
+void register_printer_handlers() {
+  static constexpr HandlerRow kRows[] = {{10200, N_10200}, {10201, N_10201}};
+  add_handlers(kRows);
+}
+
+}  // namespace qt7

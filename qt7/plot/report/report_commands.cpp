@@ -1,0 +1,326 @@
+#include "qt7/plot/report/report_commands.h"
+
+#include <algorithm>
+#include <numeric>
+#include <string>
+#include <vector>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/devices/file_table.h"
+#include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/run/on_error.h"
+#include "qt7/interpreter/values/argument_values.h"
+#include "qt7/interpreter/values/record_fields.h"
+#include "qt7/interpreter/values/value_ext_numeric.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/plot/report/report.h"
+#include "qt7/plot/report/report_axes.h"
+#include "qt7/plot/report/tolerance_tables.h"
+#include "qt7/store/feature_db.h"
+#include "qt7/store/reserved_vars.h"
+#include "qt7/store/standard_plane.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kReportFormatFile = 11;
+constexpr int kBannerWhenChanged = 1, kBannerEachFeature = 2;  // BannerMode
+constexpr int32_t kSurfacePoint = 4097;
+constexpr std::size_t kVectorDeviationAt = 208;  // in a sheet-metal feature's record
+
+bool was_given(const Co& co, int slot) {
+  return slot < co.num_args_act && co.ar[slot].ArgError == 0;
+}
+
+int axis_of(char letter) { return getindex(kReportAxes, letter); }
+
+// One number of an axis, in the system's units; left empty, the old one stays.
+int take_axis_value(Co& co, int slot, int axis, double& value) {
+  if (slot >= co.num_args_act || co.ar[slot].ArgError == kErrArgumentNotGiven) return 0;
+  const int error =
+      GetDoubleNull(co, slot, static_cast<UnitKind>(GetConversion(axis)), value, value);
+  return error ? mark_argument(co, slot, error) : 0;
+}
+
+int N_2001(Co& co, int) {  // REPORT/NOMINAL
+  const std::string_view letter = co.ar[0].arg;
+  if (letter.size() != 1) return mark_argument(co, 0, kErrTextForNumber);
+  const int axis = axis_of(letter[0]);
+  if (axis < 0) return mark_argument(co, 0, kErrNoSuchValue);
+  double values[3];
+  for (int i = 0; i < 3; ++i) {
+    values[i] = Tolerance.values[i][axis];
+    if (const int error = take_axis_value(co, i + 1, axis, values[i])) return error;
+  }
+  for (int i = 0; i < 3; ++i) Tolerance.values[i][axis] = values[i];
+  return 0;
+}
+
+int N_2007(Co& co, int) {  // nominals of several axes
+  const std::string_view letters = co.ar[0].arg;
+  if (co.Option == "NOM" && letters.size() == 1 && co.num_args_act >= 3) return N_2001(co, 0);
+  if (!std::ranges::all_of(letters, [](char letter) { return axis_of(letter) >= 0; }))
+    return mark_argument(co, 0, kErrNoSuchValue);
+  for (int i = 0; i < static_cast<int>(letters.size()) && was_given(co, i + 1); ++i) {
+    const int axis = axis_of(letters[i]);
+    if (const int error = take_axis_value(co, i + 1, axis, Tolerance.values[0][axis])) return error;
+  }
+  return 0;
+}
+
+// A report format: one of the system's, or a file of the user's.
+struct Format {
+  int32_t number = 0;
+  FixedText<26> file;
+};
+
+// Leaves the format alone when the slot is empty.
+int take_format(Co& co, int slot, Format& format) {
+  if (!was_given(co, slot)) return 0;
+  if (co.ar[slot].u.i >= 0) {
+    format.number = co.ar[slot].u.i;
+    return 0;
+  }
+  std::string path;
+  if (const int error = f_FileExists(co.ar[slot].arg, kReportFormatFile, 0, path))
+    return mark_argument(co, slot, error);
+  format = {kByUserFormat, co.ar[slot].arg.view()};
+  return 0;
+}
+
+// Values under the headline of another format would be misread.
+void use_format(Device& device, int32_t mode, const Format& format) {
+  const bool changed =
+      mode != device.TolMode || format.number != device.TolFormat || format.file != device.UserFmt;
+  if (changed && device.BannerMode == kBannerWhenChanged) device.NeedBanner = true;
+  device.TolMode = mode;
+  device.TolFormat = format.number;
+  device.UserFmt = format.file;
+}
+
+// The device whose settings a command changes; a new name may take a free entry.
+int device_to_set(Co& co, int slot) {
+  if (!was_given(co, slot)) return files().LastWriteFD;
+  return CanWriteSetup(co, slot, FindFD(co.ar[slot].arg), false);
+}
+
+// A device that isn't open yet keeps its settings under the name.
+void settings_changed(const Co& co, int slot, int number, DeviceReset group) {
+  files().FDDoReset[number] &= ~group;
+  if (files().FD[number].OpenFlag)
+    files().LastWriteFD = number;
+  else if (was_given(co, slot))
+    files().FD[number].FileDesc = co.ar[slot].arg.view();
+}
+
+int N_2002(Co& co, int) {  // format and tolerance mode
+  constexpr int kDeviceSlot = 2;
+  const int number = device_to_set(co, kDeviceSlot);
+  if (number < 0) return number;
+  Device& device = files().FD[number];
+  Format format{device.TolFormat, device.UserFmt};
+  if (const int error = take_format(co, 0, format)) return error;
+  const int32_t mode = was_given(co, 1) ? co.ar[1].u.i : device.TolMode;
+  use_format(device, mode, format);
+  settings_changed(co, kDeviceSlot, number, kResetTolerance);
+  return 0;
+}
+
+int N_2003(Co& co, int) {  // report table and table of fits
+  const int first = was_given(co, 0) ? mark_argument(co, 0, LoadReportTable(co.ar[0].arg)) : 0;
+  const int second = was_given(co, 1) ? mark_argument(co, 1, LoadIsoTable(co.ar[1].arg)) : 0;
+  return first ? first : second;
+}
+
+int N_2005(Co& co, int) {  // REPORT/STD_PLANE
+  if (const int error = UpdateStdPlane(co.ar[0].u.i)) return error;
+  Tolerance.stdplane = co.ar[0].u.i;
+  return 0;
+}
+
+int N_2006(Co& co, int) {  // columns
+  const int number = device_to_set(co, 0);
+  if (number < 0) return number;
+  auto& columns = files().FD[number].columns;
+  if (was_given(co, 1)) std::ranges::fill(columns, static_cast<int16_t>(co.ar[1].u.i));
+  for (int i = 0; i < 12; ++i)
+    if (was_given(co, i + 2)) columns[i] = static_cast<int16_t>(co.ar[i + 2].u.i);
+  settings_changed(co, 0, number, kResetColumns);
+  return 0;
+}
+
+// REPORT/FEATURE
+
+struct ReportAxes {
+  bool given = false;
+  std::string letters;
+};
+
+ReportAxes take_axes(const Co& co, int slot, std::string_view usual) {
+  const bool given = was_given(co, slot);
+  const std::string_view letters = given ? co.ar[slot].arg.view() : usual;
+  return {given, letters == "0" ? std::string() : std::string(letters)};
+}
+
+// A point on a surface is judged by its distance along the normal, others have none.
+std::string axes_for(int32_t id, const std::string& letters) {
+  if (id == kSurfacePoint && (letters == "XYZDP" || letters == "XYZD")) return "XYZP";
+  if (!(id & kSheetMetalFeature) && letters == "XYZDP") return "XYZD";
+  return letters;
+}
+
+int report_device(Co& co, int slot, int& device) {
+  if (was_given(co, slot) && FindFD(co.ar[slot].arg) == kStatisticsFile) {
+    device = kStatisticsFile;
+    return 0;
+  }
+  return CanWriteNull(co, slot, device);
+}
+
+// The statistics get their values from the reports of one device.
+void choose_statistics_source(int device, int target, bool axes_given) {
+  Device& statistics = files().FD[kStatisticsFile];
+  if (axes_given || device == kStatisticsFile)
+    statistics.spool = target;
+  else if (statistics.spool == target && upcalls().SFileEnabled())
+    statistics.PrtAxes = "";
+}
+
+int keep_vector_deviation(FeatureRec& feature, std::string_view axes) {
+  if (!(feature.id & kSheetMetalFeature) || axes.find_first_of("XYZP") == axes.npos) return 0;
+  set_field_at(feature, kVectorDeviationAt, TolResults.values[0][axis::P]);
+  return store_feature(feature);
+}
+
+int count_report() {
+  const auto count = [](int entry) {
+    UpdateRsvLONG(kRsvStatus, entry, GetRsvLONG(kRsvStatus, entry) + 1);
+  };
+  count(0);
+  if (OutTol == kInTolerance) count(1);
+  if (OutTol != kOutOfTolerance) return 0;
+  count(2);
+  return cv()->LearnMode & kExecuteMode ? CheckOutTol() : 0;
+}
+
+int report_feature(FeatureRec& feature, int number, const std::string& axes, bool for_statistics) {
+  Device& device = files().FD[number];
+  if (device.BannerMode == kBannerEachFeature) device.NeedBanner = true;
+  const bool on_screen = number == kTextArea || number == kStatisticsFile;
+  const int target = on_screen ? kTextOnly : number;
+  choose_statistics_source(number, target, for_statistics);
+
+  std::string text;
+  ReportTarget output{target, &text, files().FD[kStatisticsFile].PrtAxes, false};
+  output.feeds_statistics = files().FD[kStatisticsFile].spool == target;
+  // The device itself, because a new page may ask it for a headline.
+  const FixedText own_axes = device.PrtAxes;
+  device.PrtAxes = axes;
+  const int error = report(feature, device, Tolerance, output, TolResults, UserTolResults);
+  device.PrtAxes = own_axes;
+  if (error) return error;
+  if (const int unstored = keep_vector_deviation(feature, axes)) return unstored;
+  if (number == kTextArea && (cv()->LearnMode & kExecuteMode) && !axes.empty())
+    if (const int shown = upcalls().UpdatePPV(feature.name, text)) return shown;
+  return count_report();
+}
+
+int N_2004(Co& co, int) {
+  FileTable& table = files();
+  int number = 0;
+  if (const int error = report_device(co, 3, number)) return error;
+  FeatureRec feature;
+  const bool named = was_given(co, 0);
+  if (named)
+    if (const int error = GetFeatData(co.ar[0].arg, 0, 0, feature))
+      return mark_argument(co, 0, error);
+
+  Device& statistics = table.FD[kStatisticsFile];
+  const ReportAxes printed = take_axes(co, 1, table.FD[number].PrtAxes);
+  const ReportAxes counted = take_axes(co, 2, statistics.PrtAxes);
+  table.FD[number].PrtAxes = printed.letters;
+  statistics.PrtAxes = counted.letters;
+  table.LastWriteFD = number;
+  if (!named) return 0;
+  return report_feature(feature, number, axes_for(feature.id, printed.letters), counted.given);
+}
+
+// Commands for several devices
+
+constexpr int kDeviceSlots = 4;
+
+// Devices that the first four arguments name; none given: all.
+int chosen_devices(Co& co, std::vector<int>& devices) {
+  devices.clear();
+  if (!was_given(co, 0)) {
+    devices.resize(kDevices);
+    std::iota(devices.begin(), devices.end(), 0);
+    return 0;
+  }
+  for (int slot = 0; slot < kDeviceSlots; ++slot) {
+    if (!was_given(co, slot)) continue;
+    const std::string_view name = co.ar[slot].arg;
+    const bool statistics = name == "STATISTICS";
+    const int number = statistics ? kStatisticsFile : CanWriteSetup(co, slot, FindFD(name), false);
+    if (number < 0) return number;
+    if (!statistics && !files().FD[number].OpenFlag) files().FD[number].FileDesc = name;
+    devices.push_back(number);
+  }
+  return 0;
+}
+
+int N_2008(Co& co, int) {  // REPORT/GLOBAL
+  constexpr int kAxesSlot = 4, kStatisticsSlot = 5, kFormatSlot = 6, kModeSlot = 7;
+  Format format;
+  if (const int error = take_format(co, kFormatSlot, format)) return error;
+  std::vector<int> devices;
+  if (const int error = chosen_devices(co, devices)) return error;
+
+  const bool axes = was_given(co, kAxesSlot), for_statistics = was_given(co, kStatisticsSlot),
+             new_format = was_given(co, kFormatSlot), new_mode = was_given(co, kModeSlot);
+  for (const int number : devices) {
+    Device& device = files().FD[number];
+    if (number == kStatisticsFile && for_statistics) {
+      device.PrtAxes = co.ar[kStatisticsSlot].arg.view();
+      device.spool = kPrinter;
+      continue;
+    }
+    if (number != kStatisticsFile && axes) device.PrtAxes = co.ar[kAxesSlot].arg.view();
+    use_format(device, new_mode ? co.ar[kModeSlot].u.i : device.TolMode,
+               new_format ? format : Format{device.TolFormat, device.UserFmt});
+  }
+  ReportDefaults& defaults = files().FDglobal;
+  if (axes) defaults.PrtAxes = co.ar[kAxesSlot].arg.view();
+  if (for_statistics) defaults.StatAxes = co.ar[kStatisticsSlot].arg.view();
+  if (new_format) {
+    defaults.TolFormat = format.number;
+    defaults.UserFmt = format.file;
+  }
+  if (new_mode) defaults.TolMode = co.ar[kModeSlot].u.i;
+  return 0;
+}
+
+int N_2009(Co& co, int) {  // REPORT/AUTO
+  const bool all = !was_given(co, 0);
+  std::vector<int> devices;
+  if (const int error = chosen_devices(co, devices)) return error;
+  auto& wanted = files().FDAutoReport;
+  for (const int number : devices)
+    if (!all || (number != kTextArea && number != kStatisticsFile))
+      wanted[number] = co.ar[kDeviceSlots].u.i;
+  wanted[kDevices] = std::accumulate(wanted, wanted + kDevices, 0);
+  return 0;
+}
+
+}  // namespace
+
+void register_report_handlers() {
+  static constexpr HandlerRow kRows[] = {{2001, N_2001}, {2002, N_2002}, {2003, N_2003},
+                                         {2004, N_2004}, {2005, N_2005}, {2006, N_2006},
+                                         {2007, N_2007}, {2008, N_2008}, {2009, N_2009}};
+  add_handlers(kRows);
+}
+
+}  // namespace qt7

@@ -1,0 +1,131 @@
+#include "sim/operator/hands.h"
+
+#include <X11/XKBlib.h>
+#include <X11/Xlib.h>
+#include <X11/keysym.h>
+
+#include <vector>
+
+namespace qt7::sim {
+namespace {
+
+struct Family {
+  Window parent = 0;
+  std::vector<Window> children;
+};
+
+Family family_of(Display* display, Window window) {
+  Family family;
+  Window root, *children = nullptr;
+  unsigned count = 0;
+  if (XQueryTree(display, window, &root, &family.parent, &children, &count))
+    family.children.assign(children, children + count);
+  XFree(children);
+  return family;
+}
+
+bool has_name(Display* display, Window window, std::string_view name) {
+  char* own = nullptr;
+  const bool same = XFetchName(display, window, &own) && name == own;
+  XFree(own);
+  return same;
+}
+
+Window find_below(Display* display, Window window, std::string_view name) {
+  XWindowAttributes attributes;
+  if (!XGetWindowAttributes(display, window, &attributes) || attributes.map_state != IsViewable)
+    return 0;
+  if (has_name(display, window, name)) return window;
+  for (const Window child : family_of(display, window).children)
+    if (const Window found = find_below(display, child, name)) return found;
+  return 0;
+}
+
+Window find(Display* display, std::string_view name) {
+  return display ? find_below(display, DefaultRootWindow(display), name) : 0;
+}
+
+void strike(Display* display, Window window, KeySym key, unsigned modifiers = 0) {
+  XEvent event = {};
+  XKeyEvent& stroke = event.xkey;
+  stroke.window = window;
+  stroke.root = DefaultRootWindow(display);
+  stroke.same_screen = True;
+  stroke.keycode = XKeysymToKeycode(display, key);
+  const bool shifted = XkbKeycodeToKeysym(display, stroke.keycode, 0, 0) != key;
+  stroke.state = modifiers | (shifted ? ShiftMask : 0);
+  for (const int type : {KeyPress, KeyRelease}) {
+    event.type = type;
+    XSendEvent(display, window, True, NoEventMask, &event);
+  }
+}
+
+}  // namespace
+
+Hands::Hands() : display_(XOpenDisplay(nullptr)) {
+  // Windows go while they are looked at.
+  XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
+}
+
+Hands::~Hands() {
+  if (display_) XCloseDisplay(display_);
+}
+
+bool Hands::sees(std::string_view name) const { return find(display_, name) != 0; }
+
+bool Hands::press(std::string_view name) {
+  XEvent event = {};
+  XButtonEvent& button = event.xbutton;
+  button.window = find(display_, name);
+  if (!button.window) return false;
+  button.root = DefaultRootWindow(display_);
+  button.x = button.y = 10;
+  Window child;
+  XTranslateCoordinates(display_, button.window, button.root, button.x, button.y, &button.x_root,
+                        &button.y_root, &child);
+  button.same_screen = True;
+  button.button = Button1;
+  for (const int type : {ButtonPress, ButtonRelease}) {
+    event.type = type;
+    button.state = type == ButtonRelease ? Button1Mask : 0;
+    XSendEvent(display_, button.window, True, NoEventMask, &event);
+  }
+  XFlush(display_);
+  return true;
+}
+
+bool Hands::type(std::string_view field, std::string_view line) {
+  const Window window = find(display_, field);
+  if (!window) return false;
+  strike(display_, window, XK_slash, ControlMask);  // selects all
+  strike(display_, window, XK_BackSpace);
+  for (const unsigned char letter : line) strike(display_, window, letter);
+  strike(display_, window, XK_Return);
+  XFlush(display_);
+  return true;
+}
+
+bool Hands::ask_to_close(std::string_view part) {
+  Window window = find(display_, part);
+  if (!window) return false;
+  // Up to the window that takes messages of the window manager.
+  for (;; window = family_of(display_, window).parent) {
+    if (!window) return false;
+    Atom* protocols = nullptr;
+    int count = 0;
+    const bool takes_messages = XGetWMProtocols(display_, window, &protocols, &count);
+    XFree(protocols);
+    if (takes_messages) break;
+  }
+  XEvent event = {};
+  event.xclient.type = ClientMessage;
+  event.xclient.window = window;
+  event.xclient.message_type = XInternAtom(display_, "WM_PROTOCOLS", False);
+  event.xclient.format = 32;
+  event.xclient.data.l[0] = static_cast<long>(XInternAtom(display_, "WM_DELETE_WINDOW", False));
+  XSendEvent(display_, window, False, NoEventMask, &event);
+  XFlush(display_);
+  return true;
+}
+
+}  // namespace qt7::sim

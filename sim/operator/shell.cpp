@@ -1,0 +1,92 @@
+#include "sim/operator/shell.h"
+
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <thread>
+#include <utility>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/safe_file.h"
+#include "qt7/ipc/keys.h"
+#include "sim/operator/program_text.h"
+
+namespace qt7::sim {
+namespace {
+
+constexpr const char* kProgram = "llf";
+constexpr int kBrandController = 3;
+constexpr int32_t kCompileAndExecute = 0x3, kMayRecover = 0x800;
+
+}  // namespace
+
+int store_program(const std::string& part, const std::string& text) {
+  if (const int error = make_part_directories(part)) return error;
+  std::string stored;
+  const int result = f_InitFiles(part, kProgram, stored);
+  if (result && result != kErrFileMissing) return result;
+  return replace_file(stored.substr(0, stored.rfind('.')), text);
+}
+
+int Shell::start(int32_t option_word) {
+  server_ = start_program("/u/qt7/xeq/msgserver", {"msgserver", std::to_string(getpid())});
+  if (server_ < 0) return kErrSystem;
+  for (const ProcessMark server(server_); !is_served(kServerKeyFile) || client_.open();) {
+    if (!server.alive()) return kErrSystem;
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+  ServerMessage message;
+  message.code = kStartMeasuring;
+  StartData options;
+  options.option_word = option_word;
+  options.program_kind = kBrandController;
+  message.set(options);
+  if (const int error = ask(message)) return error;
+  program_ = ProcessMark(message.other_pid);
+  return 0;
+}
+
+int Shell::request(PassThroughRequest what, const std::string& part) {
+  ServerMessage message;
+  message.code = kPassThrough;
+  message.other_pid = program_.pid();
+  PassThroughData data;
+  data.request = what;
+  data.part = part;
+  data.file_kind = kProgram;
+  data.process_part = kCompileAndExecute | kMayRecover;
+  message.set(data);
+  return client_.send(message);
+}
+
+bool Shell::next_status(StatusData& status, int timeout_ms) {
+  ServerMessage message;
+  while (client_.receive(message, timeout_ms) == 0)
+    if (message.code == kProgramStatus) return status = message.get<StatusData>(), true;
+  return false;
+}
+
+void Shell::stop() {
+  if (server_ <= 0) return;
+  ServerMessage message;
+  message.code = kStopSystem;
+  if (!client_.is_open() || client_.send(message)) kill(server_, SIGTERM);
+  waitpid(std::exchange(server_, 0), nullptr, 0);
+  // A server that a signal has ended didn't wait for the program to switch the controller off.
+  for (int tenths = 0; tenths < 100 && program_.alive(); ++tenths)
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+}
+
+int Shell::ask(ServerMessage& message) {
+  const int32_t code = message.code;
+  if (const int error = client_.send(message)) return error;
+  do {
+    if (const int error = client_.await(message)) return error;
+  } while (message.code != code);
+  return MapMsgErrors(message.status);
+}
+
+}  // namespace qt7::sim

@@ -1,0 +1,213 @@
+#include "sim/runners/program_runner.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <iterator>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/paths.h"
+#include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/run/exec_pass.h"
+#include "qt7/interpreter/run/life_cycle.h"
+#include "qt7/interpreter/run/request.h"
+#include "qt7/interpreter/text/compile_text.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/controller.h"
+#include "qt7/link/events.h"
+#include "qt7/measure/feature_commands.h"
+#include "qt7/plot/report/print_requests.h"
+#include "qt7/plot/report/printer_commands.h"
+#include "qt7/store/command_records.h"
+#include "qt7/store/libraries.h"
+#include "qt7/store/program_calls.h"
+#include "qt7/store/program_set.h"
+#include "qt7/store/text_section.h"
+#include "sim/operator/program_text.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kSubroutineFile = 10;
+constexpr int32_t kSubroutineType = 0x2010A;
+
+struct SourceText {
+  std::string path;  // as the caller gave it
+  std::string name;  // of part, program or subroutine
+  std::string system_path;
+};
+
+ProgramError error_of(int code, const std::string& file = {}) {
+  return {code, file, 0, {}, GetError(code)};
+}
+
+int take_text(const std::string& path, const std::string& system_path) {
+  std::string text;
+  if (const int error = read_outside_text(path, text)) return error;
+  return replace_file(system_path, text);
+}
+
+int make_part(const std::string& part) {
+  if (const int error = make_part_directories(part)) return error;
+  std::string main_file;
+  const int result = f_InitFiles(part, part, main_file);
+  return result == kErrFileMissing ? 0 : result;  // a new program has no stored form yet
+}
+
+// In front of a record: its own line and those of the text blocks above it.
+int line_in_text(const Co& failed) {
+  int64_t position = 0;
+  RewindCoRTL(position);
+  int line = 0;
+  Co co;
+  while (ReadCoRTL(co)) {
+    ++line;
+    if (co.CommOffset >= failed.CommOffset) break;
+    const bool has_block = std::any_of(std::begin(co.ar), std::end(co.ar),
+                                       [](const CoArg& a) { return a.ArgKind == kBlockArgument; });
+    if (has_block) line += co.NumLines;
+  }
+  return line;
+}
+
+int compile_subroutine(SourceText& source) {
+  if (const int error = f_MakeName(source.name, kSubroutineFile, source.system_path)) return error;
+  make_directories(source.system_path.substr(0, source.system_path.rfind('/')));
+  if (const int error = take_text(source.path, source.system_path)) return error;
+  Library library;
+  if (const int error = MakeLocalLibRTL(source.name, kSubroutineType, library)) return error;
+  SaveSubInfoRTL(SubLevel + 1, library, 0);
+  ++SubLevel;
+  current_program().program_name = source.name;
+  int result = OpenAllRTL("w+");
+  if (result == 0) result = BuildRand(source.name, source.system_path, kSubroutineType, false);
+  SetPathNamesRTL(--SubLevel);
+  return result;
+}
+
+ProgramError compile(std::vector<SourceText>& subroutines, const SourceText& program) {
+  for (SourceText& source : subroutines) {
+    if (const int error = compile_subroutine(source)) {
+      ProgramError result = error_of(error, source.path);
+      result.line = compiler_place().BuildRandLineNo;
+      result.line_text = compiler_place().BuildRandNextCmd;
+      return result;
+    }
+  }
+  if (const int error = GuiInter(PREPROCLLF)) {
+    ProgramError result = error_of(error, program.path);
+    result.line = compiler_place().BuildRandLineNo;
+    result.line_text = gm->line;
+    return result;
+  }
+  return {};
+}
+
+ProgramError execute(const std::vector<SourceText>& subroutines, const SourceText& program) {
+  gm->co = {};
+  const int error = GuiInter(without_controller() ? EXECPRE : EXECPREDCC);
+  if (error == 0) return {};
+  ProgramError result = error_of(error, program.path);
+  const std::string running = GetNameRTL(-1);
+  for (const SourceText& source : subroutines)
+    if (source.system_path == running) result.file = source.path;
+  result.line = line_in_text(gm->co);
+  result.line_text = gm->line;
+  return result;
+}
+
+// One line from standard input, without its line end.
+int read_answer(std::string& answer) {
+  std::fflush(stdout);
+  answer.clear();
+  for (int c; (c = std::getchar()) != '\n'; answer += static_cast<char>(c))
+    if (c == EOF) return answer.empty() ? kErrEndOfFile : 0;
+  return 0;
+}
+
+void connect_input() {
+  upcalls().UpdateKeyboard = read_answer;
+  upcalls().UpdatePrompt = [](const Co& co, std::string& answer) {
+    std::string question;
+    if (const int error = ReadTextBufferRTL(co, question)) return error;
+    question.resize(question.find_last_not_of(" \n") + 1);  // how the store ends a text block
+    std::printf("%s\n", question.c_str());
+    return read_answer(answer);
+  };
+}
+
+int print_content(std::string_view path) {
+  std::string content;
+  if (const int error = read_file(path, content)) return error;
+  std::fwrite(content.data(), 1, content.size(), stdout);
+  return 0;
+}
+
+void connect_output() {
+  upcalls().UpdateText = [](std::string_view text) {
+    std::fwrite(text.data(), 1, text.size(), stdout);
+  };
+  upcalls().DisplayFile = [](std::string_view path, std::string_view) {
+    return print_content(path);
+  };
+  connect_printers();
+  use_print_service([](const char*, int32_t request, std::string_view text, int) {
+    if (request == kPrintText) {
+      std::fwrite(text.data(), 1, text.size(), stdout);
+      return 0;
+    }
+    if (const int error = print_content(text)) return error;
+    return request == kPrintAndRemoveFile ? remove_file(text) : 0;
+  });
+}
+
+ProgramError run(std::vector<SourceText>& subroutines, SourceText& program) {
+  for (const char* folder :
+       {"/u/tmp", "/temp", "/u/qt7/xeq", "/u/qt7/sys_data/files", "/u/qt7/run_data/tip",
+        "/u/qt7/run_data/alignment", "/u/qt7/run_data/merge", "/u/qt7/run_data/table"})
+    if (const int error = make_directories(folder)) return error_of(error, folder);
+  constexpr const char* kSettings = "/u/qt7/sys_data/files/sysconfed.bin";
+  if (file_size(kSettings) <= 0)
+    if (const int error = copy_file(kSettings, "/u/qt7/sys_data/files/Dsysconfed.bin"))
+      return error_of(error, kSettings);
+  if (const int error = GuiInter(INITSYS)) return error_of(error);
+  if (const int error = make_part(program.name)) return error_of(error, program.path);
+  program.system_path = GetNameRTL(-1);
+  if (const int error = take_text(program.path, program.system_path))
+    return error_of(error, program.path);
+  if (const int error = fpxvaltalk(CCSENDACTIVE)) return error_of(error);
+  cv()->LearnMode = kExecuteMode;
+  for (const int request : {RESETALL, RESETTREE})
+    if (const int error = GuiInter(request)) return error_of(error);
+  const ProgramError error = compile(subroutines, program);
+  return error.code ? error : execute(subroutines, program);
+}
+
+}  // namespace
+
+ProgramError run_program(const std::string& text_path,
+                         const std::vector<std::string>& subroutine_paths, RunPlace place) {
+  XdvName = place == kAtDesk ? kNoController : 0;
+  if (place == kAtMachine) connect_processes();
+  connect_interpreter();
+  connect_controller();
+  connect_measuring();
+  register_printer_handlers();
+  connect_output();
+  connect_input();
+  done_pause_ms() = 0;
+  SourceText program{text_path, program_name(text_path), {}};
+  std::vector<SourceText> subroutines;
+  for (const std::string& path : subroutine_paths)
+    subroutines.push_back({path, program_name(path), {}});
+  const ProgramError error = run(subroutines, program);
+  fpxvaltalk(CCSENDIDLE);
+  GuiInter(CLEANUP);
+  std::fflush(stdout);
+  return error;
+}
+
+}  // namespace qt7

@@ -1,0 +1,247 @@
+// Runs a part program as an operator does: with message server, compensation, the controller's
+// processes on a simulated machine, and the measuring program in its window. What the window tells
+// and asks is printed too. Without a display it takes a virtual one, and answers there itself.
+#include <fcntl.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <cstdio>
+#include <filesystem>
+#include <iostream>
+#include <optional>
+#include <string>
+#include <thread>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/paths.h"
+#include "qt7/foundation/safe_file.h"
+#include "qt7/ipc/keys.h"
+#include "qt7/ipc/screen_journal.h"
+#include "sim/operator/hands.h"
+#include "sim/operator/program_text.h"
+#include "sim/operator/shell.h"
+#include "sim/operator/virtual_display.h"
+
+namespace qt7::sim {
+namespace {
+
+constexpr const char* kUsage =
+    "usage: run_in_window [OPTION...] PROGRAM\n"
+    "  PROGRAM.part beside it describes the part on the machine, else every touch is a hit on its\n"
+    "  target; PROGRAM.events says what happens at the machine meanwhile\n"
+    "  --desk           without a machine\n"
+    "  --unattended     OK is pressed, and replies are lines of standard input\n"
+    "  --picture FILE   of the display, when the last question was asked\n";
+constexpr const char* kJournal = "/u/tmp/journal";
+constexpr const char* kLog = "/u/tmp/processes.log";
+constexpr int32_t kWithoutController = 0x2;
+
+volatile sig_atomic_t interrupted = 0;
+
+std::string describe(int error) { return GetError(error) + " (" + std::to_string(error) + ")"; }
+
+struct Options {
+  std::string program, picture;
+  bool at_desk = false, unattended = false;
+
+  std::string beside(const char* extension) const {
+    const auto path = std::filesystem::path(program).replace_extension(extension);
+    return std::filesystem::exists(path) ? std::filesystem::absolute(path).string() : "";
+  }
+};
+
+bool read_options(int argc, char** argv, Options& options) {
+  for (int i = 1; i < argc; ++i) {
+    const std::string word = argv[i];
+    if (word == "--desk")
+      options.at_desk = true;
+    else if (word == "--unattended")
+      options.unattended = true;
+    else if (word == "--picture" && i + 1 < argc)
+      options.picture = argv[++i];
+    else if (word.starts_with("--") || !options.program.empty())
+      return false;
+    else
+      options.program = word;
+  }
+  return !options.program.empty();
+}
+
+// What processes say that are started meanwhile goes to the log, and they read nothing.
+class Logged {
+ public:
+  Logged() {
+    std::fflush(nullptr);
+    FILE* log = open_scratch(kLog, "a");
+    const int nothing = open("/dev/null", O_RDWR);
+    for (int stream = 0; stream < 3; ++stream) {
+      kept_[stream] = fcntl(stream, F_DUPFD_CLOEXEC, 3);
+      dup2(stream > 0 && log ? fileno(log) : nothing, stream);
+    }
+    close(nothing);
+    if (log) std::fclose(log);
+  }
+  ~Logged() {
+    for (int stream = 0; stream < 3; ++stream) dup2(kept_[stream], stream), close(kept_[stream]);
+  }
+
+ private:
+  int kept_[3];
+};
+
+class Machine {
+ public:
+  ~Machine() {
+    if (process_ > 0) kill(process_, SIGTERM), waitpid(process_, nullptr, 0);
+  }
+
+  bool start(const Options& options) {
+    std::vector<std::string> words = {"brand_machine", "--log", real_path("/u/tmp/traffic")};
+    const std::string part = options.beside("part"), events = options.beside("events");
+    if (part.empty())
+      words.push_back("--any-part");
+    else
+      words.insert(words.end(), {"--part", part});
+    if (!events.empty()) words.insert(words.end(), {"--script", events});
+    process_ = start_program("/u/qt7/xeq/brand_machine", words);
+    const ProcessMark machine(process_);
+    for (std::string said; read_file(kLog, said) || !said.starts_with("ready");) {
+      if (process_ < 0 || !machine.alive()) return false;
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    return true;
+  }
+
+ private:
+  int process_ = 0;
+};
+
+// The button that an operator presses who just wants the run to go on, or to end after an error.
+constexpr struct {
+  const char *screen, *button;
+} kUsualAnswers[] = {{"PauseScreen", "xpauseOK"},  {"PPVScreen", "xresOK"},
+                     {"FormErrScreen", "xformOK"}, {"ErrorRecScreen", "xerrABORT"},
+                     {"msge_manage", "msgeOK"},    {"msg_manage", "msgOK"},
+                     {"Prte_manage", "prterrOK"},  {"Pause_manage", "PauseOK"}};
+
+// Follows the measuring program from its start to the end of one run.
+class Run {
+ public:
+  Run(const Options& options, Shell& shell) : options_(options), shell_(shell) {}
+
+  // Why the part program didn't reach its end; empty when it did.
+  std::string follow(const std::string& part) {
+    if (until_idle()) {
+      if (const int error = shell_.request(kExecuteProgram, part)) return describe(error);
+      if (until_idle() && result_ == 0) return {};
+    }
+    if (!failure_.empty()) return failure_ + failed_line_;
+    if (interrupted || result_) return describe(kErrAborted);
+    return "The measuring program has given up; see " + real_path(kLog);
+  }
+
+ private:
+  bool until_idle() {
+    for (StatusData status; !interrupted;) {
+      const bool alive = shell_.program().alive(), told = shell_.next_status(status, 20);
+      if (told && status.state < 0)
+        failure_ = status.text.str() + " (" + std::to_string(status.state) + ")";
+      for (JournalEntry entry; journal_.next(entry);) take(entry);
+      if (told ? status.state == kIsIdle : !alive) return told;
+    }
+    return false;
+  }
+
+  void take(const JournalEntry& entry) {
+    if (entry.kind == JournalEntry::kRunEnded) {
+      result_ = std::stoi(entry.screen);
+    } else if (entry.screen == "ErrorRecScreen") {
+      failed_line_ = "\n  " + entry.text;
+    } else {
+      std::cout << entry.text;
+      if (entry.kind == JournalEntry::kQuestion && !entry.text.ends_with('\n')) std::cout << '\n';
+      std::cout.flush();
+    }
+    if (entry.kind != JournalEntry::kQuestion) return;
+    if (!options_.picture.empty()) take_picture();
+    if (options_.unattended) answer(entry.screen);
+  }
+
+  void answer(const std::string& screen) {
+    for (const auto& row : kUsualAnswers)
+      if (screen == row.screen) return void(hands_.press(row.button));
+    if (screen == "PromptScreenReply") {
+      std::string line;
+      if (!std::getline(std::cin, line)) return give_up("Nobody is there to reply");
+      hands_.type("xpromptREPLY", line);
+    }
+    if (screen == "MeasureScreen" && (options_.at_desk || options_.beside("events").empty()))
+      give_up("Nobody is there to take hits by hand");
+  }
+
+  void give_up(const char* why) {
+    failure_ = why;
+    if (shell_.request(kTerminateProgram)) interrupted = 1;
+  }
+
+  void take_picture() {
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));  // until it is drawn
+    const std::string file = "png:" + options_.picture;
+    const int camera = start_program("/usr/bin/import", {"import", "-window", "root", file});
+    if (camera > 0) waitpid(camera, nullptr, 0);
+  }
+
+  const Options& options_;
+  Shell& shell_;
+  Hands hands_;
+  JournalReader journal_{real_path(kJournal)};
+  std::optional<int> result_;
+  std::string failure_, failed_line_;
+};
+
+std::string run(Options options) {
+  std::string text;
+  const std::string part = program_name(options.program);
+  if (const int error = read_outside_text(options.program, text)) return describe(error);
+  if (is_served(kServerKeyFile)) return "Another system runs in this tree; xstop ends it";
+  if (const int error = store_program(part, text)) return describe(error);
+  for (const char* old : {kJournal, kLog})
+    if (const int error = remove_file(old)) return describe(error);
+  setenv(kJournalVariable, real_path(kJournal).c_str(), 1);
+
+  std::optional<VirtualDisplay> display;
+  if (const char* name = std::getenv("DISPLAY"); !name || !*name) {
+    if (!display.emplace().is_ready()) return "There is no display, and Xvfb doesn't start";
+    options.unattended = true;
+  }
+  Machine machine;
+  Shell shell;
+  {
+    const Logged logged;
+    if (!options.at_desk && !machine.start(options))
+      return "The simulated machine doesn't start; see " + real_path(kLog);
+    if (const int error = shell.start(options.at_desk ? kWithoutController : 0))
+      return describe(error) + "; see " + real_path(kLog);
+  }
+  return Run(options, shell).follow(part);
+}
+
+}  // namespace
+}  // namespace qt7::sim
+
+int main(int argc, char** argv) {
+  using namespace qt7::sim;
+  Options options;
+  if (!read_options(argc, argv, options)) return std::fputs(kUsage, stderr), 2;
+  struct sigaction action = {};
+  action.sa_handler = [](int) { interrupted = 1; };
+  for (const int signal : {SIGINT, SIGTERM, SIGHUP, SIGPIPE}) sigaction(signal, &action, nullptr);
+  qt7::InitErrorDb();  // without it errors have only their numbers
+  const std::string failure = run(options);
+  if (failure.empty()) return 0;
+  std::fprintf(stderr, "%s: %s\n", options.program.c_str(), failure.c_str());
+  return 1;
+}

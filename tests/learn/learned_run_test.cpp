@@ -1,0 +1,147 @@
+// Learned commands are run by the interpreter, kept in the command buffer, and written into the
+// program with the block of work that they belong to.
+#include <gmock/gmock.h>
+
+#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/gui/learn/command_buffer.h"
+#include "qt7/gui/learn/learn_screen.h"
+#include "qt7/gui/learn/learned_commands.h"
+#include "qt7/interpreter/commands/setting_commands.h"
+#include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/run/life_cycle.h"
+#include "qt7/interpreter/run/request.h"
+#include "qt7/interpreter/text/write_text.h"
+#include "qt7/interpreter/values/expression.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/store/feature_db.h"
+#include "qt7/store/program_set.h"
+#include "qt7/store/set_points.h"
+#include "tests/interpreter/requests.h"
+
+namespace qt7::test {
+namespace {
+
+using testing::Not;
+
+class LearnedRun : public Requests {
+ protected:
+  LearnedRun() {
+    EXPECT_EQ(compile("! learned\n", kLearnMode), 0);
+    EXPECT_EQ(buf_init(), 0);
+    EE = {};
+    IP = nullptr;
+  }
+  ~LearnedRun() override { buf_fin(); }
+
+  static pcd command(int number, int32_t code, std::vector<std::string> arguments = {}) {
+    pcd p;
+    EXPECT_EQ(pcd_new(p, number, code, 0, 0), 0);
+    for (std::size_t i = 0; i < arguments.size(); ++i)
+      set_slot_text(p, static_cast<int>(i), arguments[i]);
+    return p;
+  }
+  // Runs a command and keeps it, as the learn screens do.
+  static int learn(pcd p, const char* mode = "1") { return do_pcd(p, "nopinsnop", mode, 0, 0); }
+  std::string program() {
+    EXPECT_EQ(BuildAscii(), 0);
+    return tree.read(kText);
+  }
+};
+
+TEST_F(LearnedRun, RunFirstAndWrittenWithTheBlock) {
+  EXPECT_EQ(learn(command('=', op::kNumberAssignment, {"A", "2+3"})), 0);
+  double value = 0;
+  EXPECT_EQ(expr("A", value), 0);
+  EXPECT_EQ(value, 5);
+  EXPECT_THAT(program(), Not(HasSubstr("2+3")));
+  EXPECT_EQ(do_buffer(0), 0);
+  EXPECT_THAT(program(), HasSubstr("\nA          = 2+3\n"));
+  EXPECT_EQ(buf_first(), nullptr);
+}
+
+TEST_F(LearnedRun, ManualHitsBecomeOneLine) {
+  for (int i = 0; i < 12; ++i) EXPECT_EQ(learn(command(22, 36001, {"1"}), "n"), 0);
+  EXPECT_EQ(learn(command('=', op::kNumberAssignment, {"A", "1"}), "n"), 0);
+  EXPECT_EQ(do_buffer(0), 0);
+  EXPECT_THAT(program(), HasSubstr("/HITS; 12\nA          = 1\n"));
+}
+
+TEST_F(LearnedRun, TextBlocksKeepTheirLines) {
+  pcd text = command(48, 20009, {"SCREEN"});
+  ASSERT_EQ(buf_save_text(text, text.argtext, "first line\nsecond line\n"), 0);
+  EXPECT_EQ(learn(text, "n"), 0);
+  EXPECT_EQ(do_buffer(0), 0);
+  EXPECT_THAT(program(), HasSubstr("first line\nsecond line\n"));
+}
+
+TEST_F(LearnedRun, PlotCommandsAreWrittenWhenWanted) {
+  EXPECT_EQ(learn(command(56, 15000, {"MM", "1"}), "n"), 0);
+  program_settings().WritePLOTtoLLF = 0;
+  EXPECT_EQ(do_buffer(0), 0);
+  program_settings().WritePLOTtoLLF = 1;
+  EXPECT_EQ(program(), "! learned\n");
+}
+
+TEST_F(LearnedRun, StatusesComeBack) {
+  pcd report = command(36, 2004);
+  EXPECT_EQ(do_pcd(report, "nopnopnop", "0", 0, 0), kErrArgumentNotGiven);
+  EXPECT_EQ(report.ArgError[0], kErrArgumentNotGiven);
+
+  pcd wrong = command('=', op::kNumberAssignment, {"1A", "5"});
+  EXPECT_EQ(do_pcd(wrong, "nopinsnop", "1", 0, 0), -6);
+  EXPECT_EQ(wrong.error, -6);
+  EXPECT_EQ(buf_first(), nullptr);
+
+  upcalls().learn.pcd_fdget = [](pcd&) { return 1; };  // the screen had done it all
+  EXPECT_EQ(do_pcd(wrong, "arginsvar", "1", 0, 0), 0);
+  EXPECT_EQ(wrong.error, 0);
+
+  pcd long_line = command(48, 20009);
+  EXPECT_EQ(do_pcd(long_line, "nopnopnop", "9", 0, 0), kErrBadRequest);
+}
+
+TEST_F(LearnedRun, ScreenValuesFollow) {
+  int warned = 0;
+  upcalls().learn.MsgeWarningPCD = [&](const char*, const pcd&, int code) { warned = code; };
+  PointsRequested = 360;
+  pcd hit = command(23, 36002, {"1", "2", "3"});
+  EXPECT_EQ(do_pcd(hit, "nopnopvar", "n", 0, 0), -1103);
+  EXPECT_EQ(warned, -103);
+  EXPECT_EQ(PointsRequested, 360);
+  PointsRequested = 3;
+  EXPECT_EQ(do_pcd(hit, "nopnopvar", "n", 0, 0), 0);
+  EXPECT_EQ(PointsRequested, 4);
+
+  IP = [] { return -5; };
+  EXPECT_EQ(do_pcd(hit, "nopnopvar", "n", 0, 0), -5);
+  EXPECT_EQ(hit.error, -5);
+
+  pcd title = command(21, 50002, {"\"Bore\""});
+  EXPECT_EQ(do_pcd(title, "nopnopvar", "n", 0, 0), 0);
+  EXPECT_EQ(EE.title, "Bore");
+}
+
+TEST_F(LearnedRun, MeasuredValuesBecomeArguments) {
+  pcd hit;
+  EXPECT_EQ(do_pcd(hit, "meanopnop", "n", 23, 36002, {{}, {1, 2.5, 3, 0, 0, 1}, 0}), 0);
+  EXPECT_THAT(gm->line, HasSubstr(";1,2.5,3,0,0,1"));
+}
+
+TEST_F(LearnedRun, GeneratedCommandsAreNominal) {
+  EXPECT_EQ(learn(command('=', op::kNumberAssignment, {"A", "1"}), "n"), 0);
+  Co move;
+  move.comm_opt_num = 36201;
+  move.num_args_act = 3;
+  for (int i = 0; i < 3; ++i) move.ar[i].arg = "7";
+  EXPECT_EQ(InsertNomCo(move, 26), 0);
+  ASSERT_NE(buf_current(), nullptr);
+  EXPECT_TRUE(buf_current()->attributes & kBufNominal);
+  EXPECT_EQ(do_buffer(0), 0);
+  EXPECT_THAT(program(), Not(HasSubstr("7")));
+}
+
+}  // namespace
+}  // namespace qt7::test
