@@ -12,6 +12,8 @@ namespace qt7::iges {
 namespace {
 
 int convert(const Options& options) {
+  // Reading an IGES file needs the databases only for the wording of errors.
+  const int not_ready = InitToolGen("IGESXLATE");
   switch (options.conversion) {
     case Conversion::IGESTOLLF:
       return iges_to_model(options);
@@ -19,7 +21,7 @@ int convert(const Options& options) {
     case Conversion::CURVESTOSCAN:
       return iges_to_scan(options);
     default:
-      if (const int bad = InitToolGen("IGESXLATE")) return bad;
+      if (not_ready) return not_ready;
       if (const int bad = ResetLibGT()) return bad;
       return LLFToIGES(options);
   }

@@ -172,7 +172,7 @@ TEST_F(ToModel, ABadFileLeavesTheOldModel) {
   draw({{"116;"}});
   for (const std::string name : {"DRAWING", "../PROGRAM"})
     EXPECT_THAT(run("OPTION IGESTOLLF\nPARTNAME PART\nIGESNAME DRAWING\nSCANNAME " + name),
-                StartsWith("-1\n"));
+                testing::MatchesRegex("-1\n[^:]+: .*" + name + ".*"));
   EXPECT_EQ(tree.read(kDrawing), iges_file({{"116;"}}));
 }
 
