@@ -30,8 +30,10 @@ TEST_F(Translator, RefusesBadOptionFiles) {
     EXPECT_EQ(convert("IGESTOLLF", line + "\n"), "-1\n(5) " + bad + " - " + line + "\n\n");
   EXPECT_EQ(convert("NONE"), "-1\nBad Option: NONE\n");
   int status = 0;
-  EXPECT_EQ(output_of(IGESXLATE, status), "-1\nIncorrect number of arguments: 1\n");
-  EXPECT_EQ(output_of(IGESXLATE " /u/none", status), "-1\nUnable to open drop file: /u/none\n");
+  EXPECT_EQ(output_of(built_program("igesxlate"), status),
+            "-1\nIncorrect number of arguments: 1\n");
+  EXPECT_EQ(output_of(built_program("igesxlate") + " /u/none", status),
+            "-1\nUnable to open drop file: /u/none\n");
 }
 
 TEST_F(ToModel, ARealFileGivesTheLinesOfTheModelOnly) {

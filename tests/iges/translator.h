@@ -6,6 +6,7 @@
 #include <cstdio>
 
 #include "tests/iges/sample_files.h"
+#include "tests/support/build_tree.h"
 #include "tests/support/vocabulary.h"
 
 namespace qt7::test {
@@ -22,7 +23,7 @@ inline std::string output_of(const std::string& command, int& exit_status) {
 
 inline std::string seen_independently(const std::string& path) {
   int status = 0;
-  const std::string seen = output_of(INDEPENDENT_READER " " + path, status);
+  const std::string seen = output_of(built_program("independent_iges_reader") + " " + path, status);
   EXPECT_EQ(status, 0);
   return seen;
 }
@@ -53,7 +54,7 @@ class Translator : public ::testing::Test {
   std::string run(const std::string& option_file) {
     tree.write(kOptionFile, option_file);
     int status = 0;
-    const std::string reply = output_of(std::string(IGESXLATE " ") + kOptionFile, status);
+    const std::string reply = output_of(built_program("igesxlate") + " " + kOptionFile, status);
     EXPECT_EQ(status, ("\n" + reply).find("\n-1\n") == std::string::npos ? 0 : 255) << reply;
     return reply;
   }
