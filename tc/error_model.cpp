@@ -70,7 +70,7 @@ double Determinant(const double m[3][3]) {
 
 }  // namespace
 
-void volcomp(const ErrorTable& table, CorrectionRequest& request) {
+void volcomp(const ErrorGrid& table, CorrectionRequest& request) {
   constexpr double kRadians = 0.017453292520882225, kDegrees = 57.29577951;
   const bool with_table = request.with_table && (table.type() & kRotary);
   double angle = request.angle;
@@ -91,7 +91,7 @@ void volcomp(const ErrorTable& table, CorrectionRequest& request) {
   request.angle = within_turn(angle) * kDegrees;
 }
 
-bool VolOffset(const ErrorTable& table, const double point[3], const double target[3],
+bool VolOffset(const ErrorGrid& table, const double point[3], const double target[3],
                double offset[3]) {
   const double position[4] = {point[0], point[1], point[2], 0};
   const ErrorFunctions e = table.at(position);

@@ -1,6 +1,6 @@
 // What the machine's errors do to a point: the kinematics of each machine type.
 #pragma once
-#include "tc/error_table.h"
+#include "tc/error_grid.h"
 
 namespace qt7 {
 
@@ -14,11 +14,11 @@ struct CorrectionRequest {
 };
 
 // Corrects the request's point and angle.
-void volcomp(const ErrorTable& table, CorrectionRequest& request);
+void volcomp(const ErrorGrid& table, CorrectionRequest& request);
 
 // The offset at a point that reaches the target, in the presence of the errors. False when there is
 // no single one.
-bool VolOffset(const ErrorTable& table, const double point[3], const double target[3],
+bool VolOffset(const ErrorGrid& table, const double point[3], const double target[3],
                double offset[3]);
 
 }  // namespace qt7

@@ -15,6 +15,7 @@
 #include "qt7/ipc/thermcomp_message.h"
 #include "qt7/ipc/wake_signals.h"
 #include "tc/error_model.h"
+#include "tc/error_table.h"
 #include "tc/temperature.h"
 
 namespace qt7 {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "tc/error_model.h"
+#include "tc/error_table.h"
 #include "tc/temperature.h"
 #include "tests/support/key_files.h"
 
