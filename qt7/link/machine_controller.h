@@ -4,6 +4,8 @@
 
 namespace qt7 {
 
+class ControllerProtocol;
+
 class MachineController {
  public:
   virtual ~MachineController() = default;
@@ -22,6 +24,7 @@ class MachineController {
   virtual void SETservovalue(int index, double value) = 0;
   virtual int GETservotypemodel(int& type, int& model) = 0;
   virtual void SETservotypemodel(int type, int model) = 0;
+  virtual ControllerProtocol& protocol() = 0;  // for the steps of a request
 };
 
 MachineController& brand_controller();

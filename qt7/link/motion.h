@@ -1,20 +1,18 @@
-// Moves of the axes, the rotary table and the wrist, to the target in link_state.writemach.
+// Targets of moves, and the moves of the rotary table, alike for every kind of controller.
 #pragma once
+#include "qt7/geometry/vector_matrix.h"
 
 namespace qt7 {
 
+Vec3 to_machine(Vec3 point);  // from table coordinates, without the tip's offset
 // The point as the machine must be told, so that it arrives there in spite of its errors. Refuses
 // what is no position.
-[[nodiscard]] int good_move(const double point[3], double corrected[3]);
-void to_machine(const double point[3], double machine[3]);  // from table coordinates, corrected
+[[nodiscard]] int compensate(const Vec3& machine, Vec3& corrected);
+[[nodiscard]] int good_move(const Vec3& machine, Vec3& corrected);  // and what is out of reach
 
-enum MoveKind : int { kPositioning = 0, kMeasuring = 1 };
-[[nodiscard]] int driver(MoveKind kind);
-[[nodiscard]] int cirdriver();  // touches a point that is approached on a circle
-void SaveMoveCenter(const double center[3]);
-[[nodiscard]] int rotate();    // the table, to vtalk.W
-[[nodiscard]] int alldrive();  // axes, table and wrist together
-[[nodiscard]] int fplretract();
-[[nodiscard]] int wait_for_head();  // until the wrist may turn or has turned
+[[nodiscard]] int rotate();                // the table, to vtalk.W
+[[nodiscard]] int alldrive();              // axes to vtalk.xyz, table and wrist together
+[[nodiscard]] int wait_for_head();         // until the wrist may turn or has turned
+[[nodiscard]] int pause_before_contact();  // see PositionToContact
 
 }  // namespace qt7

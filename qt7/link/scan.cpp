@@ -18,6 +18,7 @@
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/command_line.h"
 #include "qt7/link/controller.h"
+#include "qt7/link/controller_protocol.h"
 #include "qt7/link/jog_buttons.h"
 #include "qt7/link/link_state.h"
 #include "qt7/link/motion.h"
@@ -118,10 +119,9 @@ int scan_by_hand() {
 struct Places {
   int error = 0;
   std::string operator()(const double point[3]) {
-    double target[3];
-    to_machine(point, target);
-    error = keep_first(error, good_move(target, target));
-    return number_list(target);
+    Vec3 target;
+    error = keep_first(error, good_move(to_machine(point), target));
+    return number_list(target.v);
   }
 };
 
@@ -167,8 +167,7 @@ int leave_surface(const SetPoint& last) {
   const int targets = learning() ? kLearnedScan : kMeasuredScan;
   const int answer = upcalls().AppendMeasuredPoint(away, op::kMoveProbe, targets);
   if (answer < 0) return answer;
-  to_machine(vtalk.xyz, link_state.writemach);
-  return driver(kPositioning);
+  return protocol().move_to(to_machine(vtalk.xyz));
 }
 
 }  // namespace

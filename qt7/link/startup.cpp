@@ -18,8 +18,8 @@
 #include "qt7/ipc/processes.h"
 #include "qt7/ipc/serial_ports.h"
 #include "qt7/ipc/status_segment.h"
-#include "qt7/link/command_line.h"
 #include "qt7/link/controller.h"
+#include "qt7/link/controller_protocol.h"
 #include "qt7/link/link_state.h"
 #include "qt7/link/wait.h"
 
@@ -36,8 +36,8 @@ int32_t thousandths(double value) {
   return static_cast<int32_t>(std::clamp(value * 1000, -2147483648.0, 2147483647.0));
 }
 
-void find_controller_kind() {
-  link_state.servo_kind = kVarel;
+void find_controller_kind(ServoKind usual) {
+  link_state.servo_kind = usual;
   // At a desk there may be no port table.
   if (without_controller() && !file_exists(kPortTable)) return;
   PortEntry entry;
@@ -88,40 +88,43 @@ int start_processes() {
   return error;
 }
 
-void set_resolutions() {
+void set_resolutions(double per_mm, double per_degree) {
   StatusSegment& status = *cv();
   for (int i = 0; i < 3; ++i) {
-    status.axis_scale[i] = 1000;
-    status.resolution[0][i] = status.axis_scale[i] > 1001 ? 4 : 3;
-    status.resolution[1][i] = status.axis_scale[i] > 501 ? 5 : 4;
+    status.axis_scale[i] = per_mm;
+    status.resolution[0][i] = per_mm > 1001 ? 4 : 3;
+    status.resolution[1][i] = per_mm > 501 ? 5 : 4;
   }
-  status.axis_scale[3] = 3600;
+  status.axis_scale[3] = per_degree;
   for (double* row : status.resolution) {
-    row[3] = std::trunc(std::log10(status.axis_scale[3]));
+    row[3] = std::trunc(std::log10(per_degree));
     row[4] = row[5] = 2;
   }
 }
 
-void fill_motion_sets() {
-  struct Row {
-    int speed, acceleration;
-    int32_t registers[4];
-  };
-  static constexpr Row kRows[7] = {{kMoveSpeed, kAxesAcceleration, {5, 32, 0, 10}},
-                                   {kProbingSpeed, kAcceleration, {34, 5, 0, 11}},
-                                   {kMoveSpeed, kAxesAcceleration, {32, 32, 32, 12}},
-                                   {kMoveSpeed, kAxesAcceleration, {5, 32, 6, 13}},
-                                   {kTableSpeed, kTableAcceleration, {5, 32, 0, 14}},
-                                   {kMoveSpeed, kAxesAcceleration, {32, 32, 32, 15}},
-                                   {kMoveSpeed, kAcceleration, {5, 32, 7, 26}}};
+void fill_motion_sets(const MachineValues& machine) {
+  constexpr int32_t kRegisters[7][4] = {{5, 32, 0, 10}, {34, 5, 0, 11}, {32, 32, 32, 12},
+                                        {5, 32, 6, 13}, {5, 32, 0, 14}, {32, 32, 32, 15},
+                                        {5, 32, 7, 26}};
   for (int i = 0; i < 7; ++i) {
-    MotionSet& set = vtalk.motion[i];
-    set.speed = thousandths(GETservovalue(kRows[i].speed));
-    set.acceleration = thousandths(GETservovalue(kRows[i].acceleration));
-    std::copy_n(kRows[i].registers, 4, set.registers);
+    vtalk.motion[i] = machine.fastest[i];
+    std::copy_n(kRegisters[i], 4, vtalk.motion[i].registers);
   }
   MotionSet& probing = vtalk.motion[1];
   probing.speed = static_cast<int32_t>(probing.speed * 0.05);
+}
+
+MachineValues brand_values() {
+  SETservovalue(kTableSpeed, 360);
+  SETservovalue(kTableAcceleration, 360);
+  const auto limits = [](int acceleration, int speed) {
+    return MotionSet{thousandths(GETservovalue(acceleration)), thousandths(GETservovalue(speed))};
+  };
+  const MotionSet axes = limits(kAxesAcceleration, kMoveSpeed);
+  return {1000,
+          3600,
+          {axes, limits(kAcceleration, kProbingSpeed), axes, axes,
+           limits(kTableAcceleration, kTableSpeed), axes, limits(kAcceleration, kMoveSpeed)}};
 }
 
 int switch_relays(bool on) {
@@ -156,14 +159,18 @@ void read_sysparam() {
   values[0] = static_cast<double>(count);
 }
 
-int onetimeinit() {
-  find_controller_kind();
-  read_sysparam();
+void find_machine(ServoKind usual) {
+  find_controller_kind(usual);
   vtalk.homed = time_of_homing();
+}
+
+int onetimeinit() {
+  find_machine(kVarel);
+  read_sysparam();
   return without_controller() ? 0 : start_processes();
 }
 
-void varinit() {
+void varinit(const MachineValues& machine) {
   StatusSegment& status = *cv();
   status.link_busy = 0;
   status.motions_in_flight = 0;
@@ -174,13 +181,14 @@ void varinit() {
   std::fill_n(status.tip.data.xyz, 3, 0.0);
   status.table_angle = 0;
   status.table_alignment.state = 0;
-  set_resolutions();
-  SETservovalue(kTableSpeed, 360);
-  SETservovalue(kTableAcceleration, 360);
+  set_resolutions(machine.counts_per_mm, machine.counts_per_degree);
   int type = 0, model = 0;
   GETservotypemodel(type, model);
-  if (type < 0 || type > 6 || type == 5) SETservotypemodel(3, 0);
-  fill_motion_sets();
+  if (servo_kind() == kMorlix)
+    SETservotypemodel(5, model);
+  else if (type < 0 || type > 6 || type == 5)
+    SETservotypemodel(3, servo_kind() == kVarel ? 0 : model);
+  fill_motion_sets(machine);
   vtalk.AB[0] = vtalk.AB[1] = -1;
   std::fill_n(status.tip.data.wrist, 2, without_controller() ? 0.0 : -1.0);
   vtalk.wrist = GetMachineInfo('w');
@@ -194,14 +202,14 @@ int talkinit() {
   PutJumpError(0);
   if (!std::exchange(link_state.started, true))
     if (const int error = onetimeinit()) return error;
-  varinit();
+  varinit(brand_values());
   if (fplcounters(false)) lprintf(trace::kVmodule, "the counters stay on\n");
   if (const int error = set_servomode(true)) return error;
-  if (const int error = send_defaults()) return error;
+  if (const int error = protocol().send_defaults()) return error;
   if (const int error = valread()) return error;
   if (const int error = probetype(true)) return error;
   if (const int error = PutValMode(kAutoMode)) return error;
-  valmanual();
+  if (const int error = valmanual()) return error;
   std::copy_n(link_state.readmach, 3, link_state.writemach);
   return 0;
 }
@@ -237,17 +245,14 @@ int set_servomode(bool start) {
 }
 
 int probetype(bool report) {
-  constexpr const char* kCommands[] = {"PRBTYP NUL", "PRBTYP TP2", "PRBTYP SP6"};
-  int error = 0;
-  if (vtalk.probetype >= 0 && vtalk.probetype <= 2)
-    error = send_line(kSetting, kCommands[vtalk.probetype]);
+  int error = protocol().say(Phrase::kProbeType);
   if (!error) error = movwait();
   if (error) vtalk.probetype = 0;
   cv()->tip.data.probetype = static_cast<int16_t>(vtalk.probetype);
   lprintf(trace::kVmodule, "probetype(%d): probe = %d; valerror = %d\n", report, vtalk.probetype,
           error);
-  if (error || !report || !IsTTP()) return error;
-  return usettpticks();
+  if (error || !report) return error;
+  return protocol().say(IsTTP() ? Phrase::kTouchProbeTicks : Phrase::kHardProbeTicks);
 }
 
 }  // namespace qt7

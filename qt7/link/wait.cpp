@@ -19,8 +19,8 @@
 #include "qt7/ipc/status_segment.h"
 #include "qt7/ipc/system_sleep.h"
 #include "qt7/link/attach.h"
-#include "qt7/link/command_line.h"
 #include "qt7/link/controller.h"
+#include "qt7/link/controller_protocol.h"
 #include "qt7/link/link_state.h"
 
 namespace qt7 {
@@ -30,8 +30,8 @@ using Clock = std::chrono::steady_clock;
 using std::chrono::milliseconds;
 using std::chrono::seconds;
 
-constexpr int kProbeUnseated = 265;  // servo error
 constexpr int kStartLimit_s = 4, kLearnLimit_s = 60;
+constexpr milliseconds kMessageLimit{250};
 
 // Looks often at first, since most answers come at once.
 class Pause {
@@ -46,14 +46,6 @@ class Pause {
   milliseconds next_{1}, longest_;
 };
 
-CtlMsg& answer() { return attachment().controller; }
-
-// 1 taken, 0 none waits, kErrMessagesGone.
-int take_answer() {
-  if (GetMsg(answer(), kMeasuringProgram, IPC_NOWAIT) >= 0) return 1;
-  return errno == ENOMSG ? 0 : kErrMessagesGone;
-}
-
 // The command that failed is not the one that the interpreter is at.
 void note_servo_error(int error) {
   const auto data = answer().get<ServoErrorRecord>();
@@ -66,7 +58,38 @@ int end_link_error(int jump_error) {
   ResetAll();
   PutJumpError(0);
   PutValMode(kManualMode);
-  return jump_error > 0 ? kErrServo : jump_error;
+  return jump_error > 0 ? protocol().result_of(jump_error) : jump_error;
+}
+
+// It follows the error in the segment, and may still be on the way.
+bool await_error_message(milliseconds limit) {
+  const auto end = Clock::now() + limit;
+  for (Pause pause(20); !without_controller(); pause()) {
+    while (take_answer() == 1)
+      if (answer().code == kAnswerServoError) return true;
+    if (Clock::now() >= end) break;
+  }
+  return false;
+}
+
+void note_fly_answer() {
+  const int code = answer().code;
+  if (code == kAnswerFlyCapable || code == kAnswerNotFlyCapable)
+    link_state.can_fly = code == kAnswerFlyCapable;
+}
+
+void take_commanded_position() {
+  uncorrectmachine(link_state.writemach, link_state.readmach);
+  a_raw2trans(true, cv()->table_alignment, cv()->table_matrix, link_state.readmach);
+}
+
+}  // namespace
+
+CtlMsg& answer() { return attachment().controller; }
+
+int take_answer() {
+  if (GetMsg(answer(), kMeasuringProgram, IPC_NOWAIT) >= 0) return 1;
+  return errno == ENOMSG ? 0 : kErrMessagesGone;
 }
 
 // The answer is a servo error. The link process reports it in the segment too, where the next
@@ -81,13 +104,6 @@ int take_servo_error() {
   return end_link_error(jump_error);
 }
 
-void note_fly_answer() {
-  const int code = answer().code;
-  if (code == kAnswerFlyCapable || code == kAnswerNotFlyCapable)
-    link_state.can_fly = code == kAnswerFlyCapable;
-}
-
-// An answer that came after its wait was given up must not count for the next question.
 int drop_late_answers() {
   if (without_controller()) return 0;
   if (const int error = CheckCtllinkError()) return error;
@@ -98,13 +114,6 @@ int drop_late_answers() {
   }
   return 0;
 }
-
-void take_commanded_position() {
-  uncorrectmachine(link_state.writemach, link_state.readmach);
-  a_raw2trans(true, cv()->table_alignment, cv()->table_matrix, link_state.readmach);
-}
-
-}  // namespace
 
 void sendit(ControlCode order) {
   if (without_controller()) return;
@@ -138,9 +147,9 @@ int get_anything(CtlMsg& taken) {
   return taken.code;
 }
 
-int wait_for(int limit_s, int code) {
+int wait_for(int limit_s, int code, std::optional<int> other_code) {
   if (without_controller()) return 0;
-  const bool since_hit = limit_s == 0 && !link_state.initialising && learning();
+  const bool since_hit = limit_s == 0 && !link_state.initialising && has_learn_limits();
   if (limit_s == 0 && link_state.initialising) limit_s = kStartLimit_s;
   if (since_hit) limit_s = kLearnLimit_s;
   Clock::time_point start = Clock::now();
@@ -162,7 +171,7 @@ int wait_for(int limit_s, int code) {
           note_fly_answer();
           return 0;
       }
-      if (answer().code == code) return 0;
+      if (answer().code == code || answer().code == other_code) return 0;
     }
     if (since_hit && NumberToBeReadPB() != hits) {
       hits = NumberToBeReadPB();
@@ -176,9 +185,11 @@ int wait_for(int limit_s, int code) {
   }
 }
 
+bool has_learn_limits() { return learning() && servo_kind() == kVarel; }
+
 int movwaittimed(int limit_s) {
   if (const int error = drop_late_answers()) return error;
-  if (const int error = send_line(kAwaitEndOfMove, "SHOW MOVABS")) return error;
+  if (const int error = protocol().say(Phrase::kAwaitEndOfMove)) return error;
   return wait_for(limit_s, kAnswerMoveEnded);
 }
 
@@ -190,13 +201,9 @@ int take_link_error() {
   if (const int error = GetJumpError(jump_error)) return error;
   if (jump_error == 0) return 0;
   link_state.taking_error = true;
-  std::this_thread::sleep_for(milliseconds(30));  // its message may still be on the way
   SetServoError(jump_error, "");
-  while (!without_controller() && take_answer() == 1) {
-    if (answer().code != kAnswerServoError) continue;
+  if (await_error_message(jump_error > 0 ? kMessageLimit : milliseconds(0)))
     note_servo_error(jump_error);
-    break;
-  }
   link_state.taking_error = false;
   return end_link_error(jump_error);
 }
@@ -216,10 +223,9 @@ int valread() {
     return 0;
   }
   if (const int error = drop_late_answers()) return error;
-  const int failed =
-      ask_table ? send_line(kReadTablePosition, "SHOW MOVABS") : send_line(kReadPosition, "GETPOS");
+  const int failed = protocol().say(ask_table ? Phrase::kReadTablePosition : Phrase::kReadPosition);
   if (failed) {
-    lprintf(0, "valread(): vareladdnode failed %d\n", failed);
+    lprintf(0, "valread(): addnode STOP failed %d\n", failed);
     return failed;
   }
   // A late answer about the fly mode ends a wait too, and holds no position.
@@ -253,7 +259,7 @@ int valreaddly() {
   if (const int error = movwait()) return error;
   if (const int action = SystemSleep("COUNT/READ", vtalk.delay, false)) return action;
   if (const int error = drop_late_answers()) return error;
-  if (const int error = send_line(kReadPosition, "GETPOS")) return error;
+  if (const int error = protocol().say(Phrase::kReadCounters)) return error;
   if (const int error = wait_for(0, kAnswerPosition)) return error;
   StatusSegment& status = *cv();
   std::copy_n(status.counter_xyz, 3, link_state.readmach);
@@ -270,6 +276,7 @@ int valauto() {
   int mode = kManualMode;
   if (const int error = GetValMode(mode)) return error;
   if (mode == kAutoMode) return 0;
+  if (const int error = protocol().say(Phrase::kAutomatic)) return error;
   if (CanDoDCC('T') == 0) link_state.ask_table = true;
   if (const int error = valread()) return error;
   double raw[3];
@@ -277,92 +284,38 @@ int valauto() {
   a_trans2raw(true, cv()->table_alignment, cv()->table_matrix, raw);
   correctmachine(raw, link_state.writemach);
   if (const int error = PutValMode(kAutoMode)) return error;
-  return nosmash();
+  return protocol().nosmash();
 }
 
-void valmanual() {
+int valmanual() {
   int mode = kManualMode;
-  if (GetValMode(mode) == 0 && mode == kAutoMode) PutValMode(kManualMode);
-}
-
-int nosmash() {
-  if (without_controller()) return 0;
-  if (const int error = send_line(kCheckCollision, "GETPOS")) return error;
-  const bool taken = take_answer() == 1;
-  const int code = taken ? answer().code : 0;
-  const int32_t line = answer().get<ServoErrorRecord>().line;
-  const int error = code == kAnswerServoError ? take_servo_error() : 0;
-  messclear();
-  if (error) return error;
-  if (code != kAnswerUnseated) return 0;
-  PutJumpError(kProbeUnseated);
-  vtalk.line = line;
-  return kErrServo;
+  if (const int error = GetValMode(mode)) return error;
+  if (mode == kManualMode) return 0;
+  if (const int error = protocol().say(Phrase::kManual)) return error;
+  return PutValMode(kManualMode);
 }
 
 int fplcounters(bool on) {
   cv()->report_rate = on ? vtalk.rep_rate : 0;
-  return send_line(kReportPosition, "GETPOS");
-}
-
-int usettpticks() { return send_line(kSetting, "ENABLE DVMOUT"); }
-
-int send_probeinfo(CommandTag tag) {
-  std::string text = "PRBPIN ";
-  for (int i = 0; i < 12; ++i) text += "0.0,";
-  return send_line(tag, text + number_list({vtalk.prbdia}));
-}
-
-int send_defaults() {
-  constexpr double kFastestProbing = 25;
-  const double speed = vtalk.motion[0].speed / 1000.0;
-  const double acceleration = vtalk.motion[0].acceleration / 1000.0;
-  const double probing = vtalk.motion[1].speed / 1000.0;
-  const std::string lines[] = {"MOVPAR " + number_list({speed, speed, speed}),
-                               "ACCEL " + number_list({acceleration, acceleration, acceleration}),
-                               "PRBLPA " + number_list({std::min(probing, kFastestProbing)}) +
-                                   ",," + number_list({vtalk.prehit}),
-                               "PRBGPA " + number_list({vtalk.searchfactor * vtalk.prehit})};
-  for (const std::string& line : lines)
-    if (const int error = send_line(kSetting, line)) return error;
-  if (const int error = send_probeinfo(kSetting)) return error;
-  cv()->acceleration = acceleration;
-  cv()->probing_speed = probing;
-  cv()->move_speed = speed;
-  return 0;
+  return protocol().say(Phrase::kReportRate);
 }
 
 int go_estop() {
-  valmanual();
-  return send_line(kRelaysOff, "DISABLE RELAYS");
+  if (const int error = valmanual()) return error;
+  return protocol().say(Phrase::kRelaysOff);
 }
 
-int no_estop() { return send_line(kRelaysOn, "ENABLE RELAYS"); }
+int no_estop() { return protocol().say(Phrase::kRelaysOn); }
 
-int DoPurge(int result) {
-  if (without_controller()) return 0;
-  messclear();
-  sendit(kPurgeLink);
-  lprintf(0, "DoPurge sent CLEARIT to CTLLINK\n");
+void await_purge(bool (*is_done)()) {
   const auto end = Clock::now() + seconds(5);
-  for (Pause pause(100); Clock::now() < end; pause()) {
-    int taken;
-    while ((taken = take_answer()) == 1 && answer().code != kAnswerPurged) {
-    }
-    if (taken != 0) break;
+  for (Pause pause(100); !is_done(); pause()) {
+    if (Clock::now() < end) continue;
+    lprintf(0, "Timeout from DoPurge\n");
+    break;
   }
   PutJumpError(0);
-  return result;
-}
-
-int DoServoPause() {
-  lprintf(0, "DoServoPause : %d\n", without_controller());
-  if (!without_controller() && cv()->motions_in_flight > 0 && upcalls().ProgramRuns()) {
-    sendit(kPauseAndAbort);
-    return kErrAborted;
-  }
-  sendit(kPauseMachine);
-  return 0;
+  PutValMode(kManualMode);  // the probe isn't where it was sent
 }
 
 void DoServoContinue() {
@@ -405,7 +358,8 @@ int wait_for_hits(int hits, int limit_s) {
     if (unread >= hits) return 0;
     if (!link_state.flying) {
       if (move_ended) return kErrMissingHits;
-      if (cv()->motion_check) {
+      // The other link process uses that word for the state of the probe.
+      if (cv()->motion_check || servo_kind() != kVarel) {
         if (const int error = movwait()) return error;
         move_ended = true;
       }

@@ -6,8 +6,8 @@
 
 #include "qt7/foundation/log.h"
 #include "qt7/ipc/status_segment.h"
-#include "qt7/link/command_line.h"
 #include "qt7/link/controller.h"
+#include "qt7/link/controller_protocol.h"
 #include "qt7/link/motion.h"
 #include "qt7/link/startup.h"
 #include "qt7/link/wait.h"
@@ -16,7 +16,6 @@ namespace qt7 {
 namespace {
 
 constexpr double kStep = 7.5, kReachA = 105, kReachB = 180, kTolerance = 0.00005;
-constexpr int kZoneEnd = 17, kZoneStart = 23;  // servo values
 
 double* commanded() { return cv()->tip.data.wrist; }
 
@@ -42,24 +41,23 @@ void take_wrist_counters() {
 int turn_head() {
   vtalk.probetype = 0;
   if (const int error = probetype(false)) return error;
-  const double* angles = commanded();
-  if (const int error =
-          send_line(kTurnWrist, "PRBHTY PH9," + number_list({angles[0], angles[1]}, 2)))
-    return error;
+  if (const int error = protocol().say(Phrase::kTurnWrist)) return error;
   return movwait();
 }
 
 }  // namespace
 
-int turnwristoff() {
-  if (const int error = send_line(kWristOff, "SET_PAR HAVE_PH9,0")) return error;
-  return send_line(kSetting, "DISABLE ABOUT");
-}
+int turnwristoff() { return protocol().say(Phrase::kWristOff); }
 
 int turnwriston(char ability) {
-  if (CanDoDCC(ability) != 0) return 0;
-  if (const int error = send_line(kWristOn, "SET_PAR HAVE_PH9,1")) return error;
-  return send_line(kSetting, "ENABLE ABOUT");
+  return CanDoDCC(ability) == 0 ? protocol().say(Phrase::kWristOn) : 0;
+}
+
+void forget_wrist(int32_t probe) {
+  set_pair(vtalk.AB, -1, -1);
+  if (vtalk.probetype == probe) return;
+  vtalk.probetype = probe;
+  if (probetype(true)) lprintf(trace::kVmodule, "the probe stays off\n");
 }
 
 bool wrist_check() {
@@ -97,14 +95,10 @@ int wristdriver() {
   }
   if (result == 0) {
     std::copy_n(commanded(), 2, vtalk.AB);
-    result = nosmash();
+    result = protocol().nosmash();
     NeedMoveCenter(true);
   } else {
-    set_pair(vtalk.AB, -1, -1);
-    if (vtalk.probetype != probe) {
-      vtalk.probetype = probe;
-      if (probetype(true)) lprintf(trace::kVmodule, "the probe stays off\n");
-    }
+    forget_wrist(probe);
   }
   lprintf(trace::kVmodule, "wristdriver: total spent = %d\n",
           static_cast<int>(std::time(nullptr) - start));
@@ -156,10 +150,9 @@ bool ufxpostravelisless(double from, double to) {
 }
 
 bool in_dead_zone(int direction, double from, double to) {
-  if (static_cast<int>(GETservovalue(kZoneEnd)) == static_cast<int>(GETservovalue(kZoneStart)))
-    return false;
-  const double end = ufxmakepos(GETservovalue(kZoneEnd));
-  const double start = ufxmakepos(GETservovalue(kZoneStart));
+  const DeadZone zone = protocol().dead_zone();
+  if (static_cast<int>(zone.start) == static_cast<int>(zone.end)) return false;
+  const double start = ufxmakepos(zone.start), end = ufxmakepos(zone.end);
   if (start < end ? start <= from && from <= end : from >= start || from <= end) return true;
   const auto above = [from](double angle) { return angle < from ? angle + 360 : angle; };
   const auto below = [from](double angle) { return angle > from ? angle - 360 : angle; };

@@ -2,6 +2,8 @@
 // commanded wrist angles are those of the tip in the status segment, the reached ones vtalk.AB; -1
 // in A: not known.
 #pragma once
+#include <cstdint>
+
 #include "qt7/foundation/error_codes.h"
 
 namespace qt7 {
@@ -14,6 +16,7 @@ bool wrist_check();               // it must turn
 [[nodiscard]] int twistwrist();   // likewise, when it is switched on
 [[nodiscard]] int turn_if_needed();  // before a move
 [[nodiscard]] int manualwrist();     // it was turned by hand
+void forget_wrist(int32_t probe);    // after a failed turn; switches that probe on again
 void SaveStartWrist();               // of a learned move
 void SaveEndWrist();
 int WristCheck(double& a, double& b);

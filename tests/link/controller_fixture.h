@@ -46,6 +46,7 @@ class TestMachine : public MachineController {
   void SETservovalue(int index, double value) override { brand.SETservovalue(index, value); }
   int GETservotypemodel(int& t, int& m) override { return brand.GETservotypemodel(t, m); }
   void SETservotypemodel(int type, int model) override { brand.SETservotypemodel(type, model); }
+  ControllerProtocol& protocol() override { return brand.protocol(); }
 
  private:
   MachineController& brand = brand_controller();
