@@ -443,7 +443,7 @@ bool BrandLink::read_position(const std::string& line, ReplyLayout layout,
   const double* offset = command ? command->tip_offset : cv()->tip.data.xyz;
   if (!take_position(last_reading_.reading, offset)) return false;
   take_direction(last_reading_.ijk, layout);
-  show_position(position_);
+  show_position();
   cv()->wrist_off = last_reading_.wrist_off;
   return true;
 }
@@ -506,6 +506,11 @@ void BrandLink::on_error(const std::string& line) {
     return write_line(kStatus);
   }
   give_up(line, false);
+}
+
+LinkProcess::PopupReply BrandLink::read_for_popup(const std::string& line) const {
+  if (line.starts_with("POIN") || line.starts_with("\x8fOPO")) return PopupReply::kPoint;
+  return line.starts_with("POS ") ? PopupReply::kNothing : PopupReply::kEnd;
 }
 
 void BrandLink::take_touch_by_hand(const std::string& line) {

@@ -22,6 +22,7 @@ class BrandLink : public LinkProcess {
   void take_control_code(int32_t code) override;
   void take_reply(const std::string& line) override;
   bool send_next() override;
+  PopupReply read_for_popup(const std::string& line) const override;
   bool in_between() override;
 
  private:

@@ -4,7 +4,7 @@ namespace qt7::ctl {
 namespace {
 
 constexpr std::size_t kLongestLine = 200;
-constexpr char kAck = 6, kXon = 17, kXoff = 19;
+constexpr char kAck = 6;
 
 }  // namespace
 

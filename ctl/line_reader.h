@@ -6,6 +6,7 @@
 namespace qt7::ctl {
 
 inline constexpr char ESC = '\x8f';  // begins what the brand controller reports unasked
+inline constexpr char kXon = 17, kXoff = 19;
 
 class LineReader {
  public:

@@ -1,6 +1,7 @@
 #include "ctl/link_process.h"
 
 #include <fcntl.h>
+#include <sys/ioctl.h>
 #include <sys/ipc.h>
 #include <unistd.h>
 
@@ -10,6 +11,8 @@
 #include <ctime>
 #include <thread>
 
+#include "ctl/line_reader.h"
+#include "ctl/point_popup.h"
 #include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
@@ -30,6 +33,7 @@ using std::chrono::milliseconds;
 
 constexpr int kPortWaitSeconds = 10;
 constexpr int kWriteLimitMs = 5000;
+constexpr int kPopupLook_ms = 20;
 // Quick while something happens, so that a touch isn't slowed down; else it costs next to nothing.
 constexpr milliseconds kQuickPause{1}, kIdlePause{10}, kStaysQuick{30};
 
@@ -84,8 +88,20 @@ void LinkProcess::send_message(int32_t code, CtlMsg message) {
 }
 
 bool LinkProcess::receive(CtlMsg& message) {
+  if (kept_codes_.empty()) return take_from_queue(message);
+  message = kept_codes_.front();
+  kept_codes_.pop_front();
+  return true;
+}
+
+bool LinkProcess::take_from_queue(CtlMsg& message) {
   message.queue = attachment().controller.queue;
-  if (GetMsg(message, kLinkProcess, IPC_NOWAIT) >= 0) return true;
+  while (GetMsg(message, kLinkProcess, IPC_NOWAIT) >= 0) {
+    const bool is_byte = message.sender == kPortReader && message.code == 1;
+    const char byte = is_byte ? message.text.c_str()[0] : 0;
+    if (byte != kXon && byte != kXoff) return true;
+    braked_ = byte == kXoff;
+  }
   if (errno != ENOMSG && errno != EINTR && !i_must_die_) {
     i_must_die_ = true;
     log("death due to no message system to read");
@@ -96,6 +112,40 @@ bool LinkProcess::receive(CtlMsg& message) {
 void LinkProcess::drop_messages() {
   CtlMsg message;
   while (receive(message)) continue;
+}
+
+void LinkProcess::drop_replies() {
+  for (CtlMsg message; take_from_queue(message);)
+    if (message.sender == kMeasuringProgram) kept_codes_.push_back(message);
+}
+
+// A code of the measuring program ends it, and is obeyed afterwards.
+bool LinkProcess::PointNotFound(std::string_view error, std::string& line) {
+  if (!cv()->popup_enabled || !kept_codes_.empty()) return false;
+  PointPopup popup(error);
+  while (!i_must_die_ && !ended_by_signal) {
+    for (CtlMsg message; take_from_queue(message);) {
+      if (message.sender == kMeasuringProgram) return kept_codes_.push_back(message), false;
+      const PopupReply reply = read_for_popup(message.text.str());
+      if (reply == PopupReply::kEnd) return false;
+      if (reply == PopupReply::kNothing) continue;
+      line = message.text.str();
+      popup.point_was_taken();
+    }
+    if (const auto choice = popup.choice(kPopupLook_ms))
+      return choice != kAbortChoice && !line.empty();
+  }
+  return false;
+}
+
+bool LinkProcess::line_is_free() const {
+  int unsent = 0;
+  return !braked_ && (ioctl(fdout_, TIOCOUTQ, &unsent) != 0 || unsent == 0);
+}
+
+void LinkProcess::show_position() {
+  ctl::show_position(position_);
+  display_.OITDisplay(position_);
 }
 
 void LinkProcess::write_line(std::string_view bytes) {
@@ -121,6 +171,8 @@ void LinkProcess::share_display_settings() {
   cv()->decimals = static_cast<int16_t>(IntConf(setting::kCounterDecimals));
   cv()->wrist_decimals = static_cast<int16_t>(IntConf(setting::kWristDecimals));
   cv()->table_decimals = static_cast<int16_t>(IntConf(setting::kTableDecimals));
+  cv()->second_angle_format = IntConf(setting::kTableAngleFormat);
+  display_.configure(IntConf(setting::kRotaryTable) != 0, IntConf(setting::kMotorWrist));
 }
 
 bool LinkProcess::take_position(const Reading& reading, const double tip_offset[3]) {
@@ -206,6 +258,7 @@ int LinkProcess::leave() {
   drop_messages();
   send(kAnswerEnded);
   if (fdout_ >= 0) close(fdout_);
+  display_.OITClose();
   FreeServoErrorDb();
   errors_.close();
   RemovePoint();
@@ -230,6 +283,7 @@ int LinkProcess::run(int argc, char** argv) {
   drop_messages();
   begin();
   errors_.open();
+  if (!display_.OITOpen() && !names_.debug_file) log("warning - could not open oit");
   send(kAnswerReady);
   auto last_activity = Clock::now();
   while (!i_must_die_ && !ended_by_signal) {

@@ -3,10 +3,12 @@
 #pragma once
 #include <chrono>
 #include <cstdio>
+#include <deque>
 #include <functional>
 #include <string>
 #include <string_view>
 
+#include "ctl/operator_display.h"
 #include "ctl/positions.h"
 #include "qt7/foundation/fixed_text.h"
 #include "qt7/ipc/controller_message.h"
@@ -48,7 +50,7 @@ class LinkProcess {
   // Asks the operator to take the touch that met nothing by hand. True with the controller's line
   // about it; without a display nobody can be asked.
   std::function<bool(std::string_view error, std::string& line)> ask_for_touch =
-      [](std::string_view, std::string&) { return false; };
+      [this](std::string_view error, std::string& line) { return PointNotFound(error, line); };
   int settle_ms = 500;  // how long the controller takes to stop
 
  protected:
@@ -61,6 +63,8 @@ class LinkProcess {
   virtual void take_reply(const std::string& line) = 0;
   virtual bool send_next() = 0;  // a command, when one may be sent
   virtual bool in_between() { return false; }
+  enum class PopupReply { kNothing, kPoint, kEnd };  // what a line means while the pop-up is open
+  virtual PopupReply read_for_popup(const std::string& line) const = 0;
 
   void log(const std::string& text);
   void send(int32_t code) { send_message(code, {}); }
@@ -73,6 +77,8 @@ class LinkProcess {
   // The next message for this process; false when none waits.
   bool receive(CtlMsg& message);
   void drop_messages();
+  void drop_replies();                      // the codes of the measuring program are kept
+  bool line_is_free() const;                // no XOFF stands, and all that was written has gone out
   void write_line(std::string_view bytes);  // to the controller, unchanged
   void pause_ms(int milliseconds);
   void give_up_link() { i_must_die_ = true; }
@@ -82,8 +88,10 @@ class LinkProcess {
   // Puts the corrected reading into position_. False, and the program stops, when that can't be
   // done: such a position must not be measured with.
   bool take_position(const Reading& reading, const double tip_offset[3]);
+  void show_position();  // position_, in the status segment and on the operator's display
 
   ErrorLog errors_;
+  bool braked_ = false;  // by the own-protocol controller's XOFF
   bool wait_for_purge_ = false;
   PositionRecord position_;
   RotaryTable table_;
@@ -93,9 +101,13 @@ class LinkProcess {
   void take_line(const CtlMsg& message);  // its descriptor, from the port process
   void wait_for_port();
   int leave();
+  bool take_from_queue(CtlMsg& message);
+  bool PointNotFound(std::string_view error, std::string& line);
   void send_message(int32_t code, CtlMsg message);
 
   const Names names_;
+  OperatorDisplay display_;
+  std::deque<CtlMsg> kept_codes_;
   FILE* debug_ = nullptr;
   int fdout_ = -1;
   bool i_must_die_ = false;

@@ -1,12 +1,15 @@
 // The link process of the controller with the maker's own protocol. Its own commands go before
-// those of the measuring program. It mends what it can after an error, and only then gives up.
+// those of the measuring program. It mends what it can after an error (own_recovery.cpp), and only
+// then gives up.
 #pragma once
 #include <array>
 #include <deque>
+#include <optional>
 #include <string>
 
 #include "ctl/link_process.h"
 #include "ctl/own_replies.h"
+#include "ctl/own_under_way.h"
 #include "ctl/positions.h"
 
 namespace qt7::ctl {
@@ -25,66 +28,86 @@ class OwnLink : public LinkProcess {
   void take_reply(const std::string& line) override;
   bool send_next() override;
   bool in_between() override;
+  PopupReply read_for_popup(const std::string& line) const override;
 
  private:
   using Counts = std::array<int32_t, 4>;
 
-  // The error that decides what is done to go on.
-  struct CurrentError {
+  struct ErrorKinds {
+    bool fatal = false, non_fatal = false, display_only = false, wrist = false;
+    bool reseat = false, unexpected_touch = false;
+    bool beyond_repair() const { return fatal || non_fatal || wrist; }
+    bool stops() const { return beyond_repair() || reseat || unexpected_touch; }
+  };
+  // From the first report until the machine goes on or the link gives up.
+  struct CurrentError : ErrorKinds {
+    bool open = false;
+    bool manual_point = false;
+    bool has_stopped_machine = false;  // whether or not a status group says why
+    bool awaits_step = false;          // a reply that comes in turn, unless a new error stops that
+    bool awaits_continue = false;
     int number = 0;
+    std::string text;
     int tag = 0;  // of the move that is made again
     Counts target = {};
-    std::string text;
-    bool fatal = false, non_fatal = false, display_only = false, wrist = false;
-    bool reseat = false, manual_point = false, unexpected_touch = false;
   };
 
   void queue(std::string command) { own_commands_.push_back(std::move(command)); }
   void queue_awaited(std::string command);
   void queue_rearming();
   void write_own_commands();
+  void go_on();
   void full_reset();
   void purge();
 
   // Replies
-  int answered_slot(const ReplyHead& head) const;
-  void take_answer(const std::string& line);
-  void take_error_report(const std::string& line);
+  void take_answer(const std::string& line, const ReplyHead& head);
+  bool take_switch(int tag);
+  void take_error_report(const std::string& line, const ReplyHead& head);
   void end_purge(int tag);
-  bool has_error(const std::string& line);
-  void take_print(const std::string& line);
+  void take_print(const std::string& line, const ReplyHead& head);
+  void take_done_button(const std::string& line, const ReplyHead& head);
   void take_hit(const std::string& line, int tag, int slot);
   bool read_position(const std::string& line, bool tip_in_use, int tag, int slot);
   void report_bytes(const std::string& line, int tag);
 
   // Errors
-  void process_error(const StatusBytes& bytes, int tag);
+  void blame(const ReplyHead& head);
+  bool failed_command(RingSlot& command) const;
+  bool has_error(const std::string& line);
+  void process_error(const std::string& line);
   void take_status_group(const std::string& line, int tag);
   void look_up(int group_base, const StatusBytes& bytes);
-  void record(int process_code, int number, const std::string& text);
-  void reset_servo();
+  void record(int process_code, int number, const std::string& text, ErrorKinds& found);
+  void reset_servo(const ErrorKinds& found);
+  void end_of_look_up();
   void clear_manual();
   void recover(const std::string& line);
   bool make_move_again();
   bool take_touch_by_hand();
   bool reseat_probe();
-  bool send_again(int slot, int tag, const Counts& target);
+  bool send_again(int slot, const RingSlot& move);
+  void take_step(const std::string& line, int tag);
   void make_recovery_move(const std::string& line);
   bool turn_of_table(int32_t& target_w) const;
   void queue_reseat_moves(bool with_first);
   void check_retract(const std::string& line);
+  void finish_error();
   void give_up(int jump_error);
 
   std::deque<std::string> own_commands_;
-  int pending_ = 0;  // own commands whose reply decides what comes next
+  LinesUnderWay under_way_;
+  int pending_ = 0;  // own commands that are answered at once, and whose reply decides what follows
   bool first_time_ = true;
   bool takes_replies_ = true;
   bool downloading_ = true;
+  bool paused_ = false;
   bool kill_wrist_ = false;
   bool scanning_ = false;
   bool manual_codes_ = false;  // the errors' codes for manual measuring count
   PrintMode print_mode_ = PrintMode::kNone;
   bool has_table_ = false, measuring_probe_ = false;
+  std::optional<double> hand_turned_deg_;  // of a table that the controller doesn't know
 
   AxisCounts counts_;
   double direction_length_ = 0;
@@ -94,10 +117,10 @@ class OwnLink : public LinkProcess {
   ScanFilter scan_filter_;
 
   CurrentError error_;
-  CurrentError found_;  // by the last look-up: only its flags count
-  int error_tag_ = 0, error_slot_ = -1;
+  ReplyHead blamed_;  // the error's slot and tag
   bool probe_seated_ = true;
-  int retract_tries_ = 0;
+  bool names_every_axis_ = false;  // in the next move: the probe isn't where the ring has left it
+  int repeats_ = 0, retract_tries_ = 0;
   Counts lifted_ = {}, contact_ = {};  // of a probe that is seated anew
 };
 

@@ -1,6 +1,7 @@
 #include "ctl/own_replies.h"
 
 #include <algorithm>
+#include <cctype>
 #include <charconv>
 
 #include "qt7/foundation/format_text.h"
@@ -27,6 +28,16 @@ std::optional<ReplyHead> read_head(std::string_view line) {
   if (line.empty() || (line[0] != 'N' && line[0] != 'n')) return std::nullopt;
   const int32_t number = static_cast<int32_t>(hex_value(line.substr(1), 8));
   return ReplyHead{line[0] == 'n', number / 256, number % 256};
+}
+
+bool is_damaged(std::string_view line) {
+  line = line.substr(0, line.find_last_not_of("\r\n") + 1);
+  for (std::size_t i = 0; i < line.size(); ++i) {
+    if (!std::isalnum(static_cast<unsigned char>(line[i])) && line[i] != ' ') return true;
+    const bool begins_value = std::string_view("XYZWIJKuv").find(line[i]) != std::string_view::npos;
+    if (begins_value && hex_run(line.substr(i + 1)).size() > 8) return true;
+  }
+  return false;
 }
 
 void read_counts(std::string_view line, AxisCounts& counts) {
@@ -67,6 +78,19 @@ std::string own_move(int tag, const MoveValues& v, bool with_table) {
                                  v.target[1], v.target[2]);
   if (with_table) text += format_text("W%X", v.target[3]);
   return text + format_text("Q%XV%XR%XP%X", v.Q, v.V, v.R, v.P);
+}
+
+std::string with_every_axis(std::string_view move, const std::array<int32_t, 4>& target,
+                            bool with_table) {
+  constexpr std::string_view kDigits = "0123456789ABCDEF";
+  const std::size_t axes =
+      std::min(move.find_first_not_of(kDigits, move.find('G') + 1), move.size());
+  const std::size_t rest =
+      std::min(move.find_first_not_of("XYZW0123456789ABCDEF", axes), move.size());
+  std::string text(move.substr(0, axes));
+  for (int i = 0; i < (with_table ? 4 : 3); ++i)
+    text += "XYZW"[i] + (target[i] ? format_text("%X", target[i]) : "");
+  return text.append(move.substr(rest));
 }
 
 }  // namespace qt7::ctl

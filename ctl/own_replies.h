@@ -16,6 +16,9 @@ struct ReplyHead {
 };
 std::optional<ReplyHead> read_head(std::string_view line);  // none: not a line of this protocol
 
+// Noise has struck it: a character that no reply has, or a position of too many digits.
+bool is_damaged(std::string_view line);
+
 struct AxisCounts {
   std::array<int32_t, 4> position = {};  // X, Y, Z, W
   std::array<int16_t, 3> direction = {};
@@ -35,5 +38,8 @@ struct MoveValues {
 };
 std::string own_command(int tag, char letter, int32_t value, char letter2 = 0, int32_t value2 = 0);
 std::string own_move(int tag, const MoveValues& values, bool with_table);
+// A move of the measuring program, with those axes too that it had left out.
+std::string with_every_axis(std::string_view move, const std::array<int32_t, 4>& target,
+                            bool with_table);
 
 }  // namespace qt7::ctl

@@ -89,6 +89,12 @@ void PortProcess::set_up_line(const PortEntry& servo) {
   IOCTLbaudrate(line_, servo.line);
   IOCTLxonxoff(line_);
   IOCTLtimeout(line_, kTenthsWithoutData);
+  // The own controller's XOFF lasts as long as a move. The link process obeys it, and not the line,
+  // which would keep back a hold as well.
+  termios settings;
+  if (kind_.servo != kOwnServo || tcgetattr(line_, &settings) != 0) return;
+  settings.c_iflag &= ~IXON;
+  tcsetattr(line_, TCSANOW, &settings);
 }
 
 int PortProcess::attach(const char* option_word) {
@@ -146,7 +152,9 @@ int PortProcess::read_lines() {
     }
     hung_up = false;
     for (ssize_t i = 0; i < count; ++i) {
-      if (!reader.take(static_cast<uint8_t>(bytes[i])) || pass_on(reader.line())) continue;
+      const bool brakes = kind_.servo == kOwnServo && (bytes[i] == kXon || bytes[i] == kXoff);
+      if (!brakes && !reader.take(static_cast<uint8_t>(bytes[i]))) continue;
+      if (pass_on(brakes ? std::string(1, bytes[i]) : reader.line())) continue;
       log("exiting - could not send message");
       return leave(-1);
     }

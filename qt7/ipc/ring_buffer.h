@@ -25,6 +25,8 @@ static_assert(sizeof(RingSlot) == 184 && offsetof(RingSlot, target) == 104 &&
               offsetof(RingSlot, tip_offset) == 128 &&
               offsetof(RingSlot, diameter_selector) == 176 && offsetof(RingSlot, tag) == 180);
 
+inline constexpr int32_t kNoTarget = 0x7FFFFFFF;  // own protocol: targets are counts, or this
+
 inline constexpr int kRingSlots = 150;
 inline constexpr int CUTOFF = 75;  // the ring is full when so many lines are unread
 

@@ -10,7 +10,7 @@ enum ValueMode : int32_t { kManualMode = 0, kAutoMode = 1 };
 struct StatusSegment {
   int32_t semaphore;
   int32_t units_changed;
-  int32_t missed_touch_recovery;  // 1: the controller link recovers from a missing hit by itself
+  int32_t unused0;
   int32_t servo_process_code;
   int32_t unused1[2];
   TipBlock tip;
@@ -29,12 +29,13 @@ struct StatusSegment {
   double table_matrix[3][3];
   double resolution[2][6];  // by the inch flag: decimals of X, Y, Z, angles and two further ones
   int32_t inch;
-  int32_t popup_enabled;
-  int32_t jump_error;    // above 0 a servo error number, below 0 an error code
-  uint8_t wrist_off;     // wrist error or help wanted
-  uint8_t link_busy;     // many sent commands are unanswered
-  uint8_t kill_request;  // purge the link
-  uint8_t unused3[9];
+  int32_t popup_enabled;  // a missed touch may be taken by hand; 0 while the program handles errors
+  int32_t jump_error;     // above 0 a servo error number, below 0 an error code
+  uint8_t wrist_off;      // wrist error or help wanted
+  uint8_t link_busy;      // many sent commands are unanswered
+  uint8_t kill_request;   // purge the link
+  uint8_t popup_open;     // the link process asks the operator: the window lets go of the pointer
+  uint8_t unused3[8];
   int32_t inputs_state;
   uint8_t controller_inputs[10];
   uint8_t unused4[2];

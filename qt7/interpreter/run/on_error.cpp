@@ -92,7 +92,7 @@ void set_handler(ErrorClass error_class, std::string_view label, int limit = 0) 
   HandlerStack& stack = handlers.stack[error_class];
   if (stack.empty() || stack.back().level != SubLevel) stack.push_back({"", SubLevel, 0});
   stack.back().label = label;
-  if (error_class == kGeneral) cv()->missed_touch_recovery = 0;
+  if (error_class == kGeneral) cv()->popup_enabled = 0;
   if (error_class == kOutOfTolerance) {
     stack.back().limit = limit;
     UpdateRsvLONG(kRsvStatus, kOutOfToleranceLimit, limit);
@@ -175,7 +175,7 @@ int ResetON_ERROR(int scope, int error_class) {
     UpdateRsvLONG(kRsvStatus, kOutOfToleranceLimit, kNoLimit);
   else
     UpdateRsvLONG(kRsvStatus, kOutOfToleranceLimit, handlers.stack[kOutOfTolerance].back().limit);
-  if (!has_handler(handlers.stack[kGeneral])) cv()->missed_touch_recovery = 1;
+  if (!has_handler(handlers.stack[kGeneral])) cv()->popup_enabled = 1;
   return 0;
 }
 

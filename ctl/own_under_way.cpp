@@ -1,0 +1,50 @@
+#include "ctl/own_under_way.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "ctl/own_tags.h"
+#include "qt7/ipc/ring_buffer.h"
+
+namespace qt7::ctl {
+namespace {
+
+constexpr int kMostPastOpenTouch = 70;
+static_assert(kMostPastOpenTouch + CUTOFF < kRingSlots);
+
+template <typename Lines>
+auto find_in(Lines& lines, const ReplyHead& head) {
+  return std::ranges::find_if(
+      lines, [&](const ReplyHead& line) { return line.slot == head.slot && line.tag == head.tag; });
+}
+
+}  // namespace
+
+bool LinesUnderWay::has_room() const {
+  const auto touch = std::ranges::find(lines_, +kProbe, &ReplyHead::tag);
+  return lines_.end() - touch <= kMostPastOpenTouch;
+}
+
+void LinesUnderWay::add(const ReplyHead& line) {
+  std::erase_if(dropped_, [&](const ReplyHead& old) { return old.slot == line.slot; });
+  if (lines_.size() == kRingSlots) lines_.pop_front();  // plain moves may never be answered
+  lines_.push_back(line);
+}
+
+bool LinesUnderWay::holds(const ReplyHead& line) const {
+  return find_in(lines_, line) != lines_.end();
+}
+
+void LinesUnderWay::answered(const ReplyHead& line) {
+  if (holds(line)) lines_.erase(lines_.begin(), find_in(lines_, line) + 1);
+}
+
+void LinesUnderWay::drop_all() {
+  if (!lines_.empty()) dropped_ = std::exchange(lines_, {});
+}
+
+bool LinesUnderWay::was_dropped(const ReplyHead& line) const {
+  return find_in(dropped_, line) != dropped_.end();
+}
+
+}  // namespace qt7::ctl
