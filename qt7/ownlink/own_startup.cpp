@@ -1,0 +1,190 @@
+#include "qt7/ownlink/own_startup.h"
+
+#include <sys/wait.h>
+
+#include <algorithm>
+#include <chrono>
+#include <csignal>
+#include <cstdio>
+#include <cstring>
+#include <string>
+#include <thread>
+#include <utility>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/servo_db.h"
+#include "qt7/foundation/upcalls.h"
+#include "qt7/ipc/processes.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/controller.h"
+#include "qt7/link/link_state.h"
+#include "qt7/link/startup.h"
+#include "qt7/link/wait.h"
+#include "qt7/link/wrist_table.h"
+#include "qt7/ownlink/node.h"
+#include "qt7/ownlink/profiles.h"
+
+namespace qt7::own {
+namespace {
+
+constexpr int kLinkStartLimit_s = 12;  // the link process itself may wait 10 s for the port process
+
+// The operator reads the reason as the text of the error.
+int refuse(const char* reason) {
+  SetServoError(kErrServoFatal, reason);
+  return kErrServoFatal;
+}
+
+int read_sysparam() {
+  state.kerrowservo = {};
+  std::string bytes;
+  if (read_file(kParameterFile, bytes) == 0) {
+    const std::size_t words = std::min<std::size_t>(bytes.size() / sizeof(int32_t), kParameters);
+    std::memcpy(state.kerrowservo.data(), bytes.data(), words * sizeof(int32_t));
+    return 0;
+  }
+  if (without_controller()) return 0;
+  constexpr const char* kReason =
+      "The controller's parameters (syspar.bin) are missing. Enter them in the parameter editor";
+  fprintf(stderr, "FATAL ERROR: QT7 can not open sysparam file %s!!!\n", "syspar.bin");
+  upcalls().end_with_reason(kReason);
+  return refuse(kReason);
+}
+
+int start_processes() {
+  if (servo_kind() != kOwnServo) {
+    constexpr const char* kReason =
+        "This program drives only the servo controller (driver T&K). Check SERVO in the port table";
+    fprintf(stderr, "QT7: %s\n", kReason);
+    return refuse(kReason);
+  }
+  messclear();
+  const int pid =
+      start_program("/u/qt7/xeq/portpump.exe", {"portpump.exe", std::to_string(XdvName)});
+  if (pid < 0) {
+    perror("QT7: forking portpump ");
+    return refuse("The program portpump can't be started. Check the installation");
+  }
+  cv()->port_process = pid;
+  const int error = wait_for(kLinkStartLimit_s, kAnswerReady);
+  if (error) lprintf(0, "ERROR: waiting for ctllink module to startup\n");
+  return error;
+}
+
+void end_process(int32_t& id) {
+  const ProcessMark process(std::exchange(id, 0));
+  if (process.pid() <= 1 || kill(process.pid(), SIGTERM) != 0) return;
+  const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(2);
+  while (process.alive() && std::chrono::steady_clock::now() < limit)
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+  if (process.alive()) kill(process.pid(), SIGKILL);
+  waitpid(process.pid(), nullptr, 0);  // returns at once for one that isn't a child
+}
+
+int onetimeinit() {
+  find_machine(kOwnServo);
+  if (servo_kind() == kOwnServo || servo_kind() == kMorlix)
+    if (const int error = read_sysparam()) return error;
+  return without_controller() ? 0 : start_processes();
+}
+
+void take_parameters() {
+  auto& p = state.kerrowservo;
+  if (p[kTableSpeed] < 1) p[kTableSpeed] = 360000;
+  if (p[kTableAcceleration] < 1) p[kTableAcceleration] = 288000;
+  if (p[kCountsPerTurn] < 361) p[kCountsPerTurn] = 3600000;
+  const double per_mm = p[kCountsPerMm] < 1 ? 1000 : p[kCountsPerMm];
+  for (int i = 0; i < 3; ++i) {
+    state.axesdata.upper[i] = p[kUpperLimits + i] / per_mm;
+    state.axesdata.lower[i] = p[kLowerLimits + i] / per_mm;
+  }
+  state.ttpijkupd = std::max(p[kTouchProbeTicks], static_cast<int32_t>(per_mm / 5));
+  state.hrdijkupd = std::max(p[kHardProbeTicks], 10 * std::min(state.ttpijkupd, INT32_MAX / 10));
+  state.lastposition = {};
+  const MotionSet axes = {p[kAcceleration], p[kSpeed]},
+                  table = {p[kTableAcceleration], p[kTableSpeed]};
+  varinit({per_mm, p[kCountsPerTurn] / 360.0, {axes, axes, axes, axes, table, axes, axes}});
+}
+
+// The link process heeds no error from the first of these lines to the last.
+int clear_servo_errors() {
+  constexpr struct {
+    int id;
+    Field first, second = {' '};
+  } kLines[] = {{kIgnoreErrors, {'M', 0x80}},
+                {kUnanswered, {'S', 0x20}, {'L'}},
+                {kUnanswered, {'m', 0x42}},
+                {kReadOutputs, {'M', 0x80}},
+                {kUnanswered, {'m', 0x95}},
+                {kUnanswered, {'S', 0x2D}, {'U', 0xFF02}},
+                {kReadOutputs, {'m', 0x85}},
+                {kUnanswered, {'S', 0x2E}, {'U'}},
+                {kUnanswered, {'S', 0x20}, {'L'}},
+                {kUnanswered, {'m', 0x42}},
+                {kReadOutputs, {'M', 0x80}},
+                {kUnanswered, {'m', 0x95}},
+                {kUnanswered, {'S', 0x2D}, {'U', 0xFF02}},
+                {kHeedErrors, {'M', 0x80}}};
+  for (const auto& line : kLines) {
+    if (const int error = addnode(line.id, {line.first, line.second})) return error;
+    if (line.id != kReadOutputs) continue;
+    // A controller that is in trouble may be silent until the later lines have cleared that.
+    if (const int error = wait_for(0, kAnswerOutputs); error && error != kErrTimeOut) return error;
+  }
+  return 0;
+}
+
+void step(const char* name) { lprintf(trace::kVmodule, "talkinit--> %s\n", name); }
+
+int take_control() {
+  static constexpr std::pair<const char*, int (*)()> kSteps[] = {
+      {"flpcounters", [] { return fplcounters(false); }},
+      {"clearing servo errors",
+       [] { return servo_kind() == kOwnServo ? clear_servo_errors() : 0; }},
+      {"set_servomode", [] { return set_servomode(true); }},
+      {"send_defaults", send_defaults},
+      {"valread", valread},
+      {"probetype", [] { return probetype(true); }},
+      {"fplcounters", [] { return fplcounters(true); }},
+      {"PutValMode", [] { return PutValMode(kAutoMode); }},
+      {"valmanual", valmanual}};
+  for (const auto& [name, run] : kSteps) {
+    step(name);
+    if (const int error = run()) return error;
+  }
+  std::copy_n(link_state.readmach, 3, link_state.writemach);
+  return 0;
+}
+
+int talkinit() {
+  lprintf(0, "enter talkinit()\n");
+  step("messclear");
+  messclear();
+  if (!std::exchange(link_state.started, true))
+    if (const int error = onetimeinit()) return error;
+  step("sendit");
+  sendit(kReadConstants);
+  step("varinit");
+  take_parameters();
+  const int error = take_control();
+  lprintf(0, "exit talkinit()\n");
+  return error;
+}
+
+}  // namespace
+
+int initialise() {
+  int error = talkinit();
+  if (!error) error = turnwriston('w');
+  if (!error) error = addnode(kSetting, {{'m', 0x95}});
+  if (!error) return 0;
+  end_process(cv()->link_process);
+  end_process(cv()->port_process);
+  ResetAll();
+  link_state.started = false;
+  return error;
+}
+
+}  // namespace qt7::own
