@@ -111,10 +111,10 @@ int move_slide(uint8_t done, const RackStep (&steps)[2]) {
   if (inputs_show(done)) return 0;
   for (const RackStep& step : steps) {
     lprintf(trace::kTools, "***** %s...\n", step.what);
-    if (SetAndCheck({kOtherOutputs, step.outputs, step.awaited, 0, kRackInputs, kTries}) == 0)
-      continue;
-    lprintf(trace::kTools, "ERROR ***** %s...\n", step.failure);
-    return kErrRackStuck;
+    const int error =
+        SetAndCheck({kOtherOutputs, step.outputs, step.awaited, 0, kRackInputs, kTries});
+    if (error) lprintf(trace::kTools, "ERROR ***** %s...\n", step.failure);
+    if (error) return error;
   }
   return 0;
 }

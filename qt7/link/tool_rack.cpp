@@ -86,6 +86,20 @@ void read_inventory(int slots) {
   }
 }
 
+void trace_tool_data() {
+  const ToolRackData& d = ToolData;
+  lprintf(trace::kTools, "toolinit() ---------- ToolData.\n");
+  lprintf(trace::kTools, "  qualified at     = %d\n", d.qualified_at);
+  for (int i = 0; i < std::ssize(d.tool_names); ++i)
+    lprintf(trace::kTools, "  tool %d           = %s\n", i, d.tool_names[i].c_str());
+  lprintf(trace::kTools, "  slot of the tool = %d\n", d.slot_of_tool);
+  lprintf(trace::kTools, "  calibration file = %s\n", d.calibration_file.c_str());
+  lprintf(trace::kTools, "  inventory file   = %s\n", d.inventory_file.c_str());
+  lprintf(trace::kTools, "  subprogram       = %s\n", d.subprogram.c_str());
+  lprintf(trace::kTools, "  rack in use      = %d\n", d.rack);
+  lprintf(trace::kTools, "  configured rack  = %d\n", d.configured);
+}
+
 }  // namespace
 
 int FindToolMatch(std::string_view tool) {
@@ -97,11 +111,13 @@ int FindToolMatch(std::string_view tool) {
 int tool_init(int flag) {
   if (flag == -1) ToolData = {};
   ToolData.configured = ToolData.rack = IntConf(setting::kToolRack);
+  lprintf(trace::kTools, "SysconfedRack = %d\n", ToolData.configured);
   const RackPair* pair = pair_of(ToolData.configured);
   if (pair) {
     ToolData.rack = pair->usual;
     read_number(rack_path(kLastRackFile), ToolData.rack);
   }
+  lprintf(trace::kTools, "CurrentRack = %d\n", ToolData.rack);
   const RackFiles& files =
       files_of(pair && ToolData.rack != pair->other ? pair->usual : ToolData.rack);
   ToolData.calibration_file = rack_path(pair ? files.calibration : "RackCalData");
@@ -115,8 +131,7 @@ int tool_init(int flag) {
   std::string no_tool;
   GetTextStr(kGeneralTexts, kNoToolText, no_tool);
   ToolData.tool_names[0] = no_tool;
-  lprintf(trace::kTip, "toolinit: rack %d of %d, slot %d, %s\n", ToolData.rack, ToolData.configured,
-          ToolData.slot_of_tool, ToolData.inventory_file.c_str());
+  trace_tool_data();
   return 0;
 }
 

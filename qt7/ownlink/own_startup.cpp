@@ -15,7 +15,6 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/servo_db.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/processes.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
@@ -31,7 +30,7 @@ namespace {
 
 constexpr int kLinkStartLimit_s = 12;  // the link process itself may wait 10 s for the port process
 
-// The operator reads the reason as the text of the error.
+// The program ends, with the reason as the text of the error.
 int refuse(const char* reason) {
   SetServoError(kErrServoFatal, reason);
   return kErrServoFatal;
@@ -49,7 +48,6 @@ int read_sysparam() {
   constexpr const char* kReason =
       "The controller's parameters (syspar.bin) are missing. Enter them in the parameter editor";
   fprintf(stderr, "FATAL ERROR: QT7 can not open sysparam file %s!!!\n", "syspar.bin");
-  upcalls().end_with_reason(kReason);
   return refuse(kReason);
 }
 

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "comp/whole_file.h"
+#include "tests/support/build_tree.h"
 
 #define EXPORTED(name) reinterpret_cast<decltype(&name)>(dlsym(library_, #name))
 
@@ -33,10 +34,12 @@ class Host : public testing::Test {
     std::filesystem::remove_all(directory_);
   }
 
-  void load(const std::string& name) { library_ = dlopen((QT7_BIN "/" + name).c_str(), RTLD_NOW); }
+  void load(const std::string& name) {
+    library_ = dlopen(test::built_program(name).c_str(), RTLD_NOW);
+  }
 
   static std::vector<std::string> exports_of(const std::string& name) {
-    const std::string list = "nm -D --defined-only -j " QT7_BIN "/" + name + " > exports";
+    const std::string list = "nm -D --defined-only -j " + test::built_program(name) + " > exports";
     EXPECT_EQ(std::system(list.c_str()), 0);
     std::ifstream file("exports");
     return {std::istream_iterator<std::string>(file), {}};

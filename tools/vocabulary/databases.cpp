@@ -246,13 +246,13 @@ void Writer::switch_records(const Vocabulary& vocabulary) {
 // Rows "text NUMBER TEXT" and "error NUMBER DISPLAY PROCESS AXIS TEXT-NUMBER".
 void Writer::servo_records() {
   constexpr int kErrors = 328;  // 41 status bytes of 8 bits
-  constexpr int16_t kEndsTheRun = 1;
+  constexpr int16_t kStopsTheRun = 2;
   struct Record {
     int16_t display_manual, display_auto, process_manual, process_auto, byte, bit, axis, text;
   };
   std::vector<Record> records;
   for (int16_t n = 0; n < kErrors; ++n)
-    records.push_back({1, 1, kEndsTheRun, kEndsTheRun, int16_t(n / 8), int16_t(n % 8), 0, 0});
+    records.push_back({1, 1, kStopsTheRun, kStopsTheRun, int16_t(n / 8), int16_t(n % 8), 0, 0});
   read_rows(data_ / "texts/servo.txt", problems_, [&](const Place& place, std::string_view line) {
     const auto words = words_of(line);
     std::array<long, 5> numbers{};
