@@ -359,7 +359,7 @@ void OwnLink::take_done_button(const std::string& line, const ReplyHead& head) {
 
 bool OwnLink::read_position(const std::string& line, bool tip_in_use, int tag, int slot) {
   read_counts(line, counts_);
-  got_ring_ = command_in(slot, command_);
+  got_ring_ = GetAbsolute(command_, slot) == 0;
   Reading reading;
   const auto scaled = [](int32_t counts, double scale) { return scale != 0 ? counts / scale : 0; };
   for (int i = 0; i < 3; ++i) reading.xyz[i] = scaled(counts_.position[i], cv()->axis_scale[i]);

@@ -74,7 +74,7 @@ class Listing {
     line("Origin: X = %lf   Y = %lf   Z = %lf", shown(a.origin[0]), shown(a.origin[1]),
          shown(a.origin[2]));
     for (const auto& row : a.matrix)
-      line("%-12s%lf       %lf       %lf", row == a.matrix[0] ? "Matrix:" : "", row[0], row[1],
+      line("%-12s%lf       %lf       %lf", &row == a.matrix ? "Matrix:" : "", row[0], row[1],
            row[2]);
   }
 
