@@ -106,7 +106,7 @@ TEST_F(OwnLinkTest, TheOperatorTakesAMissedTouchByHand) {
     return true;
   };
   queue("N21GAX64", 5, {100, 0, 0, 0});
-  queue("N120GAX64", 6);
+  queue("N125GCX64", 6, {100, -1, 0, 0});
   settle();
   reply("N21H4\r\n");
   settle();
@@ -119,7 +119,8 @@ TEST_F(OwnLinkTest, TheOperatorTakesAMissedTouchByHand) {
   EXPECT_EQ(measured[0].xyz[0], 2);
   EXPECT_EQ(measured[0].tip_address, 1005) << "not what ring slot 75 holds";
   reply("N4B69X7D0\r\n");
-  EXPECT_EQ(settle(), "N4B60G0X7D0Y0Z0Q0V0R5P20\r\nN120GAX64\r\n") << "then the program goes on";
+  EXPECT_EQ(settle(), "N4B60G0X7D0Y0Z0Q0V0R5P20\r\nN125GCX64YFFFFFFFFZ\r\n")
+      << "the operator has moved every axis";
 }
 
 TEST_F(OwnLinkTest, FullResetAndConfiguration) {
