@@ -10,14 +10,22 @@
 
 namespace qt7::sim {
 
-Terminal::~Terminal() {
+void Terminal::close() {
   if (!name_.empty()) unlink(name_.c_str());
-  if (user_ >= 0) close(user_);
-  if (controller_ >= 0) close(controller_);
+  if (user_ >= 0) ::close(user_);
+  if (controller_ >= 0) ::close(controller_);
+  user_ = controller_ = -1;
+  name_.clear();
+  unsent_.clear();
+}
+
+pollfd Terminal::watched() const {
+  return {controller_, static_cast<short>(unsent_.empty() ? POLLIN : POLLIN | POLLOUT), 0};
 }
 
 bool Terminal::open(const std::string& name) {
-  controller_ = posix_openpt(O_RDWR | O_NOCTTY | O_CLOEXEC);
+  close();
+  controller_ = posix_openpt(O_RDWR | O_NOCTTY | O_CLOEXEC | O_NONBLOCK);
   if (controller_ < 0 || grantpt(controller_) || unlockpt(controller_)) return false;
   const std::string device = ptsname(controller_);
   user_ = ::open(device.c_str(), O_RDWR | O_NOCTTY | O_CLOEXEC);
@@ -39,11 +47,11 @@ std::string Terminal::read() {
 }
 
 void Terminal::write(std::string_view bytes) {
-  while (!bytes.empty()) {
-    const ssize_t count = ::write(controller_, bytes.data(), bytes.size());
-    if (count <= 0) return;
-    bytes.remove_prefix(count);
-  }
+  constexpr std::size_t kMostUnsent = 1 << 16;  // nobody listens
+  if (controller_ < 0) return;
+  if (unsent_.size() < kMostUnsent) unsent_ += bytes;
+  const ssize_t count = unsent_.empty() ? 0 : ::write(controller_, unsent_.data(), unsent_.size());
+  if (count > 0) unsent_.erase(0, count);
 }
 
 TrafficLog::~TrafficLog() {

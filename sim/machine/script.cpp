@@ -2,37 +2,27 @@
 
 #include <algorithm>
 #include <limits>
-#include <sstream>
+
+#include "sim/machine/words.h"
 
 namespace qt7::sim {
 
 std::string Script::add(std::string_view line) {
   const std::size_t colon = line.find(':');
-  std::istringstream words{std::string(line.substr(0, colon))};
-  Row row{When::kTime, 0, ""};
-  std::string first;
-  words >> first;
-  if (first == "touch" || first == "command")
-    row.when = first == "touch" ? When::kTouch : When::kCommand;
-  else
-    words = std::istringstream(first);
-  if (colon == std::string_view::npos || !(words >> row.number))
+  std::string_view moment = trimmed(line.substr(0, colon));
+  const When when = take_if(moment, "command") ? kCommand
+                    : take_if(moment, "touch") ? kTouch
+                    : take_if(moment, "hand")  ? kHand
+                                               : kTime;
+  const std::optional<double> number = when == kHand && moment.empty() ? 1 : number_of(moment);
+  if (colon == std::string_view::npos || !number || trimmed(line.substr(colon + 1)).empty())
     return "not \"WHEN: EVENT\": " + std::string(line);
-  const std::size_t event = line.find_first_not_of(' ', colon + 1);
-  if (event == std::string_view::npos) return "no event: " + std::string(line);
-  row.event = line.substr(event, line.find_last_not_of(" \t\r") + 1 - event);
-  rows_.push_back(row);
+  rows_.push_back({when, *number, std::string(trimmed(line.substr(colon + 1)))});
   return {};
 }
 
-std::string Script::read(std::string_view text) {
-  std::istringstream lines{std::string(text)};
-  for (std::string line; std::getline(lines, line);) {
-    line.erase(std::min(line.find('#'), line.size()));
-    if (line.find_first_not_of(" \t\r") == std::string::npos) continue;
-    if (const std::string wrong = add(line); !wrong.empty()) return wrong;
-  }
-  return {};
+std::string Script::read(std::string_view text, std::string_view name) {
+  return for_lines(text, name, [this](std::string_view line) { return add(line); });
 }
 
 std::vector<std::string> Script::take(When when, double number) {
@@ -45,18 +35,10 @@ std::vector<std::string> Script::take(When when, double number) {
   return due;
 }
 
-std::vector<std::string> Script::take_before(int command, int touch) {
-  std::vector<std::string> due = take(When::kCommand, command);
-  for (std::string& event : take(When::kTouch, touch)) due.push_back(std::move(event));
-  return due;
-}
-
-std::vector<std::string> Script::take_at(double seconds) { return take(When::kTime, seconds); }
-
 double Script::next_time() const {
   double next = std::numeric_limits<double>::infinity();
   for (const Row& row : rows_)
-    if (row.when == When::kTime) next = std::min(next, row.number);
+    if (row.when == kTime) next = std::min(next, row.number);
   return next;
 }
 

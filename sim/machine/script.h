@@ -8,25 +8,25 @@ namespace qt7::sim {
 
 class Script {
  public:
-  // "touch 3: miss" happens before the third touch, "command 20: estop" before the twentieth
-  // command, "1.5: done" after so many seconds. Empty, or what is wrong.
-  std::string add(std::string_view line);
-  std::string read(std::string_view text);  // lines; '#' begins a comment
+  enum When { kCommand, kTouch, kHand, kTime };
 
-  // What is due; each event comes once.
-  std::vector<std::string> take_before(int command, int touch);
-  std::vector<std::string> take_at(double seconds);
+  // "touch 3: miss" happens before the third touch, "command 20: estop" before the twentieth
+  // command, "hand 2: done" when hits by hand are awaited for the second time ("hand:" the first),
+  // "1.5: done" after so many seconds. Empty, or what is wrong.
+  [[nodiscard]] std::string add(std::string_view line);
+  // Complaints begin with "NAME:LINE: ".
+  [[nodiscard]] std::string read(std::string_view text, std::string_view name = "script");
+
+  // What is due at that count or time; each event comes once.
+  std::vector<std::string> take(When when, double number);
   double next_time() const;  // infinity: none
 
  private:
-  enum class When { kCommand, kTouch, kTime };
   struct Row {
     When when;
     double number;
     std::string event;
   };
-  std::vector<std::string> take(When when, double number);
-
   std::vector<Row> rows_;
 };
 

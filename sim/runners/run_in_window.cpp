@@ -101,10 +101,7 @@ class Machine {
   bool start(const Options& options) {
     std::vector<std::string> words = {"brand_machine", "--log", real_path("/u/tmp/traffic")};
     const std::string part = options.beside("part"), events = options.beside("events");
-    if (part.empty())
-      words.push_back("--any-part");
-    else
-      words.insert(words.end(), {"--part", part});
+    if (!part.empty()) words.insert(words.end(), {"--part", part});
     if (!events.empty()) words.insert(words.end(), {"--script", events});
     process_ = start_program("/u/qt7/xeq/brand_machine", words);
     const ProcessMark machine(process_);

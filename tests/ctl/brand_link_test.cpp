@@ -15,8 +15,7 @@ class BrandLinkTest : public LinkTest<BrandLink> {
  protected:
   BrandLinkTest() {
     control(kProgramActive);
-    part.add_plane({0, 0, 0}, {0, 0, 1});
-    part.add_bore({50, 50, 0}, {0, 0, -1}, 10);
+    EXPECT_EQ(machine.load("plane 0 0 0  0 0 1\nbore 50 50 0  0 0 -1  10"), "");
   }
 
   void queue(int32_t tag, std::string_view text, int32_t line = 1, int16_t selector = 0) {
@@ -50,8 +49,8 @@ class BrandLinkTest : public LinkTest<BrandLink> {
     settle();
   }
 
-  sim::Part part;
-  sim::BrandController controller{part, {}};
+  sim::Machine machine{{}};
+  sim::BrandController controller{machine};
   std::string sent;
 
  private:
@@ -274,7 +273,7 @@ TEST_F(BrandLinkTest, ConstantsReplaceTheOldFileOnlyWhenAllHaveCome) {
             "! Maximum position velocity\nVMAX 300.0 250.0 200.0 360.0 100.0 100.0\n"
             "! Maximum contact  velocity\nMAXVECV 40.0\n"
             "! Maximum acceleration\nMAX_ACCL 1500.0 1200.0 1000.0 360.0 100.0 100.0\n"
-            "! Positive HW Limit\nP_HWLIM 1000.0 1200.0 800.0 360.0 180.0 105.0\n"
+            "! Positive HW Limit\nP_HWLIM 1000.0 1200.0 800.0 0.0 180.0 105.0\n"
             "! Negative HW Limit\nM_HWLIM -10.0 -10.0 -10.0 0.0 -180.0 0.0\n");
   control(kAskFlyCapability);
   settle();
@@ -299,12 +298,12 @@ TEST_F(BrandLinkTest, WristAnglesAndAWristThatIsOff) {
 TEST_F(BrandLinkTest, AScanByHandKeepsPointsByTheirSpacing) {
   const double spacing[] = {0.5, 0.5, 0.5};
   tree.write("/u/tmp/SCANRATEFILE", {reinterpret_cast<const char*>(spacing), sizeof spacing});
-  controller.play("jog 10 10 10", 0);
+  happens("jog 10 10 10");
   queue(18, "");
   settle();
   hits();
   for (const char* place : {"jog 10.4 10 10", "jog 10.7 10 10", "jog 10.7 10.8 10"}) {
-    controller.play(place, 0);
+    EXPECT_EQ(controller.play(place, 0), "");
     queue(1, "GETPOS\r\n");
     settle();
   }

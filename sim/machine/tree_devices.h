@@ -1,0 +1,17 @@
+// The simulation's place among the devices of the tree that QT7_ROOT names. Without a tree nothing
+// is touched: there the devices may be real ones.
+#pragma once
+#include <string>
+#include <string_view>
+
+namespace qt7::sim {
+
+// Makes the port table name a controller of this kind and a rack, and tells where their lines must
+// stand on disk.
+[[nodiscard]] bool enter_port_table(std::string_view driver, std::string& controller,
+                                    std::string& rack);
+
+// While the mark is set, the measuring program aims all its touches as it does at a desk.
+void mark_missing_part(bool missing);
+
+}  // namespace qt7::sim
