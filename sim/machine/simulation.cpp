@@ -29,18 +29,21 @@ constexpr const char* kUsage =
     "  --log FILE       what passes on the line, with times\n"
     "  --rack DEVICE    the rack's line\n"
     "  --real-speed     moves take as long as on a machine\n"
-    "  --not-homed      as after switching on\n";
+    "  --not-homed      as after switching on\n"
+    "  --ends-with-input  a moment after standard input has ended\n";
 
 // Somebody who is asked for hits needs a moment; in it the link learns that they are wanted. It
 // has when it asks for the position again, with nothing left to send.
 constexpr int kCommandsBeforeHand = 2;
 constexpr double kLongestBeforeHand_s = 1;
+constexpr double kLastWords_s = 2;  // for the link process to send its hold
 
 volatile std::sig_atomic_t ended = 0;
 
 struct Options {
   std::string device, rack, part, script, log;
   Machine::Options machine;
+  bool ends_with_input = false;
 };
 
 bool read_options(int argc, char** argv, Options& options) {
@@ -57,6 +60,8 @@ bool read_options(int argc, char** argv, Options& options) {
       options.machine.real_speed = true;
     else if (word == "--not-homed")
       options.machine.homed = false;
+    else if (word == "--ends-with-input")
+      options.ends_with_input = true;
     else if (word.starts_with("--") || !options.device.empty())
       return false;
     else
@@ -104,7 +109,7 @@ class Simulation {
   Script script_;
   std::chrono::steady_clock::time_point begun_ = std::chrono::steady_clock::now();
   std::string typed_;
-  bool has_input_ = true;
+  double input_ended_ = kNever;
   int commands_ = 0;
   struct {
     int asked = 0, ready = 0;  // for the how manieth time
@@ -163,7 +168,7 @@ void Simulation::play_due(Script::When when, double number) {
 void Simulation::read_events() {
   char bytes[512];
   const ssize_t count = read(STDIN_FILENO, bytes, sizeof bytes);
-  if (count <= 0) has_input_ = false;
+  if (count <= 0) input_ended_ = now();
   typed_.append(bytes, std::max<ssize_t>(count, 0));
   for (std::size_t end; (end = typed_.find('\n')) != std::string::npos; typed_.erase(0, end + 1)) {
     std::string_view line = std::string_view(typed_).substr(0, end);
@@ -176,11 +181,12 @@ void Simulation::read_events() {
 }
 
 void Simulation::run() {
-  while (!ended) {
+  while (!ended && !(options_.ends_with_input && now() > input_ended_ + kLastWords_s)) {
     const double next = std::min({controller_->next_due(), script_.next_time(), hand_.time});
     const int wait_ms = static_cast<int>(std::clamp((next - now()) * 1000 + 0.999, 0., 1000.));
-    pollfd sources[] = {
-        line_.watched(), rack_line_.watched(), {has_input_ ? STDIN_FILENO : -1, POLLIN, 0}};
+    pollfd sources[] = {line_.watched(),
+                        rack_line_.watched(),
+                        {input_ended_ == kNever ? STDIN_FILENO : -1, POLLIN, 0}};
     poll(sources, std::size(sources), wait_ms);
     if (sources[2].revents) read_events();
     if (sources[0].revents & POLLIN) {

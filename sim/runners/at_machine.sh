@@ -12,13 +12,31 @@ options=(--log "$logs/traffic")
 if [ -f "$beside.part" ]; then options+=(--part "$beside.part"); fi
 if [ -f "$beside.events" ]; then options+=(--script "$beside.events"); fi
 
-"$programs/brand_machine" "${options[@]}" < /dev/null > "$logs/machine.log" &
+: > "$logs/machine.log"
+exec {events}> >(exec "$programs/brand_machine" "${options[@]}" > "$logs/machine.log")
 machine=$!
+
+# What a person does at the machine goes there; other typed lines are the program's.
+sort_typed_lines() {
+  trap '' TTIN
+  while IFS= read -r line; do
+    case $line in
+      touch\ * | jog\ * | done | print | estop | release) printf '%s\n' "$line" >&"$events" ;;
+      *) printf '%s\n' "$line" ;;
+    esac
+  done 2> /dev/null
+}
+typist=
+if [ -t 0 ]; then
+  exec < <(sort_typed_lines)
+  typist=$!
+fi
+
 "$programs/msgserver" $$ > "$logs/msgserver.log" 2>&1 &
 "$programs/thermcomp" "" > "$logs/thermcomp.log" 2>&1 &
-trap '"$programs/xstop"; kill $machine; wait' EXIT
+trap '"$programs/xstop"; kill $machine $typist 2> /dev/null || true; wait' EXIT
 until grep -q ready "$logs/machine.log"; do
-  kill -0 $machine
+  kill -0 $machine 2> /dev/null
   sleep 0.02
 done
 

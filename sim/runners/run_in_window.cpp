@@ -24,6 +24,7 @@
 #include "sim/operator/program_text.h"
 #include "sim/operator/shell.h"
 #include "sim/operator/virtual_display.h"
+#include "sim/runners/typed_lines.h"
 
 namespace qt7::sim {
 namespace {
@@ -31,12 +32,15 @@ namespace {
 constexpr const char* kUsage =
     "usage: run_in_window [OPTION...] PROGRAM\n"
     "  PROGRAM.part beside it describes the part on the machine, else every touch is a hit on its\n"
-    "  target; PROGRAM.events says what happens at the machine meanwhile\n"
+    "  target; PROGRAM.events says what happens at the machine meanwhile, and so do lines of\n"
+    "  standard input; PROGRAM.touches has the hits by hand for when nobody types\n"
     "  --desk           without a machine\n"
     "  --unattended     OK is pressed, and replies are lines of standard input\n"
     "  --picture FILE   of the display, when the last question was asked\n";
 constexpr const char* kJournal = "/u/tmp/journal";
 constexpr const char* kLog = "/u/tmp/processes.log";
+constexpr const char* kMeasureScreen = "MeasureScreen";
+constexpr const char* kNoHands = "Nobody is there to take hits by hand";
 constexpr int32_t kWithoutController = 0x2;
 
 volatile sig_atomic_t interrupted = 0;
@@ -92,29 +96,13 @@ class Logged {
   int kept_[3];
 };
 
-class Machine {
- public:
-  ~Machine() {
-    if (process_ > 0) kill(process_, SIGTERM), waitpid(process_, nullptr, 0);
-  }
-
-  bool start(const Options& options) {
-    std::vector<std::string> words = {"brand_machine", "--log", real_path("/u/tmp/traffic")};
-    const std::string part = options.beside("part"), events = options.beside("events");
-    if (!part.empty()) words.insert(words.end(), {"--part", part});
-    if (!events.empty()) words.insert(words.end(), {"--script", events});
-    process_ = start_program("/u/qt7/xeq/brand_machine", words);
-    const ProcessMark machine(process_);
-    for (std::string said; read_file(kLog, said) || !said.starts_with("ready");) {
-      if (process_ < 0 || !machine.alive()) return false;
-      std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    }
-    return true;
-  }
-
- private:
-  int process_ = 0;
-};
+std::vector<std::string> machine_options(const Options& options) {
+  std::vector<std::string> words;
+  const std::string part = options.beside("part"), events = options.beside("events");
+  if (!part.empty()) words.insert(words.end(), {"--part", part});
+  if (!events.empty()) words.insert(words.end(), {"--script", events});
+  return words;
+}
 
 // The button that an operator presses who just wants the run to go on, or to end after an error.
 constexpr struct {
@@ -127,7 +115,8 @@ constexpr struct {
 // Follows the measuring program from its start to the end of one run.
 class Run {
  public:
-  Run(const Options& options, Shell& shell) : options_(options), shell_(shell) {}
+  Run(const Options& options, Shell& shell, const SimulatedMachine& machine)
+      : options_(options), shell_(shell), typed_(machine, options.unattended) {}
 
   // Why the part program didn't reach its end; empty when it did.
   std::string follow(const std::string& part) {
@@ -147,6 +136,8 @@ class Run {
       if (told && status.state < 0)
         failure_ = status.text.str() + " (" + std::to_string(status.state) + ")";
       for (JournalEntry entry; journal_.next(entry);) take(entry);
+      typed_.pass_on();
+      if (typed_.waits_in_vain()) look_for_hands();
       if (told ? status.state == kIsIdle : !alive) return told;
     }
     return false;
@@ -162,6 +153,7 @@ class Run {
       if (entry.kind == JournalEntry::kQuestion && !entry.text.ends_with('\n')) std::cout << '\n';
       std::cout.flush();
     }
+    typed_.await_hits(entry.screen == kMeasureScreen && !options_.at_desk);
     if (entry.kind != JournalEntry::kQuestion) return;
     if (!options_.picture.empty()) take_picture();
     if (options_.unattended) answer(entry.screen);
@@ -171,12 +163,20 @@ class Run {
     for (const auto& row : kUsualAnswers)
       if (screen == row.screen) return void(hands_.press(row.button));
     if (screen == "PromptScreenReply") {
-      std::string line;
-      if (!std::getline(std::cin, line)) return give_up("Nobody is there to reply");
-      hands_.type("xpromptREPLY", line);
+      const std::optional<std::string> line = typed_.reply();
+      if (!line) return give_up("Nobody is there to reply");
+      hands_.type("xpromptREPLY", *line);
     }
-    if (screen == "MeasureScreen" && (options_.at_desk || options_.beside("events").empty()))
-      give_up("Nobody is there to take hits by hand");
+    if (screen == kMeasureScreen && options_.at_desk) give_up(kNoHands);
+  }
+
+  // Nobody types touches, but a file may have them; at the window there are its buttons too.
+  void look_for_hands() {
+    typed_.await_hits(false);
+    std::string touches;
+    if (read_outside_text(options_.beside("touches"), touches) == 0 && typed_.stand_in(touches))
+      return;
+    if (options_.unattended && options_.beside("events").empty()) give_up(kNoHands);
   }
 
   void give_up(const char* why) {
@@ -193,6 +193,7 @@ class Run {
 
   const Options& options_;
   Shell& shell_;
+  TypedLines typed_;
   Hands hands_;
   JournalReader journal_{real_path(kJournal)};
   std::optional<int> result_;
@@ -214,16 +215,16 @@ std::string run(Options options) {
     if (!display.emplace().is_ready()) return "There is no display, and Xvfb doesn't start";
     options.unattended = true;
   }
-  Machine machine;
+  SimulatedMachine machine;
+  if (!options.at_desk && !machine.start("brand_machine", machine_options(options)))
+    return "The simulated machine doesn't start";
   Shell shell;
   {
     const Logged logged;
-    if (!options.at_desk && !machine.start(options))
-      return "The simulated machine doesn't start; see " + real_path(kLog);
     if (const int error = shell.start(options.at_desk ? kWithoutController : 0))
       return describe(error) + "; see " + real_path(kLog);
   }
-  return Run(options, shell).follow(part);
+  return Run(options, shell, machine).follow(part);
 }
 
 }  // namespace

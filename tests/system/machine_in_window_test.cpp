@@ -143,8 +143,7 @@ TEST_F(MachineInWindow, AnInterruptEndsTheControllersProcessesToo) {
 // The command behind ./run, where there is no display.
 TEST_F(RunningMachine, OneCommandRunsAProgramWithAllProcessesAndTellsHowItWent) {
   install("VRXQT7", "/u/qt7/xeq/VRXQT7.exe");
-  for (const char* name : {"msgserver", "brand_machine"})
-    install(name, std::string("/u/qt7/xeq/") + name);
+  install("msgserver", "/u/qt7/xeq/msgserver");
   const auto outcome = [&](const std::string& text) {
     tree.write("/temp/p.txt", text);
     return output_of("cd " + tree("/temp").string() + "; echo 8 | env -u DISPLAY " +
