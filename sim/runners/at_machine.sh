@@ -15,6 +15,10 @@ if [ -f "$beside.events" ]; then options+=(--script "$beside.events"); fi
 : > "$logs/machine.log"
 exec {events}> >(exec "$programs/brand_machine" "${options[@]}" > "$logs/machine.log")
 machine=$!
+until grep -q ready "$logs/machine.log"; do
+  kill -0 $machine 2> /dev/null
+  sleep 0.02
+done
 
 # What a person does at the machine goes there; other typed lines are the program's.
 sort_typed_lines() {
@@ -35,10 +39,6 @@ fi
 "$programs/msgserver" $$ > "$logs/msgserver.log" 2>&1 &
 "$programs/thermcomp" "" > "$logs/thermcomp.log" 2>&1 &
 trap '"$programs/xstop"; kill $machine $typist 2> /dev/null || true; wait' EXIT
-until grep -q ready "$logs/machine.log"; do
-  kill -0 $machine 2> /dev/null
-  sleep 0.02
-done
 
 # What the link processes say is not the program's output.
 set +e
