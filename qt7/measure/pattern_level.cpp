@@ -3,10 +3,12 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/paths.h"
 #include "qt7/geometry/feature_fits.h"
 #include "qt7/geometry/feature_frame.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/ipc/coordinate_frames.h"
+#include "qt7/ipc/serial_ports.h"
 #include "qt7/measure/machine.h"
 #include "qt7/measure/point_pattern.h"
 
@@ -92,7 +94,7 @@ int free_z(double& height) {
 
 int MEASIT(bool circular) {
   const ControllerCode code = circular ? CCMEASMOVECIRC : CCMEASMOVE;
-  if (!without_controller()) return request(code);
+  if (!without_controller() && !file_exists(kNoPartMark)) return request(code);
   // A simulated hit is stored as it is asked for: where the ball's centre would be.
   const Vec3 surface = vtalk.xyz;
   (surface - probe_radius() * Vec3(vtalk.ijk)).copy_to(vtalk.xyz);

@@ -288,7 +288,7 @@ void BrandController::plan_search(const Vec3& surface, const Vec3& away, double 
   Move search = travel(surface - search_ * away, now);
   search.kind = Move::kSearch;
   search.speed = touch_speed_;
-  search.expected = surface + 2 * told_radius_ * away;
+  search.expected = surface + told_radius_ * away;
   legs_ = {{travel(search_start_, now)}, {search}};
 }
 

@@ -57,7 +57,7 @@ bool enter_port_table(std::string_view driver, std::string& controller, std::str
 }
 
 void mark_missing_part(bool missing) {
-  const std::string mark = in_tree("/dev/M_NO_PART");
+  const std::string mark = in_tree(kNoPartMark);
   if (mark.empty()) return;
   if (std::error_code ignored; missing)
     std::ofstream{mark};

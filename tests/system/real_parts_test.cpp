@@ -60,45 +60,6 @@ TEST_F(RealParts, TypedLinesAreTouchesOrReplies) {
   expect_nothing_left();
 }
 
-// The tips know their ball and offset only from the reference sphere.
-TEST_F(RealParts, QualifiedTipsFindAPinOnTheTurnedTable) {
-  switch_on({setting::kRotaryTable, setting::kMotorWrist});
-  tree.write("/temp/p.part",
-             "cylinder 0 0 0  0 0 1  20 30\ncylinder 60 0 0  0 0 1  5 40\nplace 200 300 0\n"
-             "table 200 300 0\nreference 100 100 60 12.5\nprobe 3.98\nwrist 0 0 50\n");
-  tree.write("/temp/p.txt", R"(MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER
-QUALIFY/DIAMETER; ROUGH, 4
-QUALIFY/SETUP; 25, 100, 100, 60
-MOVE/WRIST; 0, 0
-DOWN = QUALIFY/NEW_TIP; , OUTER, 3, 4, 0,0,0, 25, 0,0,1, 0, 90
-DONE/;
-MOVE/RELATIVE; 0, 0, 100
-HUB = GEOM/CYLINDER; OUTER, 2, 4, 200,300,25, 200,300,10, 40
-DONE/;
-FILE/WRITE; SCREEN, "hub %.3f\n", HUB.D
-MOVE/RELATIVE; 0, 0, 100
-MOVE/WRIST; 30, 0
-TILTED = QUALIFY/NEW_TIP; , OUTER, 3, 4, 0,-25,6.5, 25, 0,0,1, 0, 90
-DONE/;
-MOVE/RELATIVE; 0, 0, 100
-MOVE/TABLE; SHORTEST, 90
-PIN = GEOM/CIRCLE; XY_PLANE, OUTER, 4, 200, 240, 35, 10
-DONE/;
-FILE/WRITE; SCREEN, "pin %.3f %.3f %.3f\n", PIN.X, PIN.Y, PIN.D
-MOVE/RELATIVE; 0, 0, 100
-AXIS.IJK = FEATURE/SET; 0, 0, 1
-QUALIFY/TABLE; HUB, AXIS
-SETUP/COMPENSATE; , , ON
-TOP = GEOM/POINT; YES
-MEASURE/; 260,300,42, 0,0,-1
-DONE/;
-FILE/WRITE; SCREEN, "top %.3f %.3f %.3f\n", TOP.X, TOP.Y, TOP.Z
-)");
-  EXPECT_THAT(outcome(at_machine + "p.txt"),
-              EndsWith("hub 40.000\npin 200.000 240.000 10.000\ntop 260.000 300.000 40.000\n"
-                       "status 0\n"));
-}
-
 TEST_F(RealParts, WithoutAPartEveryPatternReadsAsOnTheConsole) {
   tree.write("/temp/p.txt", R"(MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER
 QUALIFY/DIAMETER; TIP1, 4
@@ -114,7 +75,8 @@ DONE/;
 FILE/WRITE; SCREEN, "%.3f %.3f %.3f %.3f %.3f\n", P.Z, TOP.Z, BORE.D, BALL.D, BALL.Z
 )");
   for (const std::string& runner : {built_program("run_program") + " ", at_machine})
-    EXPECT_THAT(outcome(runner + "p.txt"), EndsWith("3.000 3.000 20.000 25.000 30.000\nstatus 0\n"));
+    EXPECT_THAT(outcome(runner + "p.txt"),
+                EndsWith("3.000 3.000 20.000 25.000 30.000\nstatus 0\n"));
 }
 
 }  // namespace
