@@ -3,9 +3,9 @@
 
 #include <gtest/gtest.h>
 
-#include "qt7/gui/toolkit/motif/dialog_parts.h"
 #include "qt7/gui/toolkit/motif/labels.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
+#include "qt7/gui/toolkit/popups/dialog_parts.h"
 
 namespace qt7 {
 namespace {

@@ -3,14 +3,15 @@
 
 #include "qt7/foundation/upcalls.h"
 #include "qt7/gui/frame/macro_button.h"
+#include "qt7/gui/frame/measuring_host.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/help/help_window.h"
-#include "qt7/gui/toolkit/motif/boxes.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/icon_cache.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
+#include "qt7/gui/toolkit/popups/boxes.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "tests/support/test_windows.h"
 
@@ -111,14 +112,14 @@ TEST_F(Window, PrintKeyTakesTheAuxiliaryAnswerWhereThereIsOne) {
   const auto keep = [&answer](int letter) { answer = letter; };
   EXPECT_EQ(msge_ok("", "Text", keep), 0);
   EXPECT_TRUE(msge_is());
-  EXPECT_EQ(msge_counter(65542), 0);
-  EXPECT_EQ(msge_counter(6), 1);
+  EXPECT_EQ(offer_to_popup(65542, msge_counter), 0);
+  EXPECT_EQ(offer_to_popup(6, msge_counter), 1);
   EXPECT_EQ(answer, 'O');
   EXPECT_FALSE(msge_is());
   msge_esc_aux_ok("", "Text", kEscFace, kResetFace, kOkFace, keep);
-  msge_counter(6);
+  offer_to_popup(6, msge_counter);
   EXPECT_EQ(answer, 'A');
-  msge_counter(10);  // nothing is asked any more
+  offer_to_popup(10, msge_counter);  // nothing is asked any more
   EXPECT_EQ(answer, 'A');
 }
 

@@ -3,6 +3,7 @@
 
 #include <cstdlib>
 #include <functional>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -17,6 +18,7 @@
 #include "qt7/gui/frame/startup.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/help/help_window.h"
+#include "qt7/gui/toolkit/motif/colour_file.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
@@ -121,14 +123,29 @@ class RunningProgram : public testing::Test {
   }
 };
 
+TEST_F(RunningProgram, EveryPartOfEveryFormHasItsColoursAndItsPicture) {
+  ColorFile colours([](std::string_view) { return 0L; });
+  colours.read("colors.QT7", tree().read("/u/qt7/def_data/misc/colors.QT7"));
+  ASSERT_FALSE(all_forms().empty());
+  for (const Form& form : all_forms()) {
+    std::set<std::string_view> names;
+    for (const WidgetRow& row : form.rows()) {
+      SCOPED_TRACE(std::string(XtName(form.widget())) + "." + row.path);
+      const std::string_view path = row.path;
+      EXPECT_TRUE(names.insert(path.substr(path.rfind('.') + 1)).second) << "one name twice";
+      EXPECT_TRUE(!row.color_class || colours.of_class(row.color_class));
+      EXPECT_TRUE(!row.icon || tree().exists(std::string("/u/qt7/def_data/icon/") + row.icon));
+    }
+  }
+}
+
 TEST_F(RunningProgram, TheDrivesWaitForTheOperatorsConsent) {
   const auto serve = upcalls().ServeIdleTurn;
-  constexpr int kDoneKey = 10;  // of the jog box
   bool asked = false;
   upcalls().ServeIdleTurn = [&](bool) {
     if (!msge_is()) return;
     asked = true;
-    msge_counter(kDoneKey);
+    msge_counter(JogKey::kDone);
   };
   EXPECT_TRUE(upcalls().MsgeConfirm("", "Engage the drives now"));
   EXPECT_TRUE(asked);

@@ -2,6 +2,7 @@
 #pragma once
 #include <gtest/gtest.h>
 
+#include "qt7/gui/frame/startup.h"
 #include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"

@@ -1,5 +1,6 @@
-// Draws the pictures of buttons from their descriptions: draw_icons DESCRIPTIONS FOLDER writes one
-// X bitmap file NAME.ICN for each.
+// Draws the pictures of buttons from their descriptions: draw_icons FOLDER DESCRIPTIONS... writes
+// an X bitmap file NAME.ICN for each, and in FOLDER/fine the same at four times the size, from
+// which windows make smooth pictures of any size.
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
@@ -12,6 +13,8 @@
 
 namespace {
 
+constexpr int kFine = 4;
+
 struct Point {
   double x, y;
 };
@@ -19,12 +22,13 @@ struct Point {
 struct Shape {
   std::string kind;
   std::vector<double> values;
+  std::vector<Point> corners;  // of an area or a line
   bool erase = false;
   std::string used;  // another picture, moved and scaled
 };
 
 struct Picture {
-  int size = 40;
+  int width = 40, height = 40;
   std::vector<Shape> shapes;
 };
 using Pictures = std::map<std::string, Picture>;
@@ -66,9 +70,9 @@ bool covers(const Pictures& pictures, const Shape& shape, Point p) {
   if (shape.kind == "disc") return std::hypot(p.x - v[0], p.y - v[1]) <= v[2];
   if (shape.kind == "ring") return std::abs(std::hypot(p.x - v[0], p.y - v[1]) - v[2]) <= v[3] / 2;
   if (shape.kind == "box") return p.x >= v[0] && p.x <= v[2] && p.y >= v[1] && p.y <= v[3];
-  if (shape.kind == "area") return in_polygon(p, corners(v, 0));
+  if (shape.kind == "area") return in_polygon(p, shape.corners);
   if (shape.kind == "line") {  // width, then the corners
-    const std::vector<Point> c = corners(v, 1);
+    const std::vector<Point>& c = shape.corners;
     for (std::size_t i = 0; i + 1 < c.size(); ++i)
       if (distance_to_line(p, c[i], c[i + 1]) <= v[0] / 2) return true;
     return false;
@@ -89,8 +93,10 @@ bool read_pictures(std::istream& in, Pictures& pictures, std::vector<std::string
     std::string word;
     words >> word;
     if (line[0] != ' ') {
+      if (pictures.contains(word)) return std::cerr << "draw_icons: " << word << " twice\n", false;
       picture = &pictures[word];
-      if (!(words >> picture->size)) picture->size = 40;
+      if (int size; words >> size) picture->width = picture->height = size;
+      if (int size; words >> size) picture->height = size;
       if (word[0] != '_') files.push_back(word);  // the others are only parts
       continue;
     }
@@ -107,22 +113,24 @@ bool read_pictures(std::istream& in, Pictures& pictures, std::vector<std::string
       std::cerr << "draw_icons: line " << number << ": " << line << "\n";
       return false;
     }
+    shape.corners = corners(shape.values, word == "line" ? 1 : 0);
     picture->shapes.push_back(shape);
   }
   return true;
 }
 
-bool write_bitmap(const Pictures& pictures, const std::string& name, const std::string& folder) {
+bool write_bitmap(const Pictures& pictures, const std::string& name, const std::string& folder,
+                  int scale) {
   const Picture& picture = pictures.at(name);
-  const int size = picture.size;
-  std::ofstream out(folder + "/" + name + ".ICN");
-  out << "#define icon_width " << size << "\n#define icon_height " << size
+  const int width = picture.width * scale, height = picture.height * scale;
+  std::ofstream out(folder + "/" + name + (name.find('.') == name.npos ? ".ICN" : ""));
+  out << "#define icon_width " << width << "\n#define icon_height " << height
       << "\nstatic unsigned char icon_bits[] = {";
-  for (int y = 0, count = 0; y < size; ++y)
-    for (int x = 0; x < size; x += 8, ++count) {
+  for (int y = 0, count = 0; y < height; ++y)
+    for (int x = 0; x < width; x += 8, ++count) {
       unsigned bits = 0;
-      for (int i = 0; i < 8 && x + i < size; ++i)
-        if (black(pictures, picture, {x + i + 0.5, y + 0.5})) bits |= 1u << i;
+      for (int i = 0; i < 8 && x + i < width; ++i)
+        if (black(pictures, picture, {(x + i + 0.5) / scale, (y + 0.5) / scale})) bits |= 1u << i;
       char text[16];
       std::snprintf(text, sizeof text, "0x%02x", bits);
       out << (count == 0 ? "\n " : count % 12 == 0 ? ",\n " : ", ") << text;
@@ -134,11 +142,15 @@ bool write_bitmap(const Pictures& pictures, const std::string& name, const std::
 }  // namespace
 
 int main(int argc, char** argv) {
-  if (argc != 3) return std::cerr << "usage: draw_icons DESCRIPTIONS FOLDER\n", 2;
-  std::ifstream in(argv[1]);
+  if (argc < 3) return std::cerr << "usage: draw_icons FOLDER DESCRIPTIONS...\n", 2;
   Pictures pictures;
   std::vector<std::string> files;
-  if (!in || !read_pictures(in, pictures, files)) return 1;
+  for (int i = 2; i < argc; ++i)
+    if (std::ifstream in(argv[i]); !in || !read_pictures(in, pictures, files))
+      return std::cerr << "draw_icons: in " << argv[i] << "\n", 1;
+  const std::string folder = argv[1];
   for (const std::string& name : files)
-    if (!write_bitmap(pictures, name, argv[2])) return 1;
+    if (!write_bitmap(pictures, name, folder, 1) ||
+        !write_bitmap(pictures, name, folder + "/fine", kFine))
+      return 1;
 }

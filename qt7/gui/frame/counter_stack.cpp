@@ -124,6 +124,7 @@ void clear_counter(int level) {
   drop_done();
 }
 
+const CounterLevel& top_counter() { return top_level(); }
 int counter_level() { return counters.top; }
 bool IsCountOn() { return counters.top > 0; }
 int dcc_manual() { return fpxvaltalk_valuemask(top_level().mode); }

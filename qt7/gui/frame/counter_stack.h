@@ -32,6 +32,7 @@ int pop_counter(CounterHandler handler);
 void expose_counter(CounterHandler handler);  // pops what is above the handler's level
 void clear_counter(int level);
 int counter_level();
+const CounterLevel& top_counter();
 bool IsCountOn();
 
 int fpxvaltalk_valuemask(int mode);

@@ -7,6 +7,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/log.h"
+#include "qt7/gui/frame/command_messages.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/frame/main_window.h"

@@ -21,8 +21,8 @@
 #include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/gui/toolkit/help/hint_line.h"
 #include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"
-#include "qt7/gui/toolkit/motif/widget_table.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
@@ -32,6 +32,27 @@ namespace qt7 {
 namespace {
 
 constexpr int32_t kWindowStays = 0x800;  // of XdvName: between runs only the work area is hidden
+
+constexpr WidgetRow kParts[] = {
+    {"", "MainWindow", kFrame},
+    {"mainFORM", "MainWindow", kFrame},
+    {"mainFORM.mainMENUBAR", "MainMenuBar", kFrame},
+    {"mainFORM.mainMENUBAR.mainLOGO", "TKLogo", kAction, "LOGO.ICN"},
+    {"mainFORM.mainMODE", "MainModeB", kAction, "B_MODE.ICN"},
+    {"mainFORM.mainHELP", "Help", kAction, "HELP.ICN"},
+    {"mainFORM.mainWORK", "MainWindow", kFrame},
+    {"mainFORM.mainWORK.mainKEY", "MainKey", kAction, "C_MODE.ICN"},
+    {"mainFORM.mainWORK.mainINSERT", "BlockInsert", {kBlack, kYellow}, "BLOCKMOVER_INSERT.ICN"},
+    {"mainFORM.mainWORK.mainWAIT", "MainWait", kPlain},
+    {"mainFORM.mainWORK.keyFORM"},
+    {"mainFORM.mainWORK.pageFORM"},
+    {"mainFORM.mainLLFframe", "SmallHint", kPlain},
+    {"mainFORM.mainLLFframe.mainLLF", "SmallHint", kPlain},
+    {"mainFORM.mainHINTframe", "LargeHint", kPlain},
+    {"mainFORM.mainHINTframe.mainHINT", "LargeHint", kPlain},
+    {"mFORM", "MainWindow", kFrame},
+    {"mFORM.xFORM"},
+};
 
 struct MainWindow {
   Form parts;
@@ -81,7 +102,7 @@ WorkAreaCalls& work_area_calls() {
 void mainwin_create() {
   refuse_close_request(toolkit().toplevel);
   window = {};
-  const Form& parts = window.parts = Form(toolkit().mainwin);
+  const Form& parts = window.parts = Form(toolkit().mainwin, kParts);
   window.form = parts["mainFORM"];
   window.work = parts["mainWORK"];
   window.module_area = parts["mFORM"];
@@ -89,7 +110,7 @@ void mainwin_create() {
   window.insert_indicator.attach(parts["mainINSERT"]);
   set_usable(parts["mainMODE"], static_cast<bool>(work_area_calls().menuab_switch));
   set_usable(parts["mainKEY"], static_cast<bool>(work_area_calls().keyboard_switch));
-  create_arm(parts);
+  create_arm(parts["mainLLF"], parts["mainHINT"]);
 }
 
 Widget main_part(std::string_view name) { return window.parts[name]; }

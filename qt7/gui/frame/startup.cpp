@@ -28,11 +28,11 @@
 #include "qt7/gui/frame/main_window.h"
 #include "qt7/gui/frame/modes.h"
 #include "qt7/gui/frame/program_values.h"
-#include "qt7/gui/frame/toolkit_messages.h"
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/events/keys.h"
+#include "qt7/gui/toolkit/events/toolkit_messages.h"
 #include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/gui/toolkit/help/hint_line.h"
 #include "qt7/gui/toolkit/motif/colours.h"
@@ -49,6 +49,11 @@
 
 namespace qt7 {
 namespace {
+
+constexpr const char* kFiles[] = {
+    "src.uid",    "main.uid",   "x_exe.uid",   "block.uid", "arg.uid",  "r_tol.uid",
+    "r_text.uid", "recall.uid", "auto.uid",    "msg.uid",   "msge.uid", "input.uid",
+    "prterr.uid", "pause.uid",  "counter.uid", "jump.uid",  "help.uid"};
 
 struct Screen {
   const char* name;
@@ -179,6 +184,8 @@ int sys_hook(int32_t command, int result, int32_t& subscription) {
   }
   return result;
 }
+
+std::span<const char* const> interface_file_names() { return kFiles; }
 
 void set_interface_callback(std::string_view name, WidgetCallback routine) {
   for (InterfaceCallback& callback : program.callbacks)

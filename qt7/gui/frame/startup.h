@@ -1,7 +1,7 @@
 // From the start of the measuring program to its main loop, and its one way out.
 #pragma once
 #include <functional>
-#include <string>
+#include <span>
 #include <string_view>
 
 #include "qt7/gui/toolkit/motif/toolkit.h"
@@ -10,6 +10,8 @@ namespace qt7 {
 
 // Fills the calls that lower folders make to windows, and this folder's rows of the module table.
 void connect_gui();
+// In the order in which the program opens them.
+std::span<const char* const> interface_file_names();
 // What the interface files call by this name; xCmds, KeyCmds, ResCmds, BlockCmds, STEP_act and
 // STEP_create belong to screens. Before the program starts.
 void set_interface_callback(std::string_view name, WidgetCallback routine);
@@ -25,8 +27,5 @@ bool program_ends();                    // main_exit is at work
 // Shows the text with the error's text and ends the program, as for a widget that is missing.
 [[noreturn]] void main_error(std::string_view text, int code);
 void end_if_interrupted();  // by a signal
-
-// A toolkit's text with its values in place of "%s".
-std::string fill_in(std::string_view text, const char* const* values, unsigned count);
 
 }  // namespace qt7

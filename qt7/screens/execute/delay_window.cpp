@@ -9,9 +9,9 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"
 #include "qt7/gui/toolkit/motif/labels.h"
-#include "qt7/gui/toolkit/motif/widget_table.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
@@ -24,6 +24,17 @@ constexpr int kTitle = 418;
 constexpr unsigned long kSecond_ms = 1000;
 enum DelayButton { kEsc = 1, kOkButton = 4 };
 enum DelayResult { kTimedOut = 0, kStepNow = 1 };
+
+constexpr WidgetRow kParts[] = {
+    {"", "MessageBG", kFrame},
+    {"delayMSGframe", "MessageBG", kFrame},
+    {"delayMSGframe.delayMSGform", "StepTimeMessage", kPlain},
+    {"delayMSGframe.delayMSGform.delayMSG", "StepTimeMessage", kPlain},
+    {"delayMSGframe.delayMSGform.delayLEFT", "StepTimeMessage", kPlain},
+    {"delayCMDS", "Toolbar", kFrame},
+    {"delayCMDS.delayESC", "Escape", kNo, "ESC.ICN"},
+    {"delayCMDS.delayOK", "OK", kYes, "OK.ICN"},
+};
 
 struct DelayWindow {
   Widget shell = nullptr;
@@ -57,7 +68,7 @@ void x_delaydown(int result) {
 
 void xdelay_create() {
   window.shell = make_popup_shell("delay_SHELL", GetTextPtr(kText20, kTitle));
-  window.form = Form(fetch_needed(window.shell, "delay_form"));
+  window.form = Form(window.shell, "delay_form", kParts);
   const auto ok = question.command(kOkButton, "DelayCmds", [] { question.answer(kStepNow); });
   question.print_key = question.done_key = ok;
   on_press(window.form["delayOK"], ok);

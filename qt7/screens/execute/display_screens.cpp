@@ -30,11 +30,11 @@ void connect_display_screens() {
   upcalls().GetDefNameItem = GetDefNameItem;
 }
 
-void create_display_screens(const Form& window) {
-  xprompt_create(window);
-  xstatwin_create(window);
-  PPV_create(window);
-  xmeas_create(window);
+void create_display_screens() {
+  xprompt_create();
+  xstatwin_create();
+  PPV_create();
+  xmeas_create();
 }
 
 }  // namespace qt7

@@ -3,10 +3,8 @@
 
 namespace qt7 {
 
-class Form;
-
 // The running program reaches its screens from now on; before the program starts.
 void connect_display_screens();
-void create_display_screens(const Form& window);  // once the execute window stands
+void create_display_screens();  // once the execute window stands
 
 }  // namespace qt7

@@ -11,10 +11,10 @@
 #include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/gui/toolkit/motif/button_group.h"
 #include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"
 #include "qt7/gui/toolkit/motif/labels.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
-#include "qt7/gui/toolkit/motif/widget_table.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/screens/run/command_history.h"
@@ -24,6 +24,18 @@ namespace {
 
 constexpr int kTitle = 417;
 enum HistoryButtonBit { kHelp = 1, kOkButton = 2 };
+
+constexpr WidgetRow kParts[] = {
+    {"", "MainWindow", kPlain},
+    {"xhistFrameLABEL", "HistoryLabel", kPlain},
+    {"xhistFrameLABEL.xhistLABEL", "HistoryLabel", kPlain},
+    {"xhistFrameLIST", "MainWindow", kPlain},
+    {"xhistFrameLIST.xhistLISTSW", "MainWindow", kPlain},
+    {"xhistFrameLIST.xhistLISTSW.xhistLIST", "HistoryList", kPaper},
+    {"xhistCMDS", "Toolbar", kFrame},
+    {"xhistCMDS.xhistHELP", "Help", kAction, "HELP.ICN"},
+    {"xhistCMDS.xhistOK", "OK", kYes, "OK.ICN"},
+};
 
 struct HistoryWindow {
   Widget shell = nullptr, label = nullptr, list = nullptr;
@@ -46,7 +58,7 @@ void on_button(Widget button, int bit, std::function<void()> action) {
 
 int HIST_init(int result) {
   window.shell = make_popup_shell("history_SHELL", GetTextPtr(kText20, kTitle));
-  const Form form(fetch_needed(window.shell, "xhistFORM"));
+  const Form form(window.shell, "xhistFORM", kParts);
   window.label = form["xhistLABEL"];
   window.list = form["xhistLIST"];
   list_vColor(window.list, "SBLLF", kGray, kWhite);

@@ -12,9 +12,9 @@
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/labels.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
-#include "qt7/gui/toolkit/motif/widget_table.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
@@ -31,6 +31,19 @@ namespace {
 
 constexpr int kGoOnAtLine = 4306, kSearchFor = 4312;
 enum JumpButton { kEsc = 1, kHelp = 2, kOkButton = 4 };
+
+constexpr WidgetRow kParts[] = {
+    {"", "JumpScreen", kPlain},
+    {"xjumpSEARCHLABEL", "JumpScreen", kPlain},
+    {"xjumpSEARCHTEXT", "KeyinField", kPaper},
+    {"xjumpSEARCH", "JumpSearch", kAction, "SEARCH.ICN"},
+    {"xjumpLISTSW", "JumpScreen", kPlain},
+    {"xjumpLISTSW.xjumpLIST", "JumpList", kPaper},
+    {"xjumpCMDS", "Toolbar", kFrame},
+    {"xjumpCMDS.xjumpESC", "Escape", kNo, "ESC.ICN"},
+    {"xjumpCMDS.xjumpHELP", "Help", kAction, "HELP.ICN"},
+    {"xjumpCMDS.xjumpOK", "OK", kYes, "OK.ICN"},
+};
 
 struct JumpScreen {
   Form form;
@@ -86,8 +99,8 @@ int j2l_entry(int line) {
 
 }  // namespace
 
-void j2l_create(const Form& window) {
-  const Form& form = screen.form = Form(window["xjumpFORM"]);
+void j2l_create() {
+  const Form& form = screen.form = x_screen("xjumpFORM", kParts);
   LabelSetString(form["xjumpSEARCHLABEL"], GetSID(kSearchFor));
   screen.search_text = form["xjumpSEARCHTEXT"];
   screen.list = form["xjumpLIST"];

@@ -4,9 +4,7 @@
 
 namespace qt7 {
 
-class Form;
-
-void j2l_create(const Form& window);
+void j2l_create();
 // 0 with the chosen command's position, else position stays as it is: kErrAborted, or why the
 // program can't be listed.
 int jump2line_entry(int64_t& position, int line);

@@ -17,9 +17,9 @@
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/icon_cache.h"
 #include "qt7/gui/toolkit/motif/labels.h"
-#include "qt7/gui/toolkit/motif/widget_table.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
@@ -40,6 +40,42 @@ namespace {
 
 enum MeasureButton { kHelp = 1, kClear = 2, kHit = 4, kOkButton = 8 };
 enum FormErrorButton { kFormHelp = 2, kFormRetry = 4, kFormOk = 8 };
+
+constexpr WidgetRow kParts[] = {
+    {"", "MeasScreen", kPlain},
+    {"xmeasTITLEframe", "MeasTitle", kAction},
+    {"xmeasTITLEframe.xmeasTITLE", "MeasTitle", kAction},
+    {"xmeasICON"},
+    {"xmeasLABEL", "MeasIconLabel", kPlain},
+    {"xmeasTIP", "MeasScreen", kPlain},
+    {"xmeasTOOL", "MeasScreen", kPlain},
+    {"xmeasDISP", "MeasWorkArea", kPlain},
+    {"xmeasDISP.dispFORM", "MeasWorkArea", kPlain},
+    {"xmeasDISP.dispFORM.dispINSTRUCTframe", "MeasWorkArea", kPlain},
+    {"xmeasDISP.dispFORM.dispINSTRUCTframe.xmeasINSTRUCT", "MeasInstruction", kPlain},
+    {"xmeasDISP.dispFORM.dispTAKENframe.xmeasTAKEN", "MeasPointCt", kNotice},
+    {"xmeasDISP.dispFORM.dispREQUIREDframe.xmeasREQUIRED", "MeasPointCt", kNotice},
+    {"xmeasDISP.dispFORM.xdispTAKENLABEL", "MeasWorkArea", kPlain},
+    {"xmeasDISP.dispFORM.xdispREQUIREDLABEL", "MeasWorkArea", kPlain},
+    {"xmeasCOUNTERframe", "Counters", kNotice},
+    {"xmeasCOUNTERframe.xmeasCOUNTERform", "Counters", kNotice},
+    {"xmeasCOUNTERframe.xmeasCOUNTERform.xmeasCOUNTERX", "Counters", kNotice},
+    {"xmeasCOUNTERframe.xmeasCOUNTERform.xmeasCOUNTERY", "Counters", kNotice},
+    {"xmeasCOUNTERframe.xmeasCOUNTERform.xmeasCOUNTERZ", "Counters", kNotice},
+    {"xmeasCOUNTERframe.xmeasCOUNTERform.xmeasCOUNTERA", "Counters", kNotice},
+    {"xmeasCOUNTERframe.xmeasCOUNTERform.xmeasCOUNTERB", "Counters", kNotice},
+    {"xmeasCOUNTERframe.xmeasCOUNTERform.xmeasCOUNTERW", "Counters", kNotice},
+    {"xmeasCMDS", "Toolbar", kFrame},
+    {"xmeasCMDS.xmeasHELP", "Help", kAction, "HELP.ICN"},
+    {"xmeasCMDS.xmeasCLEAR", "MeasClear", kAction, "MEAS_CLEAR.ICN"},
+    {"xmeasCMDS.xmeasHIT", "MeasHit", kAction, "MEAS_HIT.ICN"},
+    {"xmeasCMDS.xmeasOK", "OK", kYes, "OK.ICN"},
+    {"xformFORM", "FormScreen", kPlain},
+    {"xformFORM.xformMSG", "FormMessage", kPlain},
+    {"xmeasCMDS.xformHELP", "Help", kAction, "HELP.ICN"},
+    {"xmeasCMDS.xformRETRY", "FormRetry", kAction, "RESET.ICN"},
+    {"xmeasCMDS.xformOK", "OK", kYes, "OK.ICN"},
+};
 
 constexpr const char* kCounters[] = {"xmeasCOUNTERX", "xmeasCOUNTERY", "xmeasCOUNTERZ",
                                      "xmeasCOUNTERA", "xmeasCOUNTERB", "xmeasCOUNTERW"};
@@ -232,8 +268,8 @@ void xmeas_form_create() {
 
 }  // namespace
 
-void xmeas_create(const Form& window) {
-  const Form& form = screen.form = Form(window["xmeasFORM"]);
+void xmeas_create() {
+  const Form& form = screen.form = x_screen("xmeasFORM", kParts);
   show_text("xdispTAKENLABEL", GetSID(4276));
   show_text("xdispREQUIREDLABEL", GetSID(4172));
   hits.print_key = hits.done_key = hits.command(kOkButton, "xmeascmds_ok", [] { hits.answer(0); });

@@ -5,9 +5,7 @@
 
 namespace qt7 {
 
-class Form;
-
-void xmeas_create(const Form& window);
+void xmeas_create();
 int MeasureScreen(MEASSCREEN& request);  // 0, kAbortFromPause, or why no hits can be taken
 void MeasureScreenClear();
 int FormErrScreen(double form_error);  // 1: measure again

@@ -3,8 +3,8 @@
 #include <string>
 
 #include "qt7/foundation/log.h"
+#include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/labels.h"
-#include "qt7/gui/toolkit/motif/widget_table.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/screens/common/question.h"
@@ -15,13 +15,21 @@ namespace {
 
 enum PauseButton { kHelp = 1, kOkButton = 2 };
 
+constexpr WidgetRow kParts[] = {
+    {"", "ExecScreen", kPlain},
+    {"xpauseMSG", "ExecPause", kPlain},
+    {"xpauseCMDS", "Toolbar", kFrame},
+    {"xpauseCMDS.xpauseHELP", "Help", kAction, "HELP.ICN"},
+    {"xpauseCMDS.xpauseOK", "OK", kYes, "OK.ICN"},
+};
+
 Form form;
 Question question("PauseScreen");
 
 }  // namespace
 
-void xpause_create(const Form& window) {
-  form = Form(window["xpauseFORM"]);
+void xpause_create() {
+  form = x_screen("xpauseFORM", kParts);
   const auto ok = question.command(kOkButton, "xpausecmds_ok", [] { question.answer(0); });
   question.print_key = question.done_key = ok;
   on_press(form["xpauseOK"], ok);

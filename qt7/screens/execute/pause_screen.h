@@ -4,9 +4,7 @@
 
 namespace qt7 {
 
-class Form;
-
-void xpause_create(const Form& window);
+void xpause_create();
 int PauseScreen(std::string_view text);  // 0 after OK
 
 }  // namespace qt7

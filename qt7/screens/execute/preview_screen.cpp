@@ -4,9 +4,9 @@
 #include "qt7/foundation/log.h"
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/labels.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
-#include "qt7/gui/toolkit/motif/widget_table.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/screens/common/question.h"
@@ -16,6 +16,30 @@ namespace qt7 {
 namespace {
 
 enum PreviewButton { kHelp = 2, kOkButton = 4 };
+
+constexpr WidgetRow kParts[] = {
+    {"", "ExecReport", kPlain},
+    {"xresLLFframe", "ExecReportTitle", kAction},
+    {"xresLLFframe.xresLLF", "ExecReportTitle", kAction},
+    {"xresFDSCREENframe", "ExecReport", kPlain},
+    {"xresFDSCREENframe.xresFDSCREEN", "ExecReport", kPlain},
+    {"xresFDSCREENframe.xresFDSCREEN.xresAXES", "ExecReport", kPlain},
+    {"xresFDSCREENframe.xresFDSCREEN.xresFORMAT", "ExecReport", kPlain},
+    {"xresFDSCREENframe.xresFDSCREEN.xresTOLERANCE", "ExecReport", kPlain},
+    {"xresFDSCREENframe.xresFDSCREEN.xresSTDPLANE", "ExecReport", kPlain},
+    {"xresFORMERRframe", "PPVResults", kPlain},
+    {"xresFORMERRframe.xresFORMERRform", "PPVResults", kPlain},
+    {"xresFORMERRframe.xresFORMERRform.formerrFORM", "PPVFormIN", kPlain},
+    {"xresFORMERRframe.xresFORMERRform.formerrMIN", "PPVFormIN", kPlain},
+    {"xresFORMERRframe.xresFORMERRform.formerrMAX", "PPVFormIN", kPlain},
+    {"xresFORMERRframe.xresFORMERRform.formerrSDEV", "PPVFormIN", kPlain},
+    {"xresVIEWform", "ExecReportOutput", kPaper},
+    {"xresVIEWform.xresVIEWSW", "ExecReport", kPlain},
+    {"xresVIEWform.xresVIEWSW.xresVIEW", "ExecReportOutput", kPaper},
+    {"xresCMDS", "Toolbar", kFrame},
+    {"xresCMDS.xresHELP", "Help", kAction, "HELP.ICN"},
+    {"xresCMDS.xresOK", "OK", kYes, "OK.ICN"},
+};
 
 constexpr struct {
   const char* name;
@@ -49,8 +73,8 @@ void xresformerr(const PreviewRecord& record) {
 
 }  // namespace
 
-void PPV_create(const Form& window) {
-  form = Form(window["xresFORM"]);
+void PPV_create() {
+  form = x_screen("xresFORM", kParts);
   for (const auto& row : kLabels)
     if (row.first_text) LabelSetString(form[row.name], GetSID(row.first_text));
   Widget report = form["xresVIEW"];

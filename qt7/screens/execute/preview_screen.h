@@ -4,9 +4,7 @@
 
 namespace qt7 {
 
-class Form;
-
-void PPV_create(const Form& window);
+void PPV_create();
 int PPVScreen(const PreviewRecord& record);  // 0 after OK
 
 }  // namespace qt7

@@ -5,9 +5,9 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/text.h"
 #include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/labels.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
-#include "qt7/gui/toolkit/motif/widget_table.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/ipc/screen_journal.h"
@@ -20,6 +20,25 @@ namespace {
 constexpr const char* kName = "PromptScreenReply";
 constexpr int kReplyText = 4313;
 enum PromptButton { kHelp = 1, kOkButton = 2 };
+
+constexpr WidgetRow kParts[] = {
+    {"", "ExecScreen", kPlain},
+    {"xpromptTEXTframe", "ExecScreen", kPlain},
+    {"xpromptTEXTframe.xpromptTEXTSW", "ExecScreen", kPlain},
+    {"xpromptTEXTframe.xpromptTEXTSW.xpromptTEXT", "ExecPrompt", kPaper},
+    {"xpromptPROMPT", "ExecScreen", kPlain},
+    {"xpromptREPLY", "KeyinField", kPaper},
+    {"xpromptCMDS", "Toolbar", kFrame},
+    {"xpromptCMDS.xpromptHELP", "Help", kAction, "HELP.ICN"},
+    {"xpromptCMDS.xpromptOK", "OK", kYes, "OK.ICN"},
+};
+
+constexpr WidgetRow kStatusParts[] = {
+    {"", "ExecScreen", kPlain},
+    {"xstatwinTEXTframe", "ExecScreen", kPlain},
+    {"xstatwinTEXTframe.xstatwinTEXTSW", "ExecScreen", kPlain},
+    {"xstatwinTEXTframe.xstatwinTEXTSW.xstatwinTEXT", "ExecPrompt", kPaper},
+};
 
 struct PromptForm {
   Form form;
@@ -52,8 +71,8 @@ void key_pressed(Widget, XtPointer, XEvent* event, Boolean*) {
 
 }  // namespace
 
-void xprompt_create(const Form& window) {
-  const Form& form = screen.form = Form(window["xpromptFORM"]);
+void xprompt_create() {
+  const Form& form = screen.form = x_screen("xpromptFORM", kParts);
   text_vColor(form["xpromptTEXT"], "SBExecPrompt", kGray, kWhite);
   LabelSetString(form["xpromptPROMPT"], GetSID(kReplyText));
   Widget field = form["xpromptREPLY"];
@@ -89,8 +108,8 @@ void PromptScreenClear() {
   x_down("PromptScreenClear");
 }
 
-void xstatwin_create(const Form& window) {
-  status = Form(window["xstatwinFORM"]);
+void xstatwin_create() {
+  status = x_screen("xstatwinFORM", kStatusParts);
   text_vColor(status["xstatwinTEXT"], "SBExecPrompt", kGray, kWhite);
   text_hColor(status["xstatwinTEXT"], "SBExecPrompt", kGray, kWhite);
   text_set(status["xstatwinTEXT"], " ");

@@ -8,15 +8,13 @@
 
 namespace qt7 {
 
-class Form;
-
-void xprompt_create(const Form& window);
+void xprompt_create();
 // 0 with the reply. code: see accept_reply.
 int PromptScreenReply(int code, const PromptSetup& setup, std::string_view text,
                       std::string& reply);
 void PromptScreenClear();
 
-void xstatwin_create(const Form& window);
+void xstatwin_create();
 void StatWinDisplay(std::string_view text);
 
 }  // namespace qt7

@@ -3,8 +3,8 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/gui/toolkit/help/help_window.h"
+#include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/labels.h"
-#include "qt7/gui/toolkit/motif/widget_table.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/screens/common/question.h"
@@ -13,6 +13,26 @@
 
 namespace qt7 {
 namespace {
+
+constexpr WidgetRow kParts[] = {
+    {"", "ErrorScreen", kPlain},
+    {"xerrERRMSG", "Errors", kNo},
+    {"xerrLLF", "ErrorLLFLine", kPaper},
+    {"xerrHELP", "Help", kAction, "HELP.ICN"},
+    {"xerrCMDS", "ErrorScreen", kPlain},
+    {"xerrCMDS.xerrRESTART", "DoRestart", kAction, "RESTART.ICN"},
+    {"xerrCMDS.xerrRESTARTMSG", "ErrorScreen", kPlain},
+    {"xerrCMDS.xerrRETRYFEAT", "DoRetry", kAction, "RETRY.ICN"},
+    {"xerrCMDS.xerrRETRYFEATMSG", "ErrorScreen", kPlain},
+    {"xerrCMDS.xerrJUMP2BLOCK", "DoJ2B", kAction, "J2B.ICN"},
+    {"xerrCMDS.xerrJUMP2LINE", "DoJ2L", kAction, "J2L.ICN"},
+    {"xerrCMDS.xerrJUMP2LINEMSG", "ErrorScreen", kPlain},
+    {"xerrCMDS.xerrEDITBLOCK", "DoEditBlock", kAction, "E2B.ICN"},
+    {"xerrCMDS.xerrEDIT", "DoEditText", kAction, "E2L.ICN"},
+    {"xerrCMDS.xerrEDITMSG", "ErrorScreen", kPlain},
+    {"xerrCMDS.xerrABORT", "Escape", kNo, "ESC.ICN"},
+    {"xerrCMDS.xerrABORTMSG", "ErrorScreen", kPlain},
+};
 
 struct ButtonRow {
   int bit;
@@ -54,8 +74,8 @@ void XerrCmds(int button) {
 
 }  // namespace
 
-void xerr_create(const Form& window) {
-  form = Form(window["xerrFORM"]);
+void xerr_create() {
+  form = x_screen("xerrFORM", kParts);
   for (const ButtonRow& row : kButtons) {
     on_press(form[row.name], question.command(row.bit, "XerCmds", [&row] { XerrCmds(row.bit); }));
     if (row.label) LabelSetString(form[row.label], GetSID(row.text_id));

@@ -6,10 +6,9 @@
 
 namespace qt7 {
 
-class Form;
 struct Co;
 
-void xerr_create(const Form& window);
+void xerr_create();
 bool is_recovery_form(Widget form);
 int shown_error();  // the code whose text the screen shows
 

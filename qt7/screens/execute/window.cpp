@@ -15,7 +15,7 @@
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/motif/button_group.h"
 #include "qt7/gui/toolkit/motif/colours.h"
-#include "qt7/gui/toolkit/motif/widget_table.h"
+#include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/ipc/server_message.h"
@@ -37,7 +37,26 @@
 namespace qt7 {
 namespace {
 
-constexpr int kTallScreen = 440;
+constexpr WidgetRow kParts[] = {
+    {"", "ExecScreen", kPlain},
+    {"xMENUframe", "MainMenuBar", kFrame},
+    {"xMENUframe.xMENU", "MainMenuBar", kFrame},
+    {"xMENUframe.xMENU.xLOGO", "TKLogo", kAction, "LOGO.ICN"},
+    {"xMENUframe.xMENU.xUSERABORT", "ExecPausePB", kAction, "SM_PAUSE.ICN"},
+    {"xMENUframe.xMENU.xSTATUS", "ExecStepOFF", kAction, "SM_STATUS.ICN"},
+    {"xMENUframe.xMENU.xVIEW", "ExecViewPB", kAction, "VIEWBLOCK.ICN"},
+    {"xMENUframe.xMENU.xHISTORY", "ExecHistoryPB", kAction, "HISTORY.ICN"},
+    {"xTEXTframe", "ExecScreen", kPlain},
+    {"xTEXTframe.xTEXTSW", "ExecScreen", kPlain},
+    {"xTEXTframe.xTEXTSW.xTEXT", "ExecText", kPaper},
+    {"xSCREENform", "ExecScreen", kPlain},
+};
+constexpr WidgetRow kOptionParts[] = {
+    {"", "ExecScreen", kPlain},
+    {"xoptLLF"},
+    {"xoptOPTBOX"},
+    {"xoptCMDS.xoptERRMSG"},
+};
 
 struct FunctionRow {
   int bit;
@@ -89,23 +108,22 @@ void unmanage_sub_screen() {
   window.sub_screen = nullptr;
 }
 
+void xopt_create() { x_screen("xoptFORM", kOptionParts); }
+
+// Those that are made with the window.
+constexpr void (*kScreens[])() = {
+    j2l_create, create_display_screens, xdelay_create, xerr_create, xpause_create, xopt_create,
+};
+
 int XQ_init(int result) {
-  const Form& parts = window.parts = Form(main_part("xFORM"));
+  const Form& parts = window.parts = Form(main_part("xFORM"), kParts);
   window.form = parts.widget();
   name_module_form(ModuleForm::kExecute, window.form);
   text_area_create(parts["xTEXT"]);
   for (const FunctionRow& row : kFunctions)
     on_press(parts[row.name], [&row] { FuncCmds(row.bit); });
   on_press(parts["xLOGO"], main_about);
-  j2l_create(parts);
-  create_display_screens(parts);
-  xdelay_create();
-  xerr_create(parts);
-  xpause_create(parts);
-  const Form options(parts["xoptFORM"]);  // checked and coloured with the others
-  if (is_large_window())
-    for (const char* list : {"xresFORM", "xpromptFORM", "xjumpFORM", "xstatwinFORM"})
-      XtVaSetValues(parts[list], XmNheight, kTallScreen, nullptr);
+  for (const auto create : kScreens) create();
   return result;
 }
 
@@ -164,6 +182,10 @@ void connect_execute_window() {
   calls.x_delay = x_delay;
   calls.x_down = x_down;
   calls.edit_program = [] { executeeditor_entry("BLOCK"); };
+}
+
+Form x_screen(const char* name, std::span<const WidgetRow> parts) {
+  return Form(window.parts["xSCREENform"], name, parts);
 }
 
 Widget execute_form() { return window.form; }

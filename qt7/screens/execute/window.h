@@ -1,7 +1,7 @@
 // The work screen of a running part program: function buttons, the text that the program writes,
 // and below it one sub-screen at a time.
 #pragma once
-#include "qt7/gui/toolkit/motif/toolkit.h"
+#include "qt7/gui/toolkit/motif/form.h"
 
 namespace qt7 {
 
@@ -10,6 +10,8 @@ namespace qt7 {
 void connect_execute_window();
 
 Widget execute_form();
+// Fetches a sub-screen into the window, where x_up shows it.
+Form x_screen(const char* name, std::span<const WidgetRow> parts);
 
 void x_up(Widget form);
 void x_down(const char* tag);

@@ -1,12 +1,10 @@
 #include "qt7/gui/toolkit/events/event_filters.h"
+#include "qt7/gui/toolkit/toolkit_host.h"
 
 #include <X11/Intrinsic.h>
 
 #include <array>
 #include <utility>
-
-#include "qt7/gui/frame/counter_stack.h"
-#include "qt7/gui/frame/startup.h"
 
 namespace qt7 {
 namespace {
@@ -46,7 +44,7 @@ void FilterEvents(long mask, bool dispatch) {
 
 void FlushAllEvents() {
   FilterEvents(-1, true);
-  DumpCounterEv();
+  the_toolkit_host().drop_other_events();
 }
 
 void FlushWindowEvents(unsigned long window) {
@@ -62,7 +60,7 @@ void ring_bell() {
 }
 
 bool serve_display() {
-  end_if_interrupted();
+  the_toolkit_host().end_if_interrupted();
   const Toolkit& kit = toolkit();
   if (!kit.context) return false;
   const XtInputMask pending = XtAppPending(kit.context);

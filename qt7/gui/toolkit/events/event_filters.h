@@ -1,4 +1,4 @@
-// X events on their way to the widgets. The waiting loop itself is qt7/link/wait_loop.h.
+// X events on their way to the widgets. The waiting loop itself is foundation/wait_loop.h.
 #pragma once
 #include <functional>
 
@@ -11,7 +11,7 @@ using EventFilter = std::function<bool(XEvent& event)>;
 void WaitSetFunc(int event_type, EventFilter filter);
 
 // Takes what is there and returns.
-void FlushAllEvents();  // controller events too, which are dropped
+void FlushAllEvents();  // the host's events too, which are dropped
 void FlushWindowEvents(unsigned long window);
 void FilterEvents(long mask, bool dispatch);  // mask -1: all; not dispatched ones are dropped
 

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/motif/toolkit.h"
@@ -26,13 +25,6 @@ struct Keys {
 Keys keys;
 
 }  // namespace
-
-int xkey_hook(int command, int result, int& subscription) {
-  if (command != QT_STARTUP) return result;
-  subscription = 0;
-  xkey_startup();
-  return result;
-}
 
 void xkey_startup() {
   keys.table.clear();

@@ -9,7 +9,6 @@ namespace qt7 {
 // Answers nonzero to have the key press dispatched to the window too.
 using KeyHandler = std::function<int(KeySym)>;
 
-int xkey_hook(int command, int status, int& subscription);
 void xkey_startup();
 void XKEY_set(KeySym, KeyHandler);
 int xkeysym_find(KeySym);  // 0, or -1 when the key is not in the table

@@ -9,16 +9,13 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/text_db.h"
-#include "qt7/gui/frame/life_cycle.h"
-#include "qt7/gui/frame/macro_frames.h"
-#include "qt7/gui/frame/main_window.h"
-#include "qt7/gui/frame/startup.h"
 #include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
-#include "qt7/gui/toolkit/motif/widget_table.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/popups.h"
+#include "qt7/gui/toolkit/toolkit_host.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
 
@@ -28,6 +25,22 @@ namespace {
 constexpr int kLargestText = 40000;
 constexpr std::size_t kKeyColumns = 14, kTitleColumn = 15, kLongestLine = 199;
 constexpr int kLeastSash = 25, kMostSash = 65;
+
+constexpr WidgetRow kParts[] = {
+    {"", "MessageBG", kFrame},
+    {"helpTOPICframe", "MessageBG", kFrame},
+    {"helpTOPICframe.helpTOPICSW", "MessageBG", kFrame},
+    {"helpTOPICframe.helpTOPICSW.helpTOPIC", "HelpTopics", kPaper},
+    {"helpTEXTframe", "MessageBG", kFrame},
+    {"helpTEXTframe.helpTEXTSW", "MessageBG", kFrame},
+    {"helpTEXTframe.helpTEXTSW.helpTEXT", "HelpText", kPaper},
+    {"helpCMDS", "Toolbar", kFrame},
+    {"helpCMDS.helpPREVIOUS", "HelpMove", kAction, "HELP_PREV.ICN"},
+    {"helpCMDS.helpNEXT", "HelpMove", kAction, "HELP_NEXT.ICN"},
+    {"helpCMDS.helpLESS", "HelpMove", kAction, "HELP_LESS.ICN"},
+    {"helpCMDS.helpMORE", "HelpMove", kAction, "HELP_MORE.ICN"},
+    {"helpCMDS.helpOK", "OK", kYes, "OK.ICN"},
+};
 
 struct HelpWindow {
   Form form;
@@ -85,7 +98,7 @@ int get_topic_list(std::string_view index_file, std::vector<HelpTopicEntry>& top
 
 void help_create(std::string_view index_file) {
   help.shell = make_popup_shell("help_SHELL", "HELP");
-  help.form = Form(fetch_needed(help.shell, "help_FORM"));
+  help.form = Form(help.shell, "help_FORM", kParts);
   help.list = help.form["helpTOPIC"];
   help.text = help.form["helpTEXT"];
   list_vFatter(help.list);
@@ -93,7 +106,8 @@ void help_create(std::string_view index_file) {
   list_vColor(help.list, "SBHelp", kBlack, kGray);
   text_vColor(help.text, "SBHelp", kBlack, kGray);
   XtManageChild(help.form.widget());
-  if (const int result = get_topic_list(index_file, help.topics)) main_fatal(result);
+  if (const int result = get_topic_list(index_file, help.topics))
+    end_for_want_of(index_file, result);
   std::vector<std::string> titles;
   for (const HelpTopicEntry& topic : help.topics) titles.push_back(topic.title);
   ListAddItems(help.list, titles, 0);
@@ -140,7 +154,7 @@ void HelpCmds(Widget, void* data, void*) {
       return;
     case 'H':
       if (tag.size() < 2) return;
-      if (tag[1] == 'M') help_entry(p_is('K') ? "KEY" : "POWER");
+      if (tag[1] == 'M') help_entry(the_toolkit_host().main_help_topic());
       if (tag[1] == 'e') msge_help();
       if (tag[1] == 'm') msg_help();
       return;
@@ -161,28 +175,5 @@ void set_help(std::string_view topic) {
 }
 
 const std::string& current_help() { return help.current; }
-
-int HP_hook(int command, int result, int& subscription) {
-  MacroFrame* frame = top_frame();
-  switch (command) {
-    case QT_STARTUP:
-      subscription = QT_NEW | QT_DEL | QT_LEAVE | QT_SESSION;
-      break;
-    case QT_NEW:
-      // A level without a macro keeps the topic that its screen has set.
-      if (!frame) break;
-      frame->help = frame->isMacro() ? *frame->filename : help.current;
-      set_help(frame->help);
-      break;
-    case QT_DEL:
-      set_help(frame && frame->parent ? frame->parent->help : "");
-      break;
-    case QT_LEAVE:
-    case QT_SESSION:
-      help.current.clear();
-      break;
-  }
-  return result;
-}
 
 }  // namespace qt7

@@ -28,6 +28,5 @@ bool check_index(std::string_view field, std::string& key);
 // The topic of the screen that is being worked on.
 void set_help(std::string_view topic);
 const std::string& current_help();
-int HP_hook(int command, int status, int& subscription);
 
 }  // namespace qt7

@@ -6,10 +6,8 @@
 #include <string>
 
 #include "qt7/foundation/log.h"
-#include "qt7/gui/frame/command_catalogue.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/motif/labels.h"
-#include "qt7/gui/toolkit/motif/widget_table.h"
 
 namespace qt7 {
 namespace {
@@ -36,9 +34,7 @@ void show(Widget label, const std::string& text) {
 
 }  // namespace
 
-void create_arm(const Form& main_window) {
-  line = {main_window["mainLLF"], main_window["mainHINT"], {}, 0};
-}
+void create_arm(Widget words, Widget text) { line = {words, text, {}, 0}; }
 
 void set_arm(std::string_view words, std::string_view hint) {
   line.hints[0] = {std::string(words.substr(0, kWordsLength)),
@@ -63,17 +59,6 @@ void show_arm(int index) {
   show(line.words, hint.words);
   show(line.text, hint.text);
 }
-
-void arm_llf_hint(int command, int option, std::string_view hint) {
-  set_arm(db_llf(command, option), hint);
-  show_arm(0);
-}
-
-void arm_activate(const CatalogueEntry* entry) {
-  if (entry) arm_llf_hint(entry->command, entry->option, entry->hint);
-}
-
-void arm_uid(Widget, void* entry, void*) { arm_activate(static_cast<CatalogueEntry*>(entry)); }
 
 void load_indicator() {
   std::string& progress = line.hints[0].text;

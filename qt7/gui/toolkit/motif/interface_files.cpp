@@ -14,17 +14,10 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
-#include "qt7/gui/frame/startup.h"
+#include "qt7/gui/toolkit/toolkit_host.h"
 
 namespace qt7 {
 namespace {
-
-constexpr const char* kFiles[] = {
-    "src.uid",    "main.uid",   "x_exe.uid",   "block.uid", "arg.uid",  "r_tol.uid",
-    "r_text.uid", "recall.uid", "auto.uid",    "msg.uid",   "msge.uid", "input.uid",
-    "prterr.uid", "pause.uid",  "counter.uid", "jump.uid",  "help.uid"};
-
-constexpr int kLargestWidth = 1280, kLargestHeight = 1024;
 
 // For the parts that no class colours: dialogs that the toolkit builds itself.
 constexpr const char* kFallbacks[] = {"*fontList: -adobe-courier-bold-r-normal--14-*-iso8859-1",
@@ -56,18 +49,6 @@ int open_files(std::span<const std::string> files, std::span<const InterfaceCall
              : kErrInterface;
 }
 
-// As large as is useful, and with the lowest buttons in view when a window manager adds its frame.
-void size_main_window(Screen* screen) {
-  constexpr int kFrameWidth = 8, kFrameHeight = 64;
-  XWindowAttributes root;
-  const bool framed = XGetWindowAttributes(toolkit().display, RootWindowOfScreen(screen), &root) &&
-                      (root.all_event_masks & SubstructureRedirectMask);
-  const int width = WidthOfScreen(screen) - (framed ? kFrameWidth : 0);
-  const int height = HeightOfScreen(screen) - (framed ? kFrameHeight : 0);
-  XtVaSetValues(toolkit().toplevel, XmNwidth, std::min(width, kLargestWidth), XmNheight,
-                std::min(height, kLargestHeight), nullptr);
-}
-
 void explain_close(Widget shell, XtPointer, XtPointer) {
   std::printf(
       "\n%sDo not use the Windows title bar 'close' ('X') to close a window. \n"
@@ -83,16 +64,14 @@ Toolkit& toolkit() {
   return shared;
 }
 
-std::span<const char* const> interface_file_names() { return kFiles; }
-
 std::vector<std::string> uidFullPath(std::span<const char* const> names) {
   std::vector<std::string> paths;
   for (const char* name : names) paths.push_back(std::string("/u/qt7/xeq/") + name);
   return paths;
 }
 
-int mrm_init(int& argc, char** argv, std::span<const std::string> files,
-             std::span<const InterfaceCallback> callbacks) {
+int open_interface(int& argc, char** argv, std::span<const std::string> files,
+                   std::span<const InterfaceCallback> callbacks) {
   MrmInitialize();
   Toolkit& shared = toolkit();
   // Icons that the interface files name are looked for in the operator's folder first.
@@ -108,8 +87,28 @@ int mrm_init(int& argc, char** argv, std::span<const std::string> files,
   shared.language = IntConf(0);
   Screen* screen = DefaultScreenOfDisplay(shared.display);
   shared.colormap = DefaultColormapOfScreen(screen);
+  return kOk;
+}
+
+void size_main_window(int width, int height) {
+  // The lowest buttons stay in view when a window manager adds its frame.
+  constexpr int kFrameWidth = 8, kFrameHeight = 64;
+  Screen* screen = XtScreen(toolkit().toplevel);
+  XWindowAttributes root;
+  const bool framed = XGetWindowAttributes(toolkit().display, RootWindowOfScreen(screen), &root) &&
+                      (root.all_event_masks & SubstructureRedirectMask);
+  const int most_width = WidthOfScreen(screen) - (framed ? kFrameWidth : 0);
+  const int most_height = HeightOfScreen(screen) - (framed ? kFrameHeight : 0);
+  XtVaSetValues(toolkit().toplevel, XmNwidth, width ? std::min(width, most_width) : most_width,
+                XmNheight, height ? std::min(height, most_height) : most_height, nullptr);
+}
+
+int mrm_init(int& argc, char** argv, std::span<const std::string> files,
+             std::span<const InterfaceCallback> callbacks) {
+  if (const int error = open_interface(argc, argv, files, callbacks)) return error;
+  Toolkit& shared = toolkit();
   XtVaSetValues(shared.toplevel, XmNtitle, GetTitleDesc(1).c_str(), nullptr);
-  size_main_window(screen);
+  size_main_window(1280, 1024);
   shared.mainwin = fetch_needed(shared.toplevel, "mainwin");
   XtManageChild(shared.mainwin);
   return kOk;
@@ -178,14 +177,19 @@ int mrm_FetchIcon(const char* name, Pixel foreground, Pixel background, Pixmap& 
   return result;
 }
 
+void end_for_want_of(std::string_view name, int code) {
+  the_toolkit_host().end_with_error(name, code);
+  std::abort();
+}
+
 Widget need_widget(Widget parent, const char* path) {
   if (Widget found = XtNameToWidget(parent, path)) return found;
-  main_error(path, kErrInterface);
+  end_for_want_of(path, kErrInterface);
 }
 
 Widget fetch_needed(Widget parent, const char* name) {
   Widget fetched;
-  if (mrm_FetchWidget(parent, name, fetched) != MrmSUCCESS) main_error(name, kErrInterface);
+  if (mrm_FetchWidget(parent, name, fetched) != MrmSUCCESS) end_for_want_of(name, kErrInterface);
   return fetched;
 }
 

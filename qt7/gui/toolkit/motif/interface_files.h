@@ -15,14 +15,17 @@ struct InterfaceCallback {
   WidgetCallback routine;
 };
 
-// File names in the order in which the program opens them, and their full paths.
-std::span<const char* const> interface_file_names();
 std::vector<std::string> uidFullPath(std::span<const char* const> names);
 
-// Starts the toolkit, opens the files and shows the widget "mainwin". 0 or kErrInterface. Uses up
-// the toolkit's own options in argv.
+// Starts the toolkit and opens the files. 0 or kErrInterface. Uses up the toolkit's own options in
+// argv.
+[[nodiscard]] int open_interface(int& argc, char** argv, std::span<const std::string> files,
+                                 std::span<const InterfaceCallback> callbacks);
+// The same, and the files' widget "mainwin" fills the screen.
 [[nodiscard]] int mrm_init(int& argc, char** argv, std::span<const std::string> files,
                            std::span<const InterfaceCallback> callbacks);
+
+void size_main_window(int width, int height);  // 0: as the screen allows
 
 // Results of the fetches are the toolkit's: 1 fetched; otherwise nothing is stored.
 int mrm_FetchWidget(Widget parent, const char* name, Widget& fetched);
@@ -37,6 +40,7 @@ int mrm_FetchIcon(const char* name, Pixel foreground, Pixel background, Pixmap& 
 // runs from child to child: "xMENUframe.xMENU.xSTATUS".
 Widget need_widget(Widget parent, const char* path);
 Widget fetch_needed(Widget parent, const char* name);
+[[noreturn]] void end_for_want_of(std::string_view name, int code);
 
 // A popup shell on the top-level window that refuses the window manager's close request and tells
 // the operator to use the program's own buttons.

@@ -11,28 +11,22 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/wait_loop.h"
-#include "qt7/gui/frame/counter_stack.h"
-#include "qt7/gui/frame/macro_error.h"
 #include "qt7/gui/toolkit/events/keys.h"
 #include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/gui/toolkit/motif/button_group.h"
 #include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/icon_cache.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"
 #include "qt7/gui/toolkit/motif/labels.h"
-#include "qt7/gui/toolkit/motif/widget_table.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
-#include "qt7/ipc/screen_journal.h"
-#include "qt7/link/controller.h"
-#include "qt7/store/line_writer.h"
-#include "qt7/store/records.h"
 
 namespace qt7 {
 namespace {
 
-constexpr std::size_t kLongestHelpKey = 15, kLongestMessage = 151, kLongestLine = 45;
+constexpr std::size_t kLongestHelpKey = 15, kLongestMessage = 151;
 constexpr int kPopupWidth = 640, kMargins = 30;
 
 struct Face {
@@ -59,6 +53,7 @@ constexpr char kLetters[kRoles] = {kAnswerEsc, kAnswerAux, kAnswerAux2, kAnswerO
 struct PopupDesign {
   const char* wait_name;
   const char* form;
+  std::span<const WidgetRow> parts;
   const char* message;
   std::array<const char*, kRoles> buttons;  // null: the popup has no such button
   std::array<uint32_t, kRoles> bits;
@@ -67,17 +62,17 @@ struct PopupDesign {
   bool stays_up = false;      // after an answer, its owner takes it down
 };
 
-// One question at a time: shown on the screen stack, answered by a button or by the counters' keys.
+// One question at a time: shown on the screen stack, answered by a button or by the jog box's keys.
 class Popup {
  public:
-  Popup(const PopupDesign& design, CounterHandler counter) : design_(design), counter_(counter) {}
+  Popup(const PopupDesign& design, JogKeyHandler counter) : design_(design), counter_(counter) {}
 
   void create() {
     shell_ = make_popup_shell("", "");
     Widget form;
     if (!design_.form_by_text || mrm_FetchLiteralWidget(shell_, design_.form, form) != 1)
       form = fetch_needed(shell_, design_.form);
-    form_ = Form(form);
+    form_ = Form(form, design_.parts);
     message_ = form_[design_.message];
     for (int role = 0; role < kRoles; ++role)
       if (design_.buttons[role])
@@ -105,7 +100,7 @@ class Popup {
   }
 
   // Faces of the buttons by role; 0: not shown.
-  int open(std::array<int, kRoles> faces, PopupCallback callback, int counter_mode) {
+  int open(std::array<int, kRoles> faces, PopupCallback callback, bool jog_keys) {
     callback_ = std::move(callback);
     uint32_t shown = 0;
     Widget target = nullptr;
@@ -121,14 +116,15 @@ class Popup {
     }
     group_ = {shown, shown};
     lprintf(trace::kLevel, "%s: _gid.managed = %x _gid.sensitive = %x counter = %d\n",
-            design_.wait_name, group_.managed, group_.sensitive, counter_mode);
+            design_.wait_name, group_.managed, group_.sensitive, jog_keys);
     // A press that comes before somebody waits for the answer would be lost with it.
     group_.sensitive = 0;
+    if (is_up()) the_toolkit_host().give_back_jog_keys(counter_);  // of the question before
     widget_push(shell_, window_cursor(kHandCursor), design_.x, 270);
     if (target) widget_warppointer(target, 20, 20);
-    set_counter(counter_, 0, counter_mode, design_.wait_name);
+    the_toolkit_host().take_jog_keys(design_.wait_name, counter_, !jog_keys);
     group_.sensitive = group_.managed;
-    journal_question(design_.wait_name, text_);
+    the_toolkit_host().question_asked(design_.wait_name, text_);
     if (callback_) return 0;
     wait_level_ = wait_level() + 1;
     const int letter = WaitLoop(design_.wait_name, false);
@@ -140,7 +136,7 @@ class Popup {
     if (!is_up()) return;
     group_.sensitive = 0;
     widget_pop_with_those_above(shell_);
-    pop_counter(counter_);
+    the_toolkit_host().give_back_jog_keys(counter_);
     if (before_down) std::exchange(before_down, {})();
   }
 
@@ -162,12 +158,9 @@ class Popup {
   }
 
   // The print key means the auxiliary answer where there is one.
-  int counter_event(int event) {
-    if (event == kPrintButton)
-      press(buttons_[kAux] && CmdsIsSensitive(group_, design_.bits[kAux]) ? kAux : kOk);
-    else if (event == kDoneButton)
-      press(kOk);
-    return event == kNewPosition ? 0 : 1;
+  void jog_key(JogKey key) {
+    const bool has_aux = buttons_[kAux] && CmdsIsSensitive(group_, design_.bits[kAux]);
+    press(key == JogKey::kPrint && has_aux ? kAux : kOk);
   }
 
   std::function<void()> before_down;  // once, when this question goes
@@ -175,7 +168,7 @@ class Popup {
 
  private:
   const PopupDesign& design_;
-  CounterHandler counter_;
+  JogKeyHandler counter_;
   Form form_;
   Widget shell_ = nullptr, message_ = nullptr;
   std::array<Widget, kRoles> buttons_ = {};
@@ -185,44 +178,93 @@ class Popup {
   std::string help_, text_;
 };
 
+// Buttons without a picture get theirs with each question.
+constexpr WidgetRow kMessageParts[] = {
+    {"", "MessageBG", kFrame},
+    {"msgeMSGframe", "InfoMessage", kNotice},
+    {"msgeMSGframe.msgeMSG", "InfoMessage", kNotice},
+    {"msgeCMDS", "Toolbar", kFrame},
+    {"msgeCMDS.msgeESC"},
+    {"msgeCMDS.msgeHELP", "Help", kAction, "HELP.ICN"},
+    {"msgeCMDS.msgeAUX"},
+    {"msgeCMDS.msgeOK"},
+};
 constexpr PopupDesign kMessageDesign = {
     .wait_name = "msge_manage",
     .form = "msge_form",
+    .parts = kMessageParts,
     .message = "msgeMSG",
     .buttons = {"msgeESC", "msgeAUX", nullptr, "msgeOK", "msgeHELP"},
     .bits = {1, 4, 0, 8, 0},
 };
+
+constexpr WidgetRow kScreenParts[] = {
+    {"", "MessageBG", kFrame},
+    {"msgICON", "StateIconMsg", kAction, "HELP.ICN"},
+    {"msgLABELframe", "MessageTitle", kAction},
+    {"msgLABELframe.msgLABEL", "MessageTitle", kAction},
+    {"msgMSGframe", "MessageList", kNotice},
+    {"msgMSGframe.msgMSG", "MessageList", kNotice},
+    {"msgCMDS", "Toolbar", kFrame},
+    {"msgCMDS.msgESC"},
+    {"msgCMDS.msgHELP", "Help", kAction, "HELP.ICN"},
+    {"msgCMDS.msgBUX"},
+    {"msgCMDS.msgAUX"},
+    {"msgCMDS.msgOK"},
+};
 constexpr PopupDesign kScreenDesign = {
     .wait_name = "msg_manage",
     .form = "msg_FORM",
+    .parts = kScreenParts,
     .message = "msgMSG",
     .buttons = {"msgESC", "msgAUX", "msgBUX", "msgOK", "msgHELP"},
     .bits = {1, 8, 8, 16, 0},
     .x = 100,
     .form_by_text = true,
 };
+
+constexpr WidgetRow kQuestionParts[] = {
+    {"", "MessageBG", kFrame},
+    {"prterrMSGframe", "ErrorMessage", kNo},
+    {"prterrMSGframe.prterrMSG", "ErrorMessage", kNo},
+    {"prterrCMDS", "Toolbar", kFrame},
+    {"prterrCMDS.prterrESC"},
+    {"prterrCMDS.prterrHELP", "Help", kAction, "HELP.ICN"},
+    {"prterrCMDS.prterrAUX"},
+    {"prterrCMDS.prterrOK"},
+};
 constexpr PopupDesign kQuestionDesign = {
     .wait_name = "Prte_manage",
     .form = "prterr_form",
+    .parts = kQuestionParts,
     .message = "prterrMSG",
     .buttons = {"prterrESC", "prterrAUX", nullptr, "prterrOK", "prterrHELP"},
     .bits = {1, 4, 0, 8, 0},
 };
+
+constexpr WidgetRow kPauseParts[] = {
+    {"", "MessageBG", kFrame},
+    {"PauseMSGframe", "PauseMessage", kNotice},
+    {"PauseMSGframe.PauseMSG", "PauseMessage", kNotice},
+    {"PauseCMDS", "Toolbar", kFrame},
+    {"PauseCMDS.PauseESC"},
+    {"PauseCMDS.PauseHELP", "Help", kAction, "HELP.ICN"},
+    {"PauseCMDS.PauseOK"},
+};
 constexpr PopupDesign kPauseDesign = {
     .wait_name = "Pause_manage",
     .form = "Pause_form",
+    .parts = kPauseParts,
     .message = "PauseMSG",
     .buttons = {"PauseESC", nullptr, nullptr, "PauseOK", "PauseHELP"},
     .bits = {1, 0, 0, 2, 0},
     .stays_up = true,
 };
 
-Popup message(kMessageDesign, [](int event, CounterLevel&) { return msge_counter(event); });
-Popup screen(kScreenDesign, [](int event, CounterLevel&) { return msg_counter(event); });
-Popup question(kQuestionDesign, [](int event, CounterLevel&) { return prte_counter(event); });
-Popup pause_popup(kPauseDesign, [](int event, CounterLevel&) { return Pause_counter(event); });
-
-int mode(bool counter) { return counter ? kMeasuringOff : kCountersOff; }
+Popup message(kMessageDesign, msge_counter);
+Popup screen(kScreenDesign, msg_counter);
+Popup question(kQuestionDesign, prte_counter);
+Popup pause_popup(kPauseDesign, Pause_counter);
 
 int ask(std::string_view help, std::string_view text, std::string_view color_class, int background,
         int esc, int aux, int ok, PopupCallback callback) {
@@ -233,17 +275,6 @@ int ask(std::string_view help, std::string_view text, std::string_view color_cla
 
 std::string with_heading(const char* heading, std::string_view text) {
   return std::string(">> ") + heading + " <<\n\n" + std::string(text);
-}
-
-// The command's line as a message shows it.
-std::string short_line(const Co& co) {
-  std::string line;
-  BuildFullCmdNoPad(co, line);
-  line.resize(std::min(line.find_first_of("\r\n"), line.size()));
-  std::string packed;
-  for (const char c : line)
-    if (c != ' ' || (!packed.empty() && packed.back() != ' ')) packed += c;
-  return packed.substr(0, kLongestLine);
 }
 
 int proceed_or_abort(int letter) {
@@ -258,7 +289,7 @@ void msge_create() { message.create(); }
 void msge_popdown() { message.take_down(); }
 bool msge_is() { return message.is_up(); }
 void msge_help() { message.open_help(); }
-int msge_counter(int event) { return message.counter_event(event); }
+void msge_counter(JogKey key) { message.jog_key(key); }
 
 bool MsgeIsReady() {
   return toolkit().toplevel && XtWindow(toolkit().toplevel) && message.exists();
@@ -270,7 +301,7 @@ void msge_message(std::string_view text, std::string_view color_class, int foreg
 }
 
 int msge_manage(int esc, int aux, int ok, PopupCallback callback, bool counter) {
-  return message.open({esc, aux, 0, ok, 0}, std::move(callback), mode(counter));
+  return message.open({esc, aux, 0, ok, 0}, std::move(callback), counter);
 }
 
 int msge_esc_aux_ok(std::string_view help, std::string_view text, int esc, int aux, int ok,
@@ -302,7 +333,7 @@ int msgb_esc_ok(std::string_view help, std::string_view text, PopupCallback call
 void msg_create() { screen.create(); }
 void msg_popdown() { screen.take_down(); }
 void msg_help() { screen.open_help(); }
-int msg_counter(int event) { return screen.counter_event(event); }
+void msg_counter(JogKey key) { screen.jog_key(key); }
 
 void msg_message(std::string_view icon_class, std::string_view icon_file, std::string_view title,
                  std::string_view text) {
@@ -316,22 +347,13 @@ void msg_message(std::string_view icon_class, std::string_view icon_file, std::s
 }
 
 int msg_manage(int esc, int aux2, int aux, int ok, PopupCallback callback) {
-  return screen.open({esc, aux, aux2, ok, 0}, std::move(callback), kMeasuringOff);
+  return screen.open({esc, aux, aux2, ok, 0}, std::move(callback), true);
 }
 
 // --- Common questions
 
 int MsgeMsg(std::string_view help, std::string_view text) {
   return msge_ok(help, with_heading("ERROR", text).substr(0, kLongestMessage));
-}
-
-void MsgePCD(std::string_view help, const Co& co, std::string_view title, int code) {
-  msge_ok(help,
-          ">> " + std::string(title) + " <<\n" + GetError(code) + "\n\n" + short_line(co) + "\n");
-}
-
-void MsgeWarningPCD(std::string_view help, const Co& co, int code) {
-  MsgePCD(help, co, "WARNING", code);
 }
 
 void MsgeWarning(std::string_view help, std::string_view text) { msge_ok(help, text); }
@@ -366,8 +388,6 @@ int PromptLargeText(std::string_view text, bool esc) {
   use_font(kFont14);
   return proceed_or_abort(letter);
 }
-
-int MsgeError(int code) { return merr_display(code), code; }
 
 int PromptIDOD(std::string_view title, std::string_view text) {
   screen.set_help("", kLongestHelpKey);
@@ -410,7 +430,7 @@ void Prte_create() {
 }
 
 void Prte_help() { question.open_help(); }
-int prte_counter(int event) { return question.counter_event(event); }
+void prte_counter(JogKey key) { question.jog_key(key); }
 void prte_popdown(const char*) { question.take_down(); }
 
 void Prte_message(std::string_view text, std::string_view, int, int) {
@@ -423,7 +443,7 @@ int Prte_manage(int esc, int aux, int ok, PopupCallback callback, bool counter) 
     SetButtonPressEvent(true);
     question.before_down = [] { SetButtonPressEvent(false); };
   }
-  return question.open({esc, aux, 0, ok, 0}, std::move(callback), mode(counter));
+  return question.open({esc, aux, 0, ok, 0}, std::move(callback), counter);
 }
 
 int Prte_esc_aux_ok(std::string_view help, std::string_view text, int esc, int aux, int ok,
@@ -459,13 +479,13 @@ bool PauseIsReady() {
 }
 
 void Pause_help() { pause_popup.open_help(); }
-int Pause_counter(int event) { return pause_popup.counter_event(event); }
+void Pause_counter(JogKey key) { pause_popup.jog_key(key); }
 void Pause_popdown(const char*) { pause_popup.take_down(); }
 void Pause_message(std::string_view text) { pause_popup.set_message(text, "", 0, 0); }
 void SetPauseGID() { pause_popup.group() = {2, 2}; }
 
 int Pause_manage(PopupCallback callback, bool counter) {
-  return pause_popup.open({kEscFace, 0, 0, kOkFace, 0}, std::move(callback), mode(counter));
+  return pause_popup.open({kEscFace, 0, 0, kOkFace, 0}, std::move(callback), counter);
 }
 
 int msgb_Pause(std::string_view text, PopupCallback callback) {

@@ -8,9 +8,9 @@
 #include <string>
 #include <string_view>
 
-namespace qt7 {
+#include "qt7/gui/toolkit/toolkit_host.h"
 
-struct Co;
+namespace qt7 {
 
 enum PopupAnswer { kAnswerAux = 'A', kAnswerAux2 = 'B', kAnswerEsc = 'E', kAnswerOk = 'O' };
 using PopupCallback = std::function<void(int letter)>;
@@ -54,7 +54,7 @@ int msge_manage(int esc, int aux, int ok, PopupCallback, bool counter);
 void msge_popdown();
 bool msge_is();  // one is shown now
 void msge_help();
-int msge_counter(int event);
+void msge_counter(JogKey);
 
 // --- Message screen, with an icon and a title.
 void msg_message(std::string_view icon_class, std::string_view icon_file, std::string_view title,
@@ -62,12 +62,10 @@ void msg_message(std::string_view icon_class, std::string_view icon_file, std::s
 int msg_manage(int esc, int aux2, int aux, int ok, PopupCallback);
 void msg_popdown();
 void msg_help();
-int msg_counter(int event);
+void msg_counter(JogKey);
 
 // --- Common questions on these two.
 int MsgeMsg(std::string_view help, std::string_view text);
-void MsgePCD(std::string_view help, const Co&, std::string_view title, int code);
-void MsgeWarningPCD(std::string_view help, const Co&, int code);
 void MsgeWarning(std::string_view help, std::string_view text);
 int MsgeFormErr(std::string_view help, std::string_view text);
 int MsgeDoneErr(std::string_view help, std::string_view text);
@@ -75,7 +73,6 @@ bool MsgeConfirm(std::string_view help, std::string_view text);
 int PromptChangeDirectionVector(std::string_view text);
 int PromptBlackEscOk(std::string_view text);
 int PromptLargeText(std::string_view text, bool esc);
-int MsgeError(int code);
 int PromptIDOD(std::string_view title, std::string_view text);
 int qualmsg_entry(std::string_view title, std::string_view text);
 int statemsg_entry(std::string_view title, std::string_view text, PopupCallback, int flags);
@@ -91,7 +88,7 @@ void Prte_message(std::string_view text, std::string_view color_class, int foreg
 int Prte_manage(int esc, int aux, int ok, PopupCallback, bool counter);
 void prte_popdown(const char* caller);
 void Prte_help();
-int prte_counter(int event);
+void prte_counter(JogKey);
 
 // --- Pause popup. It stays up until Pause_popdown.
 int msgb_Pause(std::string_view text, PopupCallback = {});
@@ -99,7 +96,7 @@ void Pause_message(std::string_view text);
 int Pause_manage(PopupCallback, bool counter);
 void Pause_popdown(const char* caller);
 void Pause_help();
-int Pause_counter(int event);
+void Pause_counter(JogKey);
 void SetPauseGID();
 
 }  // namespace qt7

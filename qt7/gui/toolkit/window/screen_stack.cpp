@@ -13,8 +13,6 @@
 #include <vector>
 
 #include "qt7/foundation/log.h"
-#include "qt7/gui/frame/life_cycle.h"
-#include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 
 namespace qt7 {
@@ -152,6 +150,7 @@ void widget_clear(int level) {
   while (!screens.empty() && Wt_num() > level) widget_pop(screens.back().widget);
 }
 
+void forget_screens() { screens.clear(); }
 int Wt_num() { return static_cast<int>(screens.size()); }
 bool IsWidgetTop(Widget shell) { return !screens.empty() && screens.back().widget == shell; }
 
@@ -230,24 +229,6 @@ int widget_entry(std::string_view text, const WidgetResolver& resolve, intptr_t 
       assertion_failed("m_widget", 95);
   }
   return static_cast<int>(count);
-}
-
-int WT_hook(int32_t command, int result, int32_t& subscription) {
-  switch (command) {
-    case QT_STARTUP:
-      subscription = QT_NEW | QT_DEL | QT_LEAVE | QT_ENDSESSION;
-      screens.clear();
-      break;
-    case QT_NEW:
-      if (top_frame()) top_frame()->wt = Wt_num();
-      break;
-    case QT_DEL:
-      if (top_frame()) widget_clear(top_frame()->wt);
-      break;
-    default:
-      widget_clear(0);
-  }
-  return result;
 }
 
 }  // namespace qt7

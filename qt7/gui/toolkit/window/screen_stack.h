@@ -24,6 +24,7 @@ inline void Wt_pop(const ScreenEntry& entry) { widget_pop(entry.widget); }
 void widget_pop_with_those_above(Widget shell);  // such as the help that was opened from it
 void widget_pop_but_stay_up(Widget shell);
 void widget_clear(int level);  // pops down to that many screens
+void forget_screens();         // without touching their widgets
 int Wt_num();
 bool IsWidgetTop(Widget shell);
 
@@ -44,7 +45,5 @@ int widget_warppointer(Widget widget, int x, int y);
 using WidgetResolver = std::function<std::vector<Widget>(std::string_view names)>;
 int widget_entry(std::string_view text, const WidgetResolver& resolve, intptr_t a = 0,
                  intptr_t b = 0, intptr_t c = 0);
-
-int WT_hook(int32_t command, int result, int32_t& subscription);
 
 }  // namespace qt7

@@ -1,7 +1,6 @@
 #include "qt7/gui/toolkit/window/standard_icons.h"
 
 #include "qt7/foundation/log.h"
-#include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"
 
@@ -32,15 +31,6 @@ constexpr struct {
     {"icon_blank", &StandardIcons::blank, kGray, kGray},
 };
 
-void xqt7_init() {
-  StandardIcons& icons = standard_icons();
-  for (const auto& row : kIcons)
-    if (mrm_FetchIcon(row.name, palette_color(row.foreground), palette_color(row.background),
-                      icons.*row.picture) != 1)
-      mp(5, "xqt7_init: %s is missing\n", row.name);
-  icons.icon_recall.fill(icons.blank);
-}
-
 }  // namespace
 
 StandardIcons& standard_icons() {
@@ -48,11 +38,13 @@ StandardIcons& standard_icons() {
   return icons;
 }
 
-int xqt7_hook(int32_t command, int result, int32_t& subscription) {
-  if (command != QT_STARTUP) return result;
-  subscription = 0;
-  xqt7_init();
-  return result;
+void xqt7_init() {
+  StandardIcons& icons = standard_icons();
+  for (const auto& row : kIcons)
+    if (mrm_FetchIcon(row.name, palette_color(row.foreground), palette_color(row.background),
+                      icons.*row.picture) != 1)
+      mp(5, "xqt7_init: %s is missing\n", row.name);
+  icons.icon_recall.fill(icons.blank);
 }
 
 }  // namespace qt7

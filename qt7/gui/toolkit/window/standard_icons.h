@@ -1,7 +1,6 @@
 // Pictures that many screens share. They come from the interface files, once, at the start.
 #pragma once
 #include <array>
-#include <cstdint>
 
 #include "qt7/gui/toolkit/motif/toolkit.h"
 
@@ -15,6 +14,6 @@ struct StandardIcons {
 };
 StandardIcons& standard_icons();
 
-int xqt7_hook(int32_t command, int result, int32_t& subscription);
+void xqt7_init();
 
 }  // namespace qt7

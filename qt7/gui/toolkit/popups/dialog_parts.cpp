@@ -1,4 +1,4 @@
-#include "qt7/gui/toolkit/motif/dialog_parts.h"
+#include "qt7/gui/toolkit/popups/dialog_parts.h"
 
 #include <Xm/XmAll.h>
 

@@ -1,4 +1,4 @@
-#include "qt7/gui/frame/toolkit_messages.h"
+#include "qt7/gui/toolkit/events/toolkit_messages.h"
 
 #include <X11/Intrinsic.h>
 
@@ -7,10 +7,9 @@
 #include <string>
 
 #include "qt7/foundation/log.h"
-#include "qt7/gui/frame/startup.h"
 #include "qt7/gui/toolkit/motif/toolkit.h"
 #include "qt7/gui/toolkit/popups/popups.h"
-#include "qt7/interpreter/run/request.h"
+#include "qt7/gui/toolkit/toolkit_host.h"
 
 namespace qt7 {
 namespace {
@@ -39,7 +38,7 @@ void main_xterror(String name, String type, String message_class, String default
   const std::string text = message_text(name, type, message_class, default_text, values, count);
   std::fprintf(stderr, "main_xterror: %s\n", text.c_str());
   lprintf(0, "main_xterror: %s\n", text.c_str());
-  main_exit(-1);
+  the_toolkit_host().end_after_toolkit_error();
 }
 
 // Such as a picture that was freed while a widget still shows it: no reason to end a measurement.
@@ -56,9 +55,8 @@ int leave_without_display(Display*) {
   toolkit().display = nullptr;
   std::fprintf(stderr, "QT7: the display has gone\n");
   lprintf(0, "QT7: the display has gone\n");
-  GuiInter(CLEANUP);
-  std::fflush(nullptr);
-  std::_Exit(0);
+  the_toolkit_host().end_without_display();
+  return 0;
 }
 
 }  // namespace

@@ -6,11 +6,10 @@
 #include <string_view>
 #include <vector>
 
-#include "qt7/gui/toolkit/motif/dialog_parts.h"
+#include "qt7/gui/toolkit/popups/dialog_parts.h"
+#include "qt7/gui/toolkit/toolkit_host.h"
 
 namespace qt7 {
-
-struct CounterLevel;
 
 class Box {
  public:
@@ -31,7 +30,7 @@ class Box {
   void answer();  // ends the box when the value is one
 
  private:
-  static int counter(int event, CounterLevel&);
+  static void jog_key(JogKey);
   void close();
   void end(int value);
   bool busy_ = false;

@@ -1,16 +1,14 @@
-#include "qt7/gui/toolkit/motif/boxes.h"
+#include "qt7/gui/toolkit/popups/boxes.h"
 
 #include <Xm/XmAll.h>
 
 #include <algorithm>
 
 #include "qt7/foundation/wait_loop.h"
-#include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/labels.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
-#include "qt7/link/controller.h"
 
 namespace qt7 {
 namespace {
@@ -32,7 +30,7 @@ int Box::popup(std::string_view color_prefix) {
   });
   BoxPopup(box);
   open_boxes.push_back(this);
-  push_counter(&Box::counter, 0, kMeasuringOff, box.name);
+  the_toolkit_host().take_jog_keys(box.name, &Box::jog_key, false);
   busy_ = false;
   const int result = WaitLoop(box.name.c_str(), false);
   if (box.shell) close();  // nobody has answered: the run was ended
@@ -49,16 +47,13 @@ void Box::answer() {
     busy_ = false;
 }
 
-int Box::counter(int event, CounterLevel&) {
-  if (event == kNewPosition) return 0;
-  if ((event == kPrintButton || event == kDoneButton) && !open_boxes.empty())
-    open_boxes.back()->end(open_boxes.back()->value());
-  return 1;
+void Box::jog_key(JogKey) {
+  if (!open_boxes.empty()) open_boxes.back()->end(open_boxes.back()->value());
 }
 
 void Box::close() {
   std::erase(open_boxes, this);
-  pop_counter(&Box::counter);
+  the_toolkit_host().give_back_jog_keys(&Box::jog_key);
   widget_pop(box.shell);
   XtDestroyWidget(box.shell);
   box.shell = box.form = nullptr;
