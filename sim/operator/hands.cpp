@@ -31,10 +31,13 @@ bool has_name(Display* display, Window window, std::string_view name) {
   return same;
 }
 
-Window find_below(Display* display, Window window, std::string_view name) {
+bool is_viewable(Display* display, Window window) {
   XWindowAttributes attributes;
-  if (!XGetWindowAttributes(display, window, &attributes) || attributes.map_state != IsViewable)
-    return 0;
+  return XGetWindowAttributes(display, window, &attributes) && attributes.map_state == IsViewable;
+}
+
+Window find_below(Display* display, Window window, std::string_view name) {
+  if (!is_viewable(display, window)) return 0;
   if (has_name(display, window, name)) return window;
   for (const Window child : family_of(display, window).children)
     if (const Window found = find_below(display, child, name)) return found;
@@ -72,6 +75,14 @@ Hands::~Hands() {
 }
 
 bool Hands::sees(std::string_view name) const { return find(display_, name) != 0; }
+
+bool Hands::is_on_top(std::string_view name) const {
+  if (!display_) return false;
+  const Family top = family_of(display_, DefaultRootWindow(display_));
+  for (auto window = top.children.rbegin(); window != top.children.rend(); ++window)
+    if (is_viewable(display_, *window)) return find_below(display_, *window, name) != 0;
+  return false;
+}
 
 bool Hands::press(std::string_view name) {
   XEvent event = {};

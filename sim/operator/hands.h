@@ -14,6 +14,7 @@ class Hands {
   Hands(const Hands&) = delete;
 
   bool sees(std::string_view name) const;
+  bool is_on_top(std::string_view name) const;  // no other program window lies over its own
   bool press(std::string_view button);
   bool type(std::string_view field, std::string_view line);  // in place of its text, then Return
   bool ask_to_close(std::string_view part);                  // its window, as a window manager does

@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/latin1.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 
@@ -27,6 +28,7 @@ int read_outside_text(const std::string& path, std::string& text) {
   char bytes[8192];
   while (file.read(bytes, sizeof bytes), file.gcount() > 0)
     text.append(bytes, static_cast<std::size_t>(file.gcount()));
+  text = latin1_if_utf8(text);
   return file.bad() ? kErrRead : 0;  // a directory can be opened, but not read
 }
 

@@ -13,7 +13,9 @@ namespace qt7::sim {
 
 class VirtualDisplay {
  public:
+  // QT7_SCREEN names another size.
   explicit VirtualDisplay(const char* screen = "800x600x24") {
+    if (const char* wanted = std::getenv("QT7_SCREEN")) screen = wanted;
     int ready[2];
     if (pipe(ready) != 0) return;
     server_ = fork();

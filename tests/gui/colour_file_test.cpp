@@ -67,14 +67,6 @@ TEST(Lists, TopPositionIsNeverBelowOne) {
   EXPECT_EQ(ListCenterPos(12, 10, 5), 9);
 }
 
-TEST(Labels, LongLinesBreakAtBlanks) {
-  EXPECT_EQ(wrap_lines("one two three", 7), "one two\nthree");
-  EXPECT_EQ(wrap_lines("one\n\ntwo\n", 7), "one\n\ntwo\n");
-  EXPECT_EQ(wrap_lines("/a/long/path", 5), "/a/lo\nng/pa\nth");
-  EXPECT_EQ(wrap_lines("      x234567", 7), "      x\n234567");
-  EXPECT_EQ(wrap_lines("exactly\nseven..", 7), "exactly\nseven..");
-}
-
 TEST(Labels, VerticalTextKeepsTwoByteCharactersTogether) {
   EXPECT_EQ(vertical_text("AB", false), "A\nB\n");
   EXPECT_EQ(vertical_text("A\xb0\xa1", true), "A\n\n\xb0\xa1\n\n");

@@ -7,6 +7,7 @@
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/icon_cache.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
@@ -100,6 +101,37 @@ TEST_F(Window, CloseRequestsOfTheWindowManagerAreRefused) {
             std::string::npos);
   EXPECT_TRUE(msge_is());
   msge_popdown();
+}
+
+TEST_F(Window, LongLinesBreakAtBlanks) {
+  const auto wrap_lines = [font = window_font(kFixed14)](const char* text, int columns) {
+    return wrap_to_width(text, font, columns * text_width(font, "0"));
+  };
+  EXPECT_EQ(wrap_lines("one two three", 7), "one two\nthree");
+  EXPECT_EQ(wrap_lines("one\n\ntwo\n", 7), "one\n\ntwo");
+  EXPECT_EQ(wrap_lines("/a/long/path", 5), "/a/lo\nng/pa\nth");
+  EXPECT_EQ(wrap_lines("      x234567", 7), "      x\n234567");
+  EXPECT_EQ(wrap_lines("exactly\nseven..", 7), "exactly\nseven..");
+}
+
+TEST_F(Window, ALongMessageIsShownWhole) {
+  std::string text = "FIRST";
+  for (const int words : {3, 40, 200}) {
+    for (int i = 0; i < words; ++i) text += " WIDE words";
+    msge_ok("", text + " LAST", [](int) {});
+    XSync(toolkit().display, False);
+    FlushAllEvents();
+    XmString shown = nullptr;
+    XmRenderTable font = nullptr;
+    Widget label = find("msgeMSG");
+    XtVaGetValues(label, XmNlabelString, &shown, XmNrenderTable, &font, nullptr);
+    EXPECT_LE(XmStringWidth(font, shown), label->core.width) << words;
+    EXPECT_LE(XmStringHeight(font, shown), label->core.height) << words;
+    XmStringFree(shown);
+    const Widget shell = XtParent(find("msge_form"));
+    EXPECT_LE(shell->core.y + shell->core.height, 600) << words;
+    msge_popdown();
+  }
 }
 
 TEST_F(Window, HelpLeavesTheQuestionOpen) {

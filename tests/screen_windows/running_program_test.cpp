@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/frame/counter_stack.h"
@@ -18,6 +19,7 @@
 #include "qt7/gui/frame/startup.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/help/help_window.h"
+#include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/colour_file.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"
@@ -35,6 +37,7 @@
 #include "qt7/screens/execute/window.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/set_points.h"
+#include "tests/support/pictures.h"
 #include "tests/support/test_windows.h"
 
 namespace qt7 {
@@ -112,18 +115,10 @@ class RunningProgram : public testing::Test {
   }
   static std::string shown() { return show_end_of_text(), text_value(part("xTEXT")); }
 
-  // For people who want to see the screens: names a directory for pictures of them.
-  static void picture(const std::string& name) {
-    const char* directory = std::getenv("QT7_PICTURES");
-    if (!directory) return;
-    FlushAllEvents();
-    const std::string command =
-        "import -window root " + std::string(directory) + "/" + name + ".png";
-    EXPECT_EQ(std::system(command.c_str()), 0);
-  }
+  static void picture(const std::string& name) { test::picture(name, FlushAllEvents); }
 };
 
-TEST_F(RunningProgram, EveryPartOfEveryFormHasItsColoursAndItsPicture) {
+TEST_F(RunningProgram, EveryPartOfEveryFormHasItsColoursItsPictureAndItsWords) {
   ColorFile colours([](std::string_view) { return 0L; });
   colours.read("colors.QT7", tree().read("/u/qt7/def_data/misc/colors.QT7"));
   ASSERT_FALSE(all_forms().empty());
@@ -135,6 +130,10 @@ TEST_F(RunningProgram, EveryPartOfEveryFormHasItsColoursAndItsPicture) {
       EXPECT_TRUE(names.insert(path.substr(path.rfind('.') + 1)).second) << "one name twice";
       EXPECT_TRUE(!row.color_class || colours.of_class(row.color_class));
       EXPECT_TRUE(!row.icon || tree().exists(std::string("/u/qt7/def_data/icon/") + row.icon));
+      Widget part = row.path[0] ? XtNameToWidget(form.widget(), row.path) : form.widget();
+      if (!row.icon || !XmIsPushButton(part)) continue;
+      const int says = row.says ? row.says : usual_button_text(row.icon);
+      EXPECT_TRUE(says && !GetTextPtr(kText20, says).empty()) << "neither caption nor tool tip";
     }
   }
 }
@@ -164,7 +163,6 @@ TEST_F(RunningProgram, AsksForANumberAndGoesOnWithIt) {
            [] {
              EXPECT_TRUE(XtIsManaged(part("xpromptFORM")));
              text_set(part("xpromptREPLY"), "41");
-             picture("prompt");
              press("xpromptOK");
            }});
   EXPECT_EQ(result, 0);
@@ -172,7 +170,7 @@ TEST_F(RunningProgram, AsksForANumberAndGoesOnWithIt) {
   EXPECT_FALSE(XtIsManaged(part("xpromptFORM")));
 }
 
-TEST_F(RunningProgram, KeysChooseFromAMenu) {
+TEST_F(RunningProgram, KeysChooseFromAMenuWithScreenshot) {
   PromptSetup menu;
   menu.title = "THE HIT IS MISSING";
   menu.choices = {{"Try again", true, "R"}, {"Go on", true, "G"}};
@@ -213,7 +211,6 @@ TEST_F(RunningProgram, TheOperatorMeasuresAndSeesTheReport) {
            [&] {
              EXPECT_EQ(label_text(part("xmeasTAKEN")), "2");
              EXPECT_EQ(label_text(part("xmeasREQUIRED")), "3");
-             picture("measure");
              hit_at(0, 10)();
            },
            [] {},
@@ -221,13 +218,12 @@ TEST_F(RunningProgram, TheOperatorMeasuresAndSeesTheReport) {
              ASSERT_TRUE(XtIsManaged(part("xresFORM")));
              EXPECT_EQ(label_text(part("xresLLF")), "REPORT/FEATURE; C1");
              EXPECT_THAT(text_value(part("xresVIEW")), testing::HasSubstr("D      16.000"));
-             picture("report");
              press("xresOK");
            }});
   EXPECT_EQ(result, 0);
 }
 
-TEST_F(RunningProgram, OnlyALargeFormErrorIsAskedAbout) {
+TEST_F(RunningProgram, OnlyALargeFormErrorIsAskedAboutWithScreenshot) {
   form_error_limit = 0.1;
   FM_bError.set(0);
   EXPECT_EQ(FormErrScreen(5), 0);

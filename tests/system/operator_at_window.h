@@ -52,6 +52,10 @@ class OperatorAtWindow : public RunningMachine {
     EXPECT_EQ(entry.screen, screen) << entry.text;
     return entry.text;
   }
+  bool asks_again() {
+    JournalEntry entry;
+    return read_journal(entry);
+  }
   void answer(const char* screen, const char* button) {
     question(screen);
     EXPECT_TRUE(hands.press(button)) << button;

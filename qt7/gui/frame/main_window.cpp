@@ -26,6 +26,7 @@
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
+#include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/interpreter/run/request.h"
 
 namespace qt7 {
@@ -38,11 +39,15 @@ constexpr WidgetRow kParts[] = {
     {"mainFORM", "MainWindow", kFrame},
     {"mainFORM.mainMENUBAR", "MainMenuBar", kFrame},
     {"mainFORM.mainMENUBAR.mainLOGO", "TKLogo", kAction, "LOGO.ICN"},
-    {"mainFORM.mainMODE", "MainModeB", kAction, "B_MODE.ICN"},
+    {"mainFORM.mainMODE", "MainModeB", kAction, "B_MODE.ICN", 620, 621},
     {"mainFORM.mainHELP", "Help", kAction, "HELP.ICN"},
     {"mainFORM.mainWORK", "MainWindow", kFrame},
-    {"mainFORM.mainWORK.mainKEY", "MainKey", kAction, "C_MODE.ICN"},
-    {"mainFORM.mainWORK.mainINSERT", "BlockInsert", {kBlack, kYellow}, "BLOCKMOVER_INSERT.ICN"},
+    {"mainFORM.mainWORK.mainKEY", "MainKey", kAction, "C_MODE.ICN", 622},
+    {"mainFORM.mainWORK.mainINSERT",
+     "BlockInsert",
+     {kBlack, kYellow},
+     "BLOCKMOVER_INSERT.ICN",
+     623},
     {"mainFORM.mainWORK.mainWAIT", "MainWait", kPlain},
     {"mainFORM.mainWORK.keyFORM"},
     {"mainFORM.mainWORK.pageFORM"},
@@ -126,6 +131,7 @@ void qt7_up(bool with_page) {
     XtMapWidget(shell);
     XRaiseWindow(toolkit().display, XtWindow(shell));
   }
+  widget_grab_top("qt7_up");  // help that is open holds the pointer, so it must be seen
   FlushAllEvents();
 }
 

@@ -55,6 +55,8 @@ constexpr const char* kFiles[] = {
     "r_text.uid", "recall.uid", "auto.uid",    "msg.uid",   "msge.uid", "input.uid",
     "prterr.uid", "pause.uid",  "counter.uid", "jump.uid",  "help.uid"};
 
+constexpr int kRestingHint = 624;
+
 struct Screen {
   const char* name;
   std::function<void()> create;
@@ -102,7 +104,7 @@ void show_notice() {
 void hide_notice() {
   manage(main_part("mainWAIT"), false);
   WaitOff("main_init_after_realize");
-  set_arm("", "");
+  set_arm("", GetTextPtr(kText20, kRestingHint));
   show_arm(0);
 }
 

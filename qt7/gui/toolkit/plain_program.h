@@ -15,7 +15,7 @@ namespace qt7 {
 struct PlainProgram {
   const char* name;  // of the main form
   std::string title;
-  int width = 800, height = 600;  // on a screen of 800 x 600; 0: the window fills the screen
+  int width = 800, height = 600;                  // scaled; 0: the window fills the screen
   std::vector<const char*> interface_files = {};  // its own, such as "cedit.uid"
   std::vector<InterfaceCallback> callbacks = {};
   const char* help_index = nullptr;  // none: it has no help window

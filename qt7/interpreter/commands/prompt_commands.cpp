@@ -5,6 +5,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/run/dispatch_table.h"
@@ -23,6 +24,7 @@ namespace {
 constexpr std::size_t kLongestNumber = 24;
 constexpr int kLongestNameReference = 200;
 constexpr int kKeepArrow = -1;
+constexpr int kTypeAgain = 649;
 
 // The variable exists before the operator is asked, so that a learned program can go on with it.
 int prepare_number(Co& co, FeatureRec& feature, std::string& extension) {
@@ -48,7 +50,9 @@ int ask_for_number(const Co& co, std::string& answer) {
     if (const int error = upcalls().UpdatePrompt(co, answer)) return error;
     strip_line_end(answer);
     if (answer.size() <= kLongestNumber) return answer.empty() ? kErrTextForNumber : 0;
-    if (!upcalls().PrteAskOk(GetError(kErrTooLong), answer)) return kErrTooLong;
+    const std::string question =
+        GetError(kErrTooLong) + "\n" + answer + "\n" + GetTextPtr(kText20, kTypeAgain);
+    if (!upcalls().PrteAskOk("XPROMPT", question)) return kErrTooLong;
   }
 }
 

@@ -6,6 +6,7 @@
 
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/number_text.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/plot/report/report_axes.h"
 #include "qt7/plot/report/report_run.h"
@@ -72,7 +73,7 @@ class Layout {
     if (format() != kMeasuredOnly) check_outtol(run_.judged.results, axis);
   }
   std::string number(double value, int width = kWidth) const {
-    return format_text("%*.*f", width, run_.decimals, value);
+    return fixed_text(value, width, run_.decimals);
   }
   bool as_dms(int axis) const { return run_.judged.layout != kEllipse && shown_as_dms(axis); }
   std::string angle(double value) const {

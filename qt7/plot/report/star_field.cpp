@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "qt7/foundation/format_text.h"
+#include "qt7/foundation/number_text.h"
 #include "qt7/foundation/units.h"
 #include "qt7/plot/report/report_axes.h"
 
@@ -18,7 +19,7 @@ bool is_outside(double amount) { return !(std::abs(amount) <= kNothing); }
 
 std::string nsdraw_star(double out_of_tolerance, double value, double nominal, double upper,
                         double lower, int width, int decimals) {
-  if (is_outside(out_of_tolerance)) return format_text("%*.*f", width, decimals, out_of_tolerance);
+  if (is_outside(out_of_tolerance)) return fixed_text(out_of_tolerance, width, decimals);
   const double band = upper - lower;
   if (!(band > kNothing)) return std::string(width, ' ');
   std::string field(width, '-');

@@ -11,7 +11,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/number_text.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text_db.h"
 #include "qt7/foundation/upcalls.h"
@@ -117,7 +117,7 @@ std::string Expander::value_text(int axis, char selector, int width, int decimal
     case 'D':
       value = deviation[axis];
   }
-  return format_text("%*.*f", width, decimals, value);
+  return fixed_text(value, width, decimals);
 }
 
 bool Expander::process_dollar(std::string_view& text) {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "qt7/foundation/wait_loop.h"
+#include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/ipc/screen_journal.h"
 #include "qt7/link/controller.h"
@@ -53,6 +54,7 @@ int Question::ask(std::string_view text, const std::function<int()>& show) {
 }
 
 void Question::answer(int result) {
+  question_answered();
   if (wait_level_) end_wait(std::exchange(wait_level_, 0), name_, result);
 }
 

@@ -7,9 +7,9 @@
 #include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/number_text.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/devices/file_table.h"
@@ -29,6 +29,7 @@ namespace qt7 {
 namespace {
 
 constexpr std::size_t kTextRoom = 40000;
+constexpr int kMachineMoves = 644, kHowToRefuse = 645;
 
 // When the operator is asked before moves of a class.
 enum AskBefore { kNever = 0, kAlways = 1, kAsItIs = 2, kAsItIsButNoAnalogServo = 3 };
@@ -71,7 +72,7 @@ std::string shown_values(const MoveQuestion& move, const Co& co, int first) {
   for (int i = 0; i < move.values && first + i < kMaxArguments; ++i) {
     const int decimals =
         static_cast<int>(cv()->resolution[cv()->inch ? 1 : 0][move.first_decimals + i]);
-    shown += (i ? " " : "") + format_text("%.*f", decimals, co.ar[first + i].u.d);
+    shown += (i ? " " : "") + fixed_text(co.ar[first + i].u.d, 0, decimals);
   }
   return shown;
 }
@@ -93,7 +94,8 @@ int confirm_move(const MoveQuestion& move, const std::string& values) {
     return 0;
   }
   state.DidManual = state.DCCPrompt = false;
-  return pause_with(text(move.text) + " " + values);
+  return pause_with(text(kMachineMoves) + "\n" + text(move.text) + "\n" + values + "?\n" +
+                    text(kHowToRefuse));
 }
 
 // The measure screen
@@ -342,7 +344,7 @@ int UpdatePause(std::string_view shown) {
 int UpdateExternalTable(double degrees) {
   const int decimals = static_cast<int>(cv()->resolution[cv()->inch ? 1 : 0][3]);
   const std::string question =
-      text(149) + format_text("\n%.*f DEGREES\n", decimals, degrees) + text(150);
+      text(149) + "\n" + fixed_text(degrees, 0, decimals) + " DEGREES\n" + text(150);
   return display_screens().ask_large(question) ? 0 : kErrAborted;
 }
 

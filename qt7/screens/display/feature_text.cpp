@@ -11,6 +11,7 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/number_text.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/record_file.h"
 #include "qt7/foundation/switch_db.h"
@@ -40,7 +41,7 @@ constexpr int kFirstKindWord = 847, kInsideWord = 440, kFirstAngleUnitWord = 726
 int decimals(int axis) { return static_cast<int>(cv()->resolution[cv()->inch ? 1 : 0][axis]); }
 double user_length(double mm) { return cv()->inch ? mm / kMmPerInch : mm; }
 
-std::string number(double value, int places) { return format_text("%10.*f", places, value); }
+std::string number(double value, int places) { return fixed_text(value, 10, places); }
 
 struct Value {
   const char* name;  // narrow and recognition layout
@@ -209,7 +210,8 @@ std::string sorted_values(const FeatureRec& feature, Layout layout) {
   if (layout == kNarrow)
     return "R1      : " + number(r[0], places) + "\nR2      : " + number(r[1], places) +
            "\nR3      : " + number(r[2], places);
-  return format_text("R1 R2 R3: %9.*f %9.*f %9.*f", places, r[0], places, r[1], places, r[2]);
+  return "R1 R2 R3: " + fixed_text(r[0], 9, places) + " " + fixed_text(r[1], 9, places) + " " +
+         fixed_text(r[2], 9, places);
 }
 
 int feedback(const FeatureRec& feature, std::string_view extension, const char* format,

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/number_text.h"
 #include "qt7/foundation/units.h"
 #include "qt7/ipc/status_segment.h"
 
@@ -34,8 +34,9 @@ bool position_text(PositionLabel label, const double latest[9], double shown[9],
   const double value = latest[place];
   if (std::abs(value - shown[place]) < kSmallestChange) return false;
   const StatusSegment& status = *cv();
+  const std::string name = {letter, ':'};
   if (label <= kShowZ) {
-    text = format_text("%c:%11.*f", letter, status.decimals, value);
+    text = name + fixed_text(value, 11, status.decimals);
   } else if (label == kShowW ? !fitted.table : !fitted.wrist) {
     text.clear();
     const bool was_empty = shown[place] == kNoAxis;
@@ -43,8 +44,8 @@ bool position_text(PositionLabel label, const double latest[9], double shown[9],
     return !was_empty;
   } else {
     const bool table = label == kShowW;
-    text = format_text("%c:%9.*f", letter, table ? status.table_decimals : status.wrist_decimals,
-                       table ? table_angle(value) : value);
+    text = name + fixed_text(table ? table_angle(value) : value, 9,
+                             table ? status.table_decimals : status.wrist_decimals);
   }
   shown[place] = value;
   return true;

@@ -2,8 +2,8 @@
 
 #include "qt7/foundation/argument_db.h"
 #include "qt7/foundation/command_db.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/number_text.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/store/report_settings.h"
 
@@ -28,7 +28,7 @@ std::string line(int text, const std::string& value) {
 }
 
 std::string line(int text, double value) {
-  return GetTextPtr(kText20, text) + format_text(" %10.4f", value);
+  return GetTextPtr(kText20, text) + " " + fixed_text(value, 10, 4);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "qt7/foundation/format_text.h"
+#include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text.h"
 #include "qt7/interpreter/values/argument_check.h"
@@ -65,7 +66,8 @@ std::string prompt_text(const PromptSetup& setup, std::string_view text) {
 bool accept_reply(const PromptSetup& setup, int code, int key_choice, std::string_view typed,
                   std::string& reply) {
   if (code == op::kTextString) {
-    if (typed.empty()) return false;
+    // The language has no way to write a quote inside a text.
+    if (typed.empty() || std::ranges::count(quoted(typed), '"') != 2) return false;
     reply = quoted(typed);
     return true;
   }
@@ -75,9 +77,16 @@ bool accept_reply(const PromptSetup& setup, int code, int key_choice, std::strin
     return expr(typed, number) == 0 && number >= 1 && number < kLongestMenu + 1 &&
            take_choice(setup, cut_number(number) - 1, reply);
   }
-  if (!StrIsNum(typed)) return false;
+  if (!StrIsNum(typed) || typed.find_first_of("0123456789") == typed.npos) return false;
   reply = typed;
   return true;
+}
+
+std::string what_to_reply(int code) {
+  constexpr int kTypeNumber = 646, kTypeText = 647, kTypeChoice = 648;
+  return GetTextPtr(kText20, code == op::kTextString ? kTypeText
+                             : code == kAsksChoice   ? kTypeChoice
+                                                     : kTypeNumber);
 }
 
 }  // namespace qt7

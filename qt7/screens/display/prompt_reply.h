@@ -30,5 +30,6 @@ inline constexpr int kAsksChoice = 0;
 // key_choice: what an empty reply chooses. False: the reply isn't accepted.
 bool accept_reply(const PromptSetup& setup, int code, int key_choice, std::string_view typed,
                   std::string& reply);
+std::string what_to_reply(int code);  // told when a reply was refused
 
 }  // namespace qt7

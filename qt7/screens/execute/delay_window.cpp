@@ -8,7 +8,9 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"
 #include "qt7/gui/toolkit/motif/labels.h"
@@ -83,8 +85,8 @@ int x_delay(const char* name, int seconds, std::string_view text) {
   Widget message = window.form["delayMSG"];
   const int result = question.ask(text, [&] {
     widget_push(window.shell, window_cursor(kHandCursor), 80, 270);
-    LabelSetStringLtoR(message, wrap_to_label(message, text));
-    widget_warppointer(window.form["delayOK"], 20, 20);
+    show_fitted(message, text, kFont18);
+    offer_button(window.form["delayOK"]);
     show_second();
     return 0;
   });

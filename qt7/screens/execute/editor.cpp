@@ -62,6 +62,8 @@ int EditScreen(std::string_view path, std::string_view line, const char* caller)
   int result = kErrSystem;
   if (editor.process > 0) {
     manage(toolkit().mainwin, false);
+    // Without a window manager the editor gets the keys only while nobody holds the focus.
+    XSetInputFocus(toolkit().display, PointerRoot, RevertToPointerRoot, CurrentTime);
     result = wait_for_editor();
     manage(toolkit().mainwin, true);
     if (WIFEXITED(editor.status) && WEXITSTATUS(editor.status) == kNotStarted) result = kErrSystem;

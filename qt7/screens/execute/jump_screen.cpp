@@ -36,7 +36,7 @@ constexpr WidgetRow kParts[] = {
     {"", "JumpScreen", kPlain},
     {"xjumpSEARCHLABEL", "JumpScreen", kPlain},
     {"xjumpSEARCHTEXT", "KeyinField", kPaper},
-    {"xjumpSEARCH", "JumpSearch", kAction, "SEARCH.ICN"},
+    {"xjumpSEARCH", "JumpSearch", kAction, "SEARCH.ICN", 655, 656},
     {"xjumpLISTSW", "JumpScreen", kPlain},
     {"xjumpLISTSW.xjumpLIST", "JumpList", kPaper},
     {"xjumpCMDS", "Toolbar", kFrame},

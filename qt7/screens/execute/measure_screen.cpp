@@ -16,14 +16,16 @@
 #include "qt7/foundation/upcalls.h"
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/frame/program_values.h"
+#include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/icon_cache.h"
 #include "qt7/gui/toolkit/motif/labels.h"
+#include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
-#include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/events.h"
 #include "qt7/measure/datum_point.h"
@@ -67,13 +69,13 @@ constexpr WidgetRow kParts[] = {
     {"xmeasCOUNTERframe.xmeasCOUNTERform.xmeasCOUNTERW", "Counters", kNotice},
     {"xmeasCMDS", "Toolbar", kFrame},
     {"xmeasCMDS.xmeasHELP", "Help", kAction, "HELP.ICN"},
-    {"xmeasCMDS.xmeasCLEAR", "MeasClear", kAction, "MEAS_CLEAR.ICN"},
-    {"xmeasCMDS.xmeasHIT", "MeasHit", kAction, "MEAS_HIT.ICN"},
+    {"xmeasCMDS.xmeasCLEAR", "MeasClear", kAction, "MEAS_CLEAR.ICN", 650, 651},
+    {"xmeasCMDS.xmeasHIT", "MeasHit", kAction, "MEAS_HIT.ICN", 652, 653},
     {"xmeasCMDS.xmeasOK", "OK", kYes, "OK.ICN"},
     {"xformFORM", "FormScreen", kPlain},
     {"xformFORM.xformMSG", "FormMessage", kPlain},
     {"xmeasCMDS.xformHELP", "Help", kAction, "HELP.ICN"},
-    {"xmeasCMDS.xformRETRY", "FormRetry", kAction, "RESET.ICN"},
+    {"xmeasCMDS.xformRETRY", "FormRetry", kAction, "RESET.ICN", 654},
     {"xmeasCMDS.xformOK", "OK", kYes, "OK.ICN"},
 };
 
@@ -126,7 +128,7 @@ int show_position(CounterLevel& level) {
 
 // A cross shows where on the part the hits belong.
 void mark_icon(int x, int y) {
-  constexpr int kArm = 5, kLineWidth = 4, kIconSize = 106;
+  const int arm = scaled(5), size = scaled(106);
   Display* display = toolkit().display;
   Pixmap picture = 0;
   XtVaGetValues(screen.form["xmeasICON"], "labelPixmap", &picture, nullptr);
@@ -134,14 +136,15 @@ void mark_icon(int x, int y) {
   const Window root = DefaultRootWindow(display);
   const unsigned depth = DefaultDepth(display, DefaultScreen(display));
   // The cached picture stays as it is for its other users.
-  screen.marked_icon = XCreatePixmap(display, root, kIconSize, kIconSize, depth);
+  screen.marked_icon = XCreatePixmap(display, root, size, size, depth);
   XGCValues values;
   values.foreground = palette_color(kRed);
-  values.line_width = kLineWidth;
+  values.line_width = scaled(4);
   const GC gc = XCreateGC(display, screen.marked_icon, GCForeground | GCLineWidth, &values);
-  XCopyArea(display, picture, screen.marked_icon, gc, 0, 0, kIconSize, kIconSize, 0, 0);
-  XDrawLine(display, screen.marked_icon, gc, x - kArm, y, x + kArm, y);
-  XDrawLine(display, screen.marked_icon, gc, x, y - kArm, x, y + kArm);
+  XCopyArea(display, picture, screen.marked_icon, gc, 0, 0, size, size, 0, 0);
+  x = scaled(x), y = scaled(y);
+  XDrawLine(display, screen.marked_icon, gc, x - arm, y, x + arm, y);
+  XDrawLine(display, screen.marked_icon, gc, x, y - arm, x, y + arm);
   XFreeGC(display, gc);
   LabelSetPixmap(screen.form["xmeasICON"], screen.marked_icon, 0, 0);
 }
@@ -171,7 +174,7 @@ int show_hits(int taken) {
   const bool ok_appears = view.ok && !XtIsManaged(ok);
   manage(screen.form["xmeasCLEAR"], view.clear);
   manage(ok, view.ok);
-  if (ok_appears && !screen.count.in_batches) widget_warppointer(ok, 20, 20);
+  if (ok_appears && !screen.count.in_batches) offer_button(ok);
   return 0;
 }
 
@@ -226,7 +229,7 @@ void show_request(MEASSCREEN& request) {
   if (std::exchange(request.ToolFlag, false)) show_text("xmeasTOOL", "Tool: " + request.Tool);
   if (std::exchange(request.LabelFlag, false)) {
     show_text("xmeasLABEL", request.Label);
-    show_text("xmeasINSTRUCT", request.Instruct);
+    show_fitted(screen.form["xmeasINSTRUCT"], request.Instruct, kFont24);
   }
   show_text("xmeasREQUIRED", std::to_string(request.Required));
 }

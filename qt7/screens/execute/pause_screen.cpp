@@ -3,10 +3,10 @@
 #include <string>
 
 #include "qt7/foundation/log.h"
+#include "qt7/gui/toolkit/motif/buttons.h"
+#include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/form.h"
-#include "qt7/gui/toolkit/motif/labels.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
-#include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/screens/common/question.h"
 #include "qt7/screens/execute/window.h"
 
@@ -38,10 +38,10 @@ void xpause_create() {
 
 int PauseScreen(std::string_view text) {
   mp(3, "%s: %s\n", "PauseScreen", std::string(text).c_str());
-  LabelSetStringLtoR(form["xpauseMSG"], text);
+  show_fitted(form["xpauseMSG"], text, kFontBig);
   const int result = question.ask(text, [] {
     x_up(form.widget());
-    widget_warppointer(form["xpauseOK"], 20, 20);
+    offer_button(form["xpauseOK"]);
     return 0;
   });
   x_down("xpausecmds_ok");

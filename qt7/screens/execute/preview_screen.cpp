@@ -3,12 +3,12 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/gui/frame/program_values.h"
+#include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/labels.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
-#include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/screens/common/question.h"
 #include "qt7/screens/execute/window.h"
 
@@ -80,6 +80,7 @@ void PPV_create() {
   Widget report = form["xresVIEW"];
   text_vColor(report, "SBExecReportOutput", kGray, kWhite);
   text_hColor(report, "SBExecReportOutput", kGray, kWhite);
+  hide_needless_bars(report);
   AdjustXmTextColumns("xresVIEW", report, 80);
   const auto ok = question.command(kOkButton, "xppvcmds_ok", [] { question.answer(0); });
   question.print_key = question.done_key = ok;
@@ -96,7 +97,7 @@ int PPVScreen(const PreviewRecord& record) {
   const int result = question.ask(record.report, [] {
     xppvdisplay_buttons(true);
     x_up(form.widget());
-    widget_warppointer(form["xresOK"], 20, 20);
+    offer_button(form["xresOK"]);
     return 0;
   });
   xppvdisplay_buttons(false);  // the report stays until another screen takes its place

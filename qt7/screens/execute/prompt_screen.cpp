@@ -19,6 +19,7 @@ namespace {
 
 constexpr const char* kName = "PromptScreenReply";
 constexpr int kReplyText = 4313;
+constexpr std::size_t kShortText = 160;
 enum PromptButton { kHelp = 1, kOkButton = 2 };
 
 constexpr WidgetRow kParts[] = {
@@ -27,6 +28,7 @@ constexpr WidgetRow kParts[] = {
     {"xpromptTEXTframe.xpromptTEXTSW", "ExecScreen", kPlain},
     {"xpromptTEXTframe.xpromptTEXTSW.xpromptTEXT", "ExecPrompt", kPaper},
     {"xpromptPROMPT", "ExecScreen", kPlain},
+    {"xpromptREFUSED", "ExecRefused", kPlain},
     {"xpromptREPLY", "KeyinField", kPaper},
     {"xpromptCMDS", "Toolbar", kFrame},
     {"xpromptCMDS.xpromptHELP", "Help", kAction, "HELP.ICN"},
@@ -55,6 +57,8 @@ void xpromptcmds_ok(int key_choice) {
   if (accept_reply(screen.setup, screen.code, key_choice, typed, screen.reply))
     return question.answer(0);
   bell();
+  LabelSetString(screen.form["xpromptREFUSED"], what_to_reply(screen.code));
+  GrabTheFocus(screen.form["xpromptREPLY"]);
   journal_question(kName, screen.text);
 }
 
@@ -74,6 +78,7 @@ void key_pressed(Widget, XtPointer, XEvent* event, Boolean*) {
 void xprompt_create() {
   const Form& form = screen.form = x_screen("xpromptFORM", kParts);
   text_vColor(form["xpromptTEXT"], "SBExecPrompt", kGray, kWhite);
+  hide_needless_bars(form["xpromptTEXT"]);
   LabelSetString(form["xpromptPROMPT"], GetSID(kReplyText));
   Widget field = form["xpromptREPLY"];
   AdjustXmTextColumns("xpromptREPLY", field, 66);
@@ -91,10 +96,14 @@ int PromptScreenReply(int code, const PromptSetup& setup, std::string_view text,
   screen.setup = setup;
   screen.code = code;
   screen.text = prompt_text(setup, text);
+  // Menus and long texts may be laid out in 80 columns.
+  const bool is_short = setup.choices.empty() && screen.text.size() <= kShortText;
+  set_font(screen.form["xpromptTEXT"], is_short ? kFont24 : kFixed14);
   text_set(screen.form["xpromptTEXT"], screen.text);
   const int result = question.ask(screen.text, [] {
     x_up(screen.form.widget());
     text_set(screen.form["xpromptREPLY"], "");
+    LabelSetString(screen.form["xpromptREFUSED"], "");
     GrabTheFocus(screen.form["xpromptREPLY"]);
     return 0;
   });
@@ -112,6 +121,7 @@ void xstatwin_create() {
   status = x_screen("xstatwinFORM", kStatusParts);
   text_vColor(status["xstatwinTEXT"], "SBExecPrompt", kGray, kWhite);
   text_hColor(status["xstatwinTEXT"], "SBExecPrompt", kGray, kWhite);
+  hide_needless_bars(status["xstatwinTEXT"]);
   text_set(status["xstatwinTEXT"], " ");
 }
 

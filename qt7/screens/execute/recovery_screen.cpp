@@ -3,6 +3,7 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/gui/toolkit/help/help_window.h"
+#include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/labels.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
@@ -10,6 +11,7 @@
 #include "qt7/screens/common/question.h"
 #include "qt7/screens/execute/window.h"
 #include "qt7/screens/run/recovery.h"
+#include "qt7/store/records.h"
 
 namespace qt7 {
 namespace {
@@ -20,17 +22,17 @@ constexpr WidgetRow kParts[] = {
     {"xerrLLF", "ErrorLLFLine", kPaper},
     {"xerrHELP", "Help", kAction, "HELP.ICN"},
     {"xerrCMDS", "ErrorScreen", kPlain},
-    {"xerrCMDS.xerrRESTART", "DoRestart", kAction, "RESTART.ICN"},
+    {"xerrCMDS.xerrRESTART", "DoRestart", kAction, "RESTART.ICN", 640},
     {"xerrCMDS.xerrRESTARTMSG", "ErrorScreen", kPlain},
-    {"xerrCMDS.xerrRETRYFEAT", "DoRetry", kAction, "RETRY.ICN"},
+    {"xerrCMDS.xerrRETRYFEAT", "DoRetry", kAction, "RETRY.ICN", 207},
     {"xerrCMDS.xerrRETRYFEATMSG", "ErrorScreen", kPlain},
-    {"xerrCMDS.xerrJUMP2BLOCK", "DoJ2B", kAction, "J2B.ICN"},
-    {"xerrCMDS.xerrJUMP2LINE", "DoJ2L", kAction, "J2L.ICN"},
+    {"xerrCMDS.xerrJUMP2BLOCK", "DoJ2B", kAction, "J2B.ICN", 641},
+    {"xerrCMDS.xerrJUMP2LINE", "DoJ2L", kAction, "J2L.ICN", 202},
     {"xerrCMDS.xerrJUMP2LINEMSG", "ErrorScreen", kPlain},
-    {"xerrCMDS.xerrEDITBLOCK", "DoEditBlock", kAction, "E2B.ICN"},
-    {"xerrCMDS.xerrEDIT", "DoEditText", kAction, "E2L.ICN"},
+    {"xerrCMDS.xerrEDITBLOCK", "DoEditBlock", kAction, "E2B.ICN", 642},
+    {"xerrCMDS.xerrEDIT", "DoEditText", kAction, "E2L.ICN", 208},
     {"xerrCMDS.xerrEDITMSG", "ErrorScreen", kPlain},
-    {"xerrCMDS.xerrABORT", "Escape", kNo, "ESC.ICN"},
+    {"xerrCMDS.xerrABORT", "Escape", kNo, "ESC.ICN", 209},
     {"xerrCMDS.xerrABORTMSG", "ErrorScreen", kPlain},
 };
 
@@ -51,6 +53,8 @@ constexpr ButtonRow kButtons[] = {
     {kRecoveryAbort, "xerrABORT", "xerrABORTMSG", 4305},
 };
 
+constexpr int kLineText = 643;
+
 Form form;
 Question question("ErrorRecScreen");
 int error_code = 0;
@@ -62,7 +66,7 @@ void err_manage(int valid) {
     CmdsSensitiveChild(form[row.name], question.buttons, row.bit, usable & row.bit);
   const std::string text = restart_label();
   mp(3, "x_filenameSet: name=%s, %s\n", "xerrRESTARTMSG", text.c_str());
-  LabelSetString(form["xerrRESTARTMSG"], text);
+  show_fitted(form["xerrRESTARTMSG"], text, kFont14);
 }
 
 void XerrCmds(int button) {
@@ -89,9 +93,11 @@ int ErrorRecScreen(const Co& co, const std::string& line, int error, int valid) 
   const RecoveryView view = begin_recovery(co, line, error);
   if (error < 0) {
     error_code = error;
-    LabelSetStringLtoR(form["xerrERRMSG"], wrap_to_label(form["xerrERRMSG"], view.error));
+    show_fitted(form["xerrERRMSG"], view.error, kFontBig);
   }
-  LabelSetString(form["xerrLLF"], view.line);
+  const std::string place =
+      co.Lineno > 0 ? GetTextPtr(kText20, kLineText) + " " + std::to_string(co.Lineno) + ": " : "";
+  show_fitted(form["xerrLLF"], place + view.line, kFixed18);
   err_manage(valid);
   const int action = question.ask(view.line, [] { return x_up(form.widget()), 0; });
   x_down("XerrCmds");

@@ -11,5 +11,6 @@ void text_area_create(Widget text);
 int TextScreen(std::string_view text);   // the area shows just this
 int append_text(std::string_view text);  // behind what it shows
 void show_end_of_text();                 // with all that has been appended
+int height_of_text();                    // the pixels that would show all of it
 
 }  // namespace qt7

@@ -2,8 +2,12 @@
 
 #include <Xm/XmAll.h>
 
+#include <algorithm>
+#include <map>
 #include <string>
+#include <utility>
 
+#include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/foundation/wait_loop.h"
@@ -13,8 +17,10 @@
 #include "qt7/gui/frame/startup.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
+#include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/gui/toolkit/motif/button_group.h"
 #include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
@@ -42,10 +48,12 @@ constexpr WidgetRow kParts[] = {
     {"xMENUframe", "MainMenuBar", kFrame},
     {"xMENUframe.xMENU", "MainMenuBar", kFrame},
     {"xMENUframe.xMENU.xLOGO", "TKLogo", kAction, "LOGO.ICN"},
-    {"xMENUframe.xMENU.xUSERABORT", "ExecPausePB", kAction, "SM_PAUSE.ICN"},
-    {"xMENUframe.xMENU.xSTATUS", "ExecStepOFF", kAction, "SM_STATUS.ICN"},
-    {"xMENUframe.xMENU.xVIEW", "ExecViewPB", kAction, "VIEWBLOCK.ICN"},
-    {"xMENUframe.xMENU.xHISTORY", "ExecHistoryPB", kAction, "HISTORY.ICN"},
+    {"xMENUframe.xMENU.xUSERABORT", "ExecPausePB", kAction, "SM_PAUSE.ICN", 630, 631},
+    {"xMENUframe.xMENU.xSTATUS", "ExecStepOFF", kAction, "SM_STATUS.ICN", 632, 633},
+    {"xMENUframe.xMENU.xVIEW", "ExecViewPB", kAction, "VIEWBLOCK.ICN", 634, 635},
+    {"xMENUframe.xMENU.xHISTORY", "ExecHistoryPB", kAction, "HISTORY.ICN", 636, 637},
+    {"xMENUframe.xMENU.xHELP", "Help", kAction, "HELP.ICN"},
+    {"xMENUframe.xMENU.xHINT", "BarHint", kPlain},
     {"xTEXTframe", "ExecScreen", kPlain},
     {"xTEXTframe.xTEXTSW", "ExecScreen", kPlain},
     {"xTEXTframe.xTEXTSW.xTEXT", "ExecText", kPaper},
@@ -57,6 +65,8 @@ constexpr WidgetRow kOptionParts[] = {
     {"xoptOPTBOX"},
     {"xoptCMDS.xoptERRMSG"},
 };
+
+constexpr int kHowToEnd = 638;
 
 struct FunctionRow {
   int bit;
@@ -71,6 +81,7 @@ struct ExecuteWindow {
   Form parts;
   Widget form = nullptr;
   Widget sub_screen = nullptr;
+  std::map<Widget, int> least_heights;  // of the sub-screens, as their layouts say
   ButtonGroup functions;
 } window;
 
@@ -103,9 +114,16 @@ void FuncCmds(int function) {
   });
 }
 
+int height_of(Widget widget) {
+  Dimension height = 0;
+  XtVaGetValues(widget, XmNheight, &height, nullptr);
+  return height;
+}
+
 void unmanage_sub_screen() {
   if (window.sub_screen) manage(window.sub_screen, false);
   window.sub_screen = nullptr;
+  x_share_room();
 }
 
 void xopt_create() { x_screen("xoptFORM", kOptionParts); }
@@ -123,6 +141,8 @@ int XQ_init(int result) {
   for (const FunctionRow& row : kFunctions)
     on_press(parts[row.name], [&row] { FuncCmds(row.bit); });
   on_press(parts["xLOGO"], main_about);
+  on_press(parts["xHELP"], [] { help_entry("EXECUTE"); });
+  show_fitted(parts["xHINT"], GetTextPtr(kText20, kHowToEnd), kFont12);
   for (const auto create : kScreens) create();
   return result;
 }
@@ -185,7 +205,19 @@ void connect_execute_window() {
 }
 
 Form x_screen(const char* name, std::span<const WidgetRow> parts) {
-  return Form(window.parts["xSCREENform"], name, parts);
+  const Form form(window.parts["xSCREENform"], name, parts);
+  window.least_heights[form.widget()] = height_of(form.widget());
+  return form;
+}
+
+void x_share_room() {
+  int height = 1;
+  if (window.sub_screen) {
+    const int room = height_of(window.form) - height_of(window.parts["xMENUframe"]);
+    height =
+        std::min(std::max(room - height_of_text(), window.least_heights[window.sub_screen]), room);
+  }
+  XtVaSetValues(window.parts["xSCREENform"], XmNheight, std::max(height, 1), nullptr);
 }
 
 Widget execute_form() { return window.form; }
@@ -195,10 +227,11 @@ void x_up(Widget form) {
   const BusyScope busy("x_up");
   if (!XtIsManaged(window.form)) x_show();
   if (form != window.sub_screen) {
-    unmanage_sub_screen();
+    manage(std::exchange(window.sub_screen, form), false);
     manage(form, true);
-    window.sub_screen = form;
   }
+  show_end_of_text();
+  x_share_room();
   show_end_of_text();  // the screen takes its room from the text, whose last lines count now
   if (is_recovery_form(form)) {
     xset_func(kPauseButton | kViewButton | kHistoryButton, kViewButton | kHistoryButton);

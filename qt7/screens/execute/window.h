@@ -16,6 +16,8 @@ Form x_screen(const char* name, std::span<const WidgetRow> parts);
 void x_up(Widget form);
 void x_down(const char* tag);
 void x_show();
+// The sub-screen has at least the height of its layout, and all that the text above it leaves.
+void x_share_room();
 Widget current_sub_screen();  // null: none
 
 void xset_func(int mask, int states);  // FunctionButton bits

@@ -1,4 +1,5 @@
 #include "qt7/gui/toolkit/events/event_filters.h"
+#include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/toolkit_host.h"
 
 #include <X11/Intrinsic.h>
@@ -12,6 +13,7 @@ namespace {
 std::array<EventFilter, LASTEvent> filters;
 
 void pass_on(XEvent& event) {
+  if (is_second_press(event)) return;
   // Extensions have types behind those of the protocol, which nobody filters.
   if (event.type >= 0 && event.type < LASTEvent && filters[event.type] &&
       !filters[event.type](event))

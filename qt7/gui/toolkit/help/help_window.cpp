@@ -10,6 +10,7 @@
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/text_db.h"
 #include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
@@ -35,10 +36,10 @@ constexpr WidgetRow kParts[] = {
     {"helpTEXTframe.helpTEXTSW", "MessageBG", kFrame},
     {"helpTEXTframe.helpTEXTSW.helpTEXT", "HelpText", kPaper},
     {"helpCMDS", "Toolbar", kFrame},
-    {"helpCMDS.helpPREVIOUS", "HelpMove", kAction, "HELP_PREV.ICN"},
-    {"helpCMDS.helpNEXT", "HelpMove", kAction, "HELP_NEXT.ICN"},
-    {"helpCMDS.helpLESS", "HelpMove", kAction, "HELP_LESS.ICN"},
-    {"helpCMDS.helpMORE", "HelpMove", kAction, "HELP_MORE.ICN"},
+    {"helpCMDS.helpPREVIOUS", "HelpMove", kAction, "HELP_PREV.ICN", 612, 613},
+    {"helpCMDS.helpNEXT", "HelpMove", kAction, "HELP_NEXT.ICN", 614, 615},
+    {"helpCMDS.helpLESS", "HelpMove", kAction, "HELP_LESS.ICN", 616},
+    {"helpCMDS.helpMORE", "HelpMove", kAction, "HELP_MORE.ICN", 617},
     {"helpCMDS.helpOK", "OK", kYes, "OK.ICN"},
 };
 
@@ -63,7 +64,7 @@ void show_selected() {
   if (index < help.topics.size() && dirPath(path, help.topics[index].key, kHelpClass) == kOk)
     fileread(path, text, kLargestText);
   std::replace(text.begin(), text.end(), '\r', ' ');
-  text_set(help.text, text);
+  text_set(help.text, keep_columns(text, window_font(kFont14)));
 }
 
 void select(std::size_t index) {
@@ -105,6 +106,7 @@ void help_create(std::string_view index_file) {
   text_vFatter(help.text);
   list_vColor(help.list, "SBHelp", kBlack, kGray);
   text_vColor(help.text, "SBHelp", kBlack, kGray);
+  hide_needless_bars(help.text);
   XtManageChild(help.form.widget());
   if (const int result = get_topic_list(index_file, help.topics))
     end_for_want_of(index_file, result);
@@ -121,6 +123,7 @@ int help_entry(std::string_view topic) {
   if (!help.topics.empty())
     select(found == help.topics.end() ? 0 : static_cast<std::size_t>(found - help.topics.begin()));
   widget_push(help.shell, window_cursor(kHandCursor), 10, 60);
+  GrabTheFocus(help.form["helpOK"]);
   return 1;
 }
 

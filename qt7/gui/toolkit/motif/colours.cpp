@@ -12,10 +12,10 @@
 #include <vector>
 
 #include "qt7/foundation/config.h"
-#include "qt7/foundation/fonts_locale.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/switch_db.h"
+#include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/colour_file.h"
 #include "qt7/gui/toolkit/motif/icon_cache.h"
 #include "qt7/gui/toolkit/motif/plot_colours.h"
@@ -23,18 +23,11 @@
 namespace qt7 {
 namespace {
 
-constexpr std::array<int, kWindowFonts> kFontDescriptions = {1, 3, 5, 7, 11, 12};
 constexpr std::array<unsigned, kWindowCursors> kCursorGlyphs = {XC_hand2, XC_watch, XC_xterm,
                                                                 XC_left_ptr};
 constexpr int kColorFileItem = 96;
 constexpr const char* kUsualColorFile = "colors.QT7";
 constexpr std::size_t kMostRegistered = 400;
-
-struct LoadedFont {
-  XFontStruct* font = nullptr;
-  XFontSet set = nullptr;
-  XmFontList list = nullptr;
-};
 
 struct Remembered {
   std::string color_class, icon;
@@ -48,7 +41,6 @@ struct Registered {
 };
 
 struct Resources {
-  std::array<LoadedFont, kWindowFonts> fonts;
   std::array<Cursor, kWindowCursors> cursors = {};
   std::array<Pixel, kPaletteColors> palette = {};
   ColorFile file{[](std::string_view name) { return static_cast<long>(GetPlotColorPixel(name)); }};
@@ -144,6 +136,7 @@ void add_shadows(Values& values, Widget widget, const Colors& colors) {
   if (colors.own && colors.own->bottom_shadow != kNotSet) bottom = colors.own->bottom_shadow;
   values.add(XmNtopShadowColor, top);
   values.add(XmNbottomShadowColor, bottom);
+  values.add(XmNhighlightColor, colors_of("FocusRing", kBlack, kBlack).foreground);
   if (colors.own && colors.own->shadow_thickness >= 0)
     values.add(XmNshadowThickness, colors.own->shadow_thickness);
 }
@@ -174,37 +167,24 @@ void show_picture(Widget widget, const Remembered& what) {
   if (swapped) std::swap(colors.foreground, colors.background);
   const std::string icon = colors.own && !colors.own->icon.empty() ? colors.own->icon : what.icon;
   const bool usable = widget->core.sensitive;
-  if (!usable) colors = colors_of("Unusable", kDimGray, kGray);
+  const Colors shown = usable ? colors : colors_of("Unusable", kDimGray, kGray);
   Values values;
-  add_colors(values, widget, colors);
-  // The toolkit dots what can't be used with this colour.
-  if (!usable) values.add(XmNbottomShadowColor, colors.background);
-  if (const Pixmap picture =
-          CachCodePixmapFGBGpixel(icon, what.lock, colors.foreground, colors.background)) {
-    values.add(XmNlabelType, XmPIXMAP);
+  add_colors(values, widget, shown);
+  // The toolkit writes the caption of what can't be used in its shadows' colours, and dots a
+  // picture that serves for both states.
+  if (!usable) {
+    values.add(XmNtopShadowColor, shown.background);
+    values.add(XmNbottomShadowColor, shown.foreground);
+  }
+  const auto picture_in = [&](const Colors& pair) {
+    return CachCodePixmapFGBGpixel(icon, what.lock, pair.foreground, pair.background);
+  };
+  if (const Pixmap picture = picture_in(colors)) {
+    if (!has_caption(widget)) values.add(XmNlabelType, XmPIXMAP);
     values.add(XmNlabelPixmap, picture);
-    values.add(XmNlabelInsensitivePixmap, picture);
+    values.add(XmNlabelInsensitivePixmap, picture_in(shown));
   }
   values.apply(widget);
-}
-
-XFontStruct* load_font(const char* name) {
-  if (XFontStruct* font = XLoadQueryFont(toolkit().display, name)) return font;
-  std::printf("Font %s is missing, \"fixed\" takes its place\n", name);
-  lprintf(0, "Font %s is missing, \"fixed\" takes its place\n", name);
-  return XLoadQueryFont(toolkit().display, "fixed");
-}
-
-XFontSet load_font_set(const char* name) {
-  char** missing = nullptr;
-  int missing_count = 0;
-  char* replacement = nullptr;
-  XFontSet set = XCreateFontSet(toolkit().display, name, &missing, &missing_count, &replacement);
-  std::printf(" fontname = %s\n", name);
-  for (int i = 0; i < missing_count; ++i) std::printf(" Missing charset: %s\n", missing[i]);
-  std::printf(" Default string for missing charsets is: %s\n", replacement ? replacement : "");
-  if (missing) XFreeStringList(missing);
-  return set;
 }
 
 std::string read_color_file(std::string& name) {
@@ -220,12 +200,6 @@ std::string read_color_file(std::string& name) {
   return {};
 }
 
-// Popups have their sizes, whatever the display's is.
-bool is_in_main_window(Widget widget) {
-  while (!XtIsShell(widget)) widget = XtParent(widget);
-  return widget == toolkit().toplevel;
-}
-
 void resolve(const Registered& entry) {
   Widget widget = entry.widget;
   const bool is_label = XmIsLabel(widget);
@@ -236,11 +210,7 @@ void resolve(const Registered& entry) {
           is_label, XmIsRowColumn(widget), XmIsForm(widget), XmIsText(widget),
           XmIsArrowButton(widget), XmIsBulletinBoard(widget));
   Values values;
-  const bool grows =
-      entry.font >= 0 && entry.font < kFont18 && is_large_window() && is_in_main_window(widget);
-  if (const XmFontList font = window_font(entry.font + grows))
-    values.add(is_label || XmIsText(widget) || XmIsList(widget) ? XmNfontList : XmNlabelFontList,
-               reinterpret_cast<XtArgVal>(font));
+  set_font(widget, entry.font);
   const ClassColors* own = resources().file.of_class(XtName(widget));
   if (own || entry.foreground >= 0 || entry.background >= 0) {
     Pixel foreground, background;
@@ -256,7 +226,7 @@ void resolve(const Registered& entry) {
     if (icon.empty() && entry.picture >= kFirstPicture &&
         entry.picture < kFirstPicture + static_cast<int>(std::size(kPictures)))
       icon = kPictures[entry.picture - kFirstPicture];
-    if (type == XmPIXMAP && !icon.empty())
+    if (type != XmSTRING && !icon.empty())
       if (const Pixmap picture =
               CachCodePixmapFGBGpixel(icon, kIconStandard, colors.foreground, colors.background))
         values.add(XmNlabelPixmap, picture);
@@ -267,26 +237,8 @@ void resolve(const Registered& entry) {
 }  // namespace
 
 int ResourceCreate() {
-  ResourceFontCreate();
   ResourcePaletteCreate();
   return ResourceCursorCreate();
-}
-
-int ResourceFontCreate() {
-  std::printf("LANGUAGE = %d\n", toolkit().language);
-  for (int i = 0; i < kWindowFonts; ++i) {
-    LoadedFont& loaded = resources().fonts[i];
-    const char* name = GetFontDesc("ResourceFontCreate", kFontDescriptions[i]);
-    XmFontListEntry entry = nullptr;
-    if (toolkit().language == kJapaneseInterface && (loaded.set = load_font_set(name)))
-      entry = XmFontListEntryCreate(const_cast<char*>(XmFONTLIST_DEFAULT_TAG), XmFONT_IS_FONTSET,
-                                    loaded.set);
-    else if ((loaded.font = load_font(name)))
-      entry = XmFontListEntryCreate(const_cast<char*>(XmFONTLIST_DEFAULT_TAG), XmFONT_IS_FONT,
-                                    loaded.font);
-    if (entry) loaded.list = XmFontListAppendEntry(nullptr, entry);
-  }
-  return 0;
 }
 
 int ResourceCursorCreate() {
@@ -321,44 +273,10 @@ int ResourcePaletteCreate() {
   return 0;
 }
 
-bool is_large_window() {
-  constexpr int kLargeWidth = 1200;
-  return toolkit().toplevel && toolkit().toplevel->core.width >= kLargeWidth;
-}
-
-XmFontList window_font(int font) {
-  return font < 0 || font >= kWindowFonts ? nullptr : resources().fonts[font].list;
-}
-
 unsigned long window_cursor(WindowCursor cursor) { return resources().cursors[cursor]; }
 
 Pixel palette_color(int index) {
   return resources().palette[index < 0 || index >= kPaletteColors ? 0 : index];
-}
-
-void GetCharWidthHeight(int font, int& width, int& height) {
-  width = height = 0;
-  if (font < 0 || font >= kWindowFonts) return;
-  const LoadedFont& loaded = resources().fonts[font];
-  if (loaded.set) {
-    const XFontSetExtents* extents = XExtentsOfFontSet(loaded.set);
-    width = extents->max_ink_extent.width / 2;
-    height = extents->max_ink_extent.height;
-    lprintf(trace::kLevel, " width = %d; height = %d\n", width, height);
-  } else if (loaded.font) {
-    const XCharStruct &most = loaded.font->max_bounds, &least = loaded.font->min_bounds;
-    width = most.rbearing - least.lbearing - 1;
-    height = most.ascent - least.descent;
-    lprintf(trace::kLevel, " rbear = %d; lbear = %d; ascent = %d; descent = %d\n", most.rbearing,
-            least.lbearing, most.ascent, least.descent);
-  }
-  lprintf(trace::kLevel, "GetCharWidthHeight: w = %d; h = %d\n", width, height);
-}
-
-void AdjustXmTextColumns(const char* name, Widget text, int columns) {
-  if (toolkit().language != kJapaneseInterface) return;
-  XtVaSetValues(text, XmNcolumns, columns / 2, nullptr);
-  lprintf(trace::kLevel, "AdjustText(%s): newcol now %d\n", name, columns / 2);
 }
 
 Pixel GetPlotColorPixelQT7(std::string_view standard_name) {
@@ -414,16 +332,17 @@ void set_usable(Widget widget, bool on) {
 }
 
 void UID_create(Widget widget, void* record, void*) {
-  if (resources().registered.size() >= kMostRegistered) {
-    std::printf("%s: Unable to save widget information: %s\n", "UID_create", XtName(widget));
-    return;
-  }
-  // Kind, font, foreground, background, picture. A text, because the interface library reads beyond
-  // the end of number tables.
+  // A text, because the interface library reads beyond the end of number tables.
   int kind = 0;
   Registered given{widget}, entry{widget};
   std::sscanf(static_cast<const char*>(record), "%d %d %d %d %d", &kind, &given.font,
               &given.foreground, &given.background, &given.picture);
+  // A font alone needs no place in the table, and the widget's first size follows from it.
+  if (kind == 1 && !resources().file.of_class(XtName(widget))) return set_font(widget, given.font);
+  if (resources().registered.size() >= kMostRegistered) {
+    std::printf("%s: Unable to save widget information: %s\n", "UID_create", XtName(widget));
+    return;
+  }
   entry.font = given.font;
   if (kind >= 2 && kind <= 4) entry.foreground = given.foreground;
   if (kind == 3 || kind == 4) entry.background = given.background;

@@ -1,9 +1,9 @@
-// Fonts, cursors and colours of all windows. Widgets are coloured by class names ("Toolbar"), which
+// Cursors and colours of all windows. Widgets are coloured by class names ("Toolbar"), which
 // the colour file of the installation can change.
 #pragma once
 #include <string_view>
 
-#include "qt7/gui/toolkit/motif/toolkit.h"
+#include "qt7/gui/toolkit/motif/fonts.h"
 
 namespace qt7 {
 
@@ -22,22 +22,14 @@ enum PaletteColor {
   kBlue,
   kPaletteColors
 };
-enum WindowFont { kFont10 = 0, kFont12, kFont14, kFont18, kFont24, kFontBig, kWindowFonts };
 enum WindowCursor { kHandCursor = 0, kBusyCursor, kTextCursor, kArrowCursor, kWindowCursors };
 
-int ResourceCreate();  // all of the following
-int ResourceFontCreate();
+int ResourceCreate();  // both of the following; the fonts come with the display
 int ResourcePaletteCreate();
 int ResourceCursorCreate();
 
-// A window with the room for them has its small fonts one size larger.
-bool is_large_window();
-XmFontList window_font(int font);
 unsigned long window_cursor(WindowCursor);
 Pixel palette_color(int index);
-void GetCharWidthHeight(int font, int& width, int& height);
-// Japanese texts need half the columns; no change otherwise.
-void AdjustXmTextColumns(const char* name, Widget text, int columns);
 
 Pixel GetPlotColorPixelQT7(std::string_view standard_name);
 Pixel AllocNameColor(const char* x_color);

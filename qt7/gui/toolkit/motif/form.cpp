@@ -3,6 +3,8 @@
 #include <X11/Intrinsic.h>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/lang_texts.h"
+#include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/icon_cache.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"
 
@@ -22,6 +24,10 @@ void dress(Widget widget, const WidgetRow& row) {
     SetPixmapFGBG(widget, row.color_class, row.icon, kIconStandard, foreground, background);
   else if (row.color_class)
     SetLabelFGBG(widget, row.color_class, kAddLabel, foreground, background);
+  if (const int says = row.says || !row.icon ? row.says : usual_button_text(row.icon))
+    say_what_it_does(widget, GetTextPtr(kText20, says));
+  if (row.tip) set_tool_tip(widget, GetTextPtr(kText20, row.tip));
+  let_return_press(widget);
   name_window(widget);
 }
 

@@ -22,6 +22,9 @@ struct WidgetRow {
   const char* color_class = nullptr;  // none: as the interface file has it
   Look look = {};
   const char* icon = nullptr;
+  // What a picture button does, as numbers of short texts. `says` is its caption, or its tool tip
+  // where the layout has no room for one; tick, cross and help need neither.
+  int says = 0, tip = 0;
 };
 
 class Form {

@@ -11,6 +11,8 @@
 #include "qt7/foundation/dirs.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/gui/toolkit/motif/buttons.h"
+#include "qt7/gui/toolkit/motif/smooth_picture.h"
 
 namespace qt7 {
 namespace {
@@ -137,7 +139,8 @@ void CachCodePixmapUnlock(int lock) {
 
 void UseCachCodePixmapFGBG(Widget widget, Pixmap picture, int shadow) {
   XtVaSetValues(widget, XmNforeground, cache.new_foreground, XmNbackground, cache.new_background,
-                XmNlabelType, XmPIXMAP, XmNlabelPixmap, picture, nullptr);
+                XmNlabelType, has_caption(widget) ? XmPIXMAP_AND_STRING : XmPIXMAP, XmNlabelPixmap,
+                picture, nullptr);
   if (XmIsPushButton(widget)) XtVaSetValues(widget, XmNfillOnArm, False, nullptr);
   if (cache.new_top_shadow != -1)
     XtVaSetValues(widget, XmNtopShadowColor, cache.new_top_shadow, nullptr);
@@ -151,19 +154,7 @@ void UseCachCodePixmapFGBG(Widget widget, Pixmap picture, int shadow) {
 Pixmap getpixmap(std::string_view path, Pixel foreground, Pixel background, int& width,
                  int& height) {
   mp(2, "getpixmap: %s\n", std::string(path).c_str());
-  unsigned w = 0, h = 0;
-  int hot_x, hot_y;
-  unsigned char* bits = nullptr;
-  if (XReadBitmapFileData(real_path(path).c_str(), &w, &h, &bits, &hot_x, &hot_y) != BitmapSuccess)
-    return 0;
-  Display* display = toolkit().display;
-  const Pixmap picture = XCreatePixmapFromBitmapData(
-      display, DefaultRootWindow(display), reinterpret_cast<char*>(bits), w, h, foreground,
-      background, static_cast<unsigned>(DefaultDepth(display, DefaultScreen(display))));
-  XFree(bits);
-  width = static_cast<int>(w);
-  height = static_cast<int>(h);
-  return picture;
+  return read_smooth_picture(path, foreground, background, width, height);
 }
 
 Pixmap GetPixmap(std::string_view name, Pixel foreground, Pixel background, int& width,
@@ -174,15 +165,12 @@ Pixmap GetPixmap(std::string_view name, Pixel foreground, Pixel background, int&
 }
 
 Pixmap UseXmGetPixmap(std::string_view name, Pixel foreground, Pixel background) {
-  std::string path;
-  if (dirPath(path, name, kIconClass) != 0) return 0;
-  const Pixmap picture = XmGetPixmap(DefaultScreenOfDisplay(toolkit().display),
-                                     real_path(path).data(), foreground, background);
-  return picture == XmUNSPECIFIED_PIXMAP ? 0 : picture;
+  int width, height;
+  return GetPixmap(name, foreground, background, width, height);
 }
 
 void UseXmDestroyPixmap(Pixmap picture) {
-  if (picture) XmDestroyPixmap(DefaultScreenOfDisplay(toolkit().display), picture);
+  if (picture) XFreePixmap(toolkit().display, picture);
 }
 
 }  // namespace qt7

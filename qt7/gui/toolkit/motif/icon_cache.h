@@ -17,7 +17,7 @@ void UseCachCodePixmapFGBG(Widget, Pixmap, int shadow);
 void CachCodePixmapUnlock(int lock);
 void CachCodeInit();
 
-// Pictures without the cache, from X bitmap files. 0: none.
+// Pictures without the cache, from X bitmap files; sizes are those on the screen. 0: none.
 Pixmap getpixmap(std::string_view path, Pixel foreground, Pixel background, int& width,
                  int& height);
 Pixmap GetPixmap(std::string_view name, Pixel foreground, Pixel background, int& width,

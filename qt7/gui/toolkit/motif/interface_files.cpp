@@ -8,25 +8,37 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include <cmath>
 #include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/fonts_locale.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/gui/toolkit/motif/fonts.h"
+#include "qt7/gui/toolkit/motif/scale.h"
+#include "qt7/gui/toolkit/motif/smooth_picture.h"
+#include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/toolkit_host.h"
 
 namespace qt7 {
 namespace {
 
 // For the parts that no class colours: dialogs that the toolkit builds itself.
-constexpr const char* kFallbacks[] = {"*fontList: -adobe-courier-bold-r-normal--14-*-iso8859-1",
-                                      "*background: LightGray",
+constexpr const char* kFallbacks[] = {"*background: WhiteSmoke",
                                       "*foreground: Black",
                                       "*shadowThickness: 1",
                                       "*highlightThickness: 1",
                                       "*XmForm.shadowThickness: 0",
+                                      "*multiClickTime: 400",
+                                      "*toolTipEnable: True",
+                                      "*toolTipPostDelay: 500",
+                                      "*toolTipPostDuration: 0",
+                                      "*TipShell*background: LemonChiffon",
+                                      "*TipLabel.marginWidth: 6",
+                                      "*TipLabel.marginHeight: 4",
                                       nullptr};
+constexpr int kScrollBarWidth = 16;
 
 MrmHierarchy hierarchy = nullptr;
 
@@ -47,6 +59,45 @@ int open_files(std::span<const std::string> files, std::span<const InterfaceCall
   return MrmRegisterNames(routines.data(), static_cast<MrmCount>(routines.size())) == MrmSUCCESS
              ? kOk
              : kErrInterface;
+}
+
+// Motif scales the sizes in the files: they are fetched as hundredths of its font unit, which is
+// set to a hundred times the scale factor. Afterwards the widgets count in pixels again.
+void count_in_pixels(Widget widget) {
+  XtVaSetValues(widget, XmNunitType, XmPIXELS, nullptr);
+  if (XmIsScrollBar(widget)) {
+    unsigned char orientation = XmVERTICAL;
+    XtVaGetValues(widget, XmNorientation, &orientation, nullptr);
+    XtVaSetValues(widget, orientation == XmVERTICAL ? XmNwidth : XmNheight, scaled(kScrollBarWidth),
+                  nullptr);
+  }
+  for (Widget child : p_GetChildren(widget)) count_in_pixels(child);
+}
+
+int fetch_scaled(Widget parent, const char* name, Widget& fetched, MrmType& type) {
+  const int unit = static_cast<int>(std::lround(100 * scale_factor()));
+  XtVaSetValues(XmGetXmScreen(XtScreen(toolkit().toplevel)), XmNhorizontalFontUnit, unit,
+                XmNverticalFontUnit, unit, nullptr);
+  Arg units;
+  XtSetArg(units, XmNunitType, unit == 100 ? XmPIXELS : Xm100TH_FONT_UNITS);
+  const Cardinal result = MrmFetchWidgetOverride(hierarchy, const_cast<char*>(name), parent,
+                                                 nullptr, &units, 1, &fetched, &type);
+  if (result == MrmSUCCESS) count_in_pixels(fetched);
+  return static_cast<int>(result);
+}
+
+// For the editor that /u/qt7/shell/dovi opens: a terminal that fills the screen, in our type.
+void tell_terminals_the_size() {
+  constexpr int kHeight = 14, kMargin = 8;
+  constexpr double kLetterWidth = 0.61, kLineHeight = 1.2;
+  const int height = scaled(kHeight);
+  const auto fitting = [height](int room, double share) {
+    return std::to_string((room - kMargin) / static_cast<int>(std::ceil(height * share)));
+  };
+  const std::string size =
+      fitting(usable_width(), kLetterWidth) + "x" + fitting(usable_height(), kLineHeight);
+  setenv("QT7_TERMINAL_SIZE", size.c_str(), 1);
+  setenv("QT7_TERMINAL_FONT_HEIGHT", std::to_string(height).c_str(), 1);
 }
 
 void explain_close(Widget shell, XtPointer, XtPointer) {
@@ -87,20 +138,17 @@ int open_interface(int& argc, char** argv, std::span<const std::string> files,
   shared.language = IntConf(0);
   Screen* screen = DefaultScreenOfDisplay(shared.display);
   shared.colormap = DefaultColormapOfScreen(screen);
+  measure_screen_size();
+  ResourceFontCreate();
+  tell_terminals_the_size();
   return kOk;
 }
 
 void size_main_window(int width, int height) {
-  // The lowest buttons stay in view when a window manager adds its frame.
-  constexpr int kFrameWidth = 8, kFrameHeight = 64;
-  Screen* screen = XtScreen(toolkit().toplevel);
-  XWindowAttributes root;
-  const bool framed = XGetWindowAttributes(toolkit().display, RootWindowOfScreen(screen), &root) &&
-                      (root.all_event_masks & SubstructureRedirectMask);
-  const int most_width = WidthOfScreen(screen) - (framed ? kFrameWidth : 0);
-  const int most_height = HeightOfScreen(screen) - (framed ? kFrameHeight : 0);
-  XtVaSetValues(toolkit().toplevel, XmNwidth, width ? std::min(width, most_width) : most_width,
-                XmNheight, height ? std::min(height, most_height) : most_height, nullptr);
+  width = width ? std::min(scaled(width), usable_width()) : usable_width();
+  height = height ? std::min(scaled(height), usable_height()) : usable_height();
+  XtVaSetValues(toolkit().toplevel, XmNx, (usable_width() - width) / 2, XmNy,
+                (usable_height() - height) / 2, XmNwidth, width, XmNheight, height, nullptr);
 }
 
 int mrm_init(int& argc, char** argv, std::span<const std::string> files,
@@ -108,7 +156,7 @@ int mrm_init(int& argc, char** argv, std::span<const std::string> files,
   if (const int error = open_interface(argc, argv, files, callbacks)) return error;
   Toolkit& shared = toolkit();
   XtVaSetValues(shared.toplevel, XmNtitle, GetTitleDesc(1).c_str(), nullptr);
-  size_main_window(1280, 1024);
+  size_main_window(0, 0);
   shared.mainwin = fetch_needed(shared.toplevel, "mainwin");
   XtManageChild(shared.mainwin);
   return kOk;
@@ -119,8 +167,7 @@ int mrm_FetchWidget(Widget parent, const char* name, Widget& fetched) {
   lprintf(trace::kLevel, "%s: Enter - top = %ld; name = %s\n", self, number(parent), name);
   MrmType type;
   fetched = nullptr;
-  const int result =
-      static_cast<int>(MrmFetchWidget(hierarchy, const_cast<char*>(name), parent, &fetched, &type));
+  const int result = fetch_scaled(parent, name, fetched, type);
   if (result == MrmSUCCESS) {
     lprintf(trace::kLevel, "%s: widgetptr = %ld; class = %d\n", self, number(fetched), type);
   } else {
@@ -173,7 +220,7 @@ int mrm_FetchIcon(const char* name, Pixel foreground, Pixel background, Pixmap& 
   const int result = static_cast<int>(MrmFetchIconLiteral(
       hierarchy, const_cast<char*>(name), DefaultScreenOfDisplay(toolkit().display),
       toolkit().display, foreground, background, &icon));
-  if (result != MrmSUCCESS) icon = 0;
+  icon = result == MrmSUCCESS ? scaled_picture(icon, foreground, background) : 0;
   return result;
 }
 

@@ -25,7 +25,7 @@ std::vector<std::string> uidFullPath(std::span<const char* const> names);
 [[nodiscard]] int mrm_init(int& argc, char** argv, std::span<const std::string> files,
                            std::span<const InterfaceCallback> callbacks);
 
-void size_main_window(int width, int height);  // 0: as the screen allows
+void size_main_window(int width, int height);  // scaled; 0: as the screen allows
 
 // Results of the fetches are the toolkit's: 1 fetched; otherwise nothing is stored.
 int mrm_FetchWidget(Widget parent, const char* name, Widget& fetched);

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "qt7/foundation/log.h"
+#include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 
 namespace qt7 {
@@ -13,7 +14,8 @@ namespace {
 constexpr std::size_t kLongestVerticalText = 103;
 
 void set_string(Widget widget, XmString string) {
-  XtVaSetValues(widget, XmNlabelType, XmSTRING, XmNlabelString, string, nullptr);
+  XtVaSetValues(widget, XmNlabelType, has_caption(widget) ? XmPIXMAP_AND_STRING : XmSTRING,
+                XmNlabelString, string, nullptr);
   XmStringFree(string);
 }
 
@@ -42,32 +44,6 @@ void LabelSetStringLtoR(Widget widget, std::string_view text) {
   if (widget) set_string(widget, with_lines(text));
 }
 
-std::string wrap_lines(std::string_view text, std::size_t columns) {
-  std::string wrapped;
-  while (!text.empty()) {
-    std::size_t end = std::min(text.find('\n'), text.size()), next = end + 1;
-    if (end > columns) {
-      const std::size_t blank = text.substr(0, columns + 1).rfind(' ');
-      const bool has_words = text.find_first_not_of(' ') < blank && blank != std::string_view::npos;
-      end = has_words ? blank : columns;
-      next = has_words ? blank + 1 : columns;
-    }
-    wrapped += text.substr(0, end);
-    if (next <= text.size()) wrapped += '\n';
-    text.remove_prefix(std::min(next, text.size()));
-  }
-  return wrapped;
-}
-
-std::string wrap_to_label(Widget label, std::string_view text) {
-  constexpr int kFewestColumns = 40;  // a label that was never shown has no width yet
-  Dimension width = 0, margin = 0;
-  XmFontList font = nullptr;
-  XtVaGetValues(label, XmNwidth, &width, XmNmarginWidth, &margin, XmNfontList, &font, nullptr);
-  const int letter_width = std::max<int>(XmStringWidth(font, xms_OneString("M")), 1);
-  return wrap_lines(text, std::max((width - 2 * margin) / letter_width, kFewestColumns));
-}
-
 std::string vertical_text(std::string_view text, bool two_byte_characters) {
   std::string down;
   for (std::size_t i = 0; i < text.size(); ++i) {
@@ -84,7 +60,8 @@ void LabelSetStringVertical(Widget widget, std::string_view text) {
 
 void LabelSetPixmap(Widget widget, Pixmap picture, int width, int height) {
   if (!widget) return;
-  XtVaSetValues(widget, XmNlabelType, XmPIXMAP, XmNlabelPixmap, picture, nullptr);
+  XtVaSetValues(widget, XmNlabelType, has_caption(widget) ? XmPIXMAP_AND_STRING : XmPIXMAP,
+                XmNlabelPixmap, picture, nullptr);
   if (width) XtVaSetValues(widget, XmNwidth, width, nullptr);
   if (height) XtVaSetValues(widget, XmNheight, height, nullptr);
 }

@@ -9,9 +9,6 @@ namespace qt7 {
 
 void LabelSetString(Widget, std::string_view text);
 void LabelSetStringLtoR(Widget, std::string_view text);  // line ends begin new lines
-// Breaks longer lines at blanks, so that a label shows all of a text.
-std::string wrap_lines(std::string_view text, std::size_t columns);
-std::string wrap_to_label(Widget label, std::string_view text);  // at its present width and font
 void LabelSetStringVertical(Widget, std::string_view text);
 std::string vertical_text(std::string_view text, bool two_byte_characters);
 void LabelSetPixmap(Widget, Pixmap, int width, int height);

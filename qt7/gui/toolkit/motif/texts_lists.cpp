@@ -4,16 +4,21 @@
 
 #include <algorithm>
 #include <cstring>
+#include <set>
 #include <vector>
 
 #include "qt7/foundation/log.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/labels.h"
+#include "qt7/gui/toolkit/motif/scale.h"
+#include "qt7/gui/toolkit/motif/widget_tree.h"
 
 namespace qt7 {
 namespace {
 
 constexpr int kWideScrollBar = 35;
+
+std::set<Widget> texts_with_hidden_bars;
 
 Widget scroll_bar(Widget scrolled, const char* name) {
   return XtNameToWidget(XtParent(scrolled), name);
@@ -21,14 +26,22 @@ Widget scroll_bar(Widget scrolled, const char* name) {
 
 void set_width(Widget scrolled, int width) {
   if (Widget bar = scroll_bar(scrolled, "VertScrollBar"))
-    XtVaSetValues(bar, XmNwidth, width, nullptr);
+    XtVaSetValues(bar, XmNwidth, scaled(width), nullptr);
 }
 
 void color_bar(Widget bar, std::string_view color_class, int foreground, int background) {
   if (!bar) return;
-  XtVaSetValues(bar, XmNtopShadowColor, palette_color(kWhite), XmNbottomShadowColor,
-                palette_color(kBlack), nullptr);
   SetLabelFGBG(bar, color_class, kAddLabel, foreground, background);
+}
+
+void show_needed_bars(Widget text) {
+  for (const char* name : {"VertScrollBar", "HorScrollBar"}) {
+    Widget bar = scroll_bar(text, name);
+    if (!bar) continue;
+    int least = 0, most = 0, shown = 0;
+    XtVaGetValues(bar, XmNminimum, &least, XmNmaximum, &most, XmNsliderSize, &shown, nullptr);
+    manage(bar, most - least > shown);
+  }
 }
 
 void focus_changed(Widget text, XtPointer gained, XtPointer) {
@@ -54,7 +67,8 @@ void list_vFatter(Widget list) { set_width(list, kWideScrollBar); }
 void text_hFatter(Widget text) { text_hFatter2(text, kWideScrollBar); }
 
 void text_hFatter2(Widget text, int height) {
-  if (Widget bar = scroll_bar(text, "HorScrollBar")) XtVaSetValues(bar, XmNheight, height, nullptr);
+  if (Widget bar = scroll_bar(text, "HorScrollBar"))
+    XtVaSetValues(bar, XmNheight, scaled(height), nullptr);
 }
 
 void text_vColor(Widget text, std::string_view color_class, int foreground, int background) {
@@ -67,6 +81,16 @@ void text_hColor(Widget text, std::string_view color_class, int foreground, int 
 
 void list_vColor(Widget list, std::string_view color_class, int foreground, int background) {
   text_vColor(list, color_class, foreground, background);
+}
+
+void hide_needless_bars(Widget text) {
+  texts_with_hidden_bars.insert(text);
+  XtAddEventHandler(
+      text, StructureNotifyMask, False,
+      [](Widget resized, XtPointer, XEvent*, Boolean*) { show_needed_bars(resized); }, nullptr);
+  XtAddCallback(
+      text, XmNdestroyCallback,
+      [](Widget gone, XtPointer, XtPointer) { texts_with_hidden_bars.erase(gone); }, nullptr);
 }
 
 void text_AddFocus(Widget text, void*) {
@@ -89,6 +113,7 @@ std::string text_value(Widget text) {
 
 void text_set(Widget text, std::string_view value) {
   XmTextSetString(text, std::string(value).data());
+  if (texts_with_hidden_bars.contains(text)) show_needed_bars(text);
 }
 
 void text_append(Widget text, std::string_view added) {
@@ -97,6 +122,7 @@ void text_append(Widget text, std::string_view added) {
   XmTextInsert(text, XmTextGetLastPosition(text), std::string(added).data());
   XmTextShowPosition(text, XmTextGetLastPosition(text));
   XmTextEnableRedisplay(text);
+  if (texts_with_hidden_bars.contains(text)) show_needed_bars(text);
 }
 
 const std::string& text_GetSelection(Widget text) {

@@ -18,6 +18,9 @@ void text_hColor(Widget text, std::string_view color_class, int foreground, int 
 void list_vFatter(Widget list);
 void list_vColor(Widget list, std::string_view color_class, int foreground, int background);
 
+// For a text that is only read, and filled by text_set and text_append.
+void hide_needless_bars(Widget text);
+
 // Colours an entry field while it has the focus.
 void text_AddFocus(Widget text, void* data);
 void text_focus(Widget text);

@@ -70,7 +70,10 @@ bool WindowIsViewable(Widget widget) {
 
 void GrabTheFocus(Widget widget) {
   if (!WindowIsViewable(widget)) return;
-  XSetInputFocus(XtDisplay(widget), XtWindow(widget), RevertToParent, CurrentTime);
+  // To the shell, which stays when the widget goes, and which hands the keys on.
+  Widget shell = widget;
+  while (!XtIsShell(shell)) shell = XtParent(shell);
+  XSetInputFocus(XtDisplay(shell), XtWindow(shell), RevertToPointerRoot, CurrentTime);
   XmProcessTraversal(widget, XmTRAVERSE_CURRENT);
 }
 

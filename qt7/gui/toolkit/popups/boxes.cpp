@@ -5,13 +5,19 @@
 #include <algorithm>
 
 #include "qt7/foundation/wait_loop.h"
+#include "qt7/gui/toolkit/events/second_press.h"
+#include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/labels.h"
+#include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
 
 namespace qt7 {
 namespace {
+
+constexpr int kButtonEdges = 4;
 
 std::vector<Box*> open_boxes;  // one may be opened while another waits
 
@@ -23,12 +29,13 @@ int Box::popup(std::string_view color_prefix) {
   layout();
   CreateBoxPart(box);
   create();
-  CreateCmdPart(box, commands, [this](int item) {
+  Widget usual_answer = CreateCmdPart(box, commands, [this](int item) {
     if (busy_) return;
     commands.pressed = item;
     answer();
   });
   BoxPopup(box);
+  GrabTheFocus(usual_answer);
   open_boxes.push_back(this);
   the_toolkit_host().take_jog_keys(box.name, &Box::jog_key, false);
   busy_ = false;
@@ -60,6 +67,7 @@ void Box::close() {
 }
 
 void Box::end(int value) {
+  question_answered();
   close();
   WaitSet(box.name.c_str(), value, true);
 }
@@ -67,12 +75,11 @@ void Box::end(int value) {
 // --- Selection box
 
 void SelectionBox::layout() {
-  int char_width, char_height;
-  GetCharWidthHeight(font, char_width, char_height);
-  std::size_t longest = 0;
-  for (const SelectionItem& item : items) longest = std::max(longest, item.text.size());
-  item_width_ = static_cast<int>(longest) * char_width + 2 * margin_width;
-  item_height_ = char_height + 2 * margin_height;
+  int longest = 0;
+  for (const SelectionItem& item : items)
+    longest = std::max(longest, text_width(window_font(font), item.text));
+  item_width_ = unscaled(longest) + 2 * margin_width + kButtonEdges;
+  item_height_ = unscaled(line_height(window_font(font))) + 2 * margin_height + kButtonEdges;
   CalcCmd(commands);
   const int count = static_cast<int>(items.size()), around = 2 * box.margin_height;
   if (box.fixed_size) {
@@ -96,11 +103,13 @@ void SelectionBox::create() {
     if (item.text.empty()) continue;
     const bool is_button = item.value != 0;
     Widget widget = buttons_[i] = XtVaCreateWidget(
-        item.text.c_str(), is_button ? xmPushButtonWidgetClass : xmLabelWidgetClass, box.form, XmNx,
-        box.margin_width, XmNy, y, XmNwidth, item_width_, XmNheight, item_height_, XmNalignment,
-        alignment, XmNmarginWidth, margin_width, XmNmarginHeight, margin_height, XmNrecomputeSize,
-        False, XmNfontList, window_font(font), XmNuserData,
+        item.text.c_str(), is_button ? xmPushButtonWidgetClass : xmLabelWidgetClass, box.form,
+        XmNalignment, alignment, XmNmarginWidth, scaled(margin_width), XmNmarginHeight,
+        scaled(margin_height), XmNfontList, window_font(font), XmNuserData,
         reinterpret_cast<XtPointer>(static_cast<intptr_t>(i)), nullptr);
+    place(widget, box.margin_width, y, item_width_, item_height_);
+    name_window(widget);
+    let_return_press(widget);
     LabelSetString(widget, item.text);
     SetLabelFGBG(widget, box.color_prefix + (is_button ? "Label" : "Title"), kAddLabel,
                  item.foreground, item.background);

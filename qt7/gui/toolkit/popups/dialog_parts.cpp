@@ -4,44 +4,57 @@
 
 #include <algorithm>
 
+#include "qt7/foundation/lang_texts.h"
+#include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/icon_cache.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"
 #include "qt7/gui/toolkit/motif/labels.h"
+#include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
 
 namespace qt7 {
 namespace {
 
-constexpr int kScreenWidth = 800, kScreenHeight = 600, kAroundIcon = 15;
+constexpr int kAroundIcon = 15;
 
 struct Face {
   const char* name;
   const char* icon;
   const char* color_class;
+  int says;
 };
-constexpr Face kFaces[] = {{"ESC", "ESC.ICN", "Escape"},
-                           {"EXEC_YES", "EXEC_YES.ICN", "StateYesDCCMsg"},
-                           {"EXEC_NO", "EXEC_NO.ICN", "StateNoDCCMsg"},
-                           {"", "OK.ICN", "OK"}};
+constexpr Face kFaces[] = {{"ESC", "ESC.ICN", "Escape", 601},
+                           {"EXEC_YES", "EXEC_YES.ICN", "StateYesDCCMsg", 607},
+                           {"EXEC_NO", "EXEC_NO.ICN", "StateNoDCCMsg", 606},
+                           {"", "OK.ICN", "OK", 600}};
 
 const Face& face_of(std::string_view name) {
   return *std::find_if(std::begin(kFaces), std::end(kFaces) - 1,
                        [name](const Face& face) { return face.name == name; });
 }
 
-void take_char_size(LabelPart& part) {
-  if (part.char_width == 0) GetCharWidthHeight(part.font, part.char_width, part.char_height);
+// Letters of a proportional face can be wider than the character size says.
+int line_width(LabelPart& part, std::string_view line) {
+  if (part.char_width == 0) {
+    GetCharWidthHeight(part.font, part.char_width, part.char_height);
+    part.char_width = unscaled(part.char_width);
+    part.char_height = unscaled(part.char_height);
+  }
+  return std::max(static_cast<int>(line.size()) * part.char_width,
+                  unscaled(text_width(window_font(part.font), line)));
 }
 
 Widget create_label(const BoxPart& box, const LabelPart& part, bool lines) {
   if (part.text.empty()) return nullptr;
-  Widget label = XtVaCreateWidget(
-      part.text.c_str(), xmPushButtonWidgetClass, box.form, XmNx, part.x, XmNy, part.y, XmNwidth,
-      part.width, XmNheight, part.height, XmNfontList, window_font(part.font), XmNalignment,
-      part.alignment, XmNmarginWidth, part.margin_width, XmNmarginHeight, part.margin_height,
-      XmNrecomputeSize, False, XmNshadowThickness, 0, nullptr);
+  Widget label = XtVaCreateWidget(part.text.c_str(), xmPushButtonWidgetClass, box.form, XmNfontList,
+                                  window_font(part.font), XmNalignment, part.alignment,
+                                  XmNmarginWidth, scaled(part.margin_width), XmNmarginHeight,
+                                  scaled(part.margin_height), XmNshadowThickness, 0,
+                                  XmNhighlightThickness, 0, XmNtraversalOn, False, nullptr);
+  place(label, part.x, part.y, part.width, part.height);
   if (lines)
     LabelSetStringLtoR(label, part.text);
   else
@@ -55,23 +68,21 @@ Widget create_label(const BoxPart& box, const LabelPart& part, bool lines) {
 
 void CalcLabel(LabelPart& part) {
   if (part.text.empty()) return;
-  take_char_size(part);
-  part.width = static_cast<int>(part.text.size()) * part.char_width + 2 * part.margin_width;
+  part.width = line_width(part, part.text) + 2 * part.margin_width;
   part.height = part.char_height + 2 * part.margin_height;
 }
 
 void CalcLabelLtoR(LabelPart& part) {
   if (part.text.empty()) return;
-  take_char_size(part);
-  int lines = 0;
-  std::size_t longest = 0, start = 0;
+  int lines = 0, longest = 0;
+  std::size_t start = 0;
   while (start < part.text.size()) {
     const std::size_t end = std::min(part.text.find_first_of("\r\n", start), part.text.size());
-    longest = std::max(longest, end - start);
+    longest = std::max(longest, line_width(part, part.text.substr(start, end - start)));
     ++lines;
     start = end + 1;
   }
-  part.width = static_cast<int>(longest) * part.char_width + 2 * part.margin_width;
+  part.width = longest + 2 * part.margin_width;
   part.height = std::max(lines, 1) * part.char_height + 2 * part.margin_height;
 }
 
@@ -118,8 +129,9 @@ int command_x(const CommandPart& part, const CommandItem& item) {
 
 Widget CreateBoxPart(BoxPart& box) {
   box.shell = make_popup_shell(box.name.c_str(), box.name);
-  box.form = XtVaCreateWidget("form", xmFormWidgetClass, box.shell, XmNwidth, box.width, XmNheight,
-                              box.height, XmNresizePolicy, XmRESIZE_NONE, nullptr);
+  box.form =
+      XtVaCreateWidget("form", xmFormWidgetClass, box.shell, XmNwidth, scaled(box.width), XmNheight,
+                       scaled(box.height), XmNresizePolicy, XmRESIZE_NONE, nullptr);
   SetLabelFGBG(box.form, box.color_prefix + "Form", kAddLabel, kWhite, kGray);
   XtManageChild(box.form);
   return box.form;
@@ -137,9 +149,8 @@ void CreateIconLabelPart(const BoxPart& box, IconLabelPart& part) {
   BoundIconLabel(part);
   const IconPart& icon = part.icon;
   if (!icon.name.empty()) {
-    Widget label = XtVaCreateWidget(icon.name.c_str(), xmLabelWidgetClass, box.form, XmNx, icon.x,
-                                    XmNy, icon.y, XmNwidth, icon.width, XmNheight, icon.height,
-                                    XmNrecomputeSize, False, nullptr);
+    Widget label = XtVaCreateWidget(icon.name.c_str(), xmLabelWidgetClass, box.form, nullptr);
+    place(label, icon.x, icon.y, icon.width, icon.height);
     const Face& face = face_of(icon.name);
     SetPixmapFGBG(label, face.color_class, face.icon, kIconButton, icon.foreground,
                   icon.background);
@@ -148,31 +159,37 @@ void CreateIconLabelPart(const BoxPart& box, IconLabelPart& part) {
   CreateLabelPart(box, part.label);
 }
 
-void CreateCmdPart(const BoxPart& box, const CommandPart& part,
-                   std::function<void(int item)> pressed) {
-  if (part.items.empty()) return;
+Widget CreateCmdPart(const BoxPart& box, const CommandPart& part,
+                     std::function<void(int item)> pressed) {
+  if (part.items.empty()) return nullptr;
+  Widget usual = nullptr;
   XtVaCreateManagedWidget("separator", xmSeparatorWidgetClass, box.form, XmNleftAttachment,
                           XmATTACH_FORM, XmNrightAttachment, XmATTACH_FORM, XmNbottomAttachment,
-                          XmATTACH_FORM, XmNbottomOffset, part.button_size, nullptr);
+                          XmATTACH_FORM, XmNbottomOffset, scaled(part.button_size), nullptr);
   for (int i = 0; i < static_cast<int>(part.items.size()); ++i) {
     const CommandItem& item = part.items[i];
-    Widget button = XtVaCreateWidget(item.name.c_str(), xmPushButtonWidgetClass, box.form, XmNx,
-                                     command_x(part, item), XmNwidth, part.button_size, XmNheight,
-                                     part.button_size, XmNbottomAttachment, XmATTACH_FORM,
-                                     XmNrecomputeSize, False, nullptr);
+    Widget button = XtVaCreateWidget(
+        item.name.c_str(), xmPushButtonWidgetClass, box.form, XmNx, scaled(command_x(part, item)),
+        XmNwidth, scaled(part.button_size), XmNheight, scaled(part.button_size),
+        XmNbottomAttachment, XmATTACH_FORM, XmNrecomputeSize, False, nullptr);
     const Face& face = face_of(item.name);
     SetPixmapFGBG(button, face.color_class, face.icon, kIconButton, item.foreground,
                   item.background);
     on_press(button, [pressed, i] { pressed(i); });
+    set_tool_tip(button, GetTextPtr(kText20, face.says));
+    let_return_press(button);
+    name_window(button);
     XtManageChild(button);
+    if (item.value == CmdValue(part)) usual = button;
   }
+  return usual;
 }
 
 void BoxPopup(const BoxPart& box) {
   int x = box.x, y = box.y;
   if (box.centred) {
-    x += (kScreenWidth - box.width) / 2;
-    y += (kScreenHeight - box.height) / 2;
+    x += (kLayoutWidth - box.width) / 2;
+    y += (kLayoutHeight - box.height) / 2;
   }
   widget_push(box.shell, window_cursor(kHandCursor), x, y);
 }

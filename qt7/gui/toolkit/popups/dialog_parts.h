@@ -1,5 +1,5 @@
 // The parts of dialogs that are built from a description: a box, labels, icons and a bar of picture
-// buttons, with the arithmetic that sizes and places them.
+// buttons, with the arithmetic that sizes and places them, in pixels of a screen of 800 x 600.
 #pragma once
 #include <functional>
 #include <string>
@@ -70,8 +70,8 @@ Widget CreateBoxPart(BoxPart&);
 Widget CreateLabelPart(const BoxPart&, const LabelPart&);
 Widget CreateLabelLtoRPart(const BoxPart&, const LabelPart&);
 void CreateIconLabelPart(const BoxPart&, IconLabelPart&);
-// pressed gets the index of the button's item.
-void CreateCmdPart(const BoxPart&, const CommandPart&, std::function<void(int item)> pressed);
+// pressed gets the index of the button's item. Answers the button of the default value, if any.
+Widget CreateCmdPart(const BoxPart&, const CommandPart&, std::function<void(int item)> pressed);
 void BoxPopup(const BoxPart&);
 int CmdValue(const CommandPart&);
 

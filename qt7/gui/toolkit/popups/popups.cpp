@@ -9,16 +9,21 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/format_text.h"
+#include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/toolkit/events/keys.h"
+#include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/gui/toolkit/motif/button_group.h"
+#include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/icon_cache.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"
 #include "qt7/gui/toolkit/motif/labels.h"
+#include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
@@ -27,25 +32,27 @@ namespace qt7 {
 namespace {
 
 constexpr std::size_t kLongestHelpKey = 15, kLongestMessage = 151;
-constexpr int kPopupWidth = 640, kMargins = 30;
+constexpr int kTop = 270, kScreenMargin = 10;
+constexpr int kWidth = 640, kTextWidth = 590;  // as in the layouts
 
 struct Face {
   const char* color_class;
   const char* icon;
   int background;
+  int caption;
 };
-constexpr Face kFaces[] = {{"", "", kGray},
-                           {"Escape", "ESC.ICN", kRed},
-                           {"OK", "OK.ICN", kGreen},
-                           {"QualResetMsg", "RESET.ICN", kGreen},
-                           {"QualNextMsg", "NEXT_TIP.ICN", kGreen},
-                           {"StateNoDCCMsg", "EXEC_NO.ICN", kGreen},
-                           {"StateYesDCCMsg", "EXEC_YES.ICN", kGreen},
-                           {"GenResetMsg", "RESET.ICN", kGreen},
-                           {"GenChangeMsg", "CHANGE.ICN", kGreen},
-                           {"ISidodMsg", "IDODIS.ICN", kGreen},
-                           {"ICidodMsg", "IDODIC.ICN", kGreen},
-                           {"OCidodMsg", "IDODOC.ICN", kGreen}};
+constexpr Face kFaces[] = {{"", "", kGray, 0},
+                           {"Escape", "ESC.ICN", kRed, 601},
+                           {"OK", "OK.ICN", kGreen, 600},
+                           {"QualResetMsg", "RESET.ICN", kGreen, 604},
+                           {"QualNextMsg", "NEXT_TIP.ICN", kGreen, 605},
+                           {"StateNoDCCMsg", "EXEC_NO.ICN", kGreen, 606},
+                           {"StateYesDCCMsg", "EXEC_YES.ICN", kGreen, 607},
+                           {"GenResetMsg", "RESET.ICN", kGreen, 604},
+                           {"GenChangeMsg", "CHANGE.ICN", kGreen, 608},
+                           {"ISidodMsg", "IDODIS.ICN", kGreen, 609},
+                           {"ICidodMsg", "IDODIC.ICN", kGreen, 610},
+                           {"OCidodMsg", "IDODOC.ICN", kGreen, 611}};
 
 enum ButtonRole { kEsc, kAux, kAux2, kOk, kHelp, kRoles };
 constexpr char kLetters[kRoles] = {kAnswerEsc, kAnswerAux, kAnswerAux2, kAnswerOk, 'H'};
@@ -58,8 +65,9 @@ struct PopupDesign {
   std::array<const char*, kRoles> buttons;  // null: the popup has no such button
   std::array<uint32_t, kRoles> bits;
   int x = 80;
-  bool form_by_text = false;  // `form` is the name of a text that names it
-  bool stays_up = false;      // after an answer, its owner takes it down
+  int height = 250, around_text = 90;  // as in the layout
+  bool form_by_text = false;           // `form` is the name of a text that names it
+  bool stays_up = false;               // after an answer, its owner takes it down
 };
 
 // One question at a time: shown on the screen stack, answered by a button or by the jog box's keys.
@@ -90,11 +98,8 @@ class Popup {
 
   void set_message(std::string_view text, std::string_view color_class, int foreground,
                    int background) {
-    int char_width, char_height;
-    GetCharWidthHeight(font, char_width, char_height);
-    const int columns = (kPopupWidth - kMargins) / std::max(char_width, 1);
     text_ = text;
-    LabelSetStringLtoR(message_, wrap_lines(text, static_cast<std::size_t>(columns)));
+    show_fitted(message_, text, font);
     if (!color_class.empty())
       SetLabelFGBG(message_, color_class, kReplaceLabel, foreground, background);
   }
@@ -112,6 +117,7 @@ class Popup {
       const Face& face = kFaces[faces[role]];
       SetPixmapFGBG(buttons_[role], face.color_class, face.icon,
                     faces[role] <= kOkFace ? kIconStandard : kIconButton, 0, face.background);
+      set_caption(buttons_[role], GetTextPtr(kText20, face.caption));
       if (role != kEsc) target = buttons_[role];
     }
     group_ = {shown, shown};
@@ -120,8 +126,8 @@ class Popup {
     // A press that comes before somebody waits for the answer would be lost with it.
     group_.sensitive = 0;
     if (is_up()) the_toolkit_host().give_back_jog_keys(counter_);  // of the question before
-    widget_push(shell_, window_cursor(kHandCursor), design_.x, 270);
-    if (target) widget_warppointer(target, 20, 20);
+    widget_push(shell_, window_cursor(kHandCursor), design_.x, make_room());
+    if (target) offer_button(target);
     the_toolkit_host().take_jog_keys(design_.wait_name, counter_, !jog_keys);
     group_.sensitive = group_.managed;
     the_toolkit_host().question_asked(design_.wait_name, text_);
@@ -149,6 +155,7 @@ class Popup {
       group_.sensitive = group_.managed;
       return;
     }
+    question_answered();
     if (!design_.stays_up) take_down();
     // The callback may ask the next question with this same popup.
     if (const PopupCallback callback = std::exchange(callback_, {}))
@@ -164,9 +171,19 @@ class Popup {
   }
 
   std::function<void()> before_down;  // once, when this question goes
-  int font = kFont14;
+  WindowFont font = kFont24;          // the largest that the text gets
 
  private:
+  // A long text makes the popup higher before its type gets small. Answers where its top is.
+  int make_room() {
+    const int needed = unscaled(wrapped_height(text_, window_font(kFont14), scaled(kTextWidth)));
+    const int height =
+        std::clamp(needed + design_.around_text, design_.height, kLayoutHeight - 2 * kScreenMargin);
+    XtVaSetValues(form_.widget(), "height", scaled(height), nullptr);
+    XtVaSetValues(shell_, "width", scaled(kWidth), "height", scaled(height), nullptr);
+    return std::min(kTop, kLayoutHeight - kScreenMargin - height);
+  }
+
   const PopupDesign& design_;
   JogKeyHandler counter_;
   Form form_;
@@ -220,6 +237,8 @@ constexpr PopupDesign kScreenDesign = {
     .buttons = {"msgESC", "msgAUX", "msgBUX", "msgOK", "msgHELP"},
     .bits = {1, 8, 8, 16, 0},
     .x = 100,
+    .height = 300,
+    .around_text = 145,
     .form_by_text = true,
 };
 
@@ -341,8 +360,9 @@ void msg_message(std::string_view icon_class, std::string_view icon_file, std::s
   manage(icon, !icon_class.empty());
   if (!icon_class.empty()) SetPixmapFGBG(icon, icon_class, icon_file, kIconButton, kWhite, kBlue);
   LabelSetString(screen.form()["msgLABEL"], title);
-  screen.set_message(text, "", 0, 0);
   const bool one_line = text.find('\n') == std::string_view::npos;
+  screen.font = one_line ? kFont24 : kFixed18;  // several lines are columns of numbers
+  screen.set_message(text, "", 0, 0);
   XtVaSetValues(screen.message(), "alignment", one_line ? 1 : 0, nullptr);
 }
 
@@ -379,13 +399,9 @@ int PromptChangeDirectionVector(std::string_view text) {
 int PromptBlackEscOk(std::string_view text) { return proceed_or_abort(msgb_esc_ok("", text)); }
 
 int PromptLargeText(std::string_view text, bool esc) {
-  const auto use_font = [](int font) {
-    message.font = font;
-    XtVaSetValues(message.message(), "fontList", window_font(font), nullptr);
-  };
-  use_font(kFontBig);
+  const WindowFont usual = std::exchange(message.font, kFontBig);
   const int letter = msgb_esc_aux_ok("", text, esc ? kEscFace : 0, 0, kOkFace);
-  use_font(kFont14);
+  message.font = usual;
   return proceed_or_abort(letter);
 }
 

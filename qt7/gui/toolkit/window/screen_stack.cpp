@@ -14,6 +14,8 @@
 
 #include "qt7/foundation/log.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
+#include "qt7/gui/toolkit/motif/scale.h"
+#include "qt7/gui/toolkit/motif/widget_tree.h"
 
 namespace qt7 {
 namespace {
@@ -90,16 +92,24 @@ void ungrab_wt(ScreenEntry entry, bool down) {
   ungrab_module(entry.widget, down);
 }
 
+// Without a window manager nobody else gives the keyboard back. The shell hands it on to the widget
+// that had it.
+void focus_on(Widget shell) {
+  if (toolkit().display && WindowIsViewable(shell))
+    XSetInputFocus(toolkit().display, XtWindow(shell), RevertToPointerRoot, CurrentTime);
+}
+
 void remove_top(Widget shell, bool pop_down) {
   const ScreenEntry entry = screens.back();
   screens.pop_back();
   ungrab_wt(entry, pop_down);
   // Another screen may have come up while the events were served.
   if (!screens.empty() && screens.back().widget != shell) grab_wt(screens.back(), false);
+  if (pop_down) focus_on(screens.empty() ? toolkit().toplevel : screens.back().widget);
 }
 
-void place(Widget shell, int x, int y) {
-  if (x >= 0) XtVaSetValues(shell, XtNx, x, XtNy, y, nullptr);
+void move_to(Widget shell, int x, int y) {
+  if (x >= 0) XtVaSetValues(shell, XtNx, screen_x(x), XtNy, scaled(y), nullptr);
 }
 
 }  // namespace
@@ -111,9 +121,9 @@ int Wt_push(const ScreenEntry& entry, int x, int y, int width, int height) {
     screens.push_back(entry);
   }
   mp(3, "%s: call XtSetValues(%s); x = %d; y = %d\n", "Wt_push", name_of(entry.widget), x, y);
-  place(entry.widget, x, y);
+  move_to(entry.widget, x, y);
   if (x >= 0 && width != -1 && height != -1 && !std::strcmp(name_of(entry.widget), "input_SHELL"))
-    XtVaSetValues(entry.widget, XtNwidth, width, XtNheight, height, nullptr);
+    XtVaSetValues(entry.widget, XtNwidth, scaled(width), XtNheight, scaled(height), nullptr);
   const int result = grab_wt(entry, true);
   mp(3, "widget_push: %s\n", name_of(entry.widget));
   return result;
@@ -165,14 +175,14 @@ void widget_ungrab_top(const char* name) {
 }
 
 void widget_popup(Widget shell, int grab, int x, int y) {
-  place(shell, x, y);
+  move_to(shell, x, y);
   XtPopup(shell, static_cast<XtGrabKind>(grab));
   FlushAllEvents();
 }
 
 int widget_warppointer(Widget widget, int x, int y) {
   if (!widget || !XtWindow(widget)) return -1;
-  XWarpPointer(XtDisplay(widget), 0, XtWindow(widget), 0, 0, 0, 0, x, y);
+  XWarpPointer(XtDisplay(widget), 0, XtWindow(widget), 0, 0, 0, 0, scaled(x), scaled(y));
   mp(3, "widget_warppointer: %s\n", name_of(widget));
   return 0;
 }

@@ -1,5 +1,6 @@
 // Popups above the main window. Only the top one takes input: it holds pointer and keyboard, and
-// the one below gets them back when it goes.
+// the one below gets them back when it goes. Positions and sizes are those of a screen of 800 x
+// 600.
 #pragma once
 #include <cstdint>
 #include <functional>

@@ -1,0 +1,142 @@
+// The measuring program as its operator sees it, and as real clicks and keys reach it.
+#include <gmock/gmock.h>
+
+#include "tests/support/pictures.h"
+#include "tests/system/operator_at_window.h"
+
+namespace qt7::test {
+namespace {
+
+using testing::HasSubstr;
+
+constexpr int kWithoutController = 2, kAborted = -197, kServoError = -128, kNoSuchFeature = -29;
+constexpr const char* kPlate = "plane 0 0 0  0 0 1\nbore 50 40 0  0 0 -1  10  25\n";
+
+class OperatorsView : public OperatorAtWindow {
+ protected:
+  void await(const char* part) {
+    ASSERT_TRUE(wait_for([&] { return hands.sees(part); })) << part;
+  }
+  // Through the display's own pointer and keyboard.
+  static void really(const std::string& words) {
+    ASSERT_EQ(std::system(("LC_ALL=C.UTF-8 xdotool " + words).c_str()), 0);
+  }
+  // The operator has read the screen.
+  static void take_time() { std::this_thread::sleep_for(std::chrono::milliseconds(600)); }
+  std::string shown(const char* screen, const char* name) {
+    const std::string text = question(screen);
+    picture(name);
+    return text;
+  }
+};
+
+TEST_F(OperatorsView, ScreenshotsOfARunAtTheMachine) {
+  start_machine(kPlate, "touch 5: miss");
+  start_window(0);
+  picture("idle");
+  execute(
+      "FILE/WRITE; SCREEN, \"Bearing plate, hole \xd8 20 +21 \xb5m\\n\"\n"
+      "MOVE/CONFIRM; , ALWAYS\nMOVE/PROBE; 50, 40, 20\nMOVE/CONFIRM; , NEVER\n"
+      "HOLE = GEOM/CIRCLE; , INNER, 4, 50, 40, -5, 20\nDONE/;\n"
+      "REPORT/FEATURE; HOLE, XYD\n"
+      "BYHAND = GEOM/CIRCLE; XY_PLANE\nMANUAL/HITS; 4\n");
+  EXPECT_THAT(shown("PauseScreen", "move_question"),
+              testing::AllOf(HasSubstr("machine moves"), HasSubstr("To refuse")));
+  hands.press("xpauseOK");
+  shown("PPVScreen", "preview");
+  hands.press("xHISTORY");
+  await("xhistOK");
+  picture("history");
+  hands.press("xhistOK");
+  hands.press("xresOK");
+  shown("MeasureScreen", "measure");
+  hands.press("xmeasHELP");
+  await("helpOK");
+  picture("help");
+  hands.press("helpOK");
+  EXPECT_TRUE(wait_for([&] { return !hands.sees("helpOK"); }));
+  hands.press("xUSERABORT");
+  EXPECT_EQ(next_state(), kHasPaused);
+  shown("Pause_manage", "paused");
+  hands.press("PauseESC");
+  expect_to_stop_with(kAborted);
+
+  execute("HOLE = GEOM/CIRCLE; , INNER, 4, 50, 40, -5, 20\nDONE/;\n");
+  EXPECT_EQ(next_state(), kServoError);
+  shown("ErrorRecScreen", "machine_error");
+}
+
+TEST_F(OperatorsView, ScreenshotsOfQuestionsAndErrors) {
+  start_window(kWithoutController);
+  execute(
+      "PROGRAM/PAUSE; \"DO NOT TOUCH THE PROBE. Lay the plate on its three supports with the "
+      "large hole to the left, push it against both stops and close the clamps by hand.\"\n"
+      "N = TEXT/PROMPT;{\nHow many holes has the plate?\n}\nV1=NOSUCH+1\n");
+  shown("PauseScreen", "pause");
+  hands.press("xpauseOK");
+  question("PromptScreenReply");
+  hands.type("xpromptREPLY", "-");
+  shown("PromptScreenReply", "prompt");
+  hands.type("xpromptREPLY", std::string(30, '1'));
+  EXPECT_THAT(shown("Prte_manage", "question"), HasSubstr("Too long"));
+  hands.press("prterrOK");
+  question("PromptScreenReply");
+  hands.type("xpromptREPLY", "4");
+  EXPECT_EQ(next_state(), kNoSuchFeature);
+  shown("ErrorRecScreen", "recovery");
+  hands.press("xerrRESTART");
+  shown("msge_manage", "message");
+  hands.press("msgeESC");
+  EXPECT_TRUE(wait_for([&] { return !hands.sees("msgeESC"); }));
+  take_time();
+  hands.press("xerrJUMP2LINE");
+  EXPECT_EQ(next_state(), kHasContinued);
+  shown("jump2line_entry", "jump");
+  send(pass_through(program, kTerminateProgram));
+  EXPECT_EQ(next_state(), kIsIdle);
+
+  execute("STEP/STATE; ON\nV1=1\n");
+  shown("x_delay", "delay");
+}
+
+TEST_F(OperatorsView, OneClickOrKeyAnswersOneQuestion) {
+  start_window(kWithoutController);
+  execute(
+      "LOOP/START; 4\nPROGRAM/PAUSE; \"Is the way free\"\nFILE/WRITE; SCREEN, \".\"\nLOOP/END;\n");
+  // The pointer stands on the tick, and the tick has the focus.
+  std::string answered;
+  question("PauseScreen");
+  for (const char* presses : {"click --repeat 2 --delay 150 1", "key --delay 150 Return Return",
+                              "keydown Return sleep 1.2 keyup Return"}) {
+    really(presses);
+    question("PauseScreen");
+    take_time();
+    ASSERT_FALSE(asks_again()) << presses;
+    ASSERT_EQ(written, answered += '.') << presses;
+  }
+  really("click 1");
+  EXPECT_EQ(next_state(), kIsIdle);
+}
+
+TEST_F(OperatorsView, LettersOfLatin1CanBeTypedAndAQuoteIsRefused) {
+  start_window(kWithoutController);
+  execute("T = TEXT/STRING;{\nName?\n}\nFILE/WRITE; SCREEN, \"<%s>\", T\n");
+  question("PromptScreenReply");
+  really("type '2\" bore\n'");
+  question("PromptScreenReply");
+  take_time();
+  really("key ctrl+slash BackSpace type --delay 200 '\u00d8 5 \u00b5m\n'");
+  await_text("<\xd8 5 \xb5m>");
+}
+
+TEST_F(OperatorsView, HelpThatIsOpenStaysInViewWhenARunStarts) {
+  start_window(kWithoutController);
+  hands.press("mainHELP");
+  await("helpOK");
+  execute("PROGRAM/PAUSE; \"Turn the part\"\n");
+  question("PauseScreen");
+  EXPECT_TRUE(hands.is_on_top("helpOK"));
+}
+
+}  // namespace
+}  // namespace qt7::test
