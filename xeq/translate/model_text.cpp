@@ -41,10 +41,10 @@ bool is_reserved(const std::string& label) {
 bool is_taken_whole(std::string_view name) {
   if (name.empty()) return false;
   const std::string label = as_label(std::string(name));
-  // Subscripts, indirection, arguments of subroutines and the mark of measured copies.
-  constexpr std::string_view kSpecial = "[]/@$`%'";
+  // Subscripts, extensions, indirection, arguments of subroutines and the mark of measured copies.
+  constexpr std::string_view kSpecial = "[]./@$`%'";
   return label.size() <= kLongestName && IsLabelValid(label) == 0 &&
-         label.find_first_of(kSpecial) == label.npos && (is_letter(label[0]) || label[0] == '_') &&
+         label.find_first_of(kSpecial) == label.npos &&
          std::none_of(label.begin(), label.end(), is_control);
 }
 

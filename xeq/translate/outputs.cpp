@@ -59,7 +59,7 @@ int part_file(std::string_view part, std::string_view name, int kind, std::strin
 }
 
 int write_outputs(const std::vector<Output>& outputs, std::string_view input,
-                  std::string_view refusal) {
+                  std::string_view refusal, std::string_view when_cut_short) {
   const auto refuse = [&](const Output& output, const char* why = "") {
     return failure(std::string(refusal) + output.path + why);
   };
@@ -70,26 +70,28 @@ int write_outputs(const std::vector<Output>& outputs, std::string_view input,
 
   const Output& first = outputs.front();
   SafeFile file;
-  if (file.open(first.path) != kOk || file.write(first.bytes) != kOk ||
-      std::fflush(file.stream()) != 0)
-    return refuse(first);
+  if (file.open(first.path) != kOk) return refuse(first);
+  const auto cut_short = [&] {
+    return when_cut_short.empty() ? refuse(first) : failure(std::string(when_cut_short));
+  };
+  if (file.write(first.bytes) != kOk || std::fflush(file.stream()) != 0) return cut_short();
   WaitingFiles others;
   for (std::size_t i = 1; i < outputs.size(); ++i) {
     if (outputs[i].path == first.path) return refuse(first, " (another output has this name)");
     if (!others.add(outputs[i])) return refuse(outputs[i]);
   }
   // One wait for the disk serves all of them.
-  if (outputs.size() > 1 && syncfs(fileno(file.stream())) != 0) return refuse(first);
+  if (outputs.size() > 1 && syncfs(fileno(file.stream())) != 0) return cut_short();
   for (std::size_t i = 1; i < outputs.size(); ++i)
     if (!others.put_in_place(i - 1, outputs[i])) return refuse(outputs[i]);
-  return file.commit() == kOk ? kOk : refuse(first);
+  return file.commit() == kOk ? kOk : cut_short();
 }
 
 int write_output(std::string path, std::string bytes, std::string_view input,
-                 std::string_view refusal) {
+                 std::string_view refusal, std::string_view when_cut_short) {
   std::vector<Output> outputs;
   outputs.push_back({std::move(path), std::move(bytes)});
-  return write_outputs(outputs, input, refusal);
+  return write_outputs(outputs, input, refusal, when_cut_short);
 }
 
 }  // namespace qt7

@@ -19,7 +19,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kAfterItsText = 97;
 constexpr int kLevel = 1;
 // Not beside the text, where a program that runs keeps the same files.
 constexpr const char* kStoredFolder = "/u/tmp/";
@@ -42,16 +41,12 @@ int visit_statements(const std::string& path, const VisitStatement& visit) {
   return ReadErrorRTL();
 }
 
-// The compiler's status stays; its message learns where it was.
 int name_the_place(int status, const std::string& path) {
   const CompilerPlace& place = compiler_place();
-  const std::string line =
-      place.BuildRandLineNo > 0 ? format_text(", line %d", place.BuildRandLineNo) : "";
-  SetErrorDb("(" + path + line + ")", status, kAfterItsText);
-  // It may have printed a last line that has no line end.
+  // The compiler may have printed a last line that has no line end.
   if (!place.BuildRandNextCmd.empty() && !place.BuildRandNextCmd.ends_with('\n'))
     std::putchar('\n');
-  return status;
+  return failure_at(status, path, place.BuildRandLineNo);
 }
 
 int read_program(const std::string& path, ProgramKind kind, const VisitStatement& visit) {

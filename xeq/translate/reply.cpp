@@ -18,6 +18,13 @@ int failure_in_line(std::string_view path, int line, std::string_view what) {
   return failure(std::string(path) + ", line " + std::to_string(line) + ": " + std::string(what));
 }
 
+int failure_at(int status, std::string_view path, int line) {
+  constexpr int kAfterItsText = 97;
+  const std::string in_line = line > 0 ? ", line " + std::to_string(line) : "";
+  SetErrorDb("(" + std::string(path) + in_line + ")", status, kAfterItsText);
+  return status;
+}
+
 void print_failure(int status, std::string_view message) {
   // A message may quote a foreign file, and a line of its own there could pass for the status.
   std::string line(message);

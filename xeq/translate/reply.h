@@ -9,6 +9,8 @@ namespace qt7 {
 [[nodiscard]] int failure(std::string message);
 // The same for "PATH, line N: WHAT".
 [[nodiscard]] int failure_in_line(std::string_view path, int line, std::string_view what);
+// A status that has a text of its own stays, and the text learns the place. Line 0: the whole file.
+[[nodiscard]] int failure_at(int status, std::string_view path, int line = 0);
 
 // The two lines that end the reply of a conversion that failed.
 void print_failure(int status, std::string_view message);

@@ -1,0 +1,128 @@
+// vdaxlate: files survive the way through a scan.
+#include "qt7/foundation/format_text.h"
+#include "tests/translate/translator_run.h"
+
+namespace qt7::test {
+namespace {
+
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+using Lines = std::vector<std::pair<std::string, int>>;
+
+std::string numbered(const Lines& lines) {
+  std::string text;
+  for (const auto& [line, number] : lines) text += format_text("%-72s%08d\n", line.c_str(), number);
+  return text;
+}
+
+class Vda : public TranslatorRun {
+ protected:
+  std::string there_and_back(const std::string& file, const std::string& decimals) {
+    tree.write(kCad + "A.VDA", file);
+    const std::string count = vda("POINTSTOSCAN");
+    EXPECT_EQ(vda("SCANTOPOINT", "VDANAME B.VDA\nDECRES " + decimals), count);
+    return tree.read(kCad + "B.VDA");
+  }
+  std::string reply_to_scan(const std::string& body) {
+    tree.write(kContour + "S", "S = SCAN/START;\n" + body + " SCAN/END;\n");
+    return vda("SCANTOPOINT", "DECRES 1");
+  }
+};
+
+TEST_F(Vda, PointsAreMeasuredAndTheRestIsCarried) {
+  tree.write(kCad + "A.VDA",
+             "H = HEADER / 1\r\nby {us}\r\n\r\nP1 = POINT / 1., 2., 3.\r\n"
+             "C = CURVE / 1,\r\n 2 } MOVE/PROBE; 0, 0, 0\r\n"
+             "M = MDI/1, 1.5D1, 0,\r\n$$ between\r\n0, 0, 0, 1\r\nH = END\r\n\x1a");
+  EXPECT_EQ(vda("POINTSTOSCAN"), "2\n");
+  EXPECT_EQ(scan_body(),
+            " TEXT/REMARK; {\nH = HEADER / 1\nby (us)\n }\n!! 11 P1\n!!SEQCNT 1\n"
+            " MEAS/; 1.000000, 2.000000, 3.000000, 0.333333, 0.666667, 0.666667\n"
+            " TEXT/REMARK; {\nC = CURVE / 1,\n 2 ) MOVE/PROBE; 0, 0, 0\n }\n"
+            "!! 10 M 1\n TEXT/REMARK; {\n$$ between\n }\n!!SEQCNT 3\n"
+            " MEAS/; 15.000000, 0.000000, 0.000000, 0.000000, 0.000000, -1.000000\n"
+            " TEXT/REMARK; {\nH = END\n }\n");
+}
+
+TEST_F(Vda, ANumberedFileComesBackByteForByte) {
+  Lines lines = {{"H = HEADER / 3", 0}, {"", 10}, {"ab", 20}, {"% " + std::string(70, 'x'), 30},
+                 {"P1        = POINT / 1.0, 2.0, 3.0", 35},
+                 {"S1        = PSET / 4, 1.0, 2.0, 3.0, 4.0,", 80},
+                 {"          5.0, 6.0, 7.0, 8.0,", 125},
+                 {"          9.0, 10.0, 11.0, -12.0", 170},
+                 {"S2        = PSET / 3,", 180},
+                 {"          1.0, 2.0, 3.0,", 190},
+                 {"          4.0, 5.0, 6.0,", 200},
+                 {"          7.0, 8.0, 9.0", 210},
+                 {"M         = MDI / 1, 1.0, 2.0, 3.0, 0.0, 0.6, -0.8", 220}};
+  for (int i = 0; i < 21; ++i) lines.push_back({"$$", 230 + 10 * i});
+  lines.push_back({"H = END", 999});
+  EXPECT_EQ(there_and_back(numbered(lines), "1"), numbered(lines));
+  EXPECT_THAT(scan_body(), HasSubstr("$$\n }\n TEXT/REMARK; {\n$$\n }\n!!SEQINC 569\n"));
+}
+
+TEST_F(Vda, ValuesThatOutgrowTheirLineGoOnInAnother) {
+  EXPECT_EQ(there_and_back(numbered({{"$$", 10}, {"S = PSET / 2, 1, 2, 3, 4, 5, 6", 20}, {"S = END", 30}}), "9"),
+            numbered({{"$$", 10},
+                      {"S         = PSET / 2, 1.000000000, 2.000000000, 3.000000000,", 20},
+                      {"          4.000000000, 5.000000000, 6.000000000", 30},
+                      {"S = END", 40}}));
+  EXPECT_EQ(there_and_back("S = PSET / 1, 1, 2, 3\n", "0"), "S         = PSET / 1,\n          1, 2, 3\n");
+}
+
+TEST_F(Vda, AnyScanBecomesMdiElements) {
+  const std::string hit = " MEAS/; 1, 2, 3, 0, 0, -1\n";
+  EXPECT_EQ(reply_to_scan(hit + " MOVE/PROBE; 0, 0, 9\n SCAN/POINT; COMPENSATED, 4, 5, 6, 1, 0, 0\n"
+                          " SCAN/INTERRUPT;\n" + hit), "3\n");
+  const std::string file =
+      "MDI1      = MDI / 2,\n          1.0, 2.0, 3.0,\n          0.0, 0.0, 1.0,\n"
+      "          4.0, 5.0, 6.0,\n          -1.0, 0.0, 0.0\n"
+      "MDI2      = MDI / 1,\n          1.0, 2.0, 3.0,\n          0.0, 0.0, 1.0\n";
+  EXPECT_EQ(tree.read(kCad + "A.VDA"), file);
+
+  const std::pair<std::string, std::string> refused[] = {
+      {"!! 12 A 2\n" + hit, "line 4: A has fewer points than its comment says"},
+      {"!! 11 A\n" + hit + hit, "line 4: A has more points than its comment says"},
+      {"!! 12 A\n", "line 2: Missing point count in '!!'"},
+      {"!! odd\n", "line 2: Unknown '!!'"}};
+  for (const auto& [body, why] : refused)
+    EXPECT_EQ(reply_to_scan(body), "-357\n" + kContour + "S, " + why + "\n");
+  EXPECT_EQ(reply_to_scan(""), "0\n");
+  EXPECT_EQ(tree.read(kCad + "A.VDA"), file);
+}
+
+TEST_F(Vda, DamagedFilesAreRefusedAndTheOldScanStays) {
+  const std::pair<std::string, std::string> cases[] = {
+      {"X = LINE / 1", "-357\nCould not find cmd: LINE"},
+      {"X = ZZZ / 1", "-357\nCould not find cmd: ZZZ"},
+      {"P = POINT / 1, 2x, 3", "-357\nCould not convert '2x' to real"},
+      {"P = PSET / 1.5, 1, 2, 3", "-357\nCould not convert '1.5' to integer"},
+      {"P = PSET / 0", "-357\nCount below 1"},
+      {"P = PSET /", "-357\nCould not find token"},
+      {"P = POINT 1, 2, 3", "-357\nMissing /"},
+      {std::string(24, 'L') + " = POINT / 1, 2, 3", "-357\nLabel too long"},
+      {"P = PSET / 2000000000, 1, 2, 3", "-23\n"},
+      {"H = HEADER / 2", "-23\n"}};
+  tree.write(kContour + "S", "old");
+  for (const auto& [line, reply] : cases) {
+    tree.write(kCad + "A.VDA", "$$\n" + line + "\n");
+    EXPECT_THAT(vda("POINTSTOSCAN"), testing::AllOf(StartsWith(reply), EndsWith("A.VDA, line 2)\n")));
+  }
+  tree.write(kCad + "A.VDA", "$$\n");
+  EXPECT_THAT(vda("POINTSTOSCAN"), StartsWith("-385\n"));
+  EXPECT_EQ(tree.read(kContour + "S"), "old");
+}
+
+TEST_F(Vda, SetsArePlottedAsLinesAndSinglePointsAsDots) {
+  tree.write(kCad + "A.VDA", "A = PSET / 2, 1, -10, 0, 1, 383.65, 40\nB = PSET / 1, 0, 5, 6\n");
+  EXPECT_EQ(vda("TOPLOT"), "3\n");
+  EXPECT_EQ(tree.read(kPlot + "S"),
+            "WINDOW(0,0.0,0.0,200.0,100.0)\nSCALE(0.5,0.5)\nSETDATAOFFSET(-13.175,-3.175)\n"
+            "M(-10.0,0.0)\nL(383.65,40.0)\nA(5.0,6.0,1.27,0.0,360.0,1)\n");
+  EXPECT_THAT(vda("TOLLF"), StartsWith("-385\n"));
+}
+
+}  // namespace
+}  // namespace qt7::test

@@ -1,0 +1,29 @@
+// The points of a scan program become the points of a drawing.
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/paths.h"
+#include "xeq/dxf/conversions.h"
+#include "xeq/dxf/drawing.h"
+#include "xeq/translate/outputs.h"
+#include "xeq/translate/program_reader.h"
+#include "xeq/translate/reply.h"
+
+namespace qt7::dxf {
+
+int ScanToDXF(const TranslatorOptions&, const ConversionPaths& paths) {
+  Drawing drawing;
+  const auto take_point = [&](const Statement& statement) {
+    if (const auto measured = statement.measured())
+      drawing.entities.emplace_back().point = measured->point;
+    return kOk;
+  };
+  if (const int bad = read_scan(paths.other, take_point)) return bad;
+  const int count = static_cast<int>(drawing.entities.size());
+  if (count == 0 && file_exists(paths.drawing)) return 0;  // for the caller that is a failure
+  if (const int bad = write_output(paths.drawing, drawing_text(drawing), paths.other,
+                                   "Could not write DXF file: "))
+    return failure(GetError(bad) + " - TotalPoints = " + std::to_string(count));
+  return count;
+}
+
+}  // namespace qt7::dxf

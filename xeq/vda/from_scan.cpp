@@ -1,0 +1,192 @@
+// A scan program becomes a VDA-FS file: the one that it was made of, with the scan's values, or a
+// new one of MDI elements.
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/paths.h"
+#include "xeq/translate/outputs.h"
+#include "xeq/translate/program_reader.h"
+#include "xeq/translate/text_lines.h"
+#include "xeq/vda/conversions.h"
+#include "xeq/vda/reader.h"
+
+namespace qt7::vda {
+namespace {
+
+constexpr std::string_view kIndent = "         ";
+constexpr std::size_t kLabelColumns = 10;
+constexpr int kUsualIncrement = 10;
+
+// The lines of the file.
+struct Sheet {
+  std::string text;
+  std::optional<long long> number;  // of the latest line; none: the file has no sequence numbers
+  long long increment = 0;
+
+  void WriteCmd(std::string_view line) {
+    text += line;
+    if (number) {
+      text.append(kDataColumns - std::min(kDataColumns, line.size()), ' ');
+      text += format_text("%08lld", *number += increment);
+    }
+    text += '\n';
+  }
+};
+
+// An element whose points are being collected.
+struct OpenElement {
+  int element;
+  std::string label;
+  int count;         // 0: as many as follow each other
+  std::string head;  // empty once it is written
+  std::vector<double> values;
+
+  int points() const { return static_cast<int>(values.size()) / (element == kMdi ? 6 : 3); }
+};
+
+class FileWriter {
+ public:
+  explicit FileWriter(int decimals) : decimals_(decimals) {}
+
+  int take(const Statement& statement);
+
+  Sheet sheet;
+  int points = 0;
+
+ private:
+  void ProcessText(std::string_view text);
+  int ProcessComment(const Statement& statement);
+  int ProcessCommand(const Statement& statement, std::string_view words);
+  int ProcessMeasure(const Statement& statement, const Statement::Measured& measured);
+  void make_head(int count);
+  void write_element(int lines);
+  void end_unnamed_element();
+  int refuse_fewer_points(const Statement& statement) const;
+
+  int decimals_;
+  int line_count_ = 0;
+  int unnamed_elements_ = 0;
+  std::optional<OpenElement> open_;
+  std::string just_completed_;  // the label of the element whose last point came last
+};
+
+void FileWriter::ProcessText(std::string_view text) {
+  // The closing brace has left a blank, usually on a line of its own.
+  if (text.ends_with(" \n")) text.remove_suffix(2);
+  TextLines lines(text);
+  for (std::string_view line; lines.next(line);) sheet.WriteCmd(line);
+}
+
+int FileWriter::ProcessComment(const Statement& statement) {
+  const std::string text = statement.text();
+  const auto after = [&](std::string_view word) {
+    return std::string_view(text).substr(word.size());
+  };
+  if (text.starts_with(kElementComment)) return ProcessCommand(statement, after(kElementComment));
+  if (text.starts_with(kFirstNumberComment))
+    sheet.number = leading_integer(after(kFirstNumberComment));
+  if (text.starts_with(kIncrementComment))
+    sheet.increment = leading_integer(after(kIncrementComment));
+  if (text.starts_with(kLineCountComment)) line_count_ = leading_integer(after(kLineCountComment));
+  return kOk;
+}
+
+int FileWriter::ProcessCommand(const Statement& statement, std::string_view words) {
+  const std::optional<long long> element = parse_integer(take_word(words, " \t"));
+  const std::string label(take_word(words, " \t"));
+  if (!element || label.empty()) return statement.refuse("Unknown '!!'");
+  if (*element < kMdi || *element > kPointSet) return kOk;
+  const int count = *element == kPoint ? 1 : leading_integer(words);
+  if (count < 1) return statement.refuse("Missing point count in '!!'");
+  if (open_) return refuse_fewer_points(statement);
+  open_ = OpenElement{static_cast<int>(*element), label, count, "", {}};
+  make_head(count);
+  return kOk;
+}
+
+void FileWriter::make_head(int count) {
+  std::string& head = open_->head = open_->label;
+  head.resize(std::max(head.size() + 1, kLabelColumns), ' ');
+  head += "= " + std::string(VDALIST[open_->element]) + " /";
+  if (open_->element == kPoint) return;
+  head += " " + std::to_string(count) + ",";
+  if (!sheet.number) sheet.WriteCmd(std::exchange(head, ""));
+}
+
+int FileWriter::ProcessMeasure(const Statement& statement, const Statement::Measured& measured) {
+  if (!just_completed_.empty())
+    return statement.refuse(just_completed_ + " has more points than its comment says");
+  if (!open_) open_ = OpenElement{kMdi, "MDI" + std::to_string(++unnamed_elements_), 0, "", {}};
+  std::vector<double>& values = open_->values;
+  for (const double value : measured.point.v) values.push_back(value);
+  if (open_->element == kMdi)
+    for (const double value : measured.probing_direction.v) values.push_back(-value);
+  ++points;
+  if (open_->points() == open_->count) {
+    just_completed_ = open_->label;
+    write_element(line_count_ > 0 ? line_count_ : open_->count);
+  }
+  return kOk;
+}
+
+// The values are spread over as many lines as they had, and over more where those don't hold them.
+void FileWriter::write_element(int lines) {
+  const int total = static_cast<int>(open_->values.size());
+  std::string line = open_->head;
+  if (lines > 1 && total % lines != 0 && total % (lines - 1) == 0) {
+    --lines;
+    if (!line.empty()) sheet.WriteCmd(std::exchange(line, ""));
+  }
+  if (line.empty()) line = kIndent;
+  for (int next = 0, row = 0; next < total; ++row) {
+    for (int left = total / lines + (row < total % lines); left > 0; --left, ++next) {
+      const std::string word =
+          " " + fixed_number(open_->values[next], decimals_) + (next + 1 < total ? "," : "");
+      if (line.size() + word.size() > kDataColumns) sheet.WriteCmd(std::exchange(line, kIndent));
+      line += word;
+    }
+    sheet.WriteCmd(std::exchange(line, kIndent));
+  }
+  open_.reset();
+}
+
+void FileWriter::end_unnamed_element() {
+  if (!open_ || open_->count != 0) return;
+  if (sheet.increment == 0) sheet.increment = kUsualIncrement;
+  make_head(open_->points());
+  write_element(2 * open_->points());
+}
+
+int FileWriter::refuse_fewer_points(const Statement& statement) const {
+  return statement.refuse(open_->label + " has fewer points than its comment says");
+}
+
+int FileWriter::take(const Statement& statement) {
+  if (const auto measured = statement.measured()) return ProcessMeasure(statement, *measured);
+  if (statement.code() == op::kMoveProbe) return kOk;
+  just_completed_.clear();
+  end_unnamed_element();
+  if (statement.code() == op::kTextRemark) ProcessText(statement.text());
+  if (statement.code() == op::kComment) return ProcessComment(statement);
+  return statement.code() == op::kScanEnd && open_ ? refuse_fewer_points(statement) : kOk;
+}
+
+}  // namespace
+
+int ScanToVDA(const TranslatorOptions& options, const ConversionPaths& paths) {
+  FileWriter writer(options.DecRes);
+  if (const int bad = read_scan(paths.other,
+                                [&](const Statement& statement) { return writer.take(statement); }))
+    return bad;
+  if (writer.points == 0 && file_exists(paths.drawing))
+    return 0;  // for the caller that is a failure
+  const int written = write_output(paths.drawing, std::move(writer.sheet.text), paths.other,
+                                   "Could not create file: ");
+  return written == kOk ? writer.points : written;
+}
+
+}  // namespace qt7::vda
