@@ -1,5 +1,6 @@
 #include "qt7/main/measuring_program.h"
 
+#include "qt7/cad/translate/translate_commands.h"
 #include "qt7/gui/frame/startup.h"
 #include "qt7/interpreter/run/life_cycle.h"
 #include "qt7/link/controller.h"
@@ -15,6 +16,8 @@ void connect_measuring_program() {
   connect_interpreter();
   connect_measuring();
   register_printer_handlers();
+  static NoDrawingPlot no_plot_window;
+  register_translate_commands(no_plot_window);
   connect_printers();
   connect_processes();
   connect_controller();

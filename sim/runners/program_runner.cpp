@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <iterator>
 
+#include "qt7/cad/translate/translate_commands.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/file_kinds.h"
@@ -196,6 +197,8 @@ ProgramError run_program(const std::string& text_path,
   connect_controller();
   connect_measuring();
   register_printer_handlers();
+  static NoDrawingPlot no_plot_window;
+  register_translate_commands(no_plot_window);
   connect_output();
   connect_input();
   done_pause_ms() = 0;

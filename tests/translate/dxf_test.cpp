@@ -40,7 +40,7 @@ TEST_F(Dxf, OptionFilesAreChecked) {
   for (const auto& [file, message] : cases)
     EXPECT_EQ(reply_of("dxfxlate", file), "-357\n" + message + "\n");
   EXPECT_EQ(exit_code, -357 & 0xff);
-  EXPECT_EQ(output_of(QT7_BIN "/dxfxlate"), "-1\nUsage: dxfxlate infile\n");
+  EXPECT_EQ(output_of(built_program("dxfxlate")), "-1\nUsage: dxfxlate infile\n");
 }
 
 TEST_F(Dxf, AForeignDrawingBecomesAModel) {
@@ -58,7 +58,7 @@ TEST_F(Dxf, AForeignDrawingBecomesAModel) {
 
 TEST_F(Dxf, ForeignDrawingsComeBackWithTheSameGeometry) {
   std::string originals, copies;
-  for (const std::string name : {"multiple-layers.dxf", "null-polygons.dxf", "transform-insert.dxf"}) {
+  for (const std::string name : {"multiple-layers.dxf", "arc.dxf", "transform-insert.dxf"}) {
     take_sample(name);
     ASSERT_EQ(dxf("DXFTOLLF"), "");
     EXPECT_THAT(dxf("LLFTODXF"), testing::MatchesRegex("[0-9]+\n"));
@@ -72,18 +72,20 @@ TEST_F(Dxf, ForeignDrawingsComeBackWithTheSameGeometry) {
 }
 
 TEST_F(Dxf, MirroredEntitiesTextsPolylinesAndBlocksGoBothWays) {
-  draw("0 ARC|8 XXL|62 4|10 5|20 1|40 2|50 360|51 450|230 -1|"
-       "0 TEXT|8 my \"layer\"|10 5|20 6|230 -1|1 %%c8 \"5%\" \xc2\xb5|0 TEXT|1 |"
-       "0 LWPOLYLINE|70 1|38 2|230 -1|10 1|20 0|10 2|20 0|10 2|20 3|"
-       "0 POLYLINE|70 64|0 VERTEX|10 1|70 192|0 VERTEX|70 128|0 VERTEX|20 1|70 192|0 SEQEND|"
-       "0 3DLINE|6 HIDDEN|11 1|21 2|31 3|0 SPLINE|10 x",
-       "0 SECTION|2 BLOCKS|0 BLOCK|8 7|2 1B|0 POINT|10 9|0 ENDBLK|0 ENDSEC|");
+  draw(
+      "0 ARC|8 XXL|62 4|10 5|20 1|40 2|50 360|51 450|230 -1|"
+      "0 TEXT|8 my \"layer\"|10 5|20 6|230 -1|1 %%c8 \"5%\" \xc2\xb5|0 TEXT|1 |"
+      "0 LWPOLYLINE|70 1|38 2|230 -1|10 1|20 0|10 2|20 0|10 2|20 3|"
+      "0 POLYLINE|70 64|0 VERTEX|10 1|70 192|0 VERTEX|70 128|0 VERTEX|20 1|70 192|0 SEQEND|"
+      "0 3DLINE|6 HIDDEN|11 1|21 2|31 3|0 SPLINE|10 x",
+      "0 SECTION|2 BLOCKS|0 BLOCK|8 7|2 1B|0 POINT|10 9|0 ENDBLK|0 ENDSEC|");
   ASSERT_EQ(dxf("DXFTOLLF"), "");
   EXPECT_THAT(
       tree.read(kCad + "S"),
       AllOf(HasSubstr("ARC1 = CAD/ARCV; BYLAYER, XXL, , RED, -5, 1, 0, 4, 0, 0, -1, 0, 90\n"),
             HasSubstr("CTXT1 = CAD/TEXT; BYLAYER, my__layer_, STANDARD, , -5, 6, 0, "
-                      "\"\xd8" "8 '5_' \xb5\"\n"),
+                      "\"\xd8"
+                      "8 '5_' \xb5\"\n"),
             Not(HasSubstr("CTXT2")), HasSubstr("POLY2 = CAD/POLYLINE; BYLAYER, XX0, , , A.002\n"),
             HasSubstr("XX7 = CADTABLE/LAYER;"), HasSubstr("XX1B = CADTABLE/BLOCK; XX7, 0, 0, 0\n"),
             EndsWith("CAD/LINK; XX1B, CPNT1\n")));
@@ -92,11 +94,12 @@ TEST_F(Dxf, MirroredEntitiesTextsPolylinesAndBlocksGoBothWays) {
   EXPECT_EQ(dxf("LLFTODXF"),
             "WARNING: there are no ltypes to write!\nWARNING: there are no styles to write!\n5\n");
   EXPECT_EQ(written_drawing(),
-            "ARC -5 1 0 2 0 0 -1 -7 1 0 -5 3 0\nTEXT -5 6 0 \xd8" "8 '5_' \xb5\n"
+            "ARC -5 1 0 2 0 0 -1 -7 1 0 -5 3 0\nTEXT -5 6 0 \xd8"
+            "8 '5_' \xb5\n"
             "POLYLINE -1 0 -2 -2 0 -2 -2 3 -2 -1 0 -2\nPOLYLINE 1 0 0 0 1 0\nLINE 0 0 0 1 2 3\n"
             "XX1B: POINT 9 0 0\n");
-  EXPECT_THAT(tree.read(kCad + "A.DXF"),
-              AllOf(HasSubstr("ARC\n  8\nXXL\n 62\n4\n"), HasSubstr("LINE\n  8\n0\n  6\nHIDDEN\n")));
+  EXPECT_THAT(tree.read(kCad + "A.DXF"), AllOf(HasSubstr("ARC\n  8\nXXL\n 62\n4\n"),
+                                               HasSubstr("LINE\n  8\n0\n  6\nHIDDEN\n")));
 }
 
 TEST_F(Dxf, RingsOfConesAndCylindersStandOnTheirAxes) {
@@ -165,8 +168,10 @@ TEST_F(Dxf, DamagedDrawingsAreRefusedAndOldOutputsStay) {
 
 TEST_F(Dxf, PointsBecomeAScanAndComeBack) {
   draw("0 POINT|10 0|30 1|0 POINT|10 10|30 1|0 POINT|10 0.1|30 1|0 LINE|11 5");
-  EXPECT_EQ(dxf("DXFPOINTSTOSCAN", "DUNITS ENGLISH\nDECRES 2.9\nTOLERANCE 0.1 -0.2\nREFTYPE GRID\n"
-                                   "GRIDMN 4 5\nMANUALDCC MANUAL\nOPENCLOSED CLOSED\n"), "3\n");
+  EXPECT_EQ(dxf("DXFPOINTSTOSCAN",
+                "DUNITS ENGLISH\nDECRES 2.9\nTOLERANCE 0.1 -0.2\nREFTYPE GRID\n"
+                "GRIDMN 4 5\nMANUALDCC MANUAL\nOPENCLOSED CLOSED\n"),
+            "3\n");
   const std::string scan =
       "S = SCAN/START;\n SCAN/SETUP; METRIC, PROFILE, CLOSED, NO\n SCAN/TOL; 0.10, -0.20\n"
       " SCAN/REFERENCE; PL1, GRID, 4, 5\n SCAN/DIAMETER; 0.00, NO\n"
@@ -181,7 +186,8 @@ TEST_F(Dxf, PointsBecomeAScanAndComeBack) {
   draw("0 LINE|11 0.14");
   EXPECT_THAT(dxf("DXFCURVESTOSCAN"), StartsWith("-385\n"));
   EXPECT_THAT(dxf("DXFCURVESTOSCAN", "MINDISTANCE 0"), StartsWith("-357\nMINDISTANCE"));
-  EXPECT_THAT(dxf("DXFCURVESTOSCAN", "MINDISTANCE 1e-8"), StartsWith("-357\nMore than ten million"));
+  EXPECT_THAT(dxf("DXFCURVESTOSCAN", "MINDISTANCE 1e-8"),
+              StartsWith("-357\nMore than ten million"));
   EXPECT_EQ(tree.read(kContour + "S"), scan);
 }
 
@@ -236,8 +242,9 @@ TEST(Chain, HasTheOrderOfTheDoubleLoopTiesIncluded) {
     const double duplicate = round % 3 * 0.6;
     const std::vector<Vec3> expected = chained_by_double_loop(points, duplicate, 10);
     dxf::sort_points(points, duplicate, 10);
-    ASSERT_TRUE(std::ranges::equal(points, expected,
-                                   [](auto& a, auto& b) { return length(a - b) == 0; })) << round;
+    ASSERT_TRUE(std::ranges::equal(points, expected, [](auto& a, auto& b) {
+      return length(a - b) == 0;
+    })) << round;
   }
 }
 
@@ -248,7 +255,8 @@ TEST_F(Dxf, APlotFitsItsWindowInEveryView) {
   EXPECT_EQ(dxf("DXFTOPLOT", "FGCOLOR 2"), "0\n");
   EXPECT_EQ(tree.read(kPlot + "S"), head + "M(0.0,0.0)\nL(393.65,43.65)\n");
   EXPECT_EQ(tree.read(kInfo + "S"),
-            "CLIN1 38102 0 0\n0 0 0\n393.65 43.65 0\n0 0 0\n0 0 0\n0 0 0\n2 0 0 0\n0 0 0 0\n0 0 0\n0 0 0 0\n");
+            "CLIN1 38102 0 0\n0 0 0\n393.65 43.65 0\n0 0 0\n0 0 0\n0 0 0\n2 0 0 0\n0 0 0 0\n0 0 "
+            "0\n0 0 0 0\n");
   draw("0 LINE|31 393.65|11 43.65|21 -1");
   EXPECT_EQ(dxf("DXFTOPLOT", "FONTS 6X10\nFGCOLOR 3"), "0\n");
   EXPECT_EQ(tree.read(kPlot + "S"), head + "F(\"6x10\")\nC(3)\nM(0.0,0.0)\nL(393.65,43.65)\n");
@@ -257,21 +265,24 @@ TEST_F(Dxf, APlotFitsItsWindowInEveryView) {
 }
 
 TEST_F(Dxf, ArcsArePlottedAsTheyAreSeen) {
-  draw("0 CIRCLE|10 50|20 50|40 20|0 ARC|10 -50|20 50|40 10|50 0|51 90|230 -1|"
-       "0 ARC|40 10|50 350|51 10|0 ARC|40 10|50 0|51 360|"
-       "0 ARC|10 1|20 2|30 3|40 5|50 30|51 360|210 0.6|230 0.8|"
-       "0 LWPOLYLINE|70 1|10 1|20 1|10 2|20 1|10 2|20 2|0 TEXT|10 3|20 4|1 a\"b");
+  draw(
+      "0 CIRCLE|10 50|20 50|40 20|0 ARC|10 -50|20 50|40 10|50 0|51 90|230 -1|"
+      "0 ARC|40 10|50 350|51 10|0 ARC|40 10|50 0|51 360|"
+      "0 ARC|10 1|20 2|30 3|40 5|50 30|51 360|210 0.6|230 0.8|"
+      "0 LWPOLYLINE|70 1|10 1|20 1|10 2|20 1|10 2|20 2|0 TEXT|10 3|20 4|1 a\"b");
   ASSERT_EQ(dxf("DXFTOPLOT"), "0\n");
-  EXPECT_THAT(tree.read(kPlot + "S"),
-              EndsWith("E(50.0,50.0,40.0,40.0,0.0,360.0,0)\nE(50.0,50.0,20.0,20.0,90.0,90.0,0)\n"
-                       "E(0.0,0.0,20.0,20.0,350.0,20.0,0)\nE(0.0,0.0,20.0,20.0,0.0,360.0,0)\n"
-                       "P(1.0,2.0,3.0,5.0,30.0,0.0,0.6,0.0,0.8,2)\n"
-                       "M(1.0,1.0)\nL(2.0,1.0)\nL(2.0,2.0)\nL(1.0,1.0)\nF(\"9x15\")\nS(3.0,4.0,\"a'b\")\n"));
-  EXPECT_THAT(tree.read(kInfo + "S"),
-              AllOf(HasSubstr("0 0 40 40\n40 0 0 9999\n"),
-                    HasSubstr("ARC1 38103 0 0\n50 50 0\n-50 50 0\n"),
-                    HasSubstr("0 0 20 20\n20 0 90 180\n0 0 -1\n0 90 2 0\n"),
-                    HasSubstr("0.6 0 0.8\n30 0 2 1\n"), HasSubstr("LIN3 38102 0 0\n2 2 0\n1 1 0\n")));
+  EXPECT_THAT(
+      tree.read(kPlot + "S"),
+      EndsWith(
+          "E(50.0,50.0,40.0,40.0,0.0,360.0,0)\nE(50.0,50.0,20.0,20.0,90.0,90.0,0)\n"
+          "E(0.0,0.0,20.0,20.0,350.0,20.0,0)\nE(0.0,0.0,20.0,20.0,0.0,360.0,0)\n"
+          "P(1.0,2.0,3.0,5.0,30.0,0.0,0.6,0.0,0.8,2)\n"
+          "M(1.0,1.0)\nL(2.0,1.0)\nL(2.0,2.0)\nL(1.0,1.0)\nF(\"9x15\")\nS(3.0,4.0,\"a'b\")\n"));
+  EXPECT_THAT(
+      tree.read(kInfo + "S"),
+      AllOf(HasSubstr("0 0 40 40\n40 0 0 9999\n"), HasSubstr("ARC1 38103 0 0\n50 50 0\n-50 50 0\n"),
+            HasSubstr("0 0 20 20\n20 0 90 180\n0 0 -1\n0 90 2 0\n"),
+            HasSubstr("0.6 0 0.8\n30 0 2 1\n"), HasSubstr("LIN3 38102 0 0\n2 2 0\n1 1 0\n")));
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include <cstdio>
 
+#include "tests/support/build_tree.h"
 #include "tests/support/vocabulary.h"
 
 namespace qt7::test {
@@ -21,7 +22,8 @@ inline std::string groups(const std::string& list) {
   return text;
 }
 
-inline std::string drawing_of(const std::string& entities, const std::string& sections_before = "") {
+inline std::string drawing_of(const std::string& entities,
+                              const std::string& sections_before = "") {
   return groups(sections_before + "0 SECTION|2 ENTITIES|" + entities + "|0 ENDSEC|0 EOF");
 }
 
@@ -43,7 +45,7 @@ class TranslatorRun : public testing::Test {
   }
   std::string reply_of(const std::string& tool, const std::string& option_file) {
     tree.write("/u/tmp/options", option_file);
-    return output_of(QT7_BIN "/" + tool + " /u/tmp/options");
+    return output_of(built_program(tool) + " /u/tmp/options");
   }
   // The drawing is A.DXF or A.VDA, and the other file is called S.
   std::string dxf(const std::string& option, const std::string& more = "") {
@@ -53,7 +55,8 @@ class TranslatorRun : public testing::Test {
     return reply_of("vdaxlate", "OPTION " + option + "\nVDANAME a.vda\n" + kUsual + more);
   }
   std::string seen_by_another_reader(const std::string& files) {
-    const std::string listing = output_of("/usr/bin/python3 " DXF_LISTER " " + files);
+    const std::string listing =
+        output_of("/usr/bin/python3 " + source_path("tests/translate/list_dxf.py") + " " + files);
     EXPECT_EQ(exit_code, 0);
     return listing;
   }

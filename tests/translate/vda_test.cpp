@@ -47,7 +47,10 @@ TEST_F(Vda, PointsAreMeasuredAndTheRestIsCarried) {
 }
 
 TEST_F(Vda, ANumberedFileComesBackByteForByte) {
-  Lines lines = {{"H = HEADER / 3", 0}, {"", 10}, {"ab", 20}, {"% " + std::string(70, 'x'), 30},
+  Lines lines = {{"H = HEADER / 3", 0},
+                 {"", 10},
+                 {"ab", 20},
+                 {"% " + std::string(70, 'x'), 30},
                  {"P1        = POINT / 1.0, 2.0, 3.0", 35},
                  {"S1        = PSET / 4, 1.0, 2.0, 3.0, 4.0,", 80},
                  {"          5.0, 6.0, 7.0, 8.0,", 125},
@@ -64,18 +67,24 @@ TEST_F(Vda, ANumberedFileComesBackByteForByte) {
 }
 
 TEST_F(Vda, ValuesThatOutgrowTheirLineGoOnInAnother) {
-  EXPECT_EQ(there_and_back(numbered({{"$$", 10}, {"S = PSET / 2, 1, 2, 3, 4, 5, 6", 20}, {"S = END", 30}}), "9"),
-            numbered({{"$$", 10},
-                      {"S         = PSET / 2, 1.000000000, 2.000000000, 3.000000000,", 20},
-                      {"          4.000000000, 5.000000000, 6.000000000", 30},
-                      {"S = END", 40}}));
-  EXPECT_EQ(there_and_back("S = PSET / 1, 1, 2, 3\n", "0"), "S         = PSET / 1,\n          1, 2, 3\n");
+  EXPECT_EQ(
+      there_and_back(
+          numbered({{"$$", 10}, {"S = PSET / 2, 1, 2, 3, 4, 5, 6", 20}, {"S = END", 30}}), "9"),
+      numbered({{"$$", 10},
+                {"S         = PSET / 2, 1.000000000, 2.000000000, 3.000000000,", 20},
+                {"          4.000000000, 5.000000000, 6.000000000", 30},
+                {"S = END", 40}}));
+  EXPECT_EQ(there_and_back("S = PSET / 1, 1, 2, 3\n", "0"),
+            "S         = PSET / 1,\n          1, 2, 3\n");
 }
 
 TEST_F(Vda, AnyScanBecomesMdiElements) {
   const std::string hit = " MEAS/; 1, 2, 3, 0, 0, -1\n";
-  EXPECT_EQ(reply_to_scan(hit + " MOVE/PROBE; 0, 0, 9\n SCAN/POINT; COMPENSATED, 4, 5, 6, 1, 0, 0\n"
-                          " SCAN/INTERRUPT;\n" + hit), "3\n");
+  EXPECT_EQ(reply_to_scan(hit +
+                          " MOVE/PROBE; 0, 0, 9\n SCAN/POINT; COMPENSATED, 4, 5, 6, 1, 0, 0\n"
+                          " SCAN/INTERRUPT;\n" +
+                          hit),
+            "3\n");
   const std::string file =
       "MDI1      = MDI / 2,\n          1.0, 2.0, 3.0,\n          0.0, 0.0, 1.0,\n"
       "          4.0, 5.0, 6.0,\n          -1.0, 0.0, 0.0\n"
@@ -108,7 +117,8 @@ TEST_F(Vda, DamagedFilesAreRefusedAndTheOldScanStays) {
   tree.write(kContour + "S", "old");
   for (const auto& [line, reply] : cases) {
     tree.write(kCad + "A.VDA", "$$\n" + line + "\n");
-    EXPECT_THAT(vda("POINTSTOSCAN"), testing::AllOf(StartsWith(reply), EndsWith("A.VDA, line 2)\n")));
+    EXPECT_THAT(vda("POINTSTOSCAN"),
+                testing::AllOf(StartsWith(reply), EndsWith("A.VDA, line 2)\n")));
   }
   tree.write(kCad + "A.VDA", "$$\n");
   EXPECT_THAT(vda("POINTSTOSCAN"), StartsWith("-385\n"));

@@ -1,0 +1,233 @@
+// The commands of a part program, with the real scripts and translators.
+#include "qt7/cad/translate/translate_commands.h"
+#include "qt7/cad/translate/translator_call.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/plot/language/line_text.h"
+#include "tests/iges/sample_files.h"
+#include "tests/interpreter/running_program.h"
+#include "tests/translate/translator_run.h"
+
+namespace qt7::test {
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+TEST(Reply, ItsLastNumberDecides) {
+  using enum AlsoSuccess;
+  const std::tuple<const char*, AlsoSuccess, int, const char*> cases[] = {
+      {"5\n", kNothingElse, 0, ""},
+      {"WARNING: 2\n0\n", kZero, 0, ""},
+      {"", kZeroOrSilence, 0, ""},
+      {"", kZero, -384, ""},
+      {"crashed\n", kZeroOrSilence, -384, ""},
+      {"0\n", kNothingElse, -384, ""},
+      {"4\n\n-384\n", kZero, -384, ""},
+      {"No data\n0\n", kNothingElse, -357, "No data"},
+      {"4\nSTART: 1 2 3\n-1\r\nFull\r\n", kZero, -357, "Full"}};
+  for (const auto& [reply, also_success, status, message] : cases) {
+    error_details().error_text.clear();
+    EXPECT_EQ(judge_reply(reply, also_success), status) << reply;
+    EXPECT_EQ(error_details().error_text, message);
+  }
+}
+
+// An operator who moves and clicks as he is told.
+struct ScriptedPlot : DrawingPlot {
+  struct Step {
+    double x, y;
+    bool click = true;
+  };
+  int PlotFileAdd(std::string_view path, bool, plot::Point offset) override {
+    seen.push_back(format_text("%s %g %g", std::string(path).c_str(), offset.x, offset.y));
+    return 0;
+  }
+  int GetButtonList(plot::Point, int, std::string_view, const FeatureAt& feature_at) override {
+    for (const Step& step : steps) feature_at({step.x, step.y}, step.click);
+    return ending;
+  }
+  void HighLight(std::span<const plot::Command> shape, int colour, int) override {
+    seen.push_back(std::to_string(colour) + " " + *plot::line_of(shape.back()));
+  }
+
+  std::vector<Step> steps;
+  int ending = 0;
+  std::vector<std::string> seen;
+};
+
+class Commands : public RunningProgram {
+ protected:
+  Commands() {
+    copy_settings(tree);
+    for (const std::string tool : {"dxfxlate", "vdaxlate", "igesxlate"})
+      fs::create_symlink(built_program(tool), tree("/u/qt7/xeq/" + tool));
+    register_translate_commands(window);
+    for (int axis = 0; axis < 3; ++axis) cv()->part_alignment.matrix[axis][axis] = 1;
+    set_feature("PL1", kPlane, 25.4, 0, 0);
+  }
+
+  ScriptedPlot window;
+};
+
+TEST_F(Commands, ADrawingGoesThroughAScanIntoEveryFormat) {
+  cv()->inch = 1;
+  tree.write(kCad + "A.DXF", drawing_of("0 LINE|11 4"));
+  ASSERT_EQ(run("DXF/CURVESTOSCAN; A.DXF, S, 3, CLOSED, DCC, -PL1, 0, 0, 9, 0.1, -0.1, 2, 1"), 0);
+  EXPECT_EQ(tree.read("/u/tmp/DXFinfile"),
+            "OPTION       DXFCURVESTOSCAN\nUNITS        ENGLISH\nDUNITS       ENGLISH\n"
+            "PARTNAME     P\nSCANNAME     S.NOM\nDXFNAME           A.DXF\nDECRES       3\n"
+            "OPENCLOSED   CLOSED\nMANUALDCC    DCC\nREFFEAT      -PL1\n"
+            "REFXYZ       1.000000 0.000000 0.000000\nREFIJK       0.000000 0.000000 -1.000000\n"
+            "DIRPT        0.000000 0.000000 9.000000\nTOLERANCE    0.100000 -0.100000\n"
+            "SCANDIAMETER 2.000000\nMINDISTANCE  1.000000\n");
+  for (const char* line :
+       {"DXF/FROMSCAN; S, B.DXF, 3",
+        "DXF/POINTSTOSCAN; B.DXF, T, 3, OPEN, DCC, PL1, 0, 0, 9, 0, 0, 2",
+        "VDA/FROMSCAN; T, C.VDA, 3",
+        "VDA/POINTSTOSCAN; C.VDA, U, 3, OPEN, DCC, PL1, 0, 0, 9, 0, 0, 2",
+        "VDA/TOPLOT; C.VDA, PIC, , , , 200, 100, , F9X15", "IGES/FROMSCAN; U, D.IGS, 3",
+        "IGES/POINTSTOSCAN; D.IGS, V, 3, OPEN, DCC, PL1, 0, 0, -1, 0, 0, 2",
+        "IGES/FROMSCAN; V, E.IGS, 3, NO, LINES, 5", "IGES/TOMODEL; E.IGS, M",
+        "IGES/FROMMODEL; M, F.IGS",
+        "IGES/CURVESTOSCAN; F.IGS, W, 3, OPEN, DCC, PL1, 0, 0, -1, 0, 0, 2, 9, NO, NO, 0"})
+    ASSERT_EQ(run(line), 0) << line << ": " << GetError(kErrWithOwnText);
+  EXPECT_THAT(tree.read(kContour + "W.NOM"), HasSubstr(" MEAS/; 2.667000, 0.000000, 0.000000,"));
+  EXPECT_THAT(tree.read(kPlot + "PIC"), HasSubstr("F(\"9x15\")"));
+}
+
+// Neither model nor scanning is needed to see that the language takes each line.
+TEST_F(Commands, EveryStatementOfAConvertedDrawingIsAccepted) {
+  fs::copy_file(kSamples + "multiple-layers.dxf", tree(kCad + "A.DXF"));
+  std::string colours = "0 TEXT|8 a, \"b\"|7 1st style|1 " + std::string(250, 'x');
+  for (int colour = 0; colour < 18; ++colour)
+    colours += "|0 CIRCLE|40 1|62 " + std::to_string(colour);
+  tree.write(kCad + "B.DXF", drawing_of(colours + "|0 LWPOLYLINE|10 1|10 2"));
+  ASSERT_EQ(run("DXF/TOMODEL; A.DXF, A"), 0);
+  ASSERT_EQ(run("DXF/TOMODEL; B.DXF, B"), 0);
+  ASSERT_EQ(run("DXF/CURVESTOSCAN; A.DXF, S, 3, OPEN, DCC, PL1, 0, 0, 9, 0, 0, 2, 50"), 0);
+  std::map<std::string, int> count;
+  std::istringstream lines(tree.read(kCad + "A") + tree.read(kCad + "B") +
+                           tree.read(kContour + "S.NOM"));
+  for (std::string line; std::getline(lines, line); ++count[co.Option.str()]) {
+    co = {};
+    EXPECT_LE(line.size(), 198u);
+    ASSERT_EQ(BuildStruct(line, co), 0) << line;
+    ASSERT_EQ(CheckArguments(co, 0), 0) << line;
+  }
+  EXPECT_EQ(count["LINE2PTS"], 10);
+  EXPECT_EQ(count["LAYER"], 3);
+}
+
+TEST_F(Commands, AModelThatIsUpToDateStaysAndLearningAsksBeforeADrawingIsReplaced) {
+  tree.write(kCad + "A.DXF", drawing_of("0 LINE|11 4"));
+  tree.write(kCad + "M", "!\n");
+  fs::last_write_time(tree(kCad + "A.DXF"),
+                      fs::last_write_time(tree(kCad + "M")) - std::chrono::hours(1));
+  EXPECT_EQ(run("DXF/TOMODEL; A.DXF, M, RUNNING"), 0);
+  EXPECT_EQ(tree.read(kCad + "M"), "!\n");
+  EXPECT_EQ(run("DXF/TOMODEL; A.DXF, M, LEARNING"), 0);
+  EXPECT_THAT(tree.read(kCad + "M"), HasSubstr("CLIN1"));
+
+  cv()->LearnMode = kLearnMode;
+  upcalls().DoFileConfirm = [](int, std::string_view, std::string_view) { return kErrRefused; };
+  EXPECT_EQ(run("DXF/FROMMODEL; M, A.DXF"), kErrRefused);
+  EXPECT_EQ(co.ar[1].ArgError, kErrRefused);
+}
+
+TEST_F(Commands, NoFailurePassesForSuccess) {
+  EXPECT_EQ(run("DXF/TOMODEL; NONE.DXF, M"), kErrFileMissing);
+  EXPECT_EQ(run("DXF/FROMSCAN; NONE, A.DXF, 3"), kErrFileMissing);
+  tree.write(kCad + "A.DXF", drawing_of("0 LINE|11 4"));
+  EXPECT_EQ(run("DXF/TOPLOT; A.DXF, PIC, YES, 1, , 200, 100, , F9X15"), kErrArgumentsNeeded);
+  EXPECT_EQ(co.ar[4].ArgError, kErrAutoArgumentEmpty);
+  // Its exit status is 127, by which a shell says that there is no such program.
+  EXPECT_EQ(run("DXF/POINTSTOSCAN; A.DXF, S, 3, OPEN, DCC, PL1, 0, 0, 9, 0, 0, 2"),
+            kErrWithOwnText);
+  EXPECT_THAT(GetError(kErrWithOwnText), StartsWith("The drawing has no points"));
+  tree.write(kCad + "A.IGS", iges_file({{"110,0,0,0,1,0,0;"}}));
+  EXPECT_EQ(run("IGES/POINTSTOSCAN; A.IGS, S, 3, OPEN, DCC, PL1, 0, 0, -1, 0, 0, 2"),
+            kErrWithOwnText);
+  EXPECT_EQ(GetError(kErrWithOwnText), "No data in file /u/tmp/IGESDropFile");
+
+  fs::remove(tree("/u/qt7/xeq/dxfxlate"));
+  tree.write("/u/qt7/xeq/dxfxlate", "#!/bin/sh\nkill -KILL $$\n");
+  fs::permissions(tree("/u/qt7/xeq/dxfxlate"), fs::perms::owner_all);
+  tree.write("/u/tmp/DXFoutfile", "5\n");
+  EXPECT_EQ(run("DXF/FROMSCAN; S, B.DXF, 3"), kErrDrawingTranslation);
+  EXPECT_EQ(run("DXF/TOMODEL; A.DXF, M"), kErrDrawingTranslation);
+  fs::remove(tree("/u/tmp/DXFinfile"));
+  fs::create_directory(tree("/u/tmp/DXFinfile"));
+  EXPECT_EQ(run("DXF/TOMODEL; A.DXF, M"), kErrCreate);
+}
+
+class Picking : public Commands {
+ protected:
+  int plot(const std::string& entities) {
+    tree.write(kCad + "A.DXF", drawing_of(entities));
+    return run("DXF/TOPLOT; A.DXF, PIC, YES, 1, 2, 200, 100, , F9X15, RED");
+  }
+  int pick(std::vector<ScriptedPlot::Step> steps) {
+    window.steps = std::move(steps);
+    window.seen.clear();
+    return run("GOT = DXF/PICK; 0, 0, 3, \"Pick\", 1, 0, PIC");
+  }
+};
+
+TEST_F(Picking, NamesAreStoredInTheOrderOfPicking) {
+  ASSERT_EQ(plot("0 LINE|11 10|0 ARC|10 50|40 10|50 350|51 10|0 CIRCLE|20 50|40 5"), 0);
+  EXPECT_THAT(window.seen, ElementsAre(kPlot + "PIC 1 2"));
+  EXPECT_THAT(tree.read(kPlot + "PIC"), HasSubstr("C(4)"));
+
+  // Beyond the line's end and beside the arc there is nothing.
+  ASSERT_EQ(pick({{5, 1}, {10.5, 0}, {40, 0}, {1, 51}, {60, -1}, {5, 0}, {5, 1.1}}), 0);
+  EXPECT_EQ(value_of("GOT[0]"), "2");
+  EXPECT_EQ(text_of("GOT[1]") + " " + text_of("GOT[2]"), "CIR1 ARC1");
+
+  ASSERT_EQ(pick({{5, 0, false}, {6, 0, false}, {60, 1, false}, {60, 1}, {99, 99, false}}), 0);
+  const std::string line = "L(10.0,0.0)\n", arc = "E(50.0,0.0,20.0,20.0,350.0,20.0,0)\n";
+  EXPECT_THAT(window.seen, ElementsAre("4 " + line, "0 " + line, "4 " + arc, "5 " + arc));
+
+  window.ending = kErrAborted;
+  EXPECT_EQ(pick({{5, 0}, {0, 50}}), kErrAborted);
+  EXPECT_EQ(value_of("GOT[0]") + text_of("GOT[1]"), "1ARC1");
+  cv()->LearnMode = kLearnMode;
+  EXPECT_EQ(pick({{5, 0}}), 0);
+  EXPECT_EQ(value_of("GOT[0]"), "0");
+}
+
+TEST_F(Picking, FifteenFeaturesCountAndADamagedListIsAnError) {
+  std::string lines = "0 POINT";
+  std::vector<ScriptedPlot::Step> clicks;
+  for (int i = 0; i < 20; ++i) {
+    lines += format_text("|0 LINE|20 %d|11 10|21 %d", 5 * i, 5 * i);
+    clicks.insert(clicks.begin(), {5, 5.0 * i});
+  }
+  ASSERT_EQ(plot(lines), 0);
+  ASSERT_EQ(pick(clicks), 0);
+  EXPECT_EQ(value_of("GOT[0]") + text_of("GOT[1]") + text_of("GOT[15]"), "15CLIN15CLIN1");
+
+  EXPECT_EQ(run("GOT = DXF/PICK; 0, 0, 3, \"Pick\", 1, 1, PIC"), kErrWithOwnText);
+  EXPECT_EQ(GetError(kErrWithOwnText), "This option not yet available");
+  tree.write(kInfo + "PIC", "L 38102 0 0\n1 2 x\n");
+  EXPECT_EQ(pick({}), kErrWithOwnText);
+  EXPECT_THAT(GetError(kErrWithOwnText), EndsWith("PIC, line 2"));
+}
+
+TEST_F(TranslatorRun, AProgramConvertsAtTheConsole) {
+  fs::create_symlink(built_program("vdaxlate"), tree("/u/qt7/xeq/vdaxlate"));
+  tree.write(kCad + "A.VDA", "$$ by hand\nS = PSET / 3, 1, 2, 0, 2, 2, 0, 3, 4, 0\nS = END\n");
+  tree.write("/u/tmp/P.txt",
+             "VDA/POINTSTOSCAN; A.VDA, S, 3, OPEN, DCC, XY_PLANE, 0, 0, 0, 0.1, -0.1, 2\n"
+             "VDA/FROMSCAN; S, B.VDA, 1\nENDOF/PROGRAM;\n");
+  const std::string printed =
+      output_of(built_program("run_program") + " " + tree("/u/tmp/P.txt").string() + " 2>&1");
+  ASSERT_EQ(exit_code, 0) << printed;
+  EXPECT_THAT(tree.read(kCad + "B.VDA"), HasSubstr("3.0, 4.0, 0.0"));
+}
+
+}  // namespace
+}  // namespace qt7::test
