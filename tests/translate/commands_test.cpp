@@ -152,6 +152,12 @@ TEST_F(Commands, NoFailurePassesForSuccess) {
   EXPECT_EQ(run("IGES/POINTSTOSCAN; A.IGS, S, 3, OPEN, DCC, PL1, 0, 0, -1, 0, 0, 2"),
             kErrWithOwnText);
   EXPECT_EQ(GetError(kErrWithOwnText), "No data in file /u/tmp/IGESDropFile");
+  ASSERT_EQ(run("IGES/CURVESTOSCAN; A.IGS, L, 3, OPEN, DCC, PL1, 0, 0, -1, 0, 0, 2, 9, NO, NO, 0"),
+            0);
+  fs::create_directory(tree(kCad + "B.IGS"));
+  EXPECT_EQ(run("IGES/FROMSCAN; L, B.IGS, 3, NO, LINES, 5"), kErrWithOwnText);
+  EXPECT_THAT(tree.read("/u/tmp/IGESoutfile"), StartsWith("4\n"));
+  EXPECT_THAT(GetError(kErrWithOwnText), HasSubstr("IGES output file"));
 
   fs::remove(tree("/u/qt7/xeq/dxfxlate"));
   tree.write("/u/qt7/xeq/dxfxlate", "#!/bin/sh\nkill -KILL $$\n");
