@@ -217,14 +217,14 @@ int LinkProcess::attach(const char* option_word) {
     return -1;
   }
   if (attachment().controller.queue < 0) {
-    PutJumpError(-127);
+    PutJumpError(kErrMessagesGone);
     log("exiting - could not open msg. sys.");
     return -1;
   }
   cv()->link_process = getpid();
   if (GetAttachedCompData()) {
     PutJumpError(-2);
-    send(-111);
+    send(kErrCompensationData);
     log("exiting - failed to attach Comp Data");
     return -1;
   }

@@ -8,6 +8,7 @@
 #include <type_traits>
 
 #include "qt7/foundation/alloc.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/foundation/units.h"
 #include "qt7/ipc/machine_records.h"
@@ -143,7 +144,7 @@ void form_lines(double form, double dmin, double dmax, double dmean, double sdev
 void DumpFeature2(const char* suffix, const Fields& record) {
   const auto id = record.at<int32_t>(28);
   std::printf("\nFeature Name%s: %s\n  ID: %d\n", suffix, record.text(0, 25).c_str(), id);
-  if (id & 0x20000) {
+  if (id & kCadTable) {
     std::printf("  String: %s\n", record.text(32, 100).c_str());
   } else {
     FeatureRec feature;
@@ -206,24 +207,24 @@ void dump_cad_table(const Fields& record) {
   std::printf(" Trans = <%s>\n", record.text(48, 100).c_str());
   const auto line = record.text(148, 25), text = record.text(173, 25);
   switch (id) {
-    case 0x28020000:
+    case kCadLineTable:
       std::printf(" Type = %s  Width = %2d  Symbol = %d  Scaling = %s  Size = %f\n",
                   switch_word(315 + record.at<int32_t>(148)).c_str(), record.at<int32_t>(152),
                   record.at<int32_t>(156), record.at<int32_t>(160) ? "YES" : "NO",
                   record.at<double>(168));
       break;
-    case 0x29020000:
+    case kCadTextTable:
       std::printf(" XLFD = %s\n", record.text(148, 80).c_str());
       break;
-    case 0x2a020000:
-    case 0x2b020000:
+    case kCadDimensionTable:
+    case kCadFrameTable:
       std::printf(" Line = %s;  Text = %s;\n", line.c_str(), text.c_str());
       break;
-    case 0x2c020000:
+    case kCadLayerTable:
       std::printf(" Line = %s;  Text = %s;  Color = %3d;  Displayed = %s\n", line.c_str(),
                   text.c_str(), record.at<int32_t>(200), kShown[record.at<int32_t>(204) & 3]);
       break;
-    case 0x2d020000:
+    case kCadBlockTable:
       std::printf(" Layer = %s;  Basept = %f %f %f\n", line.c_str(), record.at<double>(176),
                   record.at<double>(184), record.at<double>(192));
       break;
@@ -290,13 +291,13 @@ void dump_cad_feature(const Fields& record) {
   std::printf(" Color = %3d  Displayed = %s  CMD =", record.at<int16_t>(174),
               shown < 4 ? kShown[shown] : "LAYER");
   const auto code = record.at<int32_t>(44);
-  if (code == 1730) {
+  if (code == op::kCadPolyline) {
     std::printf(" POLYLINE\n Filename = %s\n", record.text(184, 25).c_str());
-  } else if (code == 1732) {
+  } else if (code == op::kCadText) {
     std::printf(" TEXT\n");
     dump_text_position(record);
     std::printf(" Text = <%s>\n", record.text(232, 100).c_str());
-  } else if (code == 1961) {
+  } else if (code == op::kCadnameFeature) {
     std::printf(" CADNAME\n");
     dump_text_position(record);
     std::printf(" Name = <%s>  IsDefault = %d\n", record.text(232, 100).c_str(),
@@ -323,31 +324,31 @@ void dump_value_record(const FeatureRec& f, const Fields& record) {
     std::printf(" .%s = %f\n", name, value);
   };
   switch (f.id) {
-    case 0x8000000:  // a position picked in the CAD view
+    case kCadPickRecord:  // a position picked in the CAD view
       both_units(" Mxyz  = ", " Exyz  = ", f.xyz);
       std::printf(" .QT7SEL = %s   .CADSEL = %s\n", record.text(152, 25).c_str(),
                   record.text(96, 25).c_str());
       break;
-    case 0x9000000:  // names in 4 bytes each, then their values
+    case kStatValuesRecord:  // names in 4 bytes each, then their values
       for (std::size_t i = 0; i < 29; ++i) {
         const std::string name = record.text(48 + 4 * i, 4);
         if (!name.empty()) number(name.c_str(), record.at<double>(168 + 8 * i));
       }
       break;
-    case 0xa000000:
+    case kStatExceptionRecord:
       std::printf(" .VAR = %s   .FB = %d (%s)\n", record.text(152, 25).c_str(),
                   static_cast<int>(std::clamp(f.scn[0], -1e9, 1e9)), f.name.c_str());
       break;
-    case 0xb000000:
-    case 0xd000000:
+    case kNumericSortResult:
+    case kTextSortResult:
       std::printf(" (items sorted-no extension) = %d\n", f.pts);
       break;
-    case 0xc000000:
+    case kNumericSortArray:
       number("R1", f.xyz[0]);
       number("R2", f.xyz[1]);
       number("R3", f.xyz[2]);
       break;
-    case 0xe000000:
+    case kTextSortArray:
       std::printf(" .R1 = %s\n", record.text(120, 25).c_str());
       break;
     default:
@@ -360,13 +361,13 @@ void DumpFeature(const char* suffix, const Fields& record) {
   MapFeatureToCurrentVersion(6, record.bytes.data(), f);
   const char* name = f.name.c_str();
   const auto id = static_cast<unsigned>(f.id);
-  if (f.id == 0x48040000) {
+  if (f.id == kCadComment) {
     std::printf("\nFeature Name%s: %s\n  ID: %d 0x%x  TRANSLATOR COMMENT\n", suffix, name, f.id,
                 id);
     std::printf(" <%s>\n", record.text(184, 100).c_str());
     return time_stamp("  tstamp = ", f.time);
   }
-  const bool value_record = f.id >= 0x8000000 && f.id <= 0xe000000;
+  const bool value_record = f.id >= kCadPickRecord && f.id <= kTextSortArray;
   const bool special = (f.id & (kTextVariable | kCadTable | kCadFeature)) || value_record;
   if (!special) {
     std::printf("\nFeature Name%s: %s\n  ID: %d 0x%x  RefPlane: %s\n", suffix, name, f.id, id,

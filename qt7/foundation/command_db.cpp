@@ -28,8 +28,8 @@ constexpr std::size_t kLongestDefaultName = 16;
 constexpr std::size_t kMostDefaultNames = 150;
 constexpr int kMostCommands = 32767;  // what a record can number
 
-constexpr int32_t kPseudoCommands[] = {op::kTextAssignment, op::kNumberAssignment, 9999, 20000,
-                                       20001};
+constexpr int32_t kPseudoCommands[] = {op::kTextAssignment, op::kNumberAssignment, op::kDeleted,
+                                       op::kComment, op::kKeptLine};
 
 // Where the option with this code stands, and which command it belongs to.
 struct OptionPlace {

@@ -30,19 +30,54 @@ Settings settings;
 struct IntDefault {
   int item, value;
 };
-constexpr IntDefault kIntDefaults[] = {
-    {53, 4}, {54, 0}, {57, 0}, {58, 4}, {59, 1}, {60, 2}, {61, 0}, {62, 0}, {63, 0}, {64, 0},
-    {65, 1}, {66, 0}, {67, 2}, {68, 2}, {70, 0}, {71, 0}, {72, 2}, {73, 2}, {75, 0}, {76, 0},
-    {77, 2}, {78, 2}, {80, 0}, {81, 1}, {82, 1}, {83, 1}, {84, 2}, {85, 2}, {86, 0}, {95, 1}};
+constexpr IntDefault kIntDefaults[] = {{setting::kProgramDecimals, 4},
+                                       {setting::kStripZeros, 0},
+                                       {setting::kEditor, 0},
+                                       {setting::kCounterDecimals, 4},
+                                       {setting::kWristDecimals, 1},
+                                       {setting::kTableDecimals, 2},
+                                       {setting::kReportColour, 0},
+                                       {setting::kHeadlineColour, 0},
+                                       {setting::kInToleranceColour, 0},
+                                       {setting::kOutOfToleranceColour, 0},
+                                       {setting::kFeedAtStart, 1},
+                                       {setting::kFeedAtEnd, 0},
+                                       {setting::kFeedBeforePlot, 2},
+                                       {setting::kFeedAfterPlot, 2},
+                                       {setting::of_printer(setting::kFeedAtStart, 1), 0},
+                                       {setting::of_printer(setting::kFeedAtEnd, 1), 0},
+                                       {setting::of_printer(setting::kFeedBeforePlot, 1), 2},
+                                       {setting::of_printer(setting::kFeedAfterPlot, 1), 2},
+                                       {setting::of_printer(setting::kFeedAtStart, 2), 0},
+                                       {setting::of_printer(setting::kFeedAtEnd, 2), 0},
+                                       {setting::of_printer(setting::kFeedBeforePlot, 2), 2},
+                                       {setting::of_printer(setting::kFeedAfterPlot, 2), 2},
+                                       {setting::kSeveralStations, 0},
+                                       {setting::kPrintProgramLines, 1},
+                                       {setting::kAngleFormat, 1},
+                                       {setting::kTableAngleFormat, 1},
+                                       {setting::kReportDevice, 2},
+                                       {setting::kTextDevice, 2},
+                                       {setting::kRememberHitCounts, 0},
+                                       {setting::kWriteMacros, 1}};
 
 struct TextDefault {
   int item;
   const char* value;
 };
-constexpr TextDefault kTextDefaults[] = {
-    {56, "14"},    {69, "A"},      {74, "A"},         {79, "A"},     {87, "BLACK"},
-    {88, "WHITE"}, {89, "GREEN"},  {90, "RED"},       {91, "GREEN"}, {92, "WHITE"},
-    {93, "RED"},   {94, "YELLOW"}, {96, "colors.QT7"}};
+constexpr TextDefault kTextDefaults[] = {{setting::kScreenType, "14"},
+                                         {setting::kPaper, "A"},
+                                         {setting::of_printer(setting::kPaper, 1), "A"},
+                                         {setting::of_printer(setting::kPaper, 2), "A"},
+                                         {setting::kContourBackground, "BLACK"},
+                                         {setting::kContourFrame, "WHITE"},
+                                         {setting::kContourNominal, "GREEN"},
+                                         {setting::kContourOutOfTolerance, "RED"},
+                                         {setting::kContourInTolerance, "GREEN"},
+                                         {setting::kContourText, "WHITE"},
+                                         {setting::kContourToleranceLines, "RED"},
+                                         {setting::kContourMarks, "YELLOW"},
+                                         {setting::kColourFile, "colors.QT7"}};
 
 template <typename Row>
 const Row* default_of(std::span<const Row> rows, int item) {

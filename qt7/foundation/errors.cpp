@@ -53,7 +53,7 @@ ErrorDetails& error_details() { return errors.details; }
 
 std::string GetError(int code) {
   code = static_cast<int16_t>(code);
-  if (code < kLowestError) code += 1000;
+  code = as_error(code);
   const ErrorDetails& live = errors.details;
   const std::string text = GetRamDb(errors.texts, code);
   if (code == kErrServo || code == kErrServoFatal) return live.servo_error;

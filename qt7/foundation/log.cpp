@@ -12,6 +12,7 @@
 
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/foundation/words.h"
 
@@ -19,7 +20,7 @@ namespace qt7 {
 
 uint32_t debuglevel = trace::kLevel;
 int debugqt7 = 3;
-int32_t XdvName = 0x802;
+int32_t XdvName = kStandsAlone | kNoController;
 
 namespace {
 
@@ -110,9 +111,9 @@ int apply_debug_word(int count, const char* const* words) {
   } else if (word == "ALL") {
     debuglevel = 0x3fffffff;
   } else if (word.starts_with("-O")) {
-    XdvName ^= 0x2;
+    XdvName ^= kNoController;
   } else if (word.starts_with("-R")) {
-    XdvName |= 0x2000;
+    XdvName |= kLearnWithoutController;
   } else if (word == "QT7") {
     debuglevel |= trace::kLevel;
     if (count < 2 || !words[1] || !is_number(words[1])) return 1;
@@ -188,7 +189,7 @@ void log_to_console(bool on) { log.console = on; }
 
 int debug_init(int argc, char** argv) {
   std::printf("debug_init %s %s\n", argc > 0 ? argv[0] : "", argc > 1 ? argv[1] : "");
-  XdvName = 0x802;
+  XdvName = kStandsAlone | kNoController;
   if (argc < 2) return 1;
   int first = 1;
   if (argv[1][0] >= '0' && argv[1][0] <= '9') {

@@ -149,7 +149,7 @@ int gauge_on_ball(double gauge_diameter, const FeatureRec& plane, const FeatureR
 double dist_3d(const double a[3], const double b[3]) { return length(Vec3(a) - Vec3(b)); }
 
 int dist_check(int32_t id) {
-  switch (id & 0x7f) {
+  switch (id & kKindBits) {
     case kPoint:
     case kSphere:
     case kCircle:
@@ -187,27 +187,27 @@ int dist_calc(double probe_diameter, bool in_plane, const FeatureRec& first,
   switch (class1 * class2) {
     case 4:
       result = between_points(in_plane, f1, f2, workplane, ends);
-      error = -291;
+      error = kErrDistancePoints;
       break;
     case 6:
       result = point_to_axis(in_plane, low, high, workplane, ends);
-      error = -292;
+      error = kErrDistancePointAxis;
       break;
     case 9:
       result = between_axes(in_plane, f1, f2, workplane, ends);
-      error = -295;
+      error = kErrDistanceAxes;
       break;
     case 10:
       result = to_plane(in_plane, low, high, workplane, ends);
-      error = -293;
+      error = kErrDistancePointPlane;
       break;
     case 15:
       result = to_plane(in_plane, low, high, workplane, ends);
-      error = -294;
+      error = kErrDistanceAxisPlane;
       break;
     case 25:
       result = to_plane(in_plane, f2, f1, workplane, ends);
-      error = -296;
+      error = kErrDistancePlanes;
       break;
     default:
       return kErrBadRequest;

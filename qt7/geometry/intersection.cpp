@@ -295,7 +295,7 @@ int t_angle_between(const FeatureRec& first, const FeatureRec& second, FeatureRe
 }
 
 int perp_line(const FeatureRec& point, const FeatureRec& feature, FeatureRec& line) {
-  const bool along_line = (feature.id & 5) == 5;
+  const bool along_line = (feature.id & kLine) == kLine;
   double foot[3];
   int result = along_line ? proj_pointline(point.xyz, feature.xyz, feature.ijk, foot)
                           : proj_pointplane(point.xyz, feature.ijk, feature.scn[1], foot);

@@ -55,7 +55,7 @@ bool zone_direction(const OrientationPair& pair, double nominal_angle, const Vec
 }  // namespace
 
 bool form_check(int32_t id, bool surface) {
-  const int kind = id & 0x7f;
+  const int kind = id & kKindBits;
   if (surface) return kind == kCircle || kind == kPlane;
   return kind == kLine || kind == kCylinder || kind == kCone;
 }

@@ -96,7 +96,7 @@ int proj_line(const FeatureRec& line, const FeatureRec& plane, FeatureRec& out) 
 int proj_circle(const FeatureRec& circle, const FeatureRec& plane, FeatureRec& out) {
   double centre[3];
   const int result = proj_pointplane(circle.xyz, plane.ijk, plane.scn[1], centre);
-  out.id = kCircle | (circle.id & 0x80);
+  out.id = kCircle | (circle.id & kOutside);
   std::copy_n(circle.scn, 2, out.scn);
   std::copy_n(plane.ijk, 3, out.ijk);
   std::copy_n(centre, 3, out.xyz);

@@ -77,9 +77,9 @@ int ServerClient::await_asleep(ServerMessage& message) {
 void ServerClient::drop_messages() { queue_.drop(getpid()); }
 
 int MapMsgErrors(int status) {
-  if (status >= 1 && status <= 8) return -298 - status;
-  if (status == 9) return -344;
-  return status == 10 ? -345 : 0;
+  if (status >= 1 && status <= 8) return kErrAlreadyRunning - (status - 1);
+  if (status == 9) return kErrServerBusy;
+  return status == 10 ? kErrSenderRefused : 0;
 }
 
 }  // namespace qt7

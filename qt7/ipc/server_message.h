@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "qt7/foundation/fixed_text.h"
+#include "qt7/foundation/run_flags.h"
 
 namespace qt7 {
 
@@ -112,7 +113,6 @@ enum PassThroughRequest : int32_t {
   kGentleKill = 0x400000,
   kLearnPart = 0x800000,
 };
-enum ProcessPart : int32_t { kAppendToPart = 0x4, kStepMode = 0x8, kInspectMode = 0x1000 };
 
 struct PassThroughData {
   int32_t request = 0;  // PassThroughRequest

@@ -1,12 +1,12 @@
 // The machine controller, as the rest of the measuring program knows it.
 #pragma once
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/run_flags.h"
 #include "qt7/link/controller_request.h"
 
 namespace qt7 {
 
 // Without a controller moves set the position, and each probing move is a hit on its target.
-inline constexpr int32_t kNoController = 0x2;  // in XdvName
 inline bool without_controller() { return XdvName & kNoController; }
 
 // Serves a request with the values in vtalk, where results are left too. A request made while

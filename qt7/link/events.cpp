@@ -11,6 +11,7 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/ipc/keys.h"
@@ -25,7 +26,6 @@ namespace qt7 {
 namespace {
 
 constexpr uint32_t kTrace = 0x4000000;
-constexpr int32_t kNoStatusMessages = 0x800;  // of XdvName
 constexpr int kJogBoxEvent = 0x10;
 enum JogBox { kJogReset = 16, kJogPause, kJogContinue, kJogScanDone };
 
@@ -274,7 +274,7 @@ int SendServerMessage(const char* name, int32_t code, int32_t reply_code) {
   lprintf(kTrace, "%s(%s, mreq = %d, hands = %d\n", "SendServerMessage", name, code, reply_code);
   if (code == kProgramStatus) {
     DecodeAST(a.sent.get<StatusData>());
-    if (XdvName & kNoStatusMessages) return 0;
+    if (XdvName & kStandsAlone) return 0;
   }
   if (const int error = SendAMessage(code, 0)) return error;
   a.received.status = 0;
@@ -359,7 +359,7 @@ void CheckForMsgEv(int value, bool polling) {
     case kScanDone:
       lprintf(kTrace, "%s() Process DONESCAN\n", "CheckForMsgEv");
       cv()->jog_box_event = 0x23;
-      return end_level("DoneScan", -331);
+      return end_level("DoneScan", kScanEnded);
     case kShowLastStatus:
       return show_last_status(polling);
   }

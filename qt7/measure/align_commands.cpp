@@ -30,6 +30,7 @@ void mark_changed() {
   AlignInfo.record.time = time_now();
 }
 
+// ALIGN/PART
 int N_36301(Co& co, int) {
   PrintCo(co);
   constexpr int kKinds[3] = {kDirected, kDirected, kPlaced};
@@ -50,6 +51,7 @@ int N_36301(Co& co, int) {
   return kOk;
 }
 
+// ALIGN/SAVE
 int N_36302(Co& co, int) {
   PrintCo(co);
   const std::string_view file = co.ar[0].arg, name = co.ar[1].arg;
@@ -59,6 +61,7 @@ int N_36302(Co& co, int) {
   return result ? result : upcalls().CadAlignSave(file, name);
 }
 
+// ALIGN/RECALL
 int N_36303(Co& co, int) {
   PrintCo(co);
   const std::string_view file = co.ar[0].arg, name = co.ar[1].arg;
@@ -69,6 +72,7 @@ int N_36303(Co& co, int) {
   return upcalls().CadAlignRecall(file, name);
 }
 
+// ALIGN/ON
 int N_36304(Co& co, int) {
   PrintCo(co);
   cv()->part_alignment.state = 1;
@@ -77,6 +81,7 @@ int N_36304(Co& co, int) {
   return kOk;
 }
 
+// ALIGN/OFF
 int N_36305(Co& co, int) {
   PrintCo(co);
   cv()->part_alignment.state = 0;
@@ -85,6 +90,7 @@ int N_36305(Co& co, int) {
   return kOk;
 }
 
+// ALIGN/MOVE
 int N_36306(Co& co, int) {
   PrintCo(co);
   double origin[3];
@@ -104,6 +110,7 @@ int N_36306(Co& co, int) {
   return kOk;
 }
 
+// ALIGN/ROTATE
 int N_36307(Co& co, int) {
   PrintCo(co);
   FeatureRec axis;

@@ -59,7 +59,7 @@ struct Construction {
   int (*make)(const Inputs& in, FeatureRec& out);
 };
 
-int option(const Co& co, int slot) { return argument_given(co, slot) ? co.ar[slot].u.i : 0; }
+int option(const Co& co, int slot) { return given(co, slot) ? co.ar[slot].u.i : 0; }
 
 // The hits that the last feature was fitted to. A copy: the link may be writing further ones.
 std::vector<SetPoint> last_hits() {
@@ -98,7 +98,7 @@ int into_plane(FeatureRec& feature, const FeatureRec& plane) {
 
 int angle_between(const Inputs& in, FeatureRec& out) {
   FeatureRec axes[2] = {in.first, in.second};
-  if (argument_given(in.co, 2))
+  if (given(in.co, 2))
     for (int i = 0; i < 2; ++i)
       if (const int error = into_plane(axes[i], in.third)) return set_status(in.co, i, error);
   return t_angle_between(axes[0], axes[1], out);
@@ -256,7 +256,7 @@ int read_features(Co& co, const Construction& row) {
   int result = kOk;
   for (int i = 0; i < 3; ++i) {
     const InputKind kind = row.features[i];
-    if (kind == kNoInput || (kind == kOptionalPlane && !argument_given(co, i))) continue;
+    if (kind == kNoInput || (kind == kOptionalPlane && !given(co, i))) continue;
     const int error = read_feature(co.ar[i], kind, ConstrFeats[i]);
     set_status(co, i, error);
     if (result == kOk) result = error;

@@ -168,6 +168,7 @@ int complete_feature(Co& co) {
   return 0;
 }
 
+// DONE/
 int N_38199(Co&, int) {
   constexpr int kLearnWait = 5;
   if (const int error = CheckPoints(PointsRequested, learning() ? kLearnWait : 0)) return error;

@@ -115,6 +115,7 @@ int generate(const Writing& writing, const Vec3& point, const Vec3& vector) {
   return measure(point, vector);
 }
 
+// GENERATE/POINT
 int N_36101(Co& co, int) {
   PrintCo(co);
   const GeneratedCommands generated;
@@ -147,6 +148,7 @@ int N_36101(Co& co, int) {
   return measure(point, has_vector ? vector : Vec3(0, 0, 1));
 }
 
+// GENERATE/LINE
 int N_36102(Co& co, int) {
   PrintCo(co);
   const GeneratedCommands generated;
@@ -200,6 +202,7 @@ int generate_level(const Writing& writing, const Level& level) {
   return kOk;
 }
 
+// GENERATE/PLANE
 int N_36103(Co& co, int) {
   PrintCo(co);
   const GeneratedCommands generated;
@@ -232,6 +235,7 @@ int read_size(Co& co, int slot, UnitKind unit, double& size) {
   return error;
 }
 
+// GENERATE/ROUND
 int N_36104(Co& co, int) {
   PrintCo(co);
   const GeneratedCommands generated;

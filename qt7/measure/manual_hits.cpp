@@ -43,10 +43,10 @@ Vec3 MeasureVector;  // probing direction of the feature's first hit, machine co
 
 // Nominal points are centres of a probe's ball; that of ours touches at the same place.
 Vec3 SurfaceToCenter(const Co& co, const Vec3& point, const Vec3& direction) {
-  const bool given = argument_given(co, 6);
-  if (!given && !IsSCANNominalActive()) return point;
+  const bool has_diameter = given(co, 6);
+  if (!has_diameter && !IsSCANNominalActive()) return point;
   double diameter = vtalk.prbdia;
-  if (given) diameter = co.ar[6].u.d * (cv()->inch ? kMmPerInch : 1);
+  if (has_diameter) diameter = co.ar[6].u.d * (cv()->inch ? kMmPerInch : 1);
   const double excess = cv()->tip.data.prbdia - diameter;
   return std::fabs(excess) < 0.001 ? point : point - excess / 2 * direction;
 }
@@ -58,7 +58,7 @@ int read_position(Vec3& position) {
 }
 
 bool read_direction(const Co& co, Vec3& direction) {
-  if (!argument_given(co, 3) || GetNewUnits(co, 3, kNoUnit, direction.v) || normalise(direction))
+  if (!given(co, 3) || GetNewUnits(co, 3, kNoUnit, direction.v) || normalise(direction))
     return false;
   a_part2mach(direction.v, false, cv()->part_alignment, direction.v);
   return true;
@@ -89,7 +89,7 @@ bool keeps_direction(int32_t creator) {
 }
 
 int find_direction(Co& co, const Vec3& point, Vec3& direction) {
-  if (keeps_direction(CurFeat.comm_opt_num) && argument_given(co, 6) && !without_controller()) {
+  if (keeps_direction(CurFeat.comm_opt_num) && given(co, 6) && !without_controller()) {
     if (MeasurePtsTaken == 1) {
       for (int i = 3; i < 6; ++i) co.ar[i].ArgError = kErrFirstDirection;
       MeasurePtsTaken = 0;
@@ -132,21 +132,24 @@ int hit_under_control(Co& co) {
 
 // The operator takes these hits and those of the commands that follow.
 int hits_by_hand(const Co& co, int hits) {
-  const int further = CountCommands(36002, true);
+  const int further = CountCommands(op::kMeasure, true);
   return further < 0 ? further : DoMANUALs(co, hits + further);
 }
 
+// MANUAL/HITS
 int N_36001(Co& co, int) {
   PrintCo(co);
   const int hits = co.ar[0].u.i;
   return DoAManualCmd() ? hits_by_hand(co, hits) : DoMANUALs(co, hits);
 }
 
+// MEASURE/
 int N_36002(Co& co, int) {
   PrintCo(co);
   return take_hit(co);
 }
 
+// MEASURE/VALUES
 int N_36003(Co& co, int) {
   PrintCo(co);
   // The command may stand among the hits of another feature.
@@ -176,6 +179,7 @@ int N_36003(Co& co, int) {
   return UpdateFeatureFile(CurFeat);
 }
 
+// COUNTER/READ
 int N_36012(Co& co, int) {
   PrintCo(co);
   int delay = 0;

@@ -35,6 +35,7 @@ int confirm_probe_move(int question, const Co& co) {
 
 int result_of(int answer) { return answer == kCannotMove ? kOk : answer; }
 
+// MOVE/PROBE
 int N_36201(Co& co, int) {
   PrintCo(co);
   if (const int answer = confirm_probe_move(kProbeMove, co)) return result_of(answer);
@@ -44,6 +45,7 @@ int N_36201(Co& co, int) {
   return request(CCMACHMOVE);
 }
 
+// MOVE/RELATIVE
 int N_36202(Co& co, int) {
   PrintCo(co);
   double way[3];
@@ -54,6 +56,7 @@ int N_36202(Co& co, int) {
   return request(CCRELMOVE);
 }
 
+// MOVE/WRIST
 int N_36203(Co& co, int) {
   PrintCo(co);
   if (const int answer = upcalls().OkayToDoDCC(kWristMove, co, 0, 0)) return answer;
@@ -68,7 +71,7 @@ enum AllAxesSlot : int { kWristA = 3, kWristB, kTip, kTableAngle, kTableMode };
 // Arguments for what the machine hasn't got are errors.
 int check_abilities(Co& co) {
   const auto refuse = [&co](int slot, int error) {
-    if (argument_given(co, slot)) co.ar[slot].ArgError = static_cast<int16_t>(error);
+    if (given(co, slot)) co.ar[slot].ArgError = static_cast<int16_t>(error);
   };
   if (const int error = CanDoDCC('W')) {
     refuse(kWristA, error);
@@ -87,6 +90,7 @@ int check_abilities(Co& co) {
   return kOk;
 }
 
+// MOVE/ALL
 int N_36204(Co& co, int) {
   PrintCo(co);
   if (const int answer = confirm_probe_move(kProbeMove, co)) return result_of(answer);
@@ -102,7 +106,7 @@ int N_36204(Co& co, int) {
           GetDoubleNull(co, kTableAngle, kAngleSecond, cv()->table_angle, table_angle))
     return error;
   if (const int error = GetIntNull(co, kTableMode, vtalk.tabmode, table_mode)) return error;
-  if (argument_given(co, kTip)) {
+  if (given(co, kTip)) {
     if (const int error = tip_read(kTempTip, co.ar[kTip].arg, 0, false)) {
       co.ar[kTip].ArgError = static_cast<int16_t>(error);
       return error;
@@ -116,6 +120,7 @@ int N_36204(Co& co, int) {
   return request(CCALLMOVE);
 }
 
+// MOVE/TABLE
 int N_36205(Co& co, int) {
   PrintCo(co);
   const int mode = co.ar[0].u.i;
@@ -128,17 +133,19 @@ int N_36205(Co& co, int) {
   return request(CCTABLEWRITE);
 }
 
+// MOVE/CONTACT
 int N_36206(Co& co, int) {
   PrintCo(co);
-  if (argument_given(co, 0)) PositionToContact(co.ar[0].u.i);
+  if (given(co, 0)) PositionToContact(co.ar[0].u.i);
   return kOk;
 }
 
+// MOVE/CONFIRM
 int N_36207(Co& co, int) {
   PrintCo(co);
   constexpr int kMoveClasses = 5;
   for (int i = 0; i < kMoveClasses; ++i)
-    if (argument_given(co, i)) upcalls().SetPromptForDCC(i, co.ar[i].u.i);
+    if (given(co, i)) upcalls().SetPromptForDCC(i, co.ar[i].u.i);
   return kOk;
 }
 

@@ -33,23 +33,26 @@ constexpr int kReplaceTipsQuestion = 98, kReplaceTableQuestion = 101;
 constexpr int kDiameterDefault = 9;      // argument records that remember the tip's diameter,
 constexpr int kFirstSphereDefault = 10;  // and the sphere's diameter and centre
 
+// QUALIFY/TIP
 int N_40002(Co& co, int) {
   PrintCo(co);
   if (const int error = tip_read(kTempTip, co.ar[0].arg, 0, true)) return error;
   return IsSCANNominalActive() ? CheckMDP(co.comm_opt_num, true, kForCommand) : kOk;
 }
 
+// QUALIFY/RECALL
 int N_40003(Co& co, int) {
   PrintCo(co);
   return tip_recall(co.ar[0].arg);
 }
 
+// QUALIFY/SAVE
 int N_40004(Co& co, int) {
   PrintCo(co);
   return set_status(co, 0, tip_save(co.ar[0].arg, learning() ? kReplaceTipsQuestion : 0));
 }
 
-// The axis of the rotary table, from a feature on it and one along it.
+// QUALIFY/TABLE: the axis of the rotary table, from a feature on it and one along it.
 int N_40005(Co& co, int) {
   PrintCo(co);
   constexpr int kAnyFeature = 0, kDirected = 4;
@@ -69,6 +72,7 @@ int N_40005(Co& co, int) {
                      kTableAlignmentFile, table);
 }
 
+// QUALIFY/DIAMETER
 int N_40007(Co& co, int) {
   PrintCo(co);
   double diameter;
@@ -78,6 +82,7 @@ int N_40007(Co& co, int) {
   return kOk;
 }
 
+// QUALIFY/DIRECTION
 int N_40008(Co& co, int) {
   PrintCo(co);
   Vec3 direction;
@@ -91,20 +96,22 @@ int N_40008(Co& co, int) {
   return tip_smart(kTempTip, direction.v, tolerance, wrist);
 }
 
+// QUALIFY/MIRROR
 int N_40009(Co& co, int) {
   PrintCo(co);
   return tip_mirror(kTempTip, co.ar[0].arg, co.ar[1].arg);
 }
 
+// QUALIFY/RESET
 int N_40010(Co& co, int) {
   PrintCo(co);
   if (const int error = f_TruncFile(kTempTip, kTipFile)) return error;
-  if (argument_given(co, 1)) return tip_assoc(co.ar[1].arg);
-  if (argument_given(co, 0) && co.ar[0].u.i == 1) tip_init();
+  if (given(co, 1)) return tip_assoc(co.ar[1].arg);
+  if (given(co, 0) && co.ar[0].u.i == 1) tip_init();
   return kOk;
 }
 
-// Where the reference sphere stands, until the probe has located it.
+// QUALIFY/SETUP: where the reference sphere stands, until the probe has located it.
 int N_40011(Co& co, int) {
   PrintCo(co);
   double values[4];  // diameter, centre
@@ -134,6 +141,7 @@ int tip_name(const Co& co, std::string& name) {
   return kOk;
 }
 
+// QUALIFY/LIST
 int N_40013(Co& co, int) {
   PrintCo(co);
   int device;

@@ -141,11 +141,15 @@ int finish_taper() {
 
 }  // namespace
 
+// QUALIFY/NEW_TIP
 int N_38190(Co& co, int done) {
   return done ? finish_sphere_qualification(co) : start_sphere_qualification(co);
 }
+// QUALIFY/ONE_TIP
 int N_38191(Co& co, int done) { return N_38190(co, done); }
+// QUALIFY/LOCATE
 int N_38192(Co& co, int done) { return done ? finish_location() : start_location(co); }
+// QUALIFY/TAPER
 int N_38193(Co& co, int done) { return done ? finish_taper() : start_taper(co); }
 
 }  // namespace qt7

@@ -36,11 +36,11 @@ namespace {
 
 constexpr int kPlaced = 1;
 
-int number(const Co& co, int slot) { return argument_given(co, slot) ? co.ar[slot].u.i : 0; }
+int number(const Co& co, int slot) { return given(co, slot) ? co.ar[slot].u.i : 0; }
 
 // A feature as the hit that it was, or as a point that nothing is to be taken off.
 SetPoint hit_of(const FeatureRec& feature) {
-  constexpr int32_t kLineAlongHits = 0x8000 | kLine, kReversed = 0x1001;
+  constexpr int32_t kLineAlongHits = kTouchedAlong | kLine, kReversed = kSheetMetalFeature | kPoint;
   SetPoint hit;
   std::copy_n(feature.xyz, 3, hit.xyz);
   if (feature.id == kPoint || feature.id == kLine || feature.id == kLineAlongHits) {
@@ -59,6 +59,7 @@ SetPoint hit_of(const FeatureRec& feature) {
   return hit;
 }
 
+// RECALL/FEATURE
 int N_36010(Co& co, int) {
   PrintCo(co);
   FeatureRec feature;
@@ -85,6 +86,7 @@ int N_36010(Co& co, int) {
   return result;
 }
 
+// RECALL/BUFFER
 int N_36011(Co& co, int) {
   PrintCo(co);
   const std::string_view file = co.ar[0].arg;
@@ -220,6 +222,7 @@ int read_scan(const std::string& path, const Section& section, ScratchHitFile& f
   return error ? error : file.write(reader.hits);
 }
 
+// RECALL/CONTOUR
 int N_36009(Co& co, int) {
   PrintCo(co);
   const bool features = co.comm_opt_num == op::kRecallScanpoints;
@@ -230,7 +233,7 @@ int N_36009(Co& co, int) {
     if (const int error = upcalls().RunContourAnalysis(name)) return set_status(co, 6, error);
 
   Section section;
-  if (argument_given(co, 1)) section.label = co.ar[1].arg;
+  if (given(co, 1)) section.label = co.ar[1].arg;
   section.first = std::max(number(co, 2), 1);
   section.count = number(co, 3);
   ScratchHitFile file;

@@ -55,11 +55,13 @@ int switch_temperature(int on) {
   return error;
 }
 
+// COMPENSATE/TEMPERATURE
 int N_3001(Co& co, int) {
   PrintCo(co);
   return switch_temperature(co.ar[0].u.i);
 }
 
+// COMPENSATE/UNIT
 int N_3002(Co& co, int) {
   PrintCo(co);
   const int16_t unit = static_cast<int16_t>(co.ar[0].u.i);
@@ -68,6 +70,7 @@ int N_3002(Co& co, int) {
   return error;
 }
 
+// COMPENSATE/COEFFICIENT
 int N_3003(Co& co, int) {
   PrintCo(co);
   double millionths;
@@ -92,6 +95,7 @@ int check_variables(Co& co) {
   return kOk;
 }
 
+// COMPENSATE/DEGREES
 int N_3004(Co& co, int) {
   PrintCo(co);
   if (GuiInterFlag & kWholeProgram)
@@ -157,6 +161,7 @@ int show_on_screen(const std::vector<std::string>& lines) {
   return update(kShow, "");
 }
 
+// COMPENSATE/REPORT
 int N_3005(Co& co, int) {
   PrintCo(co);
   int device;
@@ -172,6 +177,7 @@ int N_3005(Co& co, int) {
   return kOk;
 }
 
+// COMPENSATE/RELOAD
 int N_3006(Co& co, int) {
   PrintCo(co);
   return tell_server(reloadcomp) < 0 ? kErrCompensationReload : kOk;
@@ -231,6 +237,7 @@ int read_point(const Co& co, PointToCorrect& in) {
   return GetIntNull(co, 8, 1, in.mode);
 }
 
+// COMPENSATE/POINT
 int N_3007(Co& co, int) {
   PrintCo(co);
   PointToCorrect in;

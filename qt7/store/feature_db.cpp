@@ -12,6 +12,7 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/record_file.h"
 #include "qt7/foundation/safe_file.h"
@@ -89,7 +90,7 @@ int evaluate_index(const std::string& text, std::string& index) {
 bool report_when_stored(const FeatureRec& feature) {
   if (learning() || !is_feature(feature.id)) return false;
   const OptionRec* option = GetOptId(feature.comm_opt_num);
-  return option && (option->controller & 8);
+  return option && (option->controller & option_bit::kReports);
 }
 
 }  // namespace

@@ -295,12 +295,13 @@ void MapFeatureToCurrentVersion(int version, const void* old, FeatureRec& featur
     take(old, 212, feature.word212);
     return;
   }
-  const bool is_text = feature.id & 0x20000;
+  const bool is_text = feature.id & kCadTable;
   if (is_text) feature.id = kTextVariable;
   feature.refplane = GetTextPtr(kText20, 63);
   feature.form = is_text ? 0 : std::abs(feature.dmax - feature.dmin);
   feature.system = static_cast<int16_t>(Misc.msystem);
-  const bool point_or_line = feature.id == kPoint || feature.id == kLine || feature.id == 0x8005;
+  const bool point_or_line =
+      feature.id == kPoint || feature.id == kLine || feature.id == (kLine | kTouchedAlong);
   feature.probecomp = point_or_line && feature.scn[0] != -1.0 ? 0 : 1;
 }
 

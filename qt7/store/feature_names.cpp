@@ -135,8 +135,11 @@ int dump_node(FILE* file, const Node& node) {
 
 // The letter in front of the names of CAD items, 0 for other commands.
 char cad_prefix(int32_t code) {
-  if (code >= 1720 && code <= 1999) return 'p';
-  return code >= 1700 && code <= 1706 ? "ntdflbv"[code - 1700] : '\0';
+  constexpr int32_t kLastCadCode = 1999;
+  if (code >= op::kCadSlotrp && code <= kLastCadCode) return 'p';
+  return code >= op::kCadtableLine && code <= op::kCadtableView
+             ? "ntdflbv"[code - op::kCadtableLine]
+             : '\0';
 }
 
 }  // namespace
@@ -184,7 +187,7 @@ void for_each_feature(const std::function<void(const NamedFeature&)>& visit) {
 }
 
 bool ElementMatches(int32_t id, int32_t kind) {
-  const int32_t plain = id & ~(0x80 | 0x8000);
+  const int32_t plain = id & ~(kOutside | kTouchedAlong);
   return plain == kind || plain == kind + kSheetMetalFeature;
 }
 
@@ -215,7 +218,7 @@ int GetIdCntBit(int32_t flags) {
   int count = 0;
   walk([&](const Node& node) {
     const bool is_comment =
-        flags == kCadFeature && (node.id == 0x48040000 || node.id == 0x49040000);
+        flags == kCadFeature && (node.id == kCadComment || node.id == kCadNameLabel);
     if ((node.id & flags) && !is_comment) {
       ++count;
       names.add(node);

@@ -8,6 +8,7 @@
 #include "qt7/foundation/log.h"
 #include "qt7/store/program_file.h"
 #include "qt7/store/program_section.h"
+#include "qt7/store/program_types.h"
 
 namespace qt7 {
 namespace {
@@ -32,7 +33,7 @@ bool valid_slot(int slot) { return slot >= 0 && slot < kLibrarySlots; }
 // Heads of the first version know two types, in their own numbering.
 int convert_head(FileHeadRTL& head) {
   if (head.record_version == 1 && (head.type == 1 || head.type == 2)) {
-    head.type = 0x20000 | head.type << 8;
+    head.type = program_type(kSubroutine, head.type << 8, 0);
     head.record_version = 2;
   }
   return head.record_version == 2 && (head.type & (kFourFiles | kInLibrary)) ? kOk

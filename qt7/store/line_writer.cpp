@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "qt7/foundation/command_db.h"
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/store/program_set.h"
 #include "qt7/store/text_section.h"
@@ -59,7 +60,7 @@ int add_command(const Co& co, Blanks blanks, std::string& line, bool& block_foll
     if (i > 0) line += ",";
     if (blanks != Blanks::kNone) line += " ";
     const CoArg& argument = co.ar[i];
-    if (argument.ArgError == -41) continue;
+    if (argument.ArgError == kErrArgumentNotGiven) continue;
     if (argument.ArgKind == kPlainArgument) {
       line += argument.arg;
     } else if (argument.ArgKind == kQuotedArgument) {

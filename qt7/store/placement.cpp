@@ -4,6 +4,8 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/option_bits.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/program_set.h"
 
@@ -43,12 +45,14 @@ int CanWeExecCmdRTL(int32_t code) {
     bool broken;
     int code, named_kind;
   } rules[] = {
-      {0x04, called, kErrNotAllowedHere, kind},
-      {0x01, kind == kScanProgram, kErrNotAllowedHere, kScanProgram},
-      {0x10, kind == kAlignmentProgram, kErrNotAllowedHere, kAlignmentProgram},
-      {0x08, !called, kErrOnlyElsewhere, 0},
-      {0x02, kind != kScanProgram, kErrOnlyElsewhere, kScanProgram},
-      {0x20, kind != kAlignmentProgram, kErrOnlyElsewhere, kAlignmentProgram},
+      {option_bit::kNotInCalled, called, kErrNotAllowedHere, kind},
+      {option_bit::kNotInScan, kind == kScanProgram, kErrNotAllowedHere, kScanProgram},
+      {option_bit::kNotInAlignment, kind == kAlignmentProgram, kErrNotAllowedHere,
+       kAlignmentProgram},
+      {option_bit::kOnlyInCalled, !called, kErrOnlyElsewhere, 0},
+      {option_bit::kOnlyInScan, kind != kScanProgram, kErrOnlyElsewhere, kScanProgram},
+      {option_bit::kOnlyInAlignment, kind != kAlignmentProgram, kErrOnlyElsewhere,
+       kAlignmentProgram},
   };
   for (const auto& rule : rules)
     if ((option->placement & rule.bit) && rule.broken)
@@ -61,16 +65,16 @@ int CanWeEndSubRTL(int32_t code) {
   int refusal = kErrBadRequest;
   bool fits = false;
   switch (code) {
-    case 9002:
-    case 80112:
+    case op::kSubroutineEnd:
+    case op::kPerformReturn:
       refusal = kErrNoSubroutine;
       fits = is_called_program(kind);
       break;
-    case 13202:
+    case op::kScanEnd:
       refusal = kErrNoScanProgram;
       fits = kind == kScanProgram;
       break;
-    case 30004:
+    case op::kA321End:
       refusal = kErrNoAlignmentProgram;
       fits = kind == kAlignmentProgram;
       break;

@@ -12,6 +12,7 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/status_segment.h"
@@ -20,13 +21,13 @@
 #include "qt7/store/program_file.h"
 #include "qt7/store/program_section.h"
 #include "qt7/store/program_set.h"
+#include "qt7/store/program_types.h"
 
 namespace qt7 {
 namespace {
 
 constexpr std::size_t kNameLimit = 13;  // names are shorter
 constexpr std::size_t kLineLimit = 199;
-constexpr int32_t kStartedByMacro = 0x1000;  // in XdvName
 constexpr int kOverwriteQuestion = 100;
 constexpr int kProgramKindTexts = 169;
 
@@ -35,21 +36,21 @@ struct Kind {
   int32_t library_type;  // 0: never in a library
   bool is_text;          // compiled when called
 };
-constexpr Kind kSubroutineCall = {0x2010A, 0x2020A, false};
-constexpr Kind kScanCall = {0x30112, 0, true};
-constexpr Kind kToolChangeCall = {0x40104, 0, true};
-constexpr Kind kAlignmentCall = {0x5011B, 0, true};
+constexpr Kind kSubroutineCall = {kSubroutineType, kLibrarySubroutineType, false};
+constexpr Kind kScanCall = {kScanType, 0, true};
+constexpr Kind kToolChangeCall = {kToolChangeType, 0, true};
+constexpr Kind kAlignmentCall = {kAlignmentType, 0, true};
 
 Kind kind_of_call(int32_t code) {
   switch (code) {
-    case 13101:
-    case 13102:
-    case 13201:
+    case op::kScanProfile:
+    case op::kScanSurface:
+    case op::kScanStart:
       return kScanCall;
-    case 8101:
+    case op::kToolChange:
       return kToolChangeCall;
-    case 30001:
-    case 30002:
+    case op::kA321Execute:
+    case op::kA321Start:
       return kAlignmentCall;
     default:
       return kSubroutineCall;
@@ -147,7 +148,7 @@ int32_t called_type() { return state.called.type; }
 
 int CheckLocalLibRTL(std::string_view name, int32_t type, bool check, std::string& path) {
   const std::string base(name);
-  const int kind = type & 0xff;
+  const int kind = file_kind_of(type);
   const bool four_files = type & kFourFiles;
   const std::string main_file = base + (four_files ? ".R" : ".B");
   if (!check) return f_MakeName(main_file, kind, path);
@@ -237,7 +238,7 @@ int GetSubRTL(Co& call) {
     result = prepare_new_program(name);
     if (result == kOk) {
       SOSErrorTextRTL(state.called.type, kErrNoProgram, 98);
-      result = learning() ? kErrNoProgram - 1000 : kErrNoProgram;
+      result = learning() ? as_warning(kErrNoProgram) : kErrNoProgram;
     }
   }
 
@@ -264,7 +265,7 @@ int CreateRuntimeRTL(std::string_view name) {
   state.has_text = false;
   if (!state.called.is_text) return kOk;
   std::string text_path;
-  if (f_FileExists(name, state.called.type & 0xff, 0, text_path) != kOk) return kOk;
+  if (f_FileExists(name, file_kind_of(state.called.type), 0, text_path) != kOk) return kOk;
   state.has_text = true;
   const bool kept = program_kind(state.called.type) == kToolChangeProgram;
   if (kept && runtime_set_is_newer(text_path)) return kOk;
@@ -310,7 +311,7 @@ int MakeLib1RTL() {
       {kBlockSection, block_end}};
 
   FileHeadRTL head;
-  SetFileHeadRTL(head, 0x20200);
+  SetFileHeadRTL(head, kLibraryType);
   LookUp entry;
   entry.name = program.program_name;
   int64_t offset = kFirstCommand;

@@ -10,15 +10,18 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/record_file.h"
 #include "qt7/foundation/upcalls.h"
+#include "qt7/ipc/server_message.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/label_index.h"
 #include "qt7/store/libraries.h"
 #include "qt7/store/program_calls.h"
 #include "qt7/store/program_file.h"
 #include "qt7/store/program_section.h"
+#include "qt7/store/program_types.h"
 
 namespace qt7 {
 
@@ -126,7 +129,7 @@ int MakeSupportFilesRTL(std::string_view name, int file_kind, int level, std::st
     close_files(program);
     program.program_name = name;
     program.base_path = base;
-    SetFileHeadRTL(program.head, 0x10100);
+    SetFileHeadRTL(program.head, kPartProgramType);
     set_alone_starts(program);
     program.run_mode = cv()->LearnMode;
   }
@@ -276,13 +279,15 @@ int32_t SubOrSimilar(bool subroutines_too) {
 bool CanWeEditRTL() { return four_files(current_program()); }
 
 bool UpdateSubInLEARN() {
-  if (XdvPassthru & 0x10000) return false;
+  if (XdvPassthru & kExecuteProgram) return false;
   if (SubLevel == 0) return true;
   return CanWeEditRTL() && (current_program().run_mode & 2);
 }
 
-bool IsScanProf(int32_t code) { return code == 13101 || code == 13102; }
-bool IsQualifyTip(int32_t code) { return code == 38190 || code == 38192 || code == 38193; }
+bool IsScanProf(int32_t code) { return code == op::kScanProfile || code == op::kScanSurface; }
+bool IsQualifyTip(int32_t code) {
+  return code == op::kQualifyNewTip || code == op::kQualifyLocate || code == op::kQualifyTaper;
+}
 
 int SOSErrorTextRTL(int32_t type, int code, int order) {
   SetErrorDb(GetTextPtr(kText20, kProgramKindTexts + program_kind(type)), code, order);

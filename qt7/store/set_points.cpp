@@ -39,7 +39,7 @@ struct HitFiles {
 };
 HitFiles hit_files;
 
-int too_many_hits() { return learning() ? kErrTooManyHits - 1000 : kErrTooManyHits; }
+int too_many_hits() { return learning() ? as_warning(kErrTooManyHits) : kErrTooManyHits; }
 
 int confirm_replacing(std::string_view name, const std::string& path, int question) {
   if (question == 0 || !file_exists(path)) return kOk;

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/ipc/status_segment.h"
 
 namespace qt7 {
@@ -10,7 +11,7 @@ namespace qt7 {
 int stdplXYZ[3] = {0, 1, 2};
 
 int UpdateStdPlane(int plane) {
-  if (plane < 0 || plane > 2) return -110;
+  if (plane < 0 || plane > 2) return kErrBadRequest;
   for (int i = 0; i < 3; ++i) stdplXYZ[i] = (plane + i) % 3;
   return 0;
 }

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/store/program_file.h"
@@ -170,7 +171,9 @@ int SaveTextBufferRTL(Co& co, std::string_view text) {
 int ExpandTextBufferRTL(const Co& co, std::string_view line, std::string& out, int room) {
   out.clear();
   const int32_t code = co.comm_opt_num;
-  if (code != 20004 && code != 20005 && code != 20008 && code != 20009) return 0;
+  if (code != op::kTextPrompt && code != op::kTextString && code != op::kTextRemark &&
+      code != op::kTextWrite)
+    return 0;
   if (line.size() < 3 || line.substr(line.size() - 3, 2) != "{}") return 0;
   std::string text;
   if (ReadTextBufferRTL(co, text, room - static_cast<int>(line.size())) != kOk) return 0;

@@ -11,6 +11,7 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/upcalls.h"
+#include "qt7/ipc/server_message.h"
 #include "qt7/store/command_records.h"
 #include "qt7/store/line_writer.h"
 #include "qt7/store/program_file.h"
@@ -92,8 +93,8 @@ void fill_opened_block(const Co& co) {
 // A scan move shows the icon of the profile that it belongs to.
 int32_t icon_code(const Co& co) {
   const int32_t kind = co.comm_opt_num == op::kScanSetup ? co.ar[1].u.i : -1;
-  if (kind == 0 || kind == 2) return 13101;
-  return kind == 1 ? 13102 : co.comm_opt_num;
+  if (kind == 0 || kind == 2) return op::kScanProfile;
+  return kind == 1 ? op::kScanSurface : co.comm_opt_num;
 }
 
 const std::string& icon_of(int32_t code) {
@@ -247,7 +248,7 @@ void BuildBlockLabel(const Co& co) {
 
 int RestoreAllBlocksRTL() {
   upcalls().DeleteAllBlocks();
-  if (!ViewBlockRTL && XdvPassthru == 0x10000) return kOk;
+  if (!ViewBlockRTL && XdvPassthru == kExecuteProgram) return kOk;
   BlockReader blocks;
   const int32_t room = current->info.text_room;
   int result = kOk;

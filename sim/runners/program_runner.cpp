@@ -10,6 +10,7 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/run/exec_pass.h"
@@ -26,6 +27,7 @@
 #include "qt7/store/libraries.h"
 #include "qt7/store/program_calls.h"
 #include "qt7/store/program_set.h"
+#include "qt7/store/program_types.h"
 #include "qt7/store/text_section.h"
 #include "sim/operator/program_text.h"
 
@@ -33,7 +35,6 @@ namespace qt7 {
 namespace {
 
 constexpr int kSubroutineFile = 10;
-constexpr int32_t kSubroutineType = 0x2010A;
 
 struct SourceText {
   std::string path;  // as the caller gave it

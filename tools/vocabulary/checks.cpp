@@ -5,6 +5,7 @@
 #include <map>
 #include <set>
 
+#include "qt7/foundation/option_codes.h"
 #include "tools/vocabulary/vocabulary.h"
 
 namespace qt7::vocabulary {
@@ -140,8 +141,10 @@ void check_vocabulary(const Vocabulary& vocabulary, Problems& problems) {
       on_palette += option.lists & 1;
       if (std::strchr("DFL", option.kind_letter) && !option.label_argument)
         fail("its label needs a row: label TYPE : text");
-      if (option.code == 3301 && option.option_class != 6) fail("the end of a program: class 6");
-      if ((option.code == 9002 || option.code == 13202 || option.code == 30004) &&
+      if (option.code == op::kEndofProgram && option.option_class != 6)
+        fail("the end of a program: class 6");
+      if ((option.code == op::kSubroutineEnd || option.code == op::kScanEnd ||
+           option.code == op::kA321End) &&
           option.option_class != 11)
         fail("the end of a called program: class 11");
       check_fields(option, problems);

@@ -10,6 +10,7 @@
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/switch_db.h"
 #include "xeq/dbrefdoc/argument_texts.h"
 
@@ -21,7 +22,8 @@ constexpr int kUnknown = 5, kArguments = 3, kLabelWord = 4, kType = 7, kDefault 
 constexpr int kUndocumentedText = 63;
 constexpr int kFirstColor = 5000;
 constexpr double kNoLimit = 9999999;
-constexpr int kFromDrawing[] = {36026, 36046};  // only in the reference of the CAD model
+constexpr int kFromDrawing[] = {op::kDxfTomodel,
+                                op::kIgesTomodel};  // only in the reference of the CAD model
 
 constexpr const char* kFolder = "/u/qt7/doc/dbdump/";
 

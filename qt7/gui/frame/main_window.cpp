@@ -10,6 +10,7 @@
 #include "qt7/foundation/dirs.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/gui/frame/command_catalogue.h"
 #include "qt7/gui/frame/life_cycle.h"
@@ -31,8 +32,6 @@
 
 namespace qt7 {
 namespace {
-
-constexpr int32_t kWindowStays = 0x800;  // of XdvName: between runs only the work area is hidden
 
 constexpr WidgetRow kParts[] = {
     {"", "MainWindow", kFrame},
@@ -125,7 +124,7 @@ void qt7_up(bool with_page) {
   if (with_page) p_show(true);
   Widget shell = toolkit().toplevel;
   if (!shell) return;
-  if (XdvName & kWindowStays) {
+  if (XdvName & kStandsAlone) {
     show(window.work, true);
   } else if (XtWindow(shell)) {
     XtMapWidget(shell);
@@ -145,7 +144,7 @@ void qt7_down() {
   m_down("qt7_down");
   p_show(false);
   TestFatal(GuiInter(PURGEFILES));
-  if (XdvName & kWindowStays)
+  if (XdvName & kStandsAlone)
     show(window.work, false);
   else if (toolkit().toplevel && XtWindow(toolkit().toplevel))
     XtUnmapWidget(toolkit().toplevel);

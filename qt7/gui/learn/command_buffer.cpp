@@ -6,6 +6,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/record_store.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/gui/learn/learn_screen.h"
@@ -364,7 +365,8 @@ void del_var_pcd(const pcd& p) {
 }
 
 void del_var_point(const pcd& p) {
-  constexpr int32_t kHits[] = {36001, 36002}, kRecalls[] = {36009, 36010, 36011};
+  constexpr int32_t kHits[] = {op::kManualHits, op::kMeasure},
+                    kRecalls[] = {op::kRecallContour, op::kRecallFeature, op::kRecallBuffer};
   const bool hit = std::find(std::begin(kHits), std::end(kHits), p.minor) != std::end(kHits);
   const bool recall =
       std::find(std::begin(kRecalls), std::end(kRecalls), p.minor) != std::end(kRecalls);

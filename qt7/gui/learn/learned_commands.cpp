@@ -10,6 +10,8 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_bits.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/gui/learn/command_buffer.h"
@@ -29,12 +31,8 @@ Co TextCommandCo;
 
 namespace {
 
-constexpr int kFirstWarning = -1000;
 constexpr int kWaitForController = 21;
 constexpr int kStoreLearnedText = 84;
-constexpr uint8_t kNeverWritten = 4;
-
-enum CommandNumber { kManualPoint = 22, kMacro = 21, kReport = 36, kText = 48, kPlot = 56 };
 
 struct Request {
   char letter;
@@ -57,7 +55,7 @@ char first_letter(std::string_view action, std::size_t word) {
   return word * 3 < action.size() ? action[word * 3] : 'n';
 }
 
-bool is_error(int status) { return status != kOk && status > kFirstWarning; }
+bool is_error(int status) { return status != kOk && !is_warning(status); }
 
 int finish(pcd& p, int status) {
   p.error = static_cast<int16_t>(status);
@@ -119,24 +117,25 @@ class BlockWriter {
 
  private:
   int write(pcd& p) {
-    if (p.major == kManualPoint) {
+    if (p.major == cmd::kManual) {
       ++points_;
       return kOk;
     }
     if (points_)
       if (const int bad = write_manual("6", std::exchange(points_, 0))) return bad;
-    if (p.major == kReport) return intp_pcd(p, "4");
-    if (p.major == kText) return write_text(p);
+    if (p.major == cmd::kReport) return intp_pcd(p, "4");
+    if (p.major == cmd::kText) return write_text(p);
     const OptionFields option = fields_of(p);
     if (option.option_class == kEndOfProgram || option.option_class == kEndOfCalledProgram)
       return intp_pcd(p, "4");
-    if (p.major == kMacro && IntConf(setting::kWriteMacros) == 0) return skip("MACRO", p.minor);
-    if (option.controller & kNeverWritten) return skip("", p.minor);
-    if (p.major == kPlot && program_settings().WritePLOTtoLLF == 0) {
+    if (p.major == cmd::kMacro && IntConf(setting::kWriteMacros) == 0)
+      return skip("MACRO", p.minor);
+    if (option.controller & option_bit::kNeverWritten) return skip("", p.minor);
+    if (p.major == cmd::kPlot && program_settings().WritePLOTtoLLF == 0) {
       mp(3, "pcd_write: Do not write PLOT cmd\n");
       return kOk;
     }
-    return intp_pcd(p, p.minor == 36002 || p.minor == 36201 ? "7" : "6");
+    return intp_pcd(p, p.minor == op::kMeasure || p.minor == op::kMoveProbe ? "7" : "6");
   }
 
   static int skip(const char* what, int32_t code) {
@@ -211,7 +210,7 @@ int count_point(const pcd& p, char action) {
 }  // namespace
 
 void take_learned_text(Co& co) {
-  if (COMM_ID != kText || TextCommandCo.NumLines == 0) return;
+  if (COMM_ID != cmd::kText || TextCommandCo.NumLines == 0) return;
   co.NumLines = std::exchange(TextCommandCo.NumLines, 0);
   co.txt = std::exchange(TextCommandCo.txt, 0);
 }
@@ -228,7 +227,7 @@ int do_pcd(pcd& p, std::string_view action, std::string_view mode, int command, 
 
   int warning = kOk;
   const auto goes_on = [&](int status) {
-    if (status <= kFirstWarning) warning = status;
+    if (is_warning(status)) warning = status;
     return !is_error(status);
   };
   const int run = intp_pcd(p, mode);
@@ -239,7 +238,7 @@ int do_pcd(pcd& p, std::string_view action, std::string_view mode, int command, 
   if (!goes_on(kept)) return finish(p, kept);
 
   if (warning == kOk || warning == as_warning(kErrNoProgram)) return warning;
-  upcalls().learn.MsgeWarningPCD("ARGWARNING", p, warning + 1000);
+  upcalls().learn.MsgeWarningPCD("ARGWARNING", p, as_error(warning));
   if (warning != as_warning(kErrTooManyHits)) return kOk;
   p.error = 0;
   return warning;
@@ -315,9 +314,9 @@ int var_pcd(pcd& p, char action) {
     return kOk;
   }
   if (p.major == '=' || p.major == '#') return show_points();
-  if (p.minor == 50002) EE.title = StripQuote(slot_text(p, 0));
-  if (p.minor == 50003) EE.name = slot_text(p, 0);
-  if (p.minor == 50004)
+  if (p.minor == op::kMacroTitle) EE.title = StripQuote(slot_text(p, 0));
+  if (p.minor == op::kMacroIcon) EE.name = slot_text(p, 0);
+  if (p.minor == op::kMacroArrow)
     upcalls().learn.meas_IconArrow(leading_integer(slot_text(p, 0)),
                                    leading_integer(slot_text(p, 1)));
   return kOk;
@@ -345,8 +344,9 @@ int do_buffer(int rc) {
 }
 
 int InsertNomCo(const Co& co, int command) {
-  if (command == 1001 || command == 1002) {
-    upcalls().BusyCursor(command == 1001);
+  constexpr int kBusy = 1001, kNoLongerBusy = 1002;  // in place of a command's number
+  if (command == kBusy || command == kNoLongerBusy) {
+    upcalls().BusyCursor(command == kBusy);
     return kOk;
   }
   return insert_generated(co, command, kBufNominal);

@@ -6,6 +6,7 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learned_commands.h"
@@ -51,17 +52,17 @@ int put_measured_point(pcd& p, LearnedValues values) {
 
 int fill_from_report(pcd& p, const LearnedValues& values) {
   switch (p.minor) {
-    case 2001:
+    case op::kReportNominal:
       if (const int bad = varlate_put(p, 0, {&values.letter, 1})) return bad;
       return put_numbers(p, 1, values, 3);
-    case 2002:
+    case op::kReportFormat:
       return put_texts(p, 0, values, 0, 3);
-    case 2004:
+    case op::kReportFeature:
       set_slot_text(p, 0, text_of(values, 0));
       return put_texts(p, 1, values, 1, 3);
-    case 2005:
+    case op::kReportStdPlane:
       return put_texts(p, 0, values, 0, 1);
-    case 20009:
+    case op::kTextWrite:
       return put_text_block(p, values);
     default:
       mp(5, "Assertion Fail: file=%s, line=%d\n", "i_to", 122);
@@ -72,26 +73,26 @@ int fill_from_report(pcd& p, const LearnedValues& values) {
 
 int fill_from_result(pcd& p, const LearnedValues& values) {
   switch (p.minor) {
-    case 2005:
-    case 36010:
-    case 50003:
+    case op::kReportStdPlane:
+    case op::kRecallFeature:
+    case op::kMacroIcon:
       return put_texts(p, 0, values, 0, 1);
-    case 6101:
+    case op::kProgramPause:
       return varlate_put(p, 0,
                          format_text("%s %f, %f", GetSID(kPositionText).c_str(),
                                      number_of(values, 0), number_of(values, 1)));
-    case 13201:
+    case op::kScanStart:
       set_slot_text(p, 0, text_of(values, 0));
       return kOk;
-    case 20009:
+    case op::kTextWrite:
       return put_text_block(p, values);
-    case 36001:
+    case op::kManualHits:
       return varlate_put(p, 0, "1");
-    case 36002:
+    case op::kMeasure:
       return put_measured_point(p, values);
-    case 36201:
+    case op::kMoveProbe:
       return put_numbers(p, 0, values, 3);
-    case 36203:
+    case op::kMoveWrist:
       return put_numbers(p, 0, values, 2);
     default:
       return kOk;

@@ -7,6 +7,7 @@
 #include "qt7/foundation/database_records.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/gui/learn/pcd_line.h"
@@ -21,7 +22,6 @@ constexpr int kRecordStart = 172;  // size of a record without arguments
 constexpr uint8_t kInUse = 0x80;
 constexpr int kLabelSize = 25;
 constexpr int kPointCommand = '#', kAssignmentCommand = '=';
-constexpr uint8_t kAutomaticFlag = 0x80;
 
 int first_unnamed_label = 101;
 
@@ -122,19 +122,20 @@ std::string names_of(uint32_t bits, std::span<const FlagName> table) {
 
 int pcd_new(pcd& p, int command, int32_t code, uint32_t type, int state) {
   switch (code) {
-    case 41110:
-      return macro_new(p, 17, upcalls().learn.AutoState(0) ? 38103 : 38101, type | kPointCircle,
-                       state);
-    case 50010:
-      return macro_new(p, 17, 38104, type | kStandardPlane, state);
-    case 50018:
-      return macro_new(p, 34, 38190, type, state);
-    case 50020:
-      return macro_new(p, 34, 38193, type, state);
-    case 50021:
-      return macro_new(p, 34, 38192, type, state);
-    case 50006:
-      return macro_new(p, 36, 2004, type, state);
+    case op::kMacroPointCircle:
+      return macro_new(p, cmd::kGeom,
+                       upcalls().learn.AutoState(0) ? op::kGeomCircle : op::kGeomPoint,
+                       type | kPointCircle, state);
+    case op::kMacroStdPlane:
+      return macro_new(p, cmd::kGeom, op::kGeomPlane, type | kStandardPlane, state);
+    case op::kMacroNewTip:
+      return macro_new(p, cmd::kQualify, op::kQualifyNewTip, type, state);
+    case op::kMacroTaper:
+      return macro_new(p, cmd::kQualify, op::kQualifyTaper, type, state);
+    case op::kMacroLocate:
+      return macro_new(p, cmd::kQualify, op::kQualifyLocate, type, state);
+    case op::kMacroReport:
+      return macro_new(p, cmd::kReport, op::kReportFeature, type, state);
     default:
       (void)IsMacroAMeasuredFeature(command, code);
       return macro_new(p, command, code, type, state);
@@ -184,15 +185,15 @@ void pcd_type(pcd& p, const OptionFields& option, uint32_t type, int state) {
     case op::kNumberAssignment:
       p.type |= kAssignment;
       break;
-    case 36001:
-    case 36002:
+    case op::kManualHits:
+    case op::kMeasure:
       p.type |= kPointRecord | kPointBuffer;
       break;
-    case 38190:
-    case 38192:
-    case 38193:
-    case 40002:
-    case 40003:
+    case op::kQualifyNewTip:
+    case op::kQualifyLocate:
+    case op::kQualifyTaper:
+    case op::kQualifyTip:
+    case op::kQualifyRecall:
       p.type |= kTipRecord;
       break;
     default:
@@ -201,7 +202,7 @@ void pcd_type(pcd& p, const OptionFields& option, uint32_t type, int state) {
   if (option.kind & kMeasuredFeature) {
     p.type |= kFeatureRecord;
     const bool one_of_macro = (type & kOneShot) && (type & kFromMacro);
-    if ((state & kUnderControl) && (option.flags & kAutomaticFlag) &&
+    if ((state & kUnderControl) && (option.flags & option_bit::kAutomatic) &&
         upcalls().learn.AutoState(p.minor) && !one_of_macro)
       p.type |= kAutomaticElement;
     if (!(type & kOneShot)) p.type |= kGeometric;
@@ -219,8 +220,8 @@ void pcd_attr(pcd& p) {
   if (p.type & kTipRecord) p.attr = kBufTip;
   if (p.type & kFeatureRecord) p.attr = kBufFeature;
   if (p.type & kAcquires) p.attr |= kBufAcquisition;
-  if (p.minor == 13201) p.attr |= kBufScanStart;
-  if (p.minor == 13202) p.attr |= kBufScanEnd;
+  if (p.minor == op::kScanStart) p.attr |= kBufScanStart;
+  if (p.minor == op::kScanEnd) p.attr |= kBufScanEnd;
 }
 
 int pcd_deflabel(pcd& p) {

@@ -15,6 +15,7 @@ namespace {
 
 int request(ControllerCode code) { return upcalls().fpxvaltalk(code); }
 
+// SERVO/CONTROL
 int N_1500(Co& co, int) {
   const int mode = program_settings().servo_control = co.ar[0].u.i;
   if (mode == 2) return request(CCVALMANUAL);
@@ -23,6 +24,7 @@ int N_1500(Co& co, int) {
   return request(CCSERVOMODE);
 }
 
+// SERVO/ECHO
 int N_1501(Co& co, int) {
   std::string& echo = program_settings().ServoEcho;
   if (const int error = GetStringArg(co, 0, echo))
@@ -30,6 +32,7 @@ int N_1501(Co& co, int) {
   return without_controller() ? 0 : request(CCSERVOECHO);
 }
 
+// SERVO/FLY
 int N_1502(Co& co, int) {
   const int on = co.ar[0].u.i;
   if (on != 0 && on != 1) return kErrBadRequest;
@@ -39,12 +42,16 @@ int N_1502(Co& co, int) {
   return error;
 }
 
+// SERVO/REINIT
 int N_1510(Co&, int) { return upcalls().DoServoReinit(true); }
 
+// GAUGE/AVERAGE
 int N_1511(Co& co, int) { return upcalls().DoTormexCmd(format_text("AVERAGE %d", co.ar[0].u.i)); }
 
+// GAUGE/POINTS
 int N_1512(Co& co, int) { return upcalls().DoTormexCmd(format_text("POINTS %d", co.ar[0].u.i)); }
 
+// GAUGE/SEND
 int N_1513(Co& co, int) {
   return upcalls().DoTormexCmd(format_text("%s %.6lf", co.ar[0].arg.c_str(), co.ar[1].u.d));
 }

@@ -5,19 +5,12 @@
 #include "qt7/geometry/tip_vector_comp.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/values/argument_values.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller_request.h"
 
 namespace qt7 {
 namespace {
-
-// The switch of a slot, which stays as it is when the slot has none.
-template <typename Word>
-bool given(const Co& co, int slot, Word& value) {
-  if (slot >= co.num_args_req || co.ar[slot].ArgError != 0) return false;
-  value = static_cast<Word>(co.ar[slot].u.i);
-  return true;
-}
 
 // From where the table is now; the alignment tells where its axis stands.
 int use_table_alignment() {
@@ -31,16 +24,17 @@ int use_table_alignment() {
   return 0;
 }
 
+// SETUP/COMPENSATE
 int N_1202(Co& co, int) {
-  if (int32_t on; given(co, 0, on)) upcalls().comp_force(on);
-  given(co, 1, cv()->tip.comp);
-  if (int32_t on; given(co, 2, on)) {
+  if (int32_t on; take_given(co, 0, on)) upcalls().comp_force(on);
+  take_given(co, 1, cv()->tip.comp);
+  if (int32_t on; take_given(co, 2, on)) {
     if (!on)
       cv()->table_alignment.state = 0;
     else if (const int error = use_table_alignment())
       return co.ar[2].ArgError = static_cast<int16_t>(error);
   }
-  given(co, 3, VqualState);
+  take_given(co, 3, VqualState);
   return 0;
 }
 

@@ -167,6 +167,7 @@ int wait_for_helper(const char* name, int32_t code) {
 
 }  // namespace
 
+// EXEC/EXTERNAL
 int N_9202(Co& co, int) {
   dbgprintf(trace::kCo, 7, "N_9202", &co);
   const bool converts =

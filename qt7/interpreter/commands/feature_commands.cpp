@@ -115,12 +115,8 @@ int PutVectorConvert(std::string_view extension, FeatureRec& feature, Triple& tr
   return PutVector(extension, feature, triple);
 }
 
-bool is_given(const Co& co, int slot) {
-  return slot < co.num_args_act && co.ar[slot].ArgError == 0;
-}
-
 int copy_feature(Co& co, Target& target) {
-  if (!is_given(co, 0) || is_given(co, 1) || is_given(co, 2)) return kErrTextForNumber;
+  if (!given(co, 0) || given(co, 1) || given(co, 2)) return kErrTextForNumber;
   FeatureRec source;
   if (const int error = GetFeatData(co.ar[0].arg, 1, 0, source)) return mark_argument(co, 0, error);
   source.name = target.feature.name;
@@ -149,7 +145,7 @@ int triple_of_numbers(Co& co, bool position, Triple& triple) {
 
 int set_triple(Co& co, Target& target, bool position) {
   Triple triple;
-  const bool from_feature = !is_given(co, 1) && !is_given(co, 2);
+  const bool from_feature = !given(co, 1) && !given(co, 2);
   if (const int error =
           from_feature ? copy_triple(co, triple) : triple_of_numbers(co, position, triple))
     return error;
@@ -160,12 +156,12 @@ int set_triple(Co& co, Target& target, bool position) {
 }
 
 int set_number(Co& co, Target& target) {
-  if (!is_given(co, 0) || is_given(co, 1) || is_given(co, 2)) return kErrTextForNumber;
+  if (!given(co, 0) || given(co, 1) || given(co, 2)) return kErrTextForNumber;
   if (const int error = MakeDouble(co, 0)) return mark_argument(co, 0, error);
   return PutExtValue(co.ar[0].u.d, target.feature, target.extension);
 }
 
-// NAME = a feature, NAME.XYZ and NAME.IJK = a triple, NAME.EXT = a number
+// FEATURE/SET: NAME = a feature, NAME.XYZ and NAME.IJK = a triple, NAME.EXT = a number
 int N_7001(Co& co, int) {
   Target target;
   if (const int error = start_target(co, target)) return error;
@@ -180,6 +176,7 @@ int N_7001(Co& co, int) {
   return error ? error : store_current(target.feature);
 }
 
+// STRING/FORMAT
 int N_7007(Co& co, int) {
   std::string text;
   if (const int error = GetStringArg(co, 0, text)) return mark_argument(co, 0, error);
@@ -187,6 +184,7 @@ int N_7007(Co& co, int) {
   return AddStringFeature(co.Label, co, kTextVariable, text);
 }
 
+// STRING/PARSE
 int N_7009(Co& co, int) {
   std::string text[2];
   for (const int slot : {0, 1})
@@ -203,6 +201,7 @@ int N_7009(Co& co, int) {
   return store_current(feature);
 }
 
+// NAME = "text"
 int N_7098(Co& co, int) {
   if (co.NumLines == 0) return 0;
   std::string text;
@@ -233,6 +232,7 @@ int assign_text(Co& co, std::string_view text, int number_error) {
   return AddStringFeature(co.Label, co, kTextVariable, value);
 }
 
+// NAME = calculation
 int N_7099(Co& co, int) {
   std::string label;
   int error = CheckForAtSignArg(co, kLabelSlot, ArgRec{});
@@ -265,6 +265,7 @@ int store_triple(Target& target, const Triple& triple) {
   return store_current(target.feature);
 }
 
+// VECTOR/DOT
 int N_7201(Co& co, int) {
   Triple a, b;
   if (const int error = GetVector(co.ar[0].arg, a)) return mark_argument(co, 0, error);
@@ -277,6 +278,7 @@ int N_7201(Co& co, int) {
   return store_current(target.feature);
 }
 
+// VECTOR/CROSS
 int N_7202(Co& co, int) {
   Triple a, b;
   if (const int error = GetVector(co.ar[0].arg, a)) return mark_argument(co, 0, error);
@@ -287,6 +289,7 @@ int N_7202(Co& co, int) {
       target, {a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]});
 }
 
+// VECTOR/SCALE
 int N_7203(Co& co, int) {
   Triple triple;
   if (const int error = GetVectorConvert(co.ar[0].arg, triple)) return mark_argument(co, 0, error);
@@ -297,6 +300,7 @@ int N_7203(Co& co, int) {
   return store_current(target.feature);
 }
 
+// VECTOR/ALONG
 int N_7204(Co& co, int) {
   Triple from, along;
   if (const int error = GetVectorConvert(co.ar[0].arg, from)) return mark_argument(co, 0, error);
@@ -309,6 +313,7 @@ int N_7204(Co& co, int) {
   return store_current(target.feature);
 }
 
+// VECTOR/NORMAL
 int N_7205(Co& co, int) {
   Triple triple;
   if (const int error = GetVector(co.ar[0].arg, triple)) return mark_argument(co, 0, error);

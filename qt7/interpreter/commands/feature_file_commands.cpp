@@ -32,14 +32,32 @@ constexpr int kPartTextFile = 15;
 constexpr int kAll = 0, kNone = -1;
 
 // The kinds that each word of the type argument stands for.
-constexpr int32_t SwitchIdList[][2] = {
-    {kAll, kNone},      {1, kNone},         {14, kNone},        {5, kNone},
-    {13, kNone},        {9, kNone},         {15, kNone},        {21, kNone},
-    {45, kNone},        {16, kNone},        {8, kNone},         {0x4009, 0x400D},
-    {0x10000, kNone},   {0x100, kNone},     {25, kNone},        {0x5000000, kNone},
-    {0x3000000, kNone}, {0x8000000, kNone}, {0x4000000, kNone}, {0x9000000, kNone},
-    {0xa000000, kNone}, {1041, kNone},      {0x1000000, kNone}, {0x2000000, kNone},
-    {0x6000000, kNone}, {0x7000000, kNone}};
+constexpr int32_t SwitchIdList[][2] = {{kAll, kNone},
+                                       {kPoint, kNone},
+                                       {kPlane, kNone},
+                                       {kLine, kNone},
+                                       {kCircle, kNone},
+                                       {kSphere, kNone},
+                                       {kCylinder, kNone},
+                                       {kCone, kNone},
+                                       {kSlot, kNone},
+                                       {kAngleOnly, kNone},
+                                       {kDistance, kNone},
+                                       {kTruePositionInPlane, kTruePositionAtDepth},
+                                       {kTextVariable, kNone},
+                                       {kNumericVariable, kNone},
+                                       {kMachinePosition, kNone},
+                                       {kLoopRecord, kNone},
+                                       {kPlotCursorRecord, kNone},
+                                       {kCadPickRecord, kNone},
+                                       {kStatFeedbackRecord, kNone},
+                                       {kStatValuesRecord, kNone},
+                                       {kStatExceptionRecord, kNone},
+                                       {kPatternRecord, kNone},
+                                       {kScanLineRecord, kNone},
+                                       {kScanProfileRecord, kNone},
+                                       {kScanLineRecord2, kNone},
+                                       {kScanProfileRecord2, kNone}};
 
 struct Selection {
   int32_t code;
@@ -137,6 +155,7 @@ int do_pairs(Co& co, const Selection& selection) {
   return kOk;
 }
 
+// FEATURE/KEEP
 int N_7002(Co& co, int) {
   SaveGetIdCntNames = 1;
   int count = GetIdCnt(kAll);
@@ -150,6 +169,7 @@ int N_7002(Co& co, int) {
   return kOk;
 }
 
+// FEATURE/READ
 int N_7003(Co& co, int) {
   std::string path;
   if (const int bad = f_FileExists(co.ar[0].arg, kPartTextFile, 0, path))
@@ -158,6 +178,7 @@ int N_7003(Co& co, int) {
   return f_ascii(path, CurFeat.name, cv()->inch != 0, cv()->part_alignment);
 }
 
+// FEATURE/MERGE
 int N_7004(Co& co, int) {
   const std::string file = co.ar[0].arg.str();
   return given(co, 1) ? do_pairs(co, {op::kFeatureMerge, file, 1}) : ReadFeatureData(file);
@@ -175,8 +196,10 @@ int save_features(Co& co) {
   return result == kOk ? closed : result;
 }
 
+// FEATURE/SAVE
 int N_7005(Co& co, int) { return mark_argument(co, 0, save_features(co)); }
 
+// FEATURE/LIST
 int N_7006(Co& co, int) {
   FeatureRec feature;
   const int found = FindFeature(co.ar[0].arg, feature);
@@ -193,6 +216,7 @@ int N_7006(Co& co, int) {
   return kOk;
 }
 
+// FEATURE/DELETE
 int N_7008(Co& co, int) { return do_pairs(co, {op::kFeatureDelete, "", 0}); }
 
 }  // namespace

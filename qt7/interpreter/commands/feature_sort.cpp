@@ -49,10 +49,6 @@ int compare(double a, double b) {
   return a < b ? -1 : a > b;
 }
 
-bool was_given(const Co& co, int slot) {
-  return slot < std::min(co.num_args_act, kMaxArguments) && co.ar[slot].ArgError == 0;
-}
-
 int mark(Co& co, std::initializer_list<int> slots, int error) {
   for (const int slot : slots) co.ar[slot].ArgError = static_cast<int16_t>(error);
   return error;
@@ -79,7 +75,7 @@ class Sorting {
  private:
   int take_number(int slot, int default_value, int& value) {
     value = default_value;
-    return was_given(co_, slot) ? GetIntNull(co_, slot, default_value, value) : 0;
+    return given(co_, slot) ? GetIntNull(co_, slot, default_value, value) : 0;
   }
 
   int take_arguments() {
@@ -92,17 +88,17 @@ class Sorting {
     if (const int error = take_number(kOrder, kUp, order_)) return error;
     names_ = {co_.ar[kBase].arg.str(), array != 0};
     new_names_ = names_;
-    if (was_given(co_, kNewBase) && !co_.ar[kNewBase].arg.empty())
+    if (given(co_, kNewBase) && !co_.ar[kNewBase].arg.empty())
       new_names_.base = co_.ar[kNewBase].arg.str();
     keeps_order_ = keep == 1;
     if (step_ == 0) step_ = 1;
-    has_end_ = was_given(co_, kEnd);
+    has_end_ = given(co_, kEnd);
     if (has_end_ && step_ > 0 && first_ > end_)
       return mark(co_, {kStep, kEnd, kFirst}, kErrStartAboveEnd);
     if (has_end_ && step_ < 0 && first_ < end_)
       return mark(co_, {kStep, kEnd, kFirst}, kErrStartBelowEnd);
     for (int i = 0; i < kMostKeys; ++i) {
-      if (i > 0 && !was_given(co_, kFirstKey + i)) break;
+      if (i > 0 && !given(co_, kFirstKey + i)) break;
       std::string key;
       if (const int error = GetStringArg(co_, kFirstKey + i, key, kPlainText))
         return mark(co_, {kFirstKey + i}, error);
@@ -241,6 +237,7 @@ class Sorting {
   std::vector<Item> items_;
 };
 
+// SORT/NUMERIC
 int N_35100(Co& co, int) { return Sorting(co).run(); }
 
 }  // namespace

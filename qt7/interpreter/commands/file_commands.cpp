@@ -30,7 +30,7 @@ constexpr int kPathOnly = 1;  // of f_FileExists
 constexpr int kQuestionOverwrite = 100, kQuestionDelete = 104;
 constexpr int kPrintAndRemove = 10;
 
-bool was_given(const Co& co, int slot) { return co.ar[slot].ArgError == 0; }
+bool accepted(const Co& co, int slot) { return co.ar[slot].ArgError == 0; }
 
 // The argument's number; an absent one leaves the value as it is.
 int take_number(const Co& co, int slot, int& value) {
@@ -58,9 +58,10 @@ int start_as_current(int device) {
 
 int page_result(int result) { return std::min(result, 0); }
 
+// FILE/CONFIGURE
 int N_10080(Co& co, int) {  // FILE/CONFIGURE
   constexpr int kDeviceSlot = 5, kPageStateSlot = 6;
-  const bool named = was_given(co, kDeviceSlot);
+  const bool named = accepted(co, kDeviceSlot);
   const std::string name = co.ar[kDeviceSlot].arg.str();
   const int number =
       named ? CanWriteSetup(co, kDeviceSlot, FindFD(name), false) : files().LastWriteFD;
@@ -80,13 +81,14 @@ int N_10080(Co& co, int) {  // FILE/CONFIGURE
   int32_t& resets = files().FDDoReset[number];
   resets &= ~kResetLayout;
   const bool keeps_page =
-      co.num_args_act > 6 && was_given(co, kPageStateSlot) && co.ar[kPageStateSlot].u.i == 0;
+      co.num_args_act > 6 && accepted(co, kPageStateSlot) && co.ar[kPageStateSlot].u.i == 0;
   resets = keeps_page ? resets & ~kResetPage : resets | kResetPage;
   if (device.OpenFlag) return start_as_current(number);
   device.FileDesc = name;
   return 0;
 }
 
+// FILE/BANNER
 int N_10081(Co& co, int) {  // a banner is wanted
   int device = 0;
   if (const int error = CanWriteNull(co, 0, device)) return error;
@@ -94,6 +96,7 @@ int N_10081(Co& co, int) {  // a banner is wanted
   return start_as_current(device);
 }
 
+// FILE/NEW_PAGE
 int N_10082(Co& co, int) {  // FILE/NEW_PAGE
   int device = 0, page = 0;
   if (const int error = take_number(co, 0, page)) return error;
@@ -102,6 +105,7 @@ int N_10082(Co& co, int) {  // FILE/NEW_PAGE
   return page_result(CheckNewPage(kFeedWithHeader, device, 0));
 }
 
+// FILE/SKIP
 int N_10083(Co& co, int) {  // skip lines
   int device = 0, lines = 0;
   if (const int error = take_number(co, 0, lines)) return error;
@@ -138,6 +142,7 @@ int write_summary(int device, int32_t start, int32_t now) {
   return 0;
 }
 
+// FILE/SUMMARY
 int N_10084(Co& co, int) {  // FILE/SUMMARY
   constexpr int kStartEntry = 5;
   int device = 0, reset = 0;
@@ -152,6 +157,7 @@ int N_10084(Co& co, int) {  // FILE/SUMMARY
   return 0;
 }
 
+// FILE/PART_HEADER
 int N_10086(Co& co, int) {  // part header from a template
   int device = 0;
   std::string name, path;
@@ -164,9 +170,10 @@ int N_10086(Co& co, int) {  // part header from a template
   return result == 1 ? 0 : result;
 }
 
+// FILE/PATHS
 int N_10087(Co& co, int) {  // make a part's directory
   std::string path;
-  if (was_given(co, 0))
+  if (accepted(co, 0))
     if (const int error = take_name(co, 0, path)) return error;
   return f_MakePath(path.empty() ? current_part() : path);
 }
@@ -206,6 +213,7 @@ class PausedRedirection {
   int32_t spool_;
 };
 
+// FILE/PRINT
 int N_10088(Co& co, int) {  // FILE/PRINT
   std::string name, path;
   if (const int error = take_name(co, 0, name)) return error;
@@ -229,6 +237,7 @@ int N_10088(Co& co, int) {  // FILE/PRINT
   return error;
 }
 
+// FILE/DELETE
 int N_10089(Co& co, int) {  // FILE/DELETE
   std::string name, path;
   if (const int error = take_name(co, 0, name)) return error;
@@ -244,10 +253,11 @@ int N_10089(Co& co, int) {  // FILE/DELETE
     const int question = learning() && !is_scratch(name) ? kQuestionDelete : 0;
     error = f_DeleteFile(path, question, kDeviceFileKind);
   }
-  if (co.num_args_act > 1 && was_given(co, 1) && co.ar[1].u.i == 0) error = 0;
+  if (co.num_args_act > 1 && accepted(co, 1) && co.ar[1].u.i == 0) error = 0;
   return mark_argument(co, 0, error);
 }
 
+// FILE/NAME
 int N_10090(Co& co, int) {  // a name that nothing has yet
   const std::string name = co.ar[0].arg.str();
   int kind = 0;
@@ -283,6 +293,7 @@ int append_to_device(Co& co, int number, const std::string& source) {
   return mark_argument(co, 1, kErrOpen);
 }
 
+// FILE/COPY
 int N_10091(Co& co, int) {  // FILE/COPY
   std::string source_name, target_name, source, target;
   if (const int error = take_name(co, 0, source_name)) return error;
@@ -311,6 +322,7 @@ int N_10091(Co& co, int) {  // FILE/COPY
   return append_to_device(co, device, source);
 }
 
+// FILE/OPEN
 int N_10094(Co& co, int) {  // open a device file
   static constexpr const char* kModes[] = {"r", "w+", "a+"};
   std::string file, path;
@@ -343,6 +355,7 @@ int N_10094(Co& co, int) {  // open a device file
   return 0;
 }
 
+// FILE/CLOSE
 int N_10095(Co& co, int) {  // close a device file
   const int device = FindFD(co.ar[0].arg.view());
   if (device < 0) return learning() ? mark_argument(co, 0, device) : 0;

@@ -1,5 +1,6 @@
 #include "qt7/interpreter/commands/memory_commands.h"
 
+#include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/ipc/memory_cells.h"
 #include "qt7/ipc/status_segment.h"
@@ -9,7 +10,7 @@ namespace qt7 {
 namespace {
 
 int act(const Co& co, CellFunction function, int seconds, int& result) {
-  const CellBank bank = co.comm_opt_num >= 6120 ? kByteBank : kBitBank;
+  const CellBank bank = co.comm_opt_num >= op::kMemoryByteSet ? kByteBank : kBitBank;
   return XprocAction(bank, function, co.ar[0].u.i, co.ar[1].u.i, co.ar[2].u.i, seconds, result);
 }
 
@@ -33,9 +34,10 @@ int wait_for_cell(Co& co, int) {
 }  // namespace
 
 void register_memory_handlers() {
-  static constexpr HandlerRow kRows[] = {{6110, set_cell},       {6111, branch_on_cell},
-                                         {6112, wait_for_cell},  {6120, set_cell},
-                                         {6121, branch_on_cell}, {6122, wait_for_cell}};
+  static constexpr HandlerRow kRows[] = {
+      {op::kMemoryBitSet, set_cell},         {op::kMemoryBitTest, branch_on_cell},
+      {op::kMemoryBitWait, wait_for_cell},   {op::kMemoryByteSet, set_cell},
+      {op::kMemoryByteTest, branch_on_cell}, {op::kMemoryByteWait, wait_for_cell}};
   add_handlers(kRows);
 }
 

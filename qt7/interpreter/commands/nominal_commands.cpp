@@ -21,21 +21,18 @@ struct NominalKind {
   int32_t code, id;
   int direction, diameter, angle, lengths, side;
 };
-constexpr NominalKind kKinds[] = {{op::kDefinePoint, kPoint, 3, kNone, kNone, kNone, kNone},
-                                  {7102, kLine | kTouchedAlong, 3, kNone, kNone, kNone, kNone},
-                                  {7103, kCircle, 3, 6, kNone, kNone, 7},
-                                  {7104, kPlane, 3, kNone, kNone, kNone, kNone},
-                                  {7105, kSphere, kNone, 3, kNone, kNone, 4},
-                                  {7106, kCylinder, 3, 6, kNone, kNone, 7},
-                                  {7107, kCone, 3, kNone, 6, kNone, 7},
-                                  {7108, kSlot, 3, kNone, kNone, 6, kNone},
-                                  {op::kNominalCylinder, kCylinder, 3, 6, kNone, kNone, 7},
-                                  {op::kNominalSlot, kSlot, 3, kNone, kNone, 6, kNone},
-                                  {op::kNominalCircle, kCircle, 3, 6, kNone, kNone, 7}};
-
-bool was_given(const Co& co, int slot) {
-  return slot < co.num_args_act && co.ar[slot].ArgError == 0;
-}
+constexpr NominalKind kKinds[] = {
+    {op::kDefinePoint, kPoint, 3, kNone, kNone, kNone, kNone},
+    {op::kDefineLine, kLine | kTouchedAlong, 3, kNone, kNone, kNone, kNone},
+    {op::kDefineCircle, kCircle, 3, 6, kNone, kNone, 7},
+    {op::kDefinePlane, kPlane, 3, kNone, kNone, kNone, kNone},
+    {op::kDefineSphere, kSphere, kNone, 3, kNone, kNone, 4},
+    {op::kDefineCylinder, kCylinder, 3, 6, kNone, kNone, 7},
+    {op::kDefineCone, kCone, 3, kNone, 6, kNone, 7},
+    {op::kDefineSlot, kSlot, 3, kNone, kNone, 6, kNone},
+    {op::kNominalCylinder, kCylinder, 3, 6, kNone, kNone, 7},
+    {op::kNominalSlot, kSlot, 3, kNone, kNone, 6, kNone},
+    {op::kNominalCircle, kCircle, 3, 6, kNone, kNone, 7}};
 
 int value_of(const Co& co, int slot, UnitKind unit, double& value) {
   if (co.ar[slot].ArgError) return co.ar[slot].ArgError;
@@ -58,7 +55,7 @@ int direction_of(const Co& co, int slot, double (&direction)[3]) {
 }
 
 int optional_value(const Co& co, int slot, UnitKind unit, double& value) {
-  return was_given(co, slot) ? value_of(co, slot, unit, value) : 0;
+  return given(co, slot) ? value_of(co, slot, unit, value) : 0;
 }
 
 int extra_values(const Co& co, FeatureRec& feature) {
@@ -92,7 +89,7 @@ int sizes(const Co& co, const NominalKind& kind, FeatureRec& feature) {
 
 bool has_direction(const Co& co, const NominalKind& kind) {
   if (kind.code != op::kDefinePoint) return kind.direction != kNone;
-  return was_given(co, 3) && was_given(co, 4) && was_given(co, 5);
+  return given(co, 3) && given(co, 4) && given(co, 5);
 }
 
 int CNFeat(Co& co, const NominalKind& kind) {
@@ -105,7 +102,7 @@ int CNFeat(Co& co, const NominalKind& kind) {
   if (const int error = sizes(co, kind, feature)) return error;
   if (kind.id == kPlane) feature.scn[0] = feature.scn[1] = dot(feature.xyz, feature.ijk);
   feature.id = kind.id;
-  if (kind.side != kNone && was_given(co, kind.side) && co.ar[kind.side].u.i == 1)
+  if (kind.side != kNone && given(co, kind.side) && co.ar[kind.side].u.i == 1)
     feature.id |= kOutside;
   CurFeat = feature;
   return UpdateFeatureFile(CurFeat);
@@ -113,6 +110,7 @@ int CNFeat(Co& co, const NominalKind& kind) {
 
 }  // namespace
 
+// DEFINE/POINT
 int N_7101(Co& co, int) {
   const auto kind = std::ranges::find(kKinds, co.comm_opt_num, &NominalKind::code);
   return kind == std::end(kKinds) ? kErrBadRequest : CNFeat(co, *kind);

@@ -56,6 +56,7 @@ int ask_for_number(const Co& co, std::string& answer) {
   }
 }
 
+// TEXT/PROMPT
 int N_20004(Co& co, int) {  // TEXT/PROMPT
   FeatureRec feature;
   std::string extension, answer;
@@ -89,6 +90,7 @@ int text_by_name(std::string_view answer, std::string& text) {
   return FindStringFeature(GetElementName(name), GetExtension(name), text);
 }
 
+// TEXT/STRING
 int N_20005(Co& co, int) {  // the answer is a text
   const std::string label = co.Label.str();
   if (const int error = AddStringFeature(label, co, kTextVariable, label)) return error;
@@ -129,16 +131,19 @@ int show_icon(Co& co) {
   return 0;
 }
 
+// MACRO/START
 int N_50000(Co& co, int) {
   if (!learning()) upcalls().UpdateMacro(true);
   return show_icon(co);
 }
 
+// MACRO/END
 int N_50001(Co&, int) {
   if (!learning()) upcalls().UpdateMacro(false);
   return 0;
 }
 
+// MACRO/TITLE
 int N_50002(Co& co, int) {
   if (learning()) return 0;
   std::string title;
@@ -149,8 +154,10 @@ int N_50002(Co& co, int) {
   return 0;
 }
 
+// MACRO/ICON
 int N_50003(Co& co, int) { return show_icon(co); }
 
+// MACRO/ARROW
 int N_50004(Co& co, int) {
   if (learning()) return 0;
   int place[2] = {kKeepArrow, kKeepArrow};

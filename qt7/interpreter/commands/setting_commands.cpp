@@ -6,6 +6,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/tips.h"
 #include "qt7/interpreter/devices/file_table.h"
@@ -13,6 +14,7 @@
 #include "qt7/interpreter/run/program_levels.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/argument_values.h"
+#include "qt7/ipc/server_message.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/ipc/system_sleep.h"
 #include "qt7/link/controller.h"
@@ -26,19 +28,11 @@
 namespace qt7 {
 namespace {
 
-constexpr int32_t kHostExecutes = 0x10000;
 constexpr int kVarel = 3;
 
 int request(ControllerCode code) { return upcalls().fpxvaltalk(code); }
 
-// The switch or number of a slot, which stays as it is when the slot has none.
-template <typename Word>
-bool given(const Co& co, int slot, Word& value) {
-  if (slot >= co.num_args_req || co.ar[slot].ArgError != 0) return false;
-  value = static_cast<Word>(co.ar[slot].u.i);
-  return true;
-}
-
+// PROBE/DIAMETER
 int N_1000(Co& co, int) {
   double diameter = 0;
   if (const int error = GetDoubleNull(co, 0, kLength, 0, diameter)) return error;
@@ -47,6 +41,7 @@ int N_1000(Co& co, int) {
   return 0;
 }
 
+// PROBE/STATE
 int N_1001(Co& co, int) {
   constexpr int32_t kOff[] = {16, 16, 16, 16, 16}, kOn[] = {5, 32, 5, 5, 5};
   const int state = co.ar[0].u.i;
@@ -61,16 +56,19 @@ int32_t probe_type(int32_t argument) {
   return argument == 2 && upcalls().servo_kind() != kVarel ? 1 : argument;
 }
 
+// PROBE/TYPE
 int N_1002(Co& co, int) {
   vtalk.probetype = probe_type(co.ar[0].u.i);
   return request(CCCHANGEPROBE);
 }
 
+// PROBE/COMPENSATE
 int N_1003(Co& co, int) {
   tip_compensate(co.ar[0].u.i != 0);
   return 0;
 }
 
+// PROBE/OFFSETS
 int N_1004(Co& co, int) {
   double offsets[3];
   for (int i = 0; i < 3; ++i)
@@ -79,20 +77,22 @@ int N_1004(Co& co, int) {
   return 0;
 }
 
+// UNITS/MM
 int N_1100(Co& co, int) {
-  cv()->inch = co.comm_opt_num == 1101;
+  cv()->inch = co.comm_opt_num == op::kUnitsInch;
   cv()->units_changed = 1;
   return 0;
 }
 
+// UNITS/ANGLE
 int N_1102(Co& co, int) {
-  given(co, 0, cv()->angle_format);
-  given(co, 1, cv()->second_angle_format);
+  take_given(co, 0, cv()->angle_format);
+  take_given(co, 1, cv()->second_angle_format);
   cv()->units_changed = 1;
   return 0;
 }
 
-// Speeds and accelerations are percentages of what the machine can do.
+// SETUP/MOTION: speeds and accelerations are percentages of what the machine can do.
 int N_1200(Co& co, int) {
   struct Percentage {
     int slot;
@@ -140,18 +140,19 @@ int N_1200(Co& co, int) {
   return request(CCMOVEDEFAULT);
 }
 
+// SETUP/DEFAULT
 int N_1201(Co& co, int) {
   ProgramSettings& settings = program_settings();
-  if (int32_t on; given(co, 0, on)) settings.nofreeride = !on;
-  if (int32_t on; given(co, 1, on)) vtalk.noretract = !on;
-  given(co, 2, Misc.formplot);
-  given(co, 3, Misc.flatness);
-  given(co, 4, settings.MiscSort);
-  given(co, 5, settings.PrintLLF);
-  given(co, 6, settings.PrintSCAN[0]);
-  given(co, 7, settings.PrintSCAN[1]);
-  given(co, 8, settings.WritePLOTtoLLF);
-  given(co, 9, settings.WritePLOTtoMETA);
+  if (int32_t on; take_given(co, 0, on)) settings.nofreeride = !on;
+  if (int32_t on; take_given(co, 1, on)) vtalk.noretract = !on;
+  take_given(co, 2, Misc.formplot);
+  take_given(co, 3, Misc.flatness);
+  take_given(co, 4, settings.MiscSort);
+  take_given(co, 5, settings.PrintLLF);
+  take_given(co, 6, settings.PrintSCAN[0]);
+  take_given(co, 7, settings.PrintSCAN[1]);
+  take_given(co, 8, settings.WritePLOTtoLLF);
+  take_given(co, 9, settings.WritePLOTtoMETA);
   vtalk.retracted = 0;
   return 0;
 }
@@ -160,7 +161,7 @@ int N_1201(Co& co, int) {
 int change_view_blocks(bool shown) {
   if (ViewBlockRTL == shown) return 0;
   ViewBlockRTL = shown;
-  if (!(XdvPassthru & kHostExecutes)) return 0;
+  if (!(XdvPassthru & kExecuteProgram)) return 0;
   std::array<int64_t, kSections> positions;
   if (const int error = GetAllPosRTL(positions)) return error;
   if (const int error = RestoreAllBlocksRTL()) return error;
@@ -168,27 +169,29 @@ int change_view_blocks(bool shown) {
   return SetAllPosRTL(positions);
 }
 
+// SETUP/DEVICE
 int N_1204(Co& co, int) {
-  if (int32_t divisor; given(co, 0, divisor)) {
+  if (int32_t divisor; take_given(co, 0, divisor)) {
     if (divisor) vtalk.rep_rate = 100 / divisor;
     if (const int error = request(divisor ? CCONCOUNTERS : CCOFFCOUNTERS))
       return mark_argument(co, 0, error);
   }
-  if (int32_t allowed; given(co, 1, allowed)) upcalls().SetCanDoAPause(allowed != 0);
-  if (int32_t blocks; given(co, 2, blocks))
+  if (int32_t allowed; take_given(co, 1, allowed)) upcalls().SetCanDoAPause(allowed != 0);
+  if (int32_t blocks; take_given(co, 2, blocks))
     if (const int error = change_view_blocks(blocks != 0)) return mark_argument(co, 2, error);
   return 0;
 }
 
+// SETUP/MEASUREMENT
 int N_1205(Co& co, int) {
   if (const int error = request(CCVALMANUAL)) return error;
-  if (int32_t automatic; given(co, 0, automatic)) {
+  if (int32_t automatic; take_given(co, 0, automatic)) {
     const bool forced = upcalls().ForceDccIn321();
     if (forced && !automatic && learning())
       return mark_argument(co, 0, as_warning(kErrAlignmentNeedsDcc));
     Misc.manordcc = static_cast<uint8_t>(forced ? 1 : automatic);
   }
-  given(co, 1, Misc.autostate);
+  take_given(co, 1, Misc.autostate);
   return 0;
 }
 
@@ -201,34 +204,39 @@ int send_word(Co& co, int slot, int32_t& word, int32_t value, ControllerCode cod
   return error ? mark_argument(co, slot, error) : 0;
 }
 
+// SETUP/PROBE
 int N_1206(Co& co, int) {
-  if (int32_t type; given(co, 0, type))
+  if (int32_t type; take_given(co, 0, type))
     if (const int error = send_word(co, 0, vtalk.probetype, probe_type(type), CCCHANGEPROBE))
       return error;
-  if (int32_t wrist; given(co, 1, wrist)) {
+  if (int32_t wrist; take_given(co, 1, wrist)) {
     if (const int error = send_word(co, 1, vtalk.wrist, wrist, CC_U9)) return error;
     upcalls().SetHWbWrist(wrist);
   }
   return 0;
 }
 
+// SETUP/OPTION
 int N_1207(Co& co, int) {
-  given(co, 0, program_settings().byte_option);
+  take_given(co, 0, program_settings().byte_option);
   return 0;
 }
 
+// SETUP/PREHIT
 int N_1208(Co& co, int) {
   OverridePrehit = 0;
   for (int i = 0; i < 4; ++i)
-    if (int32_t on; given(co, i, on) && on) OverridePrehit |= 1 << i;
+    if (int32_t on; take_given(co, i, on) && on) OverridePrehit |= 1 << i;
   return 0;
 }
 
+// SYSTEM/2D
 int N_1401(Co& co, int) {
-  Misc.msystem = co.comm_opt_num == 1402;
+  Misc.msystem = co.comm_opt_num == op::kSystem3d;
   return 0;
 }
 
+// ENDOF/PROGRAM
 int N_3301(Co&, int) {
   if (learning() && SubLevel > 0) return kErrNoPartProgram;
   while (SubLevel > 0)
@@ -246,6 +254,7 @@ int N_3301(Co&, int) {
   return result;
 }
 
+// PROGRAM/PAUSE
 int N_6101(Co& co, int) {
   if (learning()) return 0;
   std::string text;
@@ -258,6 +267,7 @@ int N_6101(Co& co, int) {
   return upcalls().UpdatePause(text + go_on);
 }
 
+// PROGRAM/DELAY
 int N_6102(Co& co, int) { return SystemSleep("PROGRAM/DELAY;", co.ar[0].u.i, false); }
 
 }  // namespace

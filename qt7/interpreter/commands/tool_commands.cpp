@@ -113,6 +113,7 @@ int call_subprogram(Co& call) {
   return run_subprogram(interrupted);
 }
 
+// TOOL/CHANGE
 int N_8101(Co& co, int) {
   if (ToolData.configured == 0) return kErrNoRack;
   const bool named = co.num_args_act > 0 && co.ar[0].ArgError == 0;
@@ -145,6 +146,7 @@ int N_8101(Co& co, int) {
   return result;
 }
 
+// TOOL/RACK
 int N_8103(Co& co, int) {
   if (ToolData.configured == 0) return kErrNoRack;
   if (ToolData.rack != kRackAcr1 && ToolData.rack != kRackSlide) return 0;
@@ -168,6 +170,7 @@ int fetch_holder(int32_t rack) {
   return NotErrors(N_8101(change, 0));
 }
 
+// TOOL/SELECTRACK
 int N_8104(Co& co, int) {
   static constexpr int32_t kRacks[] = {kRackAcr1, kRackScr200, kRackMcr20, kRackAcr3};
   const int choice = co.ar[0].u.i;

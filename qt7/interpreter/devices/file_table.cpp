@@ -330,10 +330,11 @@ bool ClosePrinter() {
 }
 
 int DoSysconfedFormFeeds(const char* caller, int extra, FormFeedItem where) {
-  constexpr int kPrinters = 3, kItemsPerPrinter = 5;
+  constexpr int kPrinters = 3;
   for (int printer = 0; printer < kPrinters; ++printer) {
     if (!upcalls().HavePrinter(printer)) continue;
-    const int item = where + kItemsPerPrinter * printer;
+    const int item = setting::of_printer(
+        where == kStartOfProgram ? setting::kFeedAtStart : setting::kFeedAtEnd, printer);
     const int count = IntConf(item);
     lprintf(trace::kFiles, "%s: where = %s; extra = %d; IntConf(%d) = %d\n", caller,
             where == kStartOfProgram ? "START" : "END", extra, item, count);

@@ -108,7 +108,7 @@ int close_device(int device);
 int OpenPrinter(std::string_view file, std::string_view device_name, const char* mode);
 bool ClosePrinter();  // whether there was a redirection
 
-enum FormFeedItem { kStartOfProgram = 65, kEndOfProgramFeed = 66 };
+enum FormFeedItem { kStartOfProgram, kEndOfProgramFeed };
 int DoSysconfedFormFeeds(const char* caller, int extra, FormFeedItem where);
 
 std::string MakePfileString(char first);  // waits a second, so that names differ

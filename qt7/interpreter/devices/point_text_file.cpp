@@ -102,22 +102,22 @@ void set_column(FeatureRec& feature, Column column, double value, double unit) {
     case kY:
     case kZ:
       feature.xyz[column - kX] = value * unit;
-      feature.id |= 1;
+      feature.id |= kHasPosition;
       break;
     case kI:
     case kJ:
     case kK:
       feature.ijk[column - kI] = value;
-      feature.id |= 4;
+      feature.id |= kHasDirection;
       break;
     case kSize1:
     case kSize2:
       feature.scn[column - kSize1] = value * unit;
-      feature.id |= 8;
+      feature.id |= kHasSize;
       break;
     case kSize3:
       feature.scn[2] = value * CCDEGTORAD;
-      feature.id |= 0x10;
+      feature.id |= kHasAngle;
       break;
     case kMin:
       feature.dmin = value * unit;
@@ -188,7 +188,7 @@ int f_ascii(std::string_view path, std::string_view base, bool inches, const Ali
   }
   FeatureRec counted;
   BuildFeature(counted);
-  counted.id = 8;
+  counted.id = kDistance;
   counted.scn[0] = counted.scn[1] = count * unit;  // reads as the plain number in inches, too
   return store(counted, base, 0);
 }

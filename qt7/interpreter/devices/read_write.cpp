@@ -122,7 +122,7 @@ std::string formatted(const Element& e, char letter, Value value) {
 #pragma GCC diagnostic pop
 }
 
-bool was_given(const Co& co, int slot) {
+bool has_value(const Co& co, int slot) {
   if (slot >= std::min(co.num_args_act, kMaxArguments)) return false;
   const CoArg& argument = co.ar[slot];
   return argument.ArgError != kErrArgumentNotGiven && argument.ArgError != kErrArgumentEmpty &&
@@ -131,7 +131,7 @@ bool was_given(const Co& co, int slot) {
 
 // A conversion without a value formats an empty text or 0.
 int format_value(const Element& e, Co& co, int slot, std::string& output) {
-  const bool given = was_given(co, slot);
+  const bool given = has_value(co, slot);
   if (is_text(e)) {
     std::string text;
     if (given)
@@ -233,6 +233,7 @@ int read_device_line(int device, std::string& line) {
   return 0;
 }
 
+// FILE/READ
 int N_10096(Co& co, int) {  // FILE/READ
   int device = 0;
   std::string format, line;
@@ -246,6 +247,7 @@ int N_10096(Co& co, int) {  // FILE/READ
   return co.num_args_act > 2 ? DoScanf(line, format, co) : 0;
 }
 
+// FILE/WRITE
 int N_10097(Co& co, int) {  // FILE/WRITE
   int device = 0;
   std::string format;
@@ -254,6 +256,7 @@ int N_10097(Co& co, int) {  // FILE/WRITE
   return DoPrintf(device, format, co);
 }
 
+// PORT/READ
 int N_1301(Co& co, int) {  // read from a port
   constexpr int kLongestPortLine = 200;
   int port = 0;
@@ -268,6 +271,7 @@ int N_1301(Co& co, int) {  // read from a port
   return DoScanf(line, format, co);
 }
 
+// PORT/WRITE
 int N_1302(Co& co, int) {  // write to a port
   int port = 0;
   std::string format;
@@ -276,12 +280,14 @@ int N_1302(Co& co, int) {  // write to a port
   return DoPrintf(port, format, co);
 }
 
+// PORT/FLUSH
 int N_1303(Co& co, int) {  // forget what a port has received
   int port = 0;
   if (const int error = take_port(co, kPortRead, port)) return error;
   return tcflush(files().PortD[port].fd, TCIFLUSH) ? kErrRead : 0;
 }
 
+// PORT/SETUP
 int N_1304(Co& co, int) {  // how a port is read
   int port = 0;
   if (const int error = take_port(co, kPortRead, port)) return error;
@@ -290,7 +296,7 @@ int N_1304(Co& co, int) {  // how a port is read
   std::string label;
   if (const int error = GetIntNull(co, 1, settings.terminator, terminator)) return error;
   if (const int error = GetIntNull(co, 2, settings.timeout_s, timeout_s)) return error;
-  if (was_given(co, 3))
+  if (has_value(co, 3))
     if (const int error = GetStrnNull(co, 3, "", label)) return error;
   settings.terminator = terminator;
   settings.timeout_s = timeout_s;
@@ -298,6 +304,7 @@ int N_1304(Co& co, int) {  // how a port is read
   return 0;
 }
 
+// TEXT/WRITE
 int N_20009(Co& co, int) {  // TEXT/WRITE
   int device = 0;
   std::string text;

@@ -25,9 +25,16 @@ int N_NOOP(Co& co, int) {
 int N_SYNTAX(Co&, int) { return kErrSyntax; }
 
 constexpr int32_t kIdleCodes[] = {
-    4001,  6000,  9203,  9204,  9999,  13203, 13205, 13206, 20000, 20008, 36308, 41101, 41102,
-    41103, 41104, 41105, 41106, 41107, 41109, 41110, 41111, 42801, 42802, 42807, 42808, 42809,
-    50006, 50007, 50008, 50010, 50016, 50017, 50018, 50019, 50020, 50021, 80119, 80122, 80391};
+    op::kVersion,     op::kScanNone,      op::kExecText,       op::kExecProgram,
+    op::kDeleted,     op::kScanSetup,     op::kScanTolerance,  op::kScanPoint,
+    op::kComment,     op::kTextRemark,    op::kAlignState,     op::kMacroPoint,
+    op::kMacro2dLine, op::kMacroCircle,   op::kMacroPlane,     op::kMacroCylinder,
+    op::kMacroCone,   op::kMacroSphere,   op::kMacro3dLine,    op::kMacroPointCircle,
+    op::kMacroCenter, op::kMacroSurface,  op::kMacroEdge,      op::kMacroHole,
+    op::kMacroStud,   op::kMacroSlot,     op::kMacroReport,    op::kMacroPage,
+    op::kMacroFile,   op::kMacroStdPlane, op::kMacroRefLength, op::kMacroNoLength,
+    op::kMacroNewTip, op::kMacroOneTip,   op::kMacroTaper,     op::kMacroLocate,
+    op::kPerformMark, op::kPerformSync,   op::kPerformNothing};
 
 }  // namespace
 

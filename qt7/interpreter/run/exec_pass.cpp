@@ -8,6 +8,7 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/alignment.h"
@@ -22,6 +23,7 @@
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/interpreter/values/value_ext_text.h"
+#include "qt7/ipc/server_message.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/store/command_records.h"
@@ -36,11 +38,7 @@
 namespace qt7 {
 namespace {
 
-constexpr int32_t kHostExecutes = 0x10000;  // the pass-through request word of a host's execution
 constexpr int kGeneralTexts = 2, kNoFeatureText = 63;
-
-enum ControllerBit : uint8_t { kUpdateProbeAfter = 1, kWaitBefore = 2 };
-enum OptionFlag : uint8_t { kAutomaticElement = 0x80 };
 
 struct ExecPass {
   bool prepared = false;
@@ -60,7 +58,7 @@ void back_to(const Co& co) {
 
 void remember_automatic_element(const Co& co, const OptionRec* option) {
   if (!option) return;
-  if (option->flags & kAutomaticElement)
+  if (option->flags & option_bit::kAutomatic)
     pass.automatic = co;
   else if (co.comm_opt_num == op::kReportFeature || option->kind_letter == 'D' ||
            option->kind_letter == 'F' || option->kind_letter == 'L')
@@ -94,7 +92,7 @@ int call_handler(Co& co, int flags) {
   const OptionRec* option = GetOptId(co.comm_opt_num);
   vtalk.line = co.Lineno;
   if (const int error = record_in_scan(co)) return error;
-  if (executing() && option && (option->controller & kWaitBefore))
+  if (executing() && option && (option->controller & option_bit::kWaits))
     if (const int error = upcalls().fpxvaltalk(CCVALWAIT)) return error;
   if (learning()) remember_automatic_element(co, option);
 
@@ -105,7 +103,7 @@ int call_handler(Co& co, int flags) {
     CheckForDelete(flags, result, co);
     return result;
   }
-  if (!option || !(option->controller & kUpdateProbeAfter)) return 0;
+  if (!option || !(option->controller & option_bit::kUpdatesProbe)) return 0;
   if (const int error = upcalls().fpxvaltalk(CCUPDATEPROBE)) return error;
   return ScanDiameter();
 }
@@ -131,7 +129,7 @@ bool ends_program(const Co& co) {
 
 int run_program(int flags, Co& co) {
   while (ReadCoRTL(co)) {
-    if (XdvPassthru != kHostExecutes || ViewBlockRTL) upcalls().LocateBlock(co.CommOffset, true);
+    if (XdvPassthru != kExecuteProgram || ViewBlockRTL) upcalls().LocateBlock(co.CommOffset, true);
     if (pass.show_history) upcalls().HistUpdateUI(co);
     const int request = upcalls().CheckForAction("execpass()");
     if (request == kJumped) continue;

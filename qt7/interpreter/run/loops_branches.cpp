@@ -93,6 +93,7 @@ int N_9101(Co& co, int) {
   return result;
 }
 
+// LOOP/END
 int N_9102(Co&, int) {
   if (!in_loop()) return 0;
   Loop& loop = stack.loops.back();
@@ -112,6 +113,7 @@ int N_9102(Co&, int) {
   return 0;
 }
 
+// LOOP/CONTINUE
 int N_9103(Co& co, int done) {
   if (!in_loop() || learning()) return 0;
   if (const int error = skip_to_loop_end()) return error;
@@ -127,6 +129,7 @@ int leave_loops(int count) {
   return 0;
 }
 
+// LOOP/EXIT
 int N_9104(Co& co, int) {
   return leave_loops(co.num_args_act > 0 && co.ar[0].ArgError == 0 ? co.ar[0].u.i : 1);
 }
@@ -175,8 +178,11 @@ int texts_hold(Co& co) {
 
 int jump_when(int test, const Co& co) { return test > 0 ? BranchRTL(co.ar[3].arg) : test; }
 
+// BRANCH/TEST
 int N_6001(Co& co, int) { return learning() ? 0 : jump_when(numbers_hold(co), co); }
+// BRANCH/TEXT
 int N_6003(Co& co, int) { return jump_when(texts_hold(co), co); }
+// GOTO/
 int N_6002(Co& co, int) { return learning() ? 0 : BranchRTL(co.ar[0].arg); }
 
 // A command inside a text has single quotes where a program line has double ones.
@@ -201,14 +207,14 @@ int run_command_text(Co& co) {
   const int parsed = pass1(as_program_line(line), kPassParse, command);
   ResetContinuation();
   switch (command.comm_opt_num) {
-    case 6004:
-    case 6005:
-      return -380;
-    case 20004:
-    case 20005:
-    case 20008:
-    case 20009:
-      return -381;
+    case op::kBranchRun:
+    case op::kBranchRuntext:
+      return kErrConditionInCondition;
+    case op::kTextPrompt:
+    case op::kTextString:
+    case op::kTextRemark:
+    case op::kTextWrite:
+      return kErrPromptInCondition;
     default:
       break;
   }
@@ -216,11 +222,13 @@ int run_command_text(Co& co) {
   return execpass(command, kExecute | kCallHandler | kUseController);
 }
 
+// BRANCH/RUN
 int N_6004(Co& co, int) {
   const int test = learning() ? 0 : numbers_hold(co);
   return test > 0 ? run_command_text(co) : test;
 }
 
+// BRANCH/RUNTEXT
 int N_6005(Co& co, int) {
   const int test = texts_hold(co);
   return test > 0 ? run_command_text(co) : test;

@@ -101,6 +101,7 @@ void set_handler(ErrorClass error_class, std::string_view label, int limit = 0) 
 
 std::string_view label_argument(const Co& co, int slot) { return co.ar[slot].arg; }
 
+// ON_ERROR/ALL
 int N_3400(Co& co, int) {
   const int limit = co.num_args_act == 1 || co.ar[1].ArgError != 0 ? 1 : co.ar[1].u.i;
   set_handler(kServo, label_argument(co, 0));
@@ -110,21 +111,25 @@ int N_3400(Co& co, int) {
   return 0;
 }
 
+// ON_ERROR/SERVO
 int N_3401(Co& co, int) {
   set_handler(kServo, label_argument(co, 0));
   return 0;
 }
 
+// ON_ERROR/GENERAL
 int N_3402(Co& co, int) {
   set_handler(kGeneral, label_argument(co, 0));
   return 0;
 }
 
+// ON_ERROR/OUT_OF_TOL
 int N_3403(Co& co, int) {
   set_handler(kOutOfTolerance, label_argument(co, 1), co.ar[0].u.i);
   return 0;
 }
 
+// ON_ERROR/RESET
 int N_3404(Co& co, int) {
   int scope = 0, first = kAllClasses, second = kAllClasses;
   if (co.num_args_act > 0)
@@ -138,6 +143,7 @@ int N_3404(Co& co, int) {
   return 0;
 }
 
+// ON_ERROR/KEY
 int N_3405(Co& co, int) {
   set_handler(kPause, label_argument(co, 0));
   return 0;
@@ -186,7 +192,8 @@ int CheckOutTol() {
 }
 
 bool RecoverableError(int code) {
-  for (const int fatal : {-388, kErrFatal, kErrAborted, -196, kJumped, kErrServoFatal})
+  for (const int fatal :
+       {kErrMissingHits, kErrFatal, kErrAborted, kErrProgramChanging, kJumped, kErrServoFatal})
     if (code == fatal) return false;
   return true;
 }
@@ -206,7 +213,7 @@ int aerror(const char* caller, int code) {
   }
 
   if (error_class == kPause) upcalls().x_down("Bring down the X Window");
-  SystemErrNo = is_missed_touch(code) ? -125 : code;
+  SystemErrNo = is_missed_touch(code) ? kErrMissedTouch : code;
   SystemErrMsg = GetError(code);
   upcalls().StartErrorRecovery(0);
   while (SubLevel > handler.level) {

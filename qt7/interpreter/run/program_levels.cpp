@@ -9,6 +9,7 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/run/dispatch_table.h"
@@ -33,7 +34,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int32_t kMoveStartCommand = 0x1000;  // of XdvName
 constexpr int kWrittenMode = 0x2;  // bit of a level's run mode: its program is being written
 constexpr int kOffSwitch = 250;
 
@@ -46,19 +46,21 @@ bool is_blank(std::string_view text) {
   return text.find_first_not_of(" \t") == std::string_view::npos;
 }
 
-// The start command was written into the calling program; it moves to the one that it starts, which
-// could not be compiled from its text without it.
+// SUBROUTINE/START: the start command was written into the calling program; it moves to the one
+// that it starts, which could not be compiled from its text without it.
 int N_9001(Co& co, int) {
   if (!learning()) return 0;
   const int32_t option_word = XdvName;
-  XdvName |= kMoveStartCommand;
+  XdvName |= kStartedByMacro;
   const int error = LearnSubRTL(co, kLearnMode);
   XdvName = option_word;
   return error ? error : RestoreAllBlocksRTL();
 }
 
+// EXEC/SUBROUTINE
 int N_9201(Co& co, int) { return GetSubRTL(co); }
 
+// SUBROUTINE/END
 int N_9002(Co& co, int) {
   if (const int error = CanWeEndSubRTL(co.comm_opt_num)) return error;
   if (program_kind(current_program().head.type) == kToolChangeProgram) tool_init(0);
@@ -77,7 +79,7 @@ int N_9002(Co& co, int) {
   return result;
 }
 
-// LIBRARY open: description, where the library lies, its name.
+// LIBRARY/OPEN: description, where the library lies, its name.
 int N_9501(Co& co, int) {
   std::string name;
   co.ar[2].ArgError = static_cast<int16_t>(GetStringArg(co, 2, name, kPlainText));
@@ -92,6 +94,7 @@ int N_9501(Co& co, int) {
   return OpenLibPriRTL(slot, description, co.ar[1].u.i, name);
 }
 
+// LIBRARY/CLOSE
 int N_9502(Co& co, int) {
   const int slot = FindLDRTL(co.ar[0].arg);
   if (slot < 0) return co.ar[0].ArgError = static_cast<int16_t>(slot);

@@ -9,6 +9,7 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/trace_profile.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/gui/learn/learned_commands.h"
@@ -22,6 +23,7 @@
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/text/text_reader.h"
 #include "qt7/interpreter/text/write_text.h"
+#include "qt7/ipc/server_message.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/store/command_records.h"
@@ -33,9 +35,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int32_t kWithoutController = 0x2;  // of XdvName
-constexpr int32_t kExecuteBit = 0x10000;     // of XdvPassthru
-constexpr int32_t kLearnBit = 0x1000;        // of XdvRun
 constexpr int kGeneralTexts = 2;
 
 RequestRecord record;
@@ -45,7 +44,7 @@ class OptionWord {
  public:
   explicit OptionWord(bool use_controller) : hold_(XdvName), outer_(innermost_) {
     innermost_ = this;
-    if (!use_controller) XdvName |= kWithoutController;
+    if (!use_controller) XdvName |= kNoController;
   }
   ~OptionWord() {
     XdvName = hold_;
@@ -136,7 +135,7 @@ int ParseOne(int flags, RequestRecord& request) {
 }
 
 void show_title() {
-  const int mode = (XdvPassthru & kExecuteBit) ? 452 : (XdvRun & kLearnBit) ? 454 : 453;
+  const int mode = (XdvPassthru & kExecuteProgram) ? 452 : (XdvRun & kInspectMode) ? 454 : 453;
   std::string text;
   GetTextStr(kGeneralTexts, mode, text);
   upcalls().UpdateQT7TitleBar("  " + text + "  " + current_part());

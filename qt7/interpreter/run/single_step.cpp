@@ -11,7 +11,9 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/learn_calls.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/request.h"
@@ -42,8 +44,9 @@ enum Choice {
   kBlockCleared = 100,
   kBlockKept = 101
 };
-constexpr int32_t kWithoutController = 0x2, kLearnWithoutController = 0x2000;  // of XdvName
-constexpr uint8_t kAnyFlag = 0x2F, kHitFlag = 0x20;
+constexpr uint8_t kAnyFlag = option_bit::kMoves | option_bit::kTurnsWrist |
+                             option_bit::kTurnsTable | option_bit::kMovesScanning |
+                             option_bit::kHits;
 
 struct StepState {
   bool first_time = true;
@@ -59,7 +62,7 @@ bool is_learned_in_blocks(const Co& co) {
 }
 
 void allow_learning_without_controller() {
-  if (!(XdvName & kWithoutController)) return;
+  if (!(XdvName & kNoController)) return;
   XdvName |= kLearnWithoutController;
   OrInXdvNameHold(kLearnWithoutController);
 }
@@ -72,7 +75,8 @@ bool stops_at(const Co& co) {
   if (!option) return false;
   if ((stops & kMeasuringCommands) && option->kind_letter == 'D') return true;
   if ((stops & kFlaggedCommands) && (option->flags & kAnyFlag)) return true;
-  if ((stops & kHits) && ((option->flags & kHitFlag) || co.comm_opt_num == op::kManualHits))
+  if ((stops & kHits) &&
+      ((option->flags & option_bit::kHits) || co.comm_opt_num == op::kManualHits))
     return true;
   for (int bit = 0; bit < 4; ++bit)
     if ((stops & 0x20 << bit) && (option->flags & 1 << bit)) return true;
@@ -239,6 +243,7 @@ int rebuild_from_text() {
   return OpenAllRTL("r+");
 }
 
+// STEP/STATE
 int N_1600(Co& co, int) {
   SSM.on = co.ar[0].u.i;
   upcalls().STEP_toggle("STEP/STATE", 0);
@@ -253,7 +258,7 @@ int InitSingleStep() {
     state.first_time = false;
     SSM = {};
     SSM.delay_s = 2;
-    if (XdvRun & 0x8) {
+    if (XdvRun & kStepMode) {
       SSM.on = 1;
       SSM.stops = kEveryBlock;
     }

@@ -13,6 +13,7 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/units.h"
@@ -37,6 +38,7 @@ constexpr std::size_t kLongestLine = 200;
 constexpr std::size_t kColumns = 80;
 constexpr double kProgramVersion = 5.02;
 
+// Numbers of the switch words that settings choose from.
 enum Switch {
   kProbeOn = 128,
   kStay = 154,
@@ -102,13 +104,13 @@ bool escape_text(char escape, std::string& text) {
       text = setting_text(cmd::kUnits);
       return true;
     case 'a':
-      text = setting_text(1102);
+      text = setting_text(op::kUnitsAngle);
       return true;
     case 's':
-      text = setting_text(1200);
+      text = setting_text(op::kSetupMotion);
       return true;
     case 'v':
-      text = setting_text(4001);
+      text = setting_text(op::kVersion);
       return true;
     default:
       return false;
@@ -141,12 +143,13 @@ void use_decimals() {
 }
 
 int use_printers() {
-  constexpr int kItemsPerPrinter = 5;
   for (int printer = 0; printer < 3; ++printer) {
-    const int paper = setting::kPaper + kItemsPerPrinter * printer;
-    if (const int error = run_command(cmd::kPrint, 10200,
-                                      {format_text("P%d", printer + 1), upper_text(paper),
-                                       word(kPageFeeds, paper - 2), word(kPageFeeds, paper - 1)}))
+    const auto item = [&](setting::Item first) { return setting::of_printer(first, printer); };
+    if (const int error =
+            run_command(cmd::kPrint, op::kPrintSetup,
+                        {format_text("P%d", printer + 1), upper_text(item(setting::kPaper)),
+                         word(kPageFeeds, item(setting::kFeedBeforePlot)),
+                         word(kPageFeeds, item(setting::kFeedAfterPlot))}))
       return error;
   }
   return 0;
@@ -155,7 +158,7 @@ int use_printers() {
 void use_plot_colours() {
   std::string c[8];
   for (int i = 0; i < 8; ++i) c[i] = upper_text(setting::kContourBackground + i);
-  run_command(cmd::kContour, 13419, {c[0], c[1], c[2], c[3], c[4], c[5], c[6], c[7]});
+  run_command(cmd::kContour, op::kContourOutput, {c[0], c[1], c[2], c[3], c[4], c[5], c[6], c[7]});
 }
 
 // A configured directory that can't be used gives way to the part's own, when the operator agrees.
@@ -242,26 +245,26 @@ bool GetCurrentSettings(Co& co, int code) {
   const bool inch = IntConf(setting::kInch) != 0;
   switch (code) {
     case cmd::kUnits:
-      InitNewCo(co, cmd::kUnits, inch ? 1101 : 1100, 0);
+      InitNewCo(co, cmd::kUnits, inch ? op::kUnitsInch : op::kUnitsMm, 0);
       return true;
-    case 1102:
-      InitNewCo(co, cmd::kUnits, 1102, 2);
+    case op::kUnitsAngle:
+      InitNewCo(co, cmd::kUnits, op::kUnitsAngle, 2);
       co.ar[0].arg = word(kAngleFormats, setting::kAngleFormat);
       co.ar[1].arg = word(kAngleFormats, setting::kTableAngleFormat);
       return true;
-    case 1200: {
-      constexpr int kFirstItem = 13, kLengths[] = {16, 17}, kWholeNumber = 20;
-      InitNewCo(co, cmd::kSetup, 1200, 8);
+    case op::kSetupMotion: {
+      constexpr int kLengths[] = {setting::kApproachDistance, setting::kRetractDistance};
+      InitNewCo(co, cmd::kSetup, op::kSetupMotion, 8);
       for (int slot = 0; slot < 8; ++slot) {
-        const int item = kFirstItem + slot;
-        double value = item == kWholeNumber ? IntConf(item) : RealConf(item);
+        const int item = setting::kMoveSpeed + slot;
+        double value = item == setting::kSearchFactor ? IntConf(item) : RealConf(item);
         if (inch && std::ranges::count(kLengths, item)) value /= kMmPerInch;
         INITPNEWDOU(co, slot, value);
       }
       return true;
     }
-    case 4001:
-      InitNewCo(co, cmd::kVersion, 4001, 1);
+    case op::kVersion:
+      InitNewCo(co, cmd::kVersion, op::kVersion, 1);
       co.ar[0].arg = format_text("%.3f", kProgramVersion);
       return true;
     default:
@@ -285,32 +288,41 @@ void INITPNEWDOU(Co& co, int slot, double value) { co.ar[slot].arg = short_numbe
 
 int UseSysconfed() {
   if (const int error = run_current(cmd::kUnits)) return error;
-  if (const int error = run_current(1102)) return error;
+  if (const int error = run_current(op::kUnitsAngle)) return error;
   use_decimals();
-  if (const int error = run_current(1200)) return error;
-  if (const int error = run_command(cmd::kSetup, 1206, {word(kProbeTypes, 22), word(kOff, 21)}))
+  if (const int error = run_current(op::kSetupMotion)) return error;
+  if (const int error =
+          run_command(cmd::kSetup, op::kSetupProbe,
+                      {word(kProbeTypes, setting::kProbeType), word(kOff, setting::kMotorWrist)}))
     return error;
-  if (const int error = run_command(cmd::kProbe, 1001, {GetSwitch(kProbeOn)})) return error;
-  if (const int error = run_command(cmd::kProbe, 1000, {length_in_units(23)})) return error;
+  if (const int error = run_command(cmd::kProbe, op::kProbeState, {GetSwitch(kProbeOn)}))
+    return error;
+  if (const int error =
+          run_command(cmd::kProbe, op::kProbeDiameter, {length_in_units(setting::kTipDiameter)}))
+    return error;
   if (const int error = run_command(
-          cmd::kQualify, 40011,
-          {length_in_units(27), length_in_units(28), length_in_units(29), length_in_units(30)}))
+          cmd::kQualify, op::kQualifySetup,
+          {length_in_units(setting::kSphereDiameter), length_in_units(setting::kReferenceX),
+           length_in_units(setting::kReferenceY), length_in_units(setting::kReferenceZ)}))
     return error;
   if (const int error = tip_qualsetup(0)) return error;
   Tolerance.lower_sign = IntConf(setting::kLowerToleranceSign);
-  if (IntConf(setting::kErrorRecovery) == 1) XdvRun |= 0x800;
-  if (const int error =
-          run_command(cmd::kSetup, 1205, {word(kMovementModes, 32), word(kDccSwitch, 33)}))
-    return error;
+  if (IntConf(setting::kErrorRecovery) == 1) XdvRun |= kMayRecover;
   if (const int error = run_command(
-          cmd::kSetup, 1201,
-          {GetSwitch(kOn), GetSwitch(kOn), word(kOff, 35), word(kOff, 34), GetSwitch(kStay),
-           word(kOff, setting::kPrintProgramLines), GetSwitch(kOff), GetSwitch(kOff)}))
+          cmd::kSetup, op::kSetupMeasurement,
+          {word(kMovementModes, setting::kMoveMode), word(kDccSwitch, setting::kDccMode)}))
+    return error;
+  if (const int error =
+          run_command(cmd::kSetup, op::kSetupDefault,
+                      {GetSwitch(kOn), GetSwitch(kOn), word(kOff, setting::kAutoExecute),
+                       word(kOff, setting::kFlatnessMode), GetSwitch(kStay),
+                       word(kOff, setting::kPrintProgramLines), GetSwitch(kOff), GetSwitch(kOff)}))
     return error;
   if (const int error = use_printers()) return error;
   use_plot_colours();
   ViewBlockRTL = true;
-  if (const int error = run_command(cmd::kSetup, 1204, {"1", GetSwitch(kOn)})) return error;
+  if (const int error = run_command(cmd::kSetup, op::kSetupDevice, {"1", GetSwitch(kOn)}))
+    return error;
   return use_part_directory();
 }
 

@@ -5,6 +5,7 @@
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/run/dispatch_table.h"
@@ -13,6 +14,7 @@
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/text/generated_commands.h"
 #include "qt7/ipc/hit_buffer.h"
+#include "qt7/ipc/server_message.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/store/command_records.h"
@@ -25,10 +27,9 @@ int ScanSyncErr = 0;
 
 namespace {
 
-constexpr int32_t kHostExecutes = 0x10000;  // of XdvPassthru
 constexpr int kScanWord = 38;
 
-bool is_point(int32_t code) { return code == op::kMeasure || code == 36001; }
+bool is_point(int32_t code) { return code == op::kMeasure || code == op::kManualHits; }
 
 // The hits taken so far are kept, and the program goes on behind the points that they are.
 int DoSM_sync(Co& co) {
@@ -157,7 +158,7 @@ int sync_running(Co& co, int choice, bool executed) {
 ScanModeKind GetScanMode() {
   if (!IsSCANNominalActive()) return kNotActive;
   if (learning()) return SM_LEARN;
-  return XdvPassthru & kHostExecutes ? SM_EXECUTE : SM_APPEND;
+  return XdvPassthru & kExecuteProgram ? SM_EXECUTE : SM_APPEND;
 }
 
 int ScanErrRecOptions() {
@@ -169,7 +170,7 @@ int ScanErrRecOptions() {
   const OptionRec* option = GetOptId(ScanCommand.comm_opt_num);
   const bool done = option && option->kind_letter == 'D';
   if (mode != SM_LEARN) return done ? 123 : 99;
-  if (done) return option->flags & 1 ? 127 : 124;
+  if (done) return option->flags & option_bit::kMoves ? 127 : 124;
   return kAbortProfile | kRestartProfile | kAbortToArguments;
 }
 

@@ -18,6 +18,7 @@ std::string_view given_name(const Co& co) {
   return co.ar[0].ArgError == 0 ? co.ar[0].arg.view() : std::string_view();
 }
 
+// BUFFER/SAVE
 int N_36901(Co& co, int) {
   std::string_view name = given_name(co);
   if (name.empty() && co.LabelStatus == 0) name = co.Label;
@@ -25,12 +26,14 @@ int N_36901(Co& co, int) {
   return WriteSetPoint(name, learning() ? kReplaceQuestion : 0);
 }
 
+// BUFFER/START
 int N_36902(Co& co, int) {
   const int result = StartMultBuffer(given_name(co));
   if (result == kErrRefused) co.ar[0].ArgError = kErrRefused;
   return result;
 }
 
+// BUFFER/END
 int N_36903(Co&, int) { return CloseMultBuffer(); }
 
 // From the ball's centre to the surface that it touched.

@@ -6,6 +6,7 @@
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/format_text.h"
+#include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/text/pass1.h"
@@ -31,10 +32,10 @@ class Frame {
         start_seen_ = end_seen_ = true;
         break;
       case kScanProgram:
-        command_number_ = 38, start_ = 13201, end_ = 13202;
+        command_number_ = cmd::kScan, start_ = op::kScanStart, end_ = op::kScanEnd;
         break;
       case kAlignmentProgram:
-        command_number_ = 0, start_ = 30002, end_ = 30004;
+        command_number_ = cmd::kA321, start_ = op::kA321Start, end_ = op::kA321End;
         break;
       default:
         break;
@@ -61,7 +62,7 @@ class Frame {
   int check_end();
 
   int32_t type_;
-  int command_number_ = 46;
+  int command_number_ = cmd::kSubroutine;
   int32_t start_ = op::kSubroutineStart;
   int32_t end_ = op::kSubroutineEnd;
   bool start_seen_ = false;
@@ -148,8 +149,6 @@ int build_set(std::string_view name, std::string_view text_path, int32_t type) {
   return FlushAllRTL();
 }
 
-constexpr uint8_t kFillAtBuild = 16;
-
 }  // namespace
 
 int BuildRand(std::string_view name, std::string_view text_path, int32_t type, bool make_library) {
@@ -187,7 +186,7 @@ CompilerPlace& compiler_place() {
 
 bool FillCo(Co& co) {
   const OptionRec* option = IsCmdInDB(co.comm_opt_num) ? GetOptId(co.comm_opt_num) : nullptr;
-  if (!option || !(option->controller & kFillAtBuild)) return false;
+  if (!option || !(option->controller & option_bit::kFilled)) return false;
   for (int i = 0; i < co.num_args_act && i < kMaxArguments; ++i) {
     CoArg& slot = co.ar[i];
     const ArgRec* argument = GetArgRec(option->arguments[i]);

@@ -9,6 +9,7 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/foundation/text.h"
@@ -48,8 +49,8 @@ void mark_not_given(CoArg& slot) {
 }
 
 int slots_of(const OptionRec& option, const Co& co) {
-  constexpr uint8_t kAllSlots = 0x08;
-  return std::clamp(option.lists & kAllSlots ? kMaxArguments : co.num_args_req, 0, kMaxArguments);
+  return std::clamp(option.lists & option_bit::kAllSlots ? kMaxArguments : co.num_args_req, 0,
+                    kMaxArguments);
 }
 
 const ArgRec* argument_of(const Co& co, int slot) {
@@ -219,7 +220,7 @@ int CheckArguments(Co& co, int flags) {
   if (result == 0) {
     if (co.num_args_act > required)
       result = kErrTooManyArguments;
-    else if (option->flags & 0x80 || option->option_class == kAutomaticMove)
+    else if (option->flags & option_bit::kAutomatic || option->option_class == kAutomaticMove)
       result = check_automatic(co, flags);
   }
   const int label = check_label(co, *option);

@@ -29,7 +29,7 @@ int position_in(std::string_view word, std::span<const int> switches,
     const std::string candidate = switch_word(switches[i]);
     if (!candidate.empty() && candidate != "." && candidate == word) return static_cast<int>(i);
   }
-  return -5;
+  return kErrNoSuchSwitch;
 }
 
 void strip_line_end(std::string& text) {

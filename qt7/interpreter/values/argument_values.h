@@ -13,10 +13,6 @@
 
 namespace qt7 {
 
-inline bool argument_given(const Co& co, int slot) {
-  return slot < co.num_args_act && co.ar[slot].ArgError == 0;
-}
-
 int GetShortNull(const Co& co, int slot, int default_value, int16_t& value);
 int GetIntNull(const Co& co, int slot, int default_value, int& value);
 int GetLongNull(const Co& co, int slot, int default_value, int32_t& value);
@@ -41,5 +37,13 @@ int RemapOldSwitches(std::string_view word, std::span<const int> switches);
 
 // Keeps the error, or 0, in the argument's slot and gives it back.
 int mark_argument(Co& co, int slot, int error);
+
+// Takes the switch or whole number of a slot; value stays as it is when the slot has none.
+template <typename Word>
+bool take_given(const Co& co, int slot, Word& value) {
+  if (slot >= co.num_args_req || co.ar[slot].ArgError != 0) return false;
+  value = static_cast<Word>(co.ar[slot].u.i);
+  return true;
+}
 
 }  // namespace qt7

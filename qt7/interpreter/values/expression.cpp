@@ -560,12 +560,12 @@ const std::string& ExprName() { return state.expr_name; }
 int GetXYZIJKinfo(FeatureRec& feature, bool position) {
   const StatusSegment& now = *cv();
   if (position) {
-    if (!(feature.id & 0x3)) return -1;
+    if (!(feature.id & kHasAnyPosition)) return -1;
     a_mach2part(feature.xyz, true, now.part_alignment, feature.xyz);
     for (double& coordinate : feature.xyz) UserAxis(kLength, coordinate);
     return 0;
   }
-  if (!(feature.id & 0x4) && feature.id != kPoint) return -1;
+  if (!(feature.id & kHasDirection) && feature.id != kPoint) return -1;
   a_mach2part(feature.ijk, false, now.part_alignment, feature.ijk);
   return 0;
 }

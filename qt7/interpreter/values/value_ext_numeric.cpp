@@ -224,20 +224,20 @@ Polar polar_of(const double xyz[3]) {
 int read_geometry(int index, const FeatureRec& feature, const FeatureRec& stored, double& value) {
   const int32_t id = feature.id;
   if (index <= 7) {
-    if (!(id & 0x3)) return kErrNoSuchValue;
+    if (!(id & kHasAnyPosition)) return kErrNoSuchValue;
     const Polar p = polar_of(feature.xyz);
     const double values[] = {feature.xyz[0], feature.xyz[1], feature.xyz[2], p.polar_radius,
                              p.polar_angle,  p.radius,       p.azimuth,      p.elevation};
     value = values[index];
   } else if (index <= 10) {
-    if (!(id & 0x1004) && id != kPoint) return kErrNoSuchValue;
+    if (!(id & (kHasDirection | kSheetMetalFeature)) && id != kPoint) return kErrNoSuchValue;
     value = feature.ijk[index - 8];
   } else if (index <= 12) {
-    if (!(id & 0x8)) return kErrNoSuchValue;
+    if (!(id & kHasSize)) return kErrNoSuchValue;
     if (id == kPlane) return CalcPlaneDist(stored, value);
     value = feature.scn[index - 11];
   } else if (index == 13) {
-    if (!(id & 0x10)) return kErrNoSuchValue;
+    if (!(id & kHasAngle)) return kErrNoSuchValue;
     value = feature.scn[2];
   } else if (index <= 15) {
     if (!ThereIsForm(id)) return kErrNoSuchValue;
@@ -310,17 +310,17 @@ int write_geometry(int index, FeatureRec& feature, double value) {
       feature.xyz[index] = value;
     else
       set_polar(index, value, feature.xyz);
-    if (!(feature.id & 0x2)) feature.id |= 0x1;
+    if (!(feature.id & kHasLoosePosition)) feature.id |= kHasPosition;
   } else if (index <= 10) {
     feature.ijk[index - 8] = value;
-    feature.id |= 0x4;
+    feature.id |= kHasDirection;
   } else if (index <= 12) {
     if (feature.id & kSheetMetalFeature) return kErrNoSuchValue;
     feature.scn[index - 11] = value;
-    feature.id |= 0x8;
+    feature.id |= kHasSize;
   } else if (index == 13) {
     feature.scn[2] = value;
-    feature.id |= 0x10;
+    feature.id |= kHasAngle;
   } else if (index == 14) {
     feature.form = value;
   } else if (index == 15) {
@@ -344,7 +344,7 @@ int write_value(int index, FeatureRec& feature, double value) {
       return feature.system = value != 0, 0;
     case 39:
       feature.probecomp = value != 0;
-      if (feature.id == kPoint || feature.id == kLine || feature.id == (0x8000 | kLine))
+      if (feature.id == kPoint || feature.id == kLine || feature.id == (kTouchedAlong | kLine))
         feature.scn[0] = value != 0 ? -1 : 1;
       return 0;
     case 40:
@@ -489,7 +489,7 @@ int GetFeatAxisValue(int index, FeatureRec feature, double& value) {
   if (in_part_frame(index)) {
     const FeatureRec stored = feature;
     const AlignRec& part = cv()->part_alignment;
-    a_mach2part(feature.xyz, !(feature.id & 0x400), part, feature.xyz);
+    a_mach2part(feature.xyz, !(feature.id & kUntranslated), part, feature.xyz);
     a_mach2part(feature.ijk, false, part, feature.ijk);
     error = read_geometry(index, feature, stored, found);
   } else {
@@ -518,7 +518,7 @@ int PutFeatAxisValue(int index, FeatureRec& feature, double value) {
 
   FeatureRec changed = feature;
   const AlignRec& part = cv()->part_alignment;
-  const bool position = !(feature.id & 0x400);
+  const bool position = !(feature.id & kUntranslated);
   a_mach2part(changed.xyz, position, part, changed.xyz);
   a_mach2part(changed.ijk, false, part, changed.ijk);
   if (const int error = write_geometry(index, changed, value)) return error;
@@ -563,7 +563,9 @@ int getindex(std::string_view text, char character) {
   return at == std::string_view::npos ? -1 : static_cast<int>(at);
 }
 
-bool ThereIsForm(int32_t id) { return id & 0x3 && !(id & 0x20) && id != 1041; }
+bool ThereIsForm(int32_t id) {
+  return id & kHasAnyPosition && !(id & kHasTwoSizes) && id != kPatternRecord;
+}
 
 bool ScanSimilarIds(int32_t kind, int32_t id) {
   if (kind == kScanLineRecord) return id == kScanLineRecord || id == kScanLineRecord2;
@@ -576,14 +578,14 @@ void GetPPVAxes(int32_t id, bool (&axes)[18]) {
   const auto set = [&](std::string_view letters, bool printed) {
     for (const char letter : letters) axes[kOrder.find(letter)] = printed;
   };
-  set("XYZUVLMN", id & 0x3);
+  set("XYZUVLMN", id & kHasAnyPosition);
   set("F", ThereIsForm(id));
-  set("IJK", id & 0x1004);
-  set("D", id & 0x8);
-  set("R", id & 0x8 && id != kDistance && id != kPlane);
-  set("A", id & 0x10);
-  set("T", id & 0x4000);
-  set("P", id & 0x1000);
+  set("IJK", id & (kHasDirection | kSheetMetalFeature));
+  set("D", id & kHasSize);
+  set("R", id & kHasSize && id != kDistance && id != kPlane);
+  set("A", id & kHasAngle);
+  set("T", id & kTwoFeatures);
+  set("P", id & kSheetMetalFeature);
   set("S", false);
 }
 

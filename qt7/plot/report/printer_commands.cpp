@@ -17,7 +17,7 @@ struct FeedFlags {
 constexpr FeedFlags kBeforePlots = {0x1, 0x2, 0x10}, kAfterPlots = {0x4, 0x8, 0x20};
 
 int feed_flags(const Co& co, int slot, const FeedFlags& flags) {
-  if (!argument_given(co, slot)) return 0;
+  if (!given(co, slot)) return 0;
   const int value = co.ar[slot].u.i;
   return flags.changed | (value == 1 ? flags.always : value == 2 ? flags.single_sheets : 0);
 }
@@ -33,7 +33,7 @@ int N_10200(Co& co, int) {
   request.sub_command = 1;
   request.printer = printer;
   request.plot_feeds = feed_flags(co, 2, kBeforePlots) | feed_flags(co, 3, kAfterPlots);
-  const bool paper_given = argument_given(co, 1);
+  const bool paper_given = given(co, 1);
   if (paper_given && co.ar[1].arg != definition.paper.view()) {
     if (co.ar[1].arg.view().size() > request.paper.capacity()) return kErrTooLong;
     request.paper = co.ar[1].arg.view();
@@ -54,7 +54,7 @@ int N_10201(Co& co, int) {
   if (target == kFileName) {
     CurrPrRedirect = kUsualPrinter;
     const std::string_view name = co.ar[0].arg;
-    const bool append = argument_given(co, 1) && co.ar[1].u.i == 1;
+    const bool append = given(co, 1) && co.ar[1].u.i == 1;
     if (const int error = OpenPrinter(name, name, append ? "a+" : "w+")) return error;
     CurrPrRedirect = kIntoFile;
   } else if (target >= 0 && target < kPrinters) {

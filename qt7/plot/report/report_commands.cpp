@@ -30,10 +30,6 @@ constexpr int kBannerWhenChanged = 1, kBannerEachFeature = 2;  // BannerMode
 constexpr int32_t kSurfacePoint = 4097;
 constexpr std::size_t kVectorDeviationAt = 208;  // in a sheet-metal feature's record
 
-bool was_given(const Co& co, int slot) {
-  return slot < co.num_args_act && co.ar[slot].ArgError == 0;
-}
-
 int axis_of(char letter) { return getindex(kReportAxes, letter); }
 
 // One number of an axis, in the system's units; left empty, the old one stays.
@@ -44,6 +40,7 @@ int take_axis_value(Co& co, int slot, int axis, double& value) {
   return error ? mark_argument(co, slot, error) : 0;
 }
 
+// REPORT/NOMINAL
 int N_2001(Co& co, int) {  // REPORT/NOMINAL
   const std::string_view letter = co.ar[0].arg;
   if (letter.size() != 1) return mark_argument(co, 0, kErrTextForNumber);
@@ -58,12 +55,13 @@ int N_2001(Co& co, int) {  // REPORT/NOMINAL
   return 0;
 }
 
+// REPORT/NOMAXES
 int N_2007(Co& co, int) {  // nominals of several axes
   const std::string_view letters = co.ar[0].arg;
   if (co.Option == "NOM" && letters.size() == 1 && co.num_args_act >= 3) return N_2001(co, 0);
   if (!std::ranges::all_of(letters, [](char letter) { return axis_of(letter) >= 0; }))
     return mark_argument(co, 0, kErrNoSuchValue);
-  for (int i = 0; i < static_cast<int>(letters.size()) && was_given(co, i + 1); ++i) {
+  for (int i = 0; i < static_cast<int>(letters.size()) && given(co, i + 1); ++i) {
     const int axis = axis_of(letters[i]);
     if (const int error = take_axis_value(co, i + 1, axis, Tolerance.values[0][axis])) return error;
   }
@@ -78,7 +76,7 @@ struct Format {
 
 // Leaves the format alone when the slot is empty.
 int take_format(Co& co, int slot, Format& format) {
-  if (!was_given(co, slot)) return 0;
+  if (!given(co, slot)) return 0;
   if (co.ar[slot].u.i >= 0) {
     format.number = co.ar[slot].u.i;
     return 0;
@@ -102,7 +100,7 @@ void use_format(Device& device, int32_t mode, const Format& format) {
 
 // The device whose settings a command changes; a new name may take a free entry.
 int device_to_set(Co& co, int slot) {
-  if (!was_given(co, slot)) return files().LastWriteFD;
+  if (!given(co, slot)) return files().LastWriteFD;
   return CanWriteSetup(co, slot, FindFD(co.ar[slot].arg), false);
 }
 
@@ -111,10 +109,11 @@ void settings_changed(const Co& co, int slot, int number, DeviceReset group) {
   files().FDDoReset[number] &= ~group;
   if (files().FD[number].OpenFlag)
     files().LastWriteFD = number;
-  else if (was_given(co, slot))
+  else if (given(co, slot))
     files().FD[number].FileDesc = co.ar[slot].arg.view();
 }
 
+// REPORT/FORMAT
 int N_2002(Co& co, int) {  // format and tolerance mode
   constexpr int kDeviceSlot = 2;
   const int number = device_to_set(co, kDeviceSlot);
@@ -122,31 +121,34 @@ int N_2002(Co& co, int) {  // format and tolerance mode
   Device& device = files().FD[number];
   Format format{device.TolFormat, device.UserFmt};
   if (const int error = take_format(co, 0, format)) return error;
-  const int32_t mode = was_given(co, 1) ? co.ar[1].u.i : device.TolMode;
+  const int32_t mode = given(co, 1) ? co.ar[1].u.i : device.TolMode;
   use_format(device, mode, format);
   settings_changed(co, kDeviceSlot, number, kResetTolerance);
   return 0;
 }
 
+// REPORT/TABLE
 int N_2003(Co& co, int) {  // report table and table of fits
-  const int first = was_given(co, 0) ? mark_argument(co, 0, LoadReportTable(co.ar[0].arg)) : 0;
-  const int second = was_given(co, 1) ? mark_argument(co, 1, LoadIsoTable(co.ar[1].arg)) : 0;
+  const int first = given(co, 0) ? mark_argument(co, 0, LoadReportTable(co.ar[0].arg)) : 0;
+  const int second = given(co, 1) ? mark_argument(co, 1, LoadIsoTable(co.ar[1].arg)) : 0;
   return first ? first : second;
 }
 
+// REPORT/STD_PLANE
 int N_2005(Co& co, int) {  // REPORT/STD_PLANE
   if (const int error = UpdateStdPlane(co.ar[0].u.i)) return error;
   Tolerance.stdplane = co.ar[0].u.i;
   return 0;
 }
 
+// REPORT/COLORS
 int N_2006(Co& co, int) {  // columns
   const int number = device_to_set(co, 0);
   if (number < 0) return number;
   auto& columns = files().FD[number].columns;
-  if (was_given(co, 1)) std::ranges::fill(columns, static_cast<int16_t>(co.ar[1].u.i));
+  if (given(co, 1)) std::ranges::fill(columns, static_cast<int16_t>(co.ar[1].u.i));
   for (int i = 0; i < 12; ++i)
-    if (was_given(co, i + 2)) columns[i] = static_cast<int16_t>(co.ar[i + 2].u.i);
+    if (given(co, i + 2)) columns[i] = static_cast<int16_t>(co.ar[i + 2].u.i);
   settings_changed(co, 0, number, kResetColumns);
   return 0;
 }
@@ -159,9 +161,9 @@ struct ReportAxes {
 };
 
 ReportAxes take_axes(const Co& co, int slot, std::string_view usual) {
-  const bool given = was_given(co, slot);
-  const std::string_view letters = given ? co.ar[slot].arg.view() : usual;
-  return {given, letters == "0" ? std::string() : std::string(letters)};
+  const bool has_axes = given(co, slot);
+  const std::string_view letters = has_axes ? co.ar[slot].arg.view() : usual;
+  return {has_axes, letters == "0" ? std::string() : std::string(letters)};
 }
 
 // A point on a surface is judged by its distance along the normal, others have none.
@@ -172,7 +174,7 @@ std::string axes_for(int32_t id, const std::string& letters) {
 }
 
 int report_device(Co& co, int slot, int& device) {
-  if (was_given(co, slot) && FindFD(co.ar[slot].arg) == kStatisticsFile) {
+  if (given(co, slot) && FindFD(co.ar[slot].arg) == kStatisticsFile) {
     device = kStatisticsFile;
     return 0;
   }
@@ -227,12 +229,13 @@ int report_feature(FeatureRec& feature, int number, const std::string& axes, boo
   return count_report();
 }
 
+// REPORT/FEATURE
 int N_2004(Co& co, int) {
   FileTable& table = files();
   int number = 0;
   if (const int error = report_device(co, 3, number)) return error;
   FeatureRec feature;
-  const bool named = was_given(co, 0);
+  const bool named = given(co, 0);
   if (named)
     if (const int error = GetFeatData(co.ar[0].arg, 0, 0, feature))
       return mark_argument(co, 0, error);
@@ -254,13 +257,13 @@ constexpr int kDeviceSlots = 4;
 // Devices that the first four arguments name; none given: all.
 int chosen_devices(Co& co, std::vector<int>& devices) {
   devices.clear();
-  if (!was_given(co, 0)) {
+  if (!given(co, 0)) {
     devices.resize(kDevices);
     std::iota(devices.begin(), devices.end(), 0);
     return 0;
   }
   for (int slot = 0; slot < kDeviceSlots; ++slot) {
-    if (!was_given(co, slot)) continue;
+    if (!given(co, slot)) continue;
     const std::string_view name = co.ar[slot].arg;
     const bool statistics = name == "STATISTICS";
     const int number = statistics ? kStatisticsFile : CanWriteSetup(co, slot, FindFD(name), false);
@@ -271,6 +274,7 @@ int chosen_devices(Co& co, std::vector<int>& devices) {
   return 0;
 }
 
+// REPORT/GLOBAL
 int N_2008(Co& co, int) {  // REPORT/GLOBAL
   constexpr int kAxesSlot = 4, kStatisticsSlot = 5, kFormatSlot = 6, kModeSlot = 7;
   Format format;
@@ -278,8 +282,8 @@ int N_2008(Co& co, int) {  // REPORT/GLOBAL
   std::vector<int> devices;
   if (const int error = chosen_devices(co, devices)) return error;
 
-  const bool axes = was_given(co, kAxesSlot), for_statistics = was_given(co, kStatisticsSlot),
-             new_format = was_given(co, kFormatSlot), new_mode = was_given(co, kModeSlot);
+  const bool axes = given(co, kAxesSlot), for_statistics = given(co, kStatisticsSlot),
+             new_format = given(co, kFormatSlot), new_mode = given(co, kModeSlot);
   for (const int number : devices) {
     Device& device = files().FD[number];
     if (number == kStatisticsFile && for_statistics) {
@@ -302,8 +306,9 @@ int N_2008(Co& co, int) {  // REPORT/GLOBAL
   return 0;
 }
 
+// REPORT/AUTO
 int N_2009(Co& co, int) {  // REPORT/AUTO
-  const bool all = !was_given(co, 0);
+  const bool all = !given(co, 0);
   std::vector<int> devices;
   if (const int error = chosen_devices(co, devices)) return error;
   auto& wanted = files().FDAutoReport;

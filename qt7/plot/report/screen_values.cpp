@@ -1,4 +1,5 @@
 // Reported values as the screens show them.
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/units.h"
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/ipc/status_segment.h"
@@ -64,7 +65,7 @@ int GetResUser(std::string_view feature_name, FeatureRec& feature) {
 }
 
 int GetMeasAxesUser(int stdplane, double (&axes)[18]) {
-  if (stdplane < 0 || stdplane > 2) return -110;
+  if (stdplane < 0 || stdplane > 2) return kErrBadRequest;
   const auto& [x, y, z] = shown.system.xyz;
   const double position[] = {x, y, z, x, y};
   const double* first = position + stdplane;

@@ -228,7 +228,7 @@ int name_default(const ArgRec& record, std::string& text) {
     case 21:
       return copy_text(proposed.scan_axes, text);
     case 39:
-      return device_default(84, text);
+      return device_default(setting::kReportDevice, text);
     case 40:
       return copy_text(files().FD[files().LastReadFD].FileDesc, text);
     case 41:
@@ -236,7 +236,7 @@ int name_default(const ArgRec& record, std::string& text) {
     case 42:
       return port_default(files().PortDLastRead, text);
     case 43:
-      return device_default(85, text);
+      return device_default(setting::kTextDevice, text);
     case 44:
     case 45:
       return copy_text(proposed.measured_names[record.default_setting - 44], text);
@@ -314,7 +314,7 @@ void InitArgDefaults() {
   settings.PrintLLF = IntConf(setting::kPrintProgramLines);
   settings.PrintSCAN[0] = settings.PrintSCAN[1] = 0;
   settings.WritePLOTtoLLF = settings.WritePLOTtoMETA = 1;
-  ModalHits = {.on = IntConf(setting::kOtherHits),
+  ModalHits = {.on = IntConf(setting::kRememberHitCounts),
                .circle = IntConf(setting::kCircleHits),
                .sphere = 8,
                .sphere_levels = 3,

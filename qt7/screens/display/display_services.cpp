@@ -141,10 +141,12 @@ void update_if_changed(std::string& field, bool& flag, std::string value) {
 int32_t measuring_code(int32_t id) {
   static constexpr struct {
     int32_t kind, code;
-  } kCodes[] = {{kPoint, 38101},    {kLine, 38109}, {kCircle, 38103}, {kPlane, 38104},
-                {kCylinder, 38105}, {kCone, 38106}, {kSphere, 38107}, {kSlot, 38108}};
+  } kCodes[] = {{kPoint, op::kGeomPoint},       {kLine, op::kGeom3dLine},
+                {kCircle, op::kGeomCircle},     {kPlane, op::kGeomPlane},
+                {kCylinder, op::kGeomCylinder}, {kCone, op::kGeomCone},
+                {kSphere, op::kGeomSphere},     {kSlot, op::kGeomSlot}};
   for (const auto& row : kCodes)
-    if (row.kind == (id & 0x7f)) return row.code;
+    if (row.kind == (id & kKindBits)) return row.code;
   return 0;
 }
 
@@ -355,7 +357,7 @@ int UpdatePPV(std::string_view name, std::string_view report_text) {
   const Device& device = files().FD[kTextArea];
   PreviewRecord record;
   record.name = name;
-  record.has_form_error = feature.id & 0x3;
+  record.has_form_error = feature.id & kHasAnyPosition;
   record.deviation = feature.sdev;
   record.minimum = feature.dmin;
   record.maximum = feature.dmax;
@@ -407,7 +409,9 @@ std::string ExecuteMsg(const Co& co) {
   constexpr struct {
     int code, text;
     bool name_always;
-  } kQuestions[] = {{8101, 229, false}, {9201, 226, true}, {30001, 230, true}};
+  } kQuestions[] = {{op::kToolChange, 229, false},
+                    {op::kExecSubroutine, 226, true},
+                    {op::kA321Execute, 230, true}};
   if (co.comm_opt_num == op::kA321Align && display_screens().Text321InLearn)
     return display_screens().Text321InLearn();
   for (const auto& row : kQuestions) {

@@ -88,21 +88,21 @@ constexpr KindRow kKinds[] = {
     {kCylinder, 6, true},
     {kCone, 7, true},
     {kSlot, 8, false},
-    {16, 9, false},
-    {17, 9, false},
+    {kAngleOnly, 9, false},
+    {kAngleAndPlace, 9, false},
     {kDistance, 10, false},
-    {0x4009, 11, false},
-    {0x400D, 11, false},
+    {kTruePositionInPlane, 11, false},
+    {kTruePositionAtDepth, 11, false},
     {kTextVariable, 12, false},
     {kNumericVariable, 13, false},
-    {25, 14, false},
+    {kMachinePosition, 14, false},
     {kLoopRecord, 15, false},
     {kPlotCursorRecord, 16, false},
     {kCadPickRecord, 17, false},
     {kStatFeedbackRecord, 18, false},
     {kStatValuesRecord, 19, false},
     {kStatExceptionRecord, 20, false},
-    {0x411, 21, false},
+    {kPatternRecord, 21, false},
     {kScanLineRecord, 22, false},
     {kScanProfileRecord, 23, false},
     {kScanLineRecord2, 24, false},
@@ -115,7 +115,7 @@ constexpr KindRow kKinds[] = {
 };
 
 const KindRow* kind_row(int32_t id) {
-  const int32_t kind = id & ~(kOutside | 0x8000 | kSheetMetalFeature);
+  const int32_t kind = id & ~(kOutside | kTouchedAlong | kSheetMetalFeature);
   const auto row = std::ranges::find(kKinds, kind, &KindRow::kind);
   return row == std::end(kKinds) ? nullptr : row;
 }
@@ -315,7 +315,7 @@ std::string position_values(const double machine[3], bool position, Layout layou
 }
 
 std::string direction_values(const FeatureRec& feature, Layout layout) {
-  if (feature.id == 0x400D) return position_values(feature.ijk, true, layout);
+  if (feature.id == kTruePositionAtDepth) return position_values(feature.ijk, true, layout);
   double ijk[3];
   a_mach2part(feature.ijk, false, cv()->part_alignment, ijk);
   return values(
@@ -325,10 +325,10 @@ std::string direction_values(const FeatureRec& feature, Layout layout) {
 
 std::string size_values(const FeatureRec& feature, Layout layout) {
   const double first = user_length(feature.scn[0]), second = user_length(feature.scn[1]);
-  if (feature.id == kDistance || feature.id & 0x4000)
+  if (feature.id == kDistance || feature.id & kTwoFeatures)
     return (layout == kRecognition ? "\n" : "") +
            values(layout, "D  :", {{"D", second, decimals(0)}});
-  if (feature.id == 25)
+  if (feature.id == kMachinePosition)
     return values(layout, "AB :", {{"A", first, decimals(4)}, {"B", second, decimals(5)}});
   return values(layout, "RD :", {{"R", first, decimals(0)}, {"D", second, decimals(1)}});
 }
@@ -336,7 +336,7 @@ std::string size_values(const FeatureRec& feature, Layout layout) {
 std::string angle_value(const FeatureRec& feature, Layout layout) {
   double angle = feature.scn[2];
   UserAxis(kAngle, angle);
-  const bool w = feature.id == 25;
+  const bool w = feature.id == kMachinePosition;
   return values(layout, w ? "W  :" : "A  :", {{w ? "W" : "A", angle, decimals(0)}}) + ' ' +
          GetSwitchANY(kFirstAngleUnitWord + cv()->angle_format);
 }
@@ -352,17 +352,17 @@ void add_block(std::string& text, bool present, int absent_lines, Layout layout,
 
 void geometric_text(const FeatureRec& feature, Layout layout, std::string& text) {
   const int32_t id = feature.id;
-  const bool has_position = id & 0x3;
+  const bool has_position = id & kHasAnyPosition;
   if (has_position)
-    text += position_values(feature.xyz, !(id & 0x400), layout);
+    text += position_values(feature.xyz, !(id & kUntranslated), layout);
   else if (layout == kRecognition)
     text += "\n\n";
   const auto add = [&](bool present, int absent_lines, auto block) {
     add_block(text, present, absent_lines, layout, present ? block(feature, layout) : "");
   };
-  add(id & 0x4 || id == kPoint, 3, direction_values);
-  add(id & 0x8 && id != kPlane, 2, size_values);
-  add(id & 0x10, 1, angle_value);
+  add(id & kHasDirection || id == kPoint, 3, direction_values);
+  add(id & kHasSize && id != kPlane, 2, size_values);
+  add(id & kHasAngle, 1, angle_value);
   add(has_position, 1, [](const FeatureRec& f, Layout l) {
     return values(l, "F  :", {{"F", user_length(f.form), decimals(0)}});
   });

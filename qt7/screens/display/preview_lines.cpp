@@ -4,6 +4,7 @@
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/number_text.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/store/report_settings.h"
 
@@ -33,9 +34,9 @@ std::string line(int text, double value) {
 
 }  // namespace
 
-std::vector<std::string> report_format_names() { return argument_words(2002, 0); }
-std::vector<std::string> tolerance_mode_names() { return argument_words(2002, 1); }
-std::vector<std::string> standard_plane_names() { return argument_words(2005, 0); }
+std::vector<std::string> report_format_names() { return argument_words(op::kReportFormat, 0); }
+std::vector<std::string> tolerance_mode_names() { return argument_words(op::kReportFormat, 1); }
+std::vector<std::string> standard_plane_names() { return argument_words(op::kReportStdPlane, 0); }
 
 PreviewLines preview_lines(const PreviewRecord& r) {
   return {"REPORT/FEATURE; " + r.name,

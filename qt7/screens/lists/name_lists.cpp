@@ -79,20 +79,51 @@ struct Builder {
 // Features by their kind
 
 constexpr int32_t kSpecialGroup = 8;
-constexpr int32_t kGroupIds[kFeatureGroups] = {
-    1,          5,          14,         13,         9,          15,         21,         45,
-    0,          0,          0x28020000, 0x29020000, 0x2A020000, 0x2B020000, 0x2C020000, 0x2D020000,
-    0x2E020000, 0x3C040000, 0x44040000, 0x45040000, 0x3F040000, 0x3D040000, 0x43040000, 0x40040000,
-    0x46040000, 0x42040000, 0x41040000, 0x47040000, 0x3E040000, 0,          0,          0};
+constexpr int32_t kGroupIds[kFeatureGroups] = {kPoint,
+                                               kLine,
+                                               kPlane,
+                                               kCircle,
+                                               kSphere,
+                                               kCylinder,
+                                               kCone,
+                                               kSlot,
+                                               0,
+                                               0,
+                                               kCadLineTable,
+                                               kCadTextTable,
+                                               kCadDimensionTable,
+                                               kCadFrameTable,
+                                               kCadLayerTable,
+                                               kCadBlockTable,
+                                               kCadViewTable,
+                                               kCadText,
+                                               kCadDimension,
+                                               kCadFrame,
+                                               kCadPoint,
+                                               kCadLine,
+                                               kCadPlane,
+                                               kCadArc,
+                                               kCadSphere,
+                                               kCadCylinder,
+                                               kCadCone,
+                                               kCadSlot,
+                                               kCadPolyline,
+                                               0,
+                                               0,
+                                               0};
 
-// 0x1000000 stands for all records of this form, up to 0xF000000.
-constexpr int32_t kAllSpecialRecords = 0x1000000;
-constexpr int32_t kMeasuredSpecials[] = {8, 0x4009, 0x400D, 0x411, 0x10, 0x11};
-constexpr int32_t kNumberSpecials[] = {8,    0x4009, 0x400D, 0x411,
-                                       0x10, 0x11,   0x100,  kAllSpecialRecords};
-constexpr int32_t kTextSpecials[] = {
-    8, 0x4009, 0x400D, 0x411, 0x10, 0x11, 0x100, 0x10000, kAllSpecialRecords};
-constexpr int32_t kPlacedSpecials[] = {0x4009, 0x400D, 0x411, 0x11};
+// The first special record stands for all of them.
+constexpr int32_t kAllSpecialRecords = kScanLineRecord;
+constexpr int32_t kMeasuredSpecials[] = {kDistance,      kTruePositionInPlane, kTruePositionAtDepth,
+                                         kPatternRecord, kAngleOnly,           kAngleAndPlace};
+constexpr int32_t kNumberSpecials[] = {kDistance,        kTruePositionInPlane, kTruePositionAtDepth,
+                                       kPatternRecord,   kAngleOnly,           kAngleAndPlace,
+                                       kNumericVariable, kAllSpecialRecords};
+constexpr int32_t kTextSpecials[] = {kDistance,        kTruePositionInPlane, kTruePositionAtDepth,
+                                     kPatternRecord,   kAngleOnly,           kAngleAndPlace,
+                                     kNumericVariable, kTextVariable,        kAllSpecialRecords};
+constexpr int32_t kPlacedSpecials[] = {kTruePositionInPlane, kTruePositionAtDepth, kPatternRecord,
+                                       kAngleAndPlace};
 
 constexpr uint32_t groups(std::initializer_list<int> list) {
   uint32_t mask = 0;
@@ -166,7 +197,7 @@ int add_group(Builder& to, int group, const Selection& selection, bool with_plan
     if (const int error = add_kind(to, id, with_planes)) return error;
   } else {
     for (const int32_t special : selection.specials) {
-      const int32_t last = special == kAllSpecialRecords ? 0xF000000 : special;
+      const int32_t last = special == kAllSpecialRecords ? kParseRecord : special;
       for (int32_t kind = special; kind <= last; kind += kAllSpecialRecords)
         if (const int error = add_kind(to, kind, with_planes)) return error;
     }
@@ -436,14 +467,14 @@ int add_list(Builder& to, int list_kind) {
   RecallListType = list_kind;
   for (const DirectoryRow& row : kDirectories)
     if (row.list_kind == list_kind) return add_files(to, row.file_kind, row.filter);
-  constexpr int kCadTables = 11, kCadFeatures = 2, kOne = 0x1000000;
+  constexpr int kCadTables = 11, kCadFeatures = 2;
   if (list_kind >= 30 && list_kind <= 37) return add_features(to, kGroupIds[list_kind - 30], false);
   if (list_kind >= 51 && list_kind <= 57) {
-    const int error = add_features(to, (list_kind - kCadTables) * kOne + kCadTable, false);
+    const int error = add_features(to, cad_table_id(list_kind - kCadTables), false);
     return error || list_kind != 52 ? error : add_fonts(to);
   }
   if ((list_kind >= 58 && list_kind <= 69) || list_kind == 81)
-    return add_features(to, (list_kind + kCadFeatures) * kOne + kCadFeature, false);
+    return add_features(to, cad_feature_id(list_kind + kCadFeatures), false);
   switch (list_kind) {
     case 0:
     case 28:

@@ -6,6 +6,7 @@
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/learn/command_buffer.h"
@@ -25,7 +26,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int32_t kMayExecute = 0x2, kMayRecover = 0x800;  // of XdvRun
 constexpr int kEditTextRight = 51, kEditBlocksRight = 52;
 
 int test_fatal(int result) { return upcalls().learn.TestFatal(result); }

@@ -21,7 +21,7 @@ ExecuteRun xq;
 ExecuteOptions XQ;
 
 int XQ_session(int rc) {
-  XQ = {IntConf(setting::kShowMore) != 0, IntConf(setting::kStopAfterCommand) != 0,
+  XQ = {IntConf(setting::kMoreHitsInRun) != 0, IntConf(setting::kWaitAfterHits) != 0,
         IntConf(setting::kAutoExecute) != 0};
   return rc;
 }
