@@ -6,6 +6,7 @@
 
 #include "qt7/foundation/alloc.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
@@ -122,10 +123,10 @@ int find_file(std::string_view name, int kind, int mode, std::size_t longest, st
   if (made != kOk || mode == 1) return made;
   const int64_t smallest = mode & 4 ? 0 : 1;
   if (file_size(path) >= smallest) return kOk;
-  if (file_kind(kind)->area != kUserData) return kErrFileMissing;
+  if (file_kind(kind)->area != kUserData) return error_about(kErrFileMissing, path);
   std::string shipped;
   if (const int bad = make_name(name, kind, true, longest, shipped)) return bad;
-  if (file_size(shipped) < smallest) return kErrFileMissing;
+  if (file_size(shipped) < smallest) return error_about(kErrFileMissing, path);
   path = shipped;
   return kOk;
 }

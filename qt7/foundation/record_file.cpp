@@ -10,6 +10,7 @@
 
 #include "qt7/foundation/alloc.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
@@ -81,7 +82,7 @@ int confirm_loss(int question, std::string_view name, const std::string& path) {
 }
 
 int read_blind(std::string_view input, std::string& bytes) {
-  if (file_size(input) <= 0) return kErrFileMissing;
+  if (file_size(input) <= 0) return error_about(kErrFileMissing, input);
   const int result = read_file(input, bytes);
   return result == kErrFileMissing ? kErrOpen : result;
 }
@@ -184,7 +185,7 @@ int f_ReadOpen(std::string_view name, int kind, FileHead& head) {
   std::string path;
   if (const int bad = f_MakeName(name, kind, path)) return bad;
   FILE* file = TKfopen(kOwner, path.c_str(), "r");
-  if (!file) return kErrFileMissing;
+  if (!file) return error_about(kErrFileMissing, path);
   reading = {file, record_size(kind)};
   int result = check_head(file, kind, head);
   if (result == kOk && std::fgetc(file) == EOF) result = kErrOnlyHead;
@@ -230,7 +231,7 @@ int f_ReadRecName(std::string_view file, std::string_view record_name, int kind,
   f_ReadClose();
   if (found) return index;
   prepare_record(record_name, kHeadSize + int64_t{index} * size, size, record);
-  return kErrNoRecord;
+  return error_about(kErrNoRecord, record_name);
 }
 
 void f_ReadClose() { reading.close(); }

@@ -86,7 +86,7 @@ int N_36010(Co& co, int) {
   return result;
 }
 
-// RECALL/BUFFER
+// RECALL/BUFFER and RECALL/HITPOINTS
 int N_36011(Co& co, int) {
   PrintCo(co);
   const std::string_view file = co.ar[0].arg;
@@ -222,7 +222,7 @@ int read_scan(const std::string& path, const Section& section, ScratchHitFile& f
   return error ? error : file.write(reader.hits);
 }
 
-// RECALL/CONTOUR
+// RECALL/CONTOUR and RECALL/SCANPOINTS
 int N_36009(Co& co, int) {
   PrintCo(co);
   const bool features = co.comm_opt_num == op::kRecallScanpoints;

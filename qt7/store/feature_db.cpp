@@ -9,6 +9,7 @@
 #include "qt7/foundation/alloc.h"
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
@@ -144,7 +145,10 @@ int read_working_feature(int32_t offset, FeatureRec& feature) {
 int FindFeatureId(std::string_view name, FeatureRec& feature) {
   const std::string element = GetElementName(name);
   const int standard = standard_feature_index(element);
-  if (standard < 0) return FindNode(element, feature);
+  if (standard < 0) {
+    const int error = FindNode(element, feature);
+    return error ? error_about(error, element) : kOk;
+  }
   feature = standard_feature(standard);
   return kErrStandardFeature;
 }

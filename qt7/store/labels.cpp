@@ -4,6 +4,7 @@
 #include <string>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/upcalls.h"
 #include "qt7/store/label_index.h"
 #include "qt7/store/program_file.h"
@@ -70,7 +71,7 @@ int WriteLabelRTL(bool to_end, const LabelRTL& label) {
 
 int FindLabelRTL(std::string_view name, int64_t& position) {
   const LabelPlace* place = find(name, false);
-  if (!place) return kErrNoLabel;
+  if (!place) return error_about(kErrNoLabel, name);
   position = place->command;
   return kOk;
 }

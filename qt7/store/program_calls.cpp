@@ -7,6 +7,7 @@
 #include <cstdlib>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
@@ -238,7 +239,7 @@ int GetSubRTL(Co& call) {
     result = prepare_new_program(name);
     if (result == kOk) {
       SOSErrorTextRTL(state.called.type, kErrNoProgram, 98);
-      result = learning() ? as_warning(kErrNoProgram) : kErrNoProgram;
+      result = learning() ? as_warning(kErrNoProgram) : error_about(kErrNoProgram, name);
     }
   }
 

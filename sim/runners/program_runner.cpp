@@ -6,6 +6,7 @@
 
 #include "qt7/cad/translate/translate_commands.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/log.h"
@@ -43,7 +44,7 @@ struct SourceText {
 };
 
 ProgramError error_of(int code, const std::string& file = {}) {
-  return {code, file, 0, {}, GetError(code)};
+  return {code, file, 0, {}, explained_error(code)};
 }
 
 int take_text(const std::string& path, const std::string& system_path) {

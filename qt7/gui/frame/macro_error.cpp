@@ -5,6 +5,7 @@
 #include <string>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/log.h"
 #include "qt7/gui/frame/command_messages.h"
@@ -37,7 +38,7 @@ void record(Kind kind, int line, int code) {
   const std::string collected = PopAllErrors();
   merr.kind = kind;
   merr.line = line;
-  merr.message = IsFatal(code) && !collected.empty() ? collected : GetError(code);
+  merr.message = IsFatal(code) && !collected.empty() ? collected : explained_error(code);
   merr.code = code;
   merr.pending = true;
 }

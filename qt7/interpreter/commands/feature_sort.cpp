@@ -237,7 +237,7 @@ class Sorting {
   std::vector<Item> items_;
 };
 
-// SORT/NUMERIC
+// SORT/NUMERIC and SORT/STRING
 int N_35100(Co& co, int) { return Sorting(co).run(); }
 
 }  // namespace

@@ -59,7 +59,7 @@ int start_as_current(int device) {
 int page_result(int result) { return std::min(result, 0); }
 
 // FILE/CONFIGURE
-int N_10080(Co& co, int) {  // FILE/CONFIGURE
+int N_10080(Co& co, int) {
   constexpr int kDeviceSlot = 5, kPageStateSlot = 6;
   const bool named = accepted(co, kDeviceSlot);
   const std::string name = co.ar[kDeviceSlot].arg.str();
@@ -88,8 +88,8 @@ int N_10080(Co& co, int) {  // FILE/CONFIGURE
   return 0;
 }
 
-// FILE/BANNER
-int N_10081(Co& co, int) {  // a banner is wanted
+// FILE/BANNER: a banner is wanted
+int N_10081(Co& co, int) {
   int device = 0;
   if (const int error = CanWriteNull(co, 0, device)) return error;
   if (files().FD[device].BannerMode == 0) files().FD[device].NeedBanner = true;
@@ -97,7 +97,7 @@ int N_10081(Co& co, int) {  // a banner is wanted
 }
 
 // FILE/NEW_PAGE
-int N_10082(Co& co, int) {  // FILE/NEW_PAGE
+int N_10082(Co& co, int) {
   int device = 0, page = 0;
   if (const int error = take_number(co, 0, page)) return error;
   if (const int error = CanWriteNull(co, 1, device)) return error;
@@ -106,7 +106,7 @@ int N_10082(Co& co, int) {  // FILE/NEW_PAGE
 }
 
 // FILE/SKIP
-int N_10083(Co& co, int) {  // skip lines
+int N_10083(Co& co, int) {
   int device = 0, lines = 0;
   if (const int error = take_number(co, 0, lines)) return error;
   if (const int error = CanWriteNull(co, 1, device)) return error;
@@ -143,7 +143,7 @@ int write_summary(int device, int32_t start, int32_t now) {
 }
 
 // FILE/SUMMARY
-int N_10084(Co& co, int) {  // FILE/SUMMARY
+int N_10084(Co& co, int) {
   constexpr int kStartEntry = 5;
   int device = 0, reset = 0;
   if (const int error = take_number(co, 0, reset)) return error;
@@ -158,7 +158,7 @@ int N_10084(Co& co, int) {  // FILE/SUMMARY
 }
 
 // FILE/PART_HEADER
-int N_10086(Co& co, int) {  // part header from a template
+int N_10086(Co& co, int) {
   int device = 0;
   std::string name, path;
   if (const int error = take_name(co, 0, name)) return error;
@@ -170,8 +170,8 @@ int N_10086(Co& co, int) {  // part header from a template
   return result == 1 ? 0 : result;
 }
 
-// FILE/PATHS
-int N_10087(Co& co, int) {  // make a part's directory
+// FILE/PATHS: make a part's directory
+int N_10087(Co& co, int) {
   std::string path;
   if (accepted(co, 0))
     if (const int error = take_name(co, 0, path)) return error;
@@ -214,7 +214,7 @@ class PausedRedirection {
 };
 
 // FILE/PRINT
-int N_10088(Co& co, int) {  // FILE/PRINT
+int N_10088(Co& co, int) {
   std::string name, path;
   if (const int error = take_name(co, 0, name)) return error;
   const int exists = f_FileExists(name, kDeviceFileKind, 0, path);
@@ -238,7 +238,7 @@ int N_10088(Co& co, int) {  // FILE/PRINT
 }
 
 // FILE/DELETE
-int N_10089(Co& co, int) {  // FILE/DELETE
+int N_10089(Co& co, int) {
   std::string name, path;
   if (const int error = take_name(co, 0, name)) return error;
   if (const int error = f_FileExists(name, kDeviceFileKind, kPathOnly, path))
@@ -257,8 +257,8 @@ int N_10089(Co& co, int) {  // FILE/DELETE
   return mark_argument(co, 0, error);
 }
 
-// FILE/NAME
-int N_10090(Co& co, int) {  // a name that nothing has yet
+// FILE/NAME: a name that nothing has yet
+int N_10090(Co& co, int) {
   const std::string name = co.ar[0].arg.str();
   int kind = 0;
   if (const int error = take_number(co, 1, kind)) return error;
@@ -294,7 +294,7 @@ int append_to_device(Co& co, int number, const std::string& source) {
 }
 
 // FILE/COPY
-int N_10091(Co& co, int) {  // FILE/COPY
+int N_10091(Co& co, int) {
   std::string source_name, target_name, source, target;
   if (const int error = take_name(co, 0, source_name)) return error;
   if (const int error = take_name(co, 1, target_name)) return error;
@@ -323,7 +323,7 @@ int N_10091(Co& co, int) {  // FILE/COPY
 }
 
 // FILE/OPEN
-int N_10094(Co& co, int) {  // open a device file
+int N_10094(Co& co, int) {
   static constexpr const char* kModes[] = {"r", "w+", "a+"};
   std::string file, path;
   if (const int error = take_name(co, 2, file)) return error;
@@ -356,7 +356,7 @@ int N_10094(Co& co, int) {  // open a device file
 }
 
 // FILE/CLOSE
-int N_10095(Co& co, int) {  // close a device file
+int N_10095(Co& co, int) {
   const int device = FindFD(co.ar[0].arg.view());
   if (device < 0) return learning() ? mark_argument(co, 0, device) : 0;
   if (device < kFirstDeviceFile) return mark_argument(co, 0, kErrFixedDevice);

@@ -110,7 +110,7 @@ int CNFeat(Co& co, const NominalKind& kind) {
 
 }  // namespace
 
-// DEFINE/POINT
+// DEFINE/POINT and the other kinds of nominal feature
 int N_7101(Co& co, int) {
   const auto kind = std::ranges::find(kKinds, co.comm_opt_num, &NominalKind::code);
   return kind == std::end(kKinds) ? kErrBadRequest : CNFeat(co, *kind);

@@ -57,7 +57,7 @@ int ask_for_number(const Co& co, std::string& answer) {
 }
 
 // TEXT/PROMPT
-int N_20004(Co& co, int) {  // TEXT/PROMPT
+int N_20004(Co& co, int) {
   FeatureRec feature;
   std::string extension, answer;
   if (const int error = prepare_number(co, feature, extension)) return error;
@@ -90,8 +90,8 @@ int text_by_name(std::string_view answer, std::string& text) {
   return FindStringFeature(GetElementName(name), GetExtension(name), text);
 }
 
-// TEXT/STRING
-int N_20005(Co& co, int) {  // the answer is a text
+// TEXT/STRING: the answer is a text
+int N_20005(Co& co, int) {
   const std::string label = co.Label.str();
   if (const int error = AddStringFeature(label, co, kTextVariable, label)) return error;
   if (learning()) return 0;

@@ -77,7 +77,7 @@ int N_1004(Co& co, int) {
   return 0;
 }
 
-// UNITS/MM
+// UNITS/MM and UNITS/INCH
 int N_1100(Co& co, int) {
   cv()->inch = co.comm_opt_num == op::kUnitsInch;
   cv()->units_changed = 1;
@@ -230,7 +230,7 @@ int N_1208(Co& co, int) {
   return 0;
 }
 
-// SYSTEM/2D
+// SYSTEM/2D and SYSTEM/3D
 int N_1401(Co& co, int) {
   Misc.msystem = co.comm_opt_num == op::kSystem3d;
   return 0;

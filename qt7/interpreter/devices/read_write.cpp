@@ -234,7 +234,7 @@ int read_device_line(int device, std::string& line) {
 }
 
 // FILE/READ
-int N_10096(Co& co, int) {  // FILE/READ
+int N_10096(Co& co, int) {
   int device = 0;
   std::string format, line;
   if (const int error = CanRead(co, 0, device)) return error;
@@ -248,7 +248,7 @@ int N_10096(Co& co, int) {  // FILE/READ
 }
 
 // FILE/WRITE
-int N_10097(Co& co, int) {  // FILE/WRITE
+int N_10097(Co& co, int) {
   int device = 0;
   std::string format;
   if (const int error = CanWriteNull(co, 0, device)) return error;
@@ -257,7 +257,7 @@ int N_10097(Co& co, int) {  // FILE/WRITE
 }
 
 // PORT/READ
-int N_1301(Co& co, int) {  // read from a port
+int N_1301(Co& co, int) {
   constexpr int kLongestPortLine = 200;
   int port = 0;
   std::string format, line;
@@ -272,7 +272,7 @@ int N_1301(Co& co, int) {  // read from a port
 }
 
 // PORT/WRITE
-int N_1302(Co& co, int) {  // write to a port
+int N_1302(Co& co, int) {
   int port = 0;
   std::string format;
   if (const int error = take_port(co, kPortWrite, port)) return error;
@@ -280,15 +280,15 @@ int N_1302(Co& co, int) {  // write to a port
   return DoPrintf(port, format, co);
 }
 
-// PORT/FLUSH
-int N_1303(Co& co, int) {  // forget what a port has received
+// PORT/FLUSH: forget what a port has received
+int N_1303(Co& co, int) {
   int port = 0;
   if (const int error = take_port(co, kPortRead, port)) return error;
   return tcflush(files().PortD[port].fd, TCIFLUSH) ? kErrRead : 0;
 }
 
-// PORT/SETUP
-int N_1304(Co& co, int) {  // how a port is read
+// PORT/SETUP: how a port is read
+int N_1304(Co& co, int) {
   int port = 0;
   if (const int error = take_port(co, kPortRead, port)) return error;
   Port& settings = files().PortD[port];
@@ -305,7 +305,7 @@ int N_1304(Co& co, int) {  // how a port is read
 }
 
 // TEXT/WRITE
-int N_20009(Co& co, int) {  // TEXT/WRITE
+int N_20009(Co& co, int) {
   int device = 0;
   std::string text;
   if (const int error = CanWriteNull(co, 0, device)) return error;

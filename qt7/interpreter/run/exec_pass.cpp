@@ -5,6 +5,7 @@
 
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
@@ -14,6 +15,7 @@
 #include "qt7/geometry/alignment.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/run/explain_failure.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/on_error.h"
 #include "qt7/interpreter/run/request.h"
@@ -110,6 +112,7 @@ int call_handler(Co& co, int flags) {
 
 int failed_check(Co& co, int flags, int result) {
   if (learning()) {
+    explain_failure(co, result, result);
     CheckForDelete(flags, result, co);
     return result;
   }
@@ -118,8 +121,8 @@ int failed_check(Co& co, int flags, int result) {
     return kJumped;
   }
   back_to(co);
-  if (!RecoverableError(result) || result == kErrArgumentEmpty) return result;
-  return kErrArgumentsNeeded;
+  const bool as_it_is = !RecoverableError(result) || result == kErrArgumentEmpty;
+  return explain_failure(co, result, as_it_is ? result : kErrArgumentsNeeded);
 }
 
 bool ends_program(const Co& co) {
@@ -156,6 +159,7 @@ int execpass(Co& co, int flags) {
 }
 
 int ExecComm(Co& co, int flags) {
+  forget_explanation();
   if (const int error = CanWeExecCmdRTL(co.comm_opt_num)) return error;
   if (!(flags & kExecute)) return 0;
   const int checked = CheckArguments(co, flags);
@@ -168,6 +172,7 @@ int ExecComm(Co& co, int flags) {
   if (!(flags & kWholeProgram) && pass.show_history) upcalls().HistUpdateUI(co);
   if (checked) return failed_check(co, flags, checked);
 
+  forget_explanation();  // the check has looked for the label, which needn't exist
   const int result = call_handler(co, flags);
   if (result == 0 || result == kPassEnds || is_warning(result)) {
     upcalls().ArgDefUpdateDb(co);
@@ -179,7 +184,8 @@ int ExecComm(Co& co, int flags) {
     return kJumped;
   }
   back_to(co);
-  return result == kErrFeatureKind && IsCmdInDB(co.comm_opt_num) ? kErrArgumentsNeeded : result;
+  const bool other_feature_needed = result == kErrFeatureKind && IsCmdInDB(co.comm_opt_num);
+  return explain_failure(co, result, other_feature_needed ? kErrArgumentsNeeded : result);
 }
 
 int InitExecPass() {

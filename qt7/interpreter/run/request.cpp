@@ -4,6 +4,7 @@
 
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/lang_texts.h"
@@ -17,6 +18,7 @@
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/run/exec_pass.h"
+#include "qt7/interpreter/run/explain_failure.h"
 #include "qt7/interpreter/run/life_cycle.h"
 #include "qt7/interpreter/run/startup_settings.h"
 #include "qt7/interpreter/text/compile_text.h"
@@ -166,6 +168,7 @@ class Compiler {
       result = kErrSyntax;
     }
     if (!is_accepted(result)) {
+      if (first_error_ == 0) explain_failure(co_, result, result);
       if (const int error = keep(line, result)) return error;
       result = 0;
     } else if (result == 0 && co_.comm_opt_num == op::kKeptLine) {
@@ -235,6 +238,7 @@ int compile_program(int flags, RequestRecord& request) {
   ResetTotalLines(0);
   ResetContinuation();
   compiler_place() = {};
+  forget_explanation();
   if (opened) {
     ProcessStartupFile(flags);
     return kErrFileMissing;

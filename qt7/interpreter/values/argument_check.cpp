@@ -6,6 +6,7 @@
 #include "qt7/foundation/argument_db.h"
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
@@ -207,6 +208,7 @@ int CheckArguments(Co& co, int flags) {
 
   state.nulls = {};
   int result = 0;
+  ErrorSubject first_subject;
   // The record has a slot for each argument of the line, surplus ones too.
   const int required =
       std::clamp<int>(std::min<int>(co.num_args_req, option->argument_count), 0, kMaxArguments);
@@ -214,8 +216,10 @@ int CheckArguments(Co& co, int flags) {
     int16_t& status = co.ar[i].ArgError;
     if (status == 0 || status == kErrArgumentNotGiven)
       status = static_cast<int16_t>(DoArgCheck(i, co, *option));
-    if (result == 0 && status != kErrArgumentEmpty && status != kErrAutoArgumentMark)
+    if (result == 0 && status && status != kErrArgumentEmpty && status != kErrAutoArgumentMark) {
       result = status;
+      first_subject = error_subject();
+    }
   }
   if (result == 0) {
     if (co.num_args_act > required)
@@ -224,7 +228,9 @@ int CheckArguments(Co& co, int flags) {
       result = check_automatic(co, flags);
   }
   const int label = check_label(co, *option);
-  return label ? label : result;
+  if (label) return label;
+  if (result) error_subject() = first_subject;
+  return result;
 }
 
 int DoArgCheck(int slot, Co& co, const OptionRec& option) {

@@ -6,6 +6,7 @@
 #include <cstdint>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/units.h"
@@ -469,6 +470,7 @@ class Evaluator {
     if (error_) return 0;
     int error = 0;
     const double value = DoIdent(name, error);
+    if (error && error != kErrNoFeature) error_about(error, name);
     return error ? fail(error) : value;
   }
 

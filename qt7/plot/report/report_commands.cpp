@@ -41,7 +41,7 @@ int take_axis_value(Co& co, int slot, int axis, double& value) {
 }
 
 // REPORT/NOMINAL
-int N_2001(Co& co, int) {  // REPORT/NOMINAL
+int N_2001(Co& co, int) {
   const std::string_view letter = co.ar[0].arg;
   if (letter.size() != 1) return mark_argument(co, 0, kErrTextForNumber);
   const int axis = axis_of(letter[0]);
@@ -55,8 +55,8 @@ int N_2001(Co& co, int) {  // REPORT/NOMINAL
   return 0;
 }
 
-// REPORT/NOMAXES
-int N_2007(Co& co, int) {  // nominals of several axes
+// REPORT/NOMAXES: nominals of several axes
+int N_2007(Co& co, int) {
   const std::string_view letters = co.ar[0].arg;
   if (co.Option == "NOM" && letters.size() == 1 && co.num_args_act >= 3) return N_2001(co, 0);
   if (!std::ranges::all_of(letters, [](char letter) { return axis_of(letter) >= 0; }))
@@ -113,8 +113,8 @@ void settings_changed(const Co& co, int slot, int number, DeviceReset group) {
     files().FD[number].FileDesc = co.ar[slot].arg.view();
 }
 
-// REPORT/FORMAT
-int N_2002(Co& co, int) {  // format and tolerance mode
+// REPORT/FORMAT: format and tolerance mode
+int N_2002(Co& co, int) {
   constexpr int kDeviceSlot = 2;
   const int number = device_to_set(co, kDeviceSlot);
   if (number < 0) return number;
@@ -127,22 +127,22 @@ int N_2002(Co& co, int) {  // format and tolerance mode
   return 0;
 }
 
-// REPORT/TABLE
-int N_2003(Co& co, int) {  // report table and table of fits
+// REPORT/TABLE: report table and table of fits
+int N_2003(Co& co, int) {
   const int first = given(co, 0) ? mark_argument(co, 0, LoadReportTable(co.ar[0].arg)) : 0;
   const int second = given(co, 1) ? mark_argument(co, 1, LoadIsoTable(co.ar[1].arg)) : 0;
   return first ? first : second;
 }
 
 // REPORT/STD_PLANE
-int N_2005(Co& co, int) {  // REPORT/STD_PLANE
+int N_2005(Co& co, int) {
   if (const int error = UpdateStdPlane(co.ar[0].u.i)) return error;
   Tolerance.stdplane = co.ar[0].u.i;
   return 0;
 }
 
 // REPORT/COLORS
-int N_2006(Co& co, int) {  // columns
+int N_2006(Co& co, int) {
   const int number = device_to_set(co, 0);
   if (number < 0) return number;
   auto& columns = files().FD[number].columns;
@@ -275,7 +275,7 @@ int chosen_devices(Co& co, std::vector<int>& devices) {
 }
 
 // REPORT/GLOBAL
-int N_2008(Co& co, int) {  // REPORT/GLOBAL
+int N_2008(Co& co, int) {
   constexpr int kAxesSlot = 4, kStatisticsSlot = 5, kFormatSlot = 6, kModeSlot = 7;
   Format format;
   if (const int error = take_format(co, kFormatSlot, format)) return error;
@@ -307,7 +307,7 @@ int N_2008(Co& co, int) {  // REPORT/GLOBAL
 }
 
 // REPORT/AUTO
-int N_2009(Co& co, int) {  // REPORT/AUTO
+int N_2009(Co& co, int) {
   const bool all = !given(co, 0);
   std::vector<int> devices;
   if (const int error = chosen_devices(co, devices)) return error;

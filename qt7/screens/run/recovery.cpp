@@ -2,6 +2,7 @@
 
 #include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
@@ -82,7 +83,7 @@ RecoveryView begin_recovery(const Co& co, std::string_view line, int error) {
   view.line = line;
   mp(3, "%s: err = %d, %s\n", "ErrorRecScreen", error, view.line.c_str());
   run_window().MoveDraw("ErrorRecScreen");
-  if (error < 0) view.error = GetError(error);
+  if (error < 0) view.error = explained_error(error);
   PopAllErrors();
   upcalls().StartErrorRecovery(0);
   upcalls().learn.dcc_manual();
