@@ -19,7 +19,7 @@ namespace {
 
 constexpr const char* kProgram = "llf";
 constexpr int kBrandController = 3;
-constexpr int32_t kCompileAndExecute = 0x3, kMayRecover = 0x800;
+constexpr int32_t kCompileAndExecute = 0x3;
 
 }  // namespace
 

@@ -3,6 +3,7 @@
 #include "qt7/screens/run/run_loop.h"
 
 #include "qt7/foundation/errors.h"
+#include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/single_step.h"
@@ -17,8 +18,6 @@
 
 namespace qt7::test {
 namespace {
-
-constexpr int kMayExecute = 2, kMayRecover = 0x800;
 
 class Run : public Requests {
  protected:

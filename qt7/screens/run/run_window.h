@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 
+#include "qt7/foundation/error_codes.h"
+
 namespace qt7 {
 
 struct Co;
@@ -33,7 +35,7 @@ struct RunWindow {
 
   // The action that the operator chooses.
   std::function<int(const Co& co, const std::string& line, int error, int valid)> ErrorRecScreen =
-      [](const Co&, const std::string&, int, int) { return -197; };
+      [](const Co&, const std::string&, int, int) { return kErrAborted; };
   // The chosen command's position is stored. 0 or negative.
   std::function<int(int64_t& position, int suggested_line)> jump2line_entry;
   std::function<int(std::string_view path, std::string_view line, const char* caller)> EditScreen;

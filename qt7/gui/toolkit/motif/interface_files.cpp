@@ -135,7 +135,7 @@ int open_interface(int& argc, char** argv, std::span<const std::string> files,
   shared.display = XtDisplay(shared.toplevel);
   if (const int result = open_files(files, callbacks)) return result;
   InitConfigure();
-  shared.language = IntConf(0);
+  shared.language = IntConf(setting::kLanguage);
   Screen* screen = DefaultScreenOfDisplay(shared.display);
   shared.colormap = DefaultColormapOfScreen(screen);
   measure_screen_size();
