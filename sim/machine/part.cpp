@@ -9,6 +9,7 @@ Nearest Part::body(const Vec3& point) const {
   Nearest result = stock_.empty() ? Nearest{} : Nearest{-kFar, {}};
   for (const Solid& plane : stock_) result = both(result, plane.nearest(point));
   for (const Step& step : steps_) {
+    if (step.solid.surely_beyond(point, result.distance)) continue;
     const Nearest solid = step.solid.nearest(point);
     result = step.cut_as_given ? both(result, inverted(solid)) : either(result, solid);
   }

@@ -97,6 +97,12 @@ Nearest Solid::nearest(const Vec3& point) const {
           outer_direction(own.normal)};
 }
 
+bool Solid::surely_beyond(const Vec3& point, double distance) const {
+  const Vec3 across = cross(point - origin, z);
+  const double least = 2 * reach + std::abs(distance);  // with room for form errors
+  return reach > 0 && dot(across, across) > least * least;
+}
+
 Solid half_space(const Vec3& point, const Vec3& outward, double form) {
   Solid solid = along_axis(point, -outward, kFar);
   solid.waviness = form;

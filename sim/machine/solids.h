@@ -23,6 +23,7 @@ Vec3 turned(const Vec3& v, const Vec3& unit_axis, double angle_deg);  // anticlo
 // A surface, closed by flat faces at `low` and `high`; all in the solid's own axes.
 struct Solid {
   Nearest nearest(const Vec3& point) const;
+  bool surely_beyond(const Vec3& point, double distance) const;  // quick, and often doesn't know
   Vec3 outer_direction(const Vec3& own) const { return own[0] * x + own[1] * y + own[2] * z; }
 
   std::function<Nearest(const Vec3&)> surface;  // a block has none

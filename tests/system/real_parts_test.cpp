@@ -1,7 +1,9 @@
 // Part programs on the simulated machine, started as ./run starts them, against the truth of the
 // part.
+#include <fcntl.h>
 #include <gmock/gmock.h>
 
+#include "qt7/foundation/paths.h"
 #include "qt7/foundation/settings.h"
 #include "qt7/foundation/settings_file.h"
 #include "tests/system/running_machine.h"
@@ -60,6 +62,46 @@ TEST_F(RealParts, TypedLinesAreTouchesOrReplies) {
   expect_nothing_left();
 }
 
+// The tips know their ball and offset only from the reference sphere.
+TEST_F(RealParts, QualifiedTipsFindAPinOnTheTurnedTable) {
+  switch_on({setting::kRotaryTable, setting::kMotorWrist});
+  tree.write("/temp/p.part",
+             "cylinder 0 0 0  0 0 1  20 30\ncylinder 60 0 0  0 0 1  5 40\nplace 200 300 0\n"
+             "table 200 300 0\nreference 100 100 60 12.5\nprobe 3.98\nwrist 0 0 50\n");
+  tree.write("/temp/p.txt", R"(MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER
+QUALIFY/DIAMETER; ROUGH, 4
+QUALIFY/SETUP; 25, 0, 0, 0
+MOVE/WRIST; 0, 0
+DOWN = QUALIFY/NEW_TIP; , OUTER, 3, 4, 100,100,60, 25, 0,0,1, 0, 90
+DONE/;
+MOVE/RELATIVE; 0, 0, 100
+HUB = GEOM/CYLINDER; OUTER, 8, 200,300,25, 40, 200,300,10
+DONE/;
+FILE/WRITE; SCREEN, "hub %.3f\n", HUB.D
+MOVE/RELATIVE; 0, 0, 100
+MOVE/WRIST; 30, 0
+TILTED = QUALIFY/NEW_TIP; , OUTER, 3, 4, 100,125,53.5, 25, 0,0,1, 0, 90
+DONE/;
+MOVE/RELATIVE; 0, 0, 100
+MOVE/TABLE; SHORTEST, 90
+PIN = GEOM/CIRCLE; XY_PLANE, OUTER, 4, 200, 240, 35, 10
+DONE/;
+FILE/WRITE; SCREEN, "pin %.3f %.3f %.3f\n", PIN.X, PIN.Y, PIN.D
+MOVE/RELATIVE; 0, 0, 100
+AXIS.IJK = FEATURE/SET; 0, 0, 1
+QUALIFY/TABLE; HUB, AXIS
+SETUP/COMPENSATE; , , ON
+TOP = GEOM/POINT; YES
+MEASURE/; 260,300,42, 0,0,-1
+DONE/;
+FILE/WRITE; SCREEN, "top %.3f %.3f %.3f\n", TOP.X, TOP.Y, TOP.Z
+)");
+  EXPECT_THAT(outcome(at_machine + "p.txt"),
+              EndsWith("hub 40.000\npin 200.000 240.000 10.000\ntop 260.000 300.000 40.000\n"
+                       "status 0\n"))
+      << tree.read("/u/tmp/traffic");
+}
+
 TEST_F(RealParts, WithoutAPartEveryPatternReadsAsOnTheConsole) {
   tree.write("/temp/p.txt", R"(MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER
 QUALIFY/DIAMETER; TIP1, 4
@@ -77,6 +119,45 @@ FILE/WRITE; SCREEN, "%.3f %.3f %.3f %.3f %.3f\n", P.Z, TOP.Z, BORE.D, BALL.D, BA
   for (const std::string& runner : {built_program("run_program") + " ", at_machine})
     EXPECT_THAT(outcome(runner + "p.txt"),
                 EndsWith("3.000 3.000 20.000 25.000 30.000\nstatus 0\n"));
+}
+
+// Raw lines, as the processes open them.
+class Line {
+ public:
+  explicit Line(const char* role) {
+    PortEntry port;
+    EXPECT_GE(PORTgetcodes(role, port), 0) << role;
+    line_ = open(real_path(port.device.view()).c_str(), O_RDWR | O_NOCTTY);
+  }
+  ~Line() { close(line_); }
+  std::string ask(const std::string& question) const {
+    std::string answer;
+    if (write(line_, question.data(), question.size()) < 0) return answer;
+    for (char byte; !answer.ends_with('\n') && read(line_, &byte, 1) == 1;) answer += byte;
+    return answer;
+  }
+
+ private:
+  int line_;
+};
+
+TEST_F(RealParts, TheSimulationTakesItsPlaceInTheTreeAndItsPartLater) {
+  tree.write("/temp/a b.part", "plane 0 0 7  0 0 1");
+  tree.write("/temp/script",
+             "command 2: part " + tree("/temp/a b.part").string() + "\ncommand 3: hangup\n");
+  name_controller("T&K");
+  start("brand_machine", {"--script", tree("/temp/script")});
+  ASSERT_TRUE(wait_for([&] { return std::filesystem::exists(tree("/dev/M_SERVO")); }));
+  EXPECT_EQ(PORTgettype("SERVO"), kVarel);
+  EXPECT_EQ(Line("PCHANGER").ask("S\r"), "Y0\r\n");
+
+  const Line controller("SERVO");
+  const std::string touch = "PROBE 1,2,6,0,0,0,1\r\n";
+  EXPECT_THAT(controller.ask(touch), HasSubstr(",6.0000,"));
+  EXPECT_TRUE(file_exists(kNoPartMark));
+  EXPECT_THAT(controller.ask(touch), HasSubstr(",7.0000,"));
+  EXPECT_FALSE(file_exists(kNoPartMark));
+  EXPECT_EQ(controller.ask(touch), "");
 }
 
 }  // namespace
