@@ -8,9 +8,11 @@
 #include <chrono>
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 
 #include "qt7/foundation/safe_file.h"
+#include "qt7/ipc/serial_ports.h"
 #include "sim/machine/pty.h"
 #include "sim/machine/script.h"
 #include "sim/machine/tree_devices.h"
@@ -83,7 +85,12 @@ class Simulation {
       play_due(Script::kTouch, touch);
     };
   }
-  ~Simulation() { mark_missing_part(false); }
+  ~Simulation() {
+    mark_missing_part(false);
+    // Programs at a desk take the kind of controller from the port table too.
+    if (std::string line, rack; !driver_before_.empty())
+      (void)enter_port_table(driver_before_, line, rack);
+  }
 
   std::string start();  // empty, or why not
   void run();
@@ -105,10 +112,11 @@ class Simulation {
   Machine machine_;
   std::unique_ptr<Controller> controller_;
   Terminal line_, rack_line_;
+  std::optional<FittedRack> fitted_rack_;
   TrafficLog log_;
   Script script_;
   std::chrono::steady_clock::time_point begun_ = std::chrono::steady_clock::now();
-  std::string typed_;
+  std::string typed_, driver_before_;
   double input_ended_ = kNever;
   int commands_ = 0;
   struct {
@@ -119,9 +127,16 @@ class Simulation {
 };
 
 std::string Simulation::start() {
-  if (options_.device.empty() && !enter_port_table(kind_.driver, options_.device, options_.rack))
+  const bool in_tree = options_.device.empty();
+  if (PortEntry servo; in_tree && PORTgetcodes("SERVO", servo) >= 0)
+    driver_before_ = servo.driver.str();
+  if (in_tree && !enter_port_table(kind_.driver, options_.device, options_.rack))
     return "no tree with a port table; name a device";
   if (std::string wrong = load_part(options_.part); !wrong.empty()) return wrong;
+  if (const char* tree = std::getenv("QT7_ROOT");
+      tree && *tree && kind_.equip_tree && !kind_.equip_tree(machine_))
+    return "the tree can't be written";
+  if (in_tree && !machine_.scene().rack.empty()) fitted_rack_.emplace();
   std::string script;
   if (!options_.script.empty() && read_file(options_.script, script))
     return "can't read " + options_.script;

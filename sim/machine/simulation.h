@@ -11,6 +11,7 @@ struct ControllerKind {
   const char* program;  // its name in messages
   const char* driver;   // its word in the port table
   std::unique_ptr<Controller> (*make)(Machine& machine);
+  bool (*equip_tree)(const Machine& machine) = nullptr;  // with the files that come with it
 };
 
 // The whole of main: it prints "ready DEVICE" and runs until it is told to end.

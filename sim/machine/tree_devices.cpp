@@ -10,6 +10,8 @@
 
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/settings.h"
+#include "qt7/foundation/settings_file.h"
 #include "qt7/ipc/serial_ports.h"
 
 namespace qt7::sim {
@@ -38,7 +40,22 @@ PortEntry* enter(PortEntry (&ports)[kPortEntries], std::string_view role) {
   return port;
 }
 
+bool change_rack(int32_t from, int32_t to) {
+  SettingsFile settings;
+  if (settings.InitSysconfed(kVarel) || settings.conf[setting::kToolRack].whole() != from)
+    return false;
+  settings.conf[setting::kToolRack].set(to);
+  return settings.WriteSysConfigFile(kVarel);
+}
+constexpr int32_t kNoRack = 0, kRackWithSlide = 2;
+
 }  // namespace
+
+FittedRack::FittedRack() : was_missing_(change_rack(kNoRack, kRackWithSlide)) {}
+
+FittedRack::~FittedRack() {
+  if (was_missing_) change_rack(kRackWithSlide, kNoRack);
+}
 
 bool enter_port_table(std::string_view driver, std::string& controller, std::string& rack) {
   constexpr const char* kPortTable = "/u/qt7/sys_data/files/uart.bin";

@@ -14,4 +14,15 @@ namespace qt7::sim {
 // While the mark is set, the measuring program aims all its touches as it does at a desk.
 void mark_missing_part(bool missing);
 
+// Meanwhile settings that name no tool rack name the one with door and slide.
+class FittedRack {
+ public:
+  FittedRack();
+  ~FittedRack();
+  FittedRack(const FittedRack&) = delete;
+
+ private:
+  bool was_missing_;
+};
+
 }  // namespace qt7::sim

@@ -18,7 +18,6 @@ namespace qt7::sim {
 namespace {
 
 constexpr const char* kProgram = "llf";
-constexpr int kBrandController = 3;
 constexpr int32_t kCompileAndExecute = 0x3;
 
 }  // namespace
@@ -31,7 +30,7 @@ int store_program(const std::string& part, const std::string& text) {
   return replace_file(stored.substr(0, stored.rfind('.')), text);
 }
 
-int Shell::start(int32_t option_word) {
+int Shell::start(int32_t option_word, ServoKind controller) {
   server_ = start_program("/u/qt7/xeq/msgserver", {"msgserver", std::to_string(getpid())});
   if (server_ < 0) return kErrSystem;
   for (const ProcessMark server(server_); !is_served(kServerKeyFile) || client_.open();) {
@@ -42,7 +41,7 @@ int Shell::start(int32_t option_word) {
   message.code = kStartMeasuring;
   StartData options;
   options.option_word = option_word;
-  options.program_kind = kBrandController;
+  options.program_kind = controller;
   message.set(options);
   if (const int error = ask(message)) return error;
   program_ = ProcessMark(message.other_pid);

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "qt7/ipc/processes.h"
+#include "qt7/ipc/serial_ports.h"
 #include "qt7/ipc/server_client.h"
 
 namespace qt7::sim {
@@ -16,7 +17,7 @@ class Shell {
   ~Shell() { stop(); }
 
   // Until the measuring program has opened its instance; it is idle a moment later.
-  [[nodiscard]] int start(int32_t option_word);
+  [[nodiscard]] int start(int32_t option_word, ServoKind controller = kVarel);
   [[nodiscard]] int request(PassThroughRequest what, const std::string& part = "");
   bool next_status(StatusData& status, int timeout_ms);
   const ProcessMark& program() const { return program_; }

@@ -1,19 +1,28 @@
 #!/usr/bin/env bash
 # Runs a part program on a simulated machine, with all processes that belong to it:
-#   at_machine.sh PROGRAMS PROGRAM.txt [SUBROUTINE...]
+#   at_machine.sh PROGRAMS [--own] PROGRAM.txt [SUBROUTINE...]
 # PROGRAMS is where the build left them, PROGRAM.part the surfaces of the part on the machine, and
 # perhaps PROGRAM.events what happens during the run. QT7_ROOT names the tree, whose u/tmp keeps the
 # traffic of the controller's line and what the processes say.
 set -euo pipefail
-programs=$1 program=$2
-beside=${program%.*}
+programs=$1 controller=brand kind=()
+shift
+if [ "$1" = --own ]; then
+  controller=own kind=(--own)
+  shift
+fi
+beside=${1%.*}
+if [ $controller = own ] && [ ! -f "$beside.part" ]; then
+  echo "$1: This controller isn't told where a touch is expected; describe the part in $beside.part" >&2
+  exit 1
+fi
 logs=$QT7_ROOT/u/tmp
 options=(--log "$logs/traffic")
 if [ -f "$beside.part" ]; then options+=(--part "$beside.part"); fi
 if [ -f "$beside.events" ]; then options+=(--script "$beside.events"); fi
 
 : > "$logs/machine.log"
-exec {events}> >(exec "$programs/brand_machine" "${options[@]}" > "$logs/machine.log")
+exec {events}> >(exec "$programs/${controller}_machine" "${options[@]}" > "$logs/machine.log")
 machine=$!
 until grep -q ready "$logs/machine.log"; do
   kill -0 $machine 2> /dev/null
@@ -34,6 +43,8 @@ typist=
 if [ -t 0 ]; then
   exec < <(sort_typed_lines)
   typist=$!
+else
+  unset DISPLAY  # nobody would answer the pop-up of a missed touch
 fi
 
 "$programs/msgserver" $$ > "$logs/msgserver.log" 2>&1 &
@@ -42,5 +53,6 @@ trap '"$programs/xstop"; kill $machine $typist 2> /dev/null || true; wait' EXIT
 
 # What the link processes say is not the program's output.
 set +e
-"$programs/run_program" --machine "${@:2}" | grep --line-buffered -v '^VRX[A-Z]*: '
+"$programs/run_program" "${kind[@]}" --machine "$@" | grep --line-buffered -Ev \
+  '^(VRX[A-Z]*: |CTLLINK: |PORTPUMP: |Could not open the display|Be sure your DISPLAY|It should be set to <)'
 exit "${PIPESTATUS[0]}"

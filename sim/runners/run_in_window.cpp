@@ -34,6 +34,7 @@ constexpr const char* kUsage =
     "  PROGRAM.part beside it describes the part on the machine, else every touch is a hit on its\n"
     "  target; PROGRAM.events says what happens at the machine meanwhile, and so do lines of\n"
     "  standard input; PROGRAM.touches has the hits by hand for when nobody types\n"
+    "  --own            with the own-protocol controller; its machine needs PROGRAM.part\n"
     "  --desk           without a machine\n"
     "  --unattended     OK is pressed, and replies are lines of standard input\n"
     "  --picture FILE   of the display, when the last question was asked\n";
@@ -49,7 +50,7 @@ std::string describe(int error) { return GetError(error) + " (" + std::to_string
 
 struct Options {
   std::string program, picture;
-  bool at_desk = false, unattended = false;
+  bool own = false, at_desk = false, unattended = false;
 
   std::string beside(const char* extension) const {
     const auto path = std::filesystem::path(program).replace_extension(extension);
@@ -62,6 +63,8 @@ bool read_options(int argc, char** argv, Options& options) {
     const std::string word = argv[i];
     if (word == "--desk")
       options.at_desk = true;
+    else if (word == "--own")
+      options.own = true;
     else if (word == "--unattended")
       options.unattended = true;
     else if (word == "--picture" && i + 1 < argc)
@@ -107,10 +110,10 @@ std::vector<std::string> machine_options(const Options& options) {
 // The button that an operator presses who just wants the run to go on, or to end after an error.
 constexpr struct {
   const char *screen, *button;
-} kUsualAnswers[] = {{"PauseScreen", "xpauseOK"},  {"PPVScreen", "xresOK"},
-                     {"FormErrScreen", "xformOK"}, {"ErrorRecScreen", "xerrABORT"},
-                     {"msge_manage", "msgeOK"},    {"msg_manage", "msgOK"},
-                     {"Prte_manage", "prterrOK"},  {"Pause_manage", "PauseOK"}};
+} kUsualAnswers[] = {
+    {"PauseScreen", "xpauseOK"},     {"PPVScreen", "xresOK"},     {"FormErrScreen", "xformOK"},
+    {"ErrorRecScreen", "xerrABORT"}, {"msge_manage", "msgeOK"},   {"msg_manage", "msgOK"},
+    {"Prte_manage", "prterrOK"},     {"Pause_manage", "PauseOK"}, {"PointNotFound", "pointABORT"}};
 
 // Follows the measuring program from its start to the end of one run.
 class Run {
@@ -204,6 +207,9 @@ std::string run(Options options) {
   std::string text;
   const std::string part = program_name(options.program);
   if (const int error = read_outside_text(options.program, text)) return describe(error);
+  if (options.own && !options.at_desk && options.beside("part").empty())
+    return "This controller isn't told where a touch is expected; describe the part in " +
+           std::filesystem::path(options.program).replace_extension("part").string();
   if (is_served(kServerKeyFile)) return "Another system runs in this tree; xstop ends it";
   if (const int error = store_program(part, text)) return describe(error);
   for (const char* old : {kJournal, kLog})
@@ -216,12 +222,14 @@ std::string run(Options options) {
     options.unattended = true;
   }
   SimulatedMachine machine;
-  if (!options.at_desk && !machine.start("brand_machine", machine_options(options)))
+  if (!options.at_desk &&
+      !machine.start(options.own ? "own_machine" : "brand_machine", machine_options(options)))
     return "The simulated machine doesn't start";
   Shell shell;
   {
     const Logged logged;
-    if (const int error = shell.start(options.at_desk ? kWithoutController : 0))
+    if (const int error =
+            shell.start(options.at_desk ? kWithoutController : 0, options.own ? kOwnServo : kVarel))
       return describe(error) + "; see " + real_path(kLog);
   }
   return Run(options, shell, machine).follow(part);

@@ -1,17 +1,22 @@
 // Runs a part program from the command line, without a machine or on one:
-//   run_program [--machine] PROGRAM [SUBROUTINE...]
+//   run_program [--own] [--machine] PROGRAM [SUBROUTINE...]
 // The program's output goes to standard output. Status 0 when it ran to its end; otherwise 1, and
 // the error with its line on standard error.
 #include <cstdio>
 #include <string_view>
 
+#include "qt7/ownlink/own_controller.h"
 #include "sim/runners/program_runner.h"
 
 int main(int argc, char** argv) {
-  const bool at_machine = argc > 1 && std::string_view(argv[1]) == "--machine";
-  char** program = argv + 1 + at_machine;
+  char** program = argv + 1;
+  const auto takes = [&program](std::string_view option) {
+    return *program && *program == option && ++program;
+  };
+  if (takes("--own")) qt7::use_controller(qt7::own_controller());
+  const bool at_machine = takes("--machine");
   if (program >= argv + argc) {
-    std::fputs("Usage: run_program [--machine] PROGRAM [SUBROUTINE...]\n", stderr);
+    std::fputs("Usage: run_program [--own] [--machine] PROGRAM [SUBROUTINE...]\n", stderr);
     return 2;
   }
   const qt7::ProgramError error = qt7::run_program(*program, {program + 1, argv + argc},

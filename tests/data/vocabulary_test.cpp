@@ -153,7 +153,7 @@ TEST_F(VocabularyTest, ServoErrorsHaveTheirTexts) {
   EXPECT_EQ(process, 2);
   EXPECT_EQ(text, "X Lags behind");
   EXPECT_EQ(GetServoError(43, false, process, display, text), 0);
-  EXPECT_EQ(process, 1);  // what nobody described ends the run
+  EXPECT_EQ(process, 2);  // what nobody described stops the run, and needs no restart
   EXPECT_EQ(text, "TF05 B3");
   FreeServoErrorDb();
 }

@@ -24,32 +24,30 @@
 
 namespace qt7::test {
 
-// The brand controller of a machine whose abilities the test chooses.
+// The controller of a machine whose abilities the test chooses.
 class TestMachine : public MachineController {
  public:
+  MachineController* inner = &brand_controller();
   bool table = false, wrist = false;
 
-  int FpxValTalk(int code) override { return brand.FpxValTalk(code); }
-  int GetNewCounter(double out[9]) override { return brand.GetNewCounter(out); }
-  int CheckPoints(int hits, int seconds) override { return brand.CheckPoints(hits, seconds); }
-  int CheckCtllinkError() override { return brand.CheckCtllinkError(); }
+  int FpxValTalk(int code) override { return inner->FpxValTalk(code); }
+  int GetNewCounter(double out[9]) override { return inner->GetNewCounter(out); }
+  int CheckPoints(int hits, int seconds) override { return inner->CheckPoints(hits, seconds); }
+  int CheckCtllinkError() override { return inner->CheckCtllinkError(); }
   int CanDoDCC(char ability) override {
     if (ability == 'T') return table ? 0 : -312;
     if (ability == 'W') return wrist ? 0 : -311;
-    return brand.CanDoDCC(ability);
+    return inner->CanDoDCC(ability);
   }
-  int GetMachineInfo(char ability) override { return brand.GetMachineInfo(ability); }
-  bool IsTTP() override { return brand.IsTTP(); }
-  bool FlyCapable() override { return brand.FlyCapable(); }
-  int servo_kind() override { return brand.servo_kind(); }
-  double GETservovalue(int index) override { return brand.GETservovalue(index); }
-  void SETservovalue(int index, double value) override { brand.SETservovalue(index, value); }
-  int GETservotypemodel(int& t, int& m) override { return brand.GETservotypemodel(t, m); }
-  void SETservotypemodel(int type, int model) override { brand.SETservotypemodel(type, model); }
-  ControllerProtocol& protocol() override { return brand.protocol(); }
-
- private:
-  MachineController& brand = brand_controller();
+  int GetMachineInfo(char ability) override { return inner->GetMachineInfo(ability); }
+  bool IsTTP() override { return inner->IsTTP(); }
+  bool FlyCapable() override { return inner->FlyCapable(); }
+  int servo_kind() override { return inner->servo_kind(); }
+  double GETservovalue(int index) override { return inner->GETservovalue(index); }
+  void SETservovalue(int index, double value) override { inner->SETservovalue(index, value); }
+  int GETservotypemodel(int& t, int& m) override { return inner->GETservotypemodel(t, m); }
+  void SETservotypemodel(int type, int model) override { inner->SETservotypemodel(type, model); }
+  ControllerProtocol& protocol() override { return inner->protocol(); }
 };
 
 class ControllerTest : public testing::Test {

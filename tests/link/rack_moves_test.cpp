@@ -1,5 +1,10 @@
 // The rack with door and slide, which stands on the controller's outputs and inputs.
 #include "qt7/link/rack_moves.h"
+
+#include <sys/socket.h>
+
+#include <map>
+
 #include "qt7/link/tool_rack.h"
 #include "tests/link/controller_fixture.h"
 
@@ -44,6 +49,51 @@ TEST_F(Rack, OpensMovesAndCloses) {
   EXPECT_EQ(SetAndCheck({15, 0xa0, 0x20, 0, 3, 1}), kErrRackStuck);
   XdvName = 2;
   EXPECT_EQ(extendrack(), 0);
+}
+
+TEST_F(Rack, AnAbortIsNoJam) {
+  stuck = true;
+  upcalls().CheckForAction = [this](const char* who) {
+    return who == std::string("rack") ? kErrAborted : poll();
+  };
+  EXPECT_EQ(extendrack(), kErrAborted);
+}
+
+// The rack's own line. While the program pauses, the rack reads what it was sent and answers.
+class RackLine : public Rack {
+ protected:
+  RackLine() {
+    socketpair(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK, 0, ends);
+    upcalls().tool_changer_port = [this] { return ends[0]; };
+    upcalls().PrteAskOk = [this](auto...) { return confirmations-- > 0; };
+    upcalls().CheckForAction = [this](const char*) {
+      for (char letter; read(ends[1], &letter, 1) == 1; letters += letter)
+        if (answers.contains(letter)) send(ends[1], answers[letter], 10, 0);
+      return poll();
+    };
+  }
+  ~RackLine() override { close(ends[0]), close(ends[1]); }
+
+  int ends[2], confirmations = 1;
+  std::map<char, const char*> answers;
+  std::string letters;
+};
+
+TEST_F(RackLine, ALetterIsRepeatedUntilTheRackAgreesOrTheOperatorCancels) {
+  answers['D'] = "K0        ";
+  EXPECT_EQ(disablerack(), 0);
+  confirmations = 2;
+  EXPECT_EQ(enablerack(), kErrRackCancelled);
+  EXPECT_EQ(letters, "D\rD\rD\r");
+}
+
+TEST_F(RackLine, TheRackIsResetAndItsProbeChosenByWhatIsOnTheHead) {
+  ToolData.configured = kRackSlide;
+  EXPECT_EQ(rackinit(), 0);
+  ToolData.tool_names[0] = "SHORT", ToolData.slot_of_tool = 1;
+  answers['S'] = "Y4        ";
+  EXPECT_EQ(extendrack(), 0);
+  EXPECT_EQ(letters, "D\rI\rS\rK\r");
 }
 
 }  // namespace

@@ -66,7 +66,7 @@ TEST_F(RunningMachine, APartProgramMeasuresThePartOnTheMachine) {
                                  std::filesystem::copy_options::overwrite_existing);
     tree.write("/temp/plate.events", events);
     const std::string command = "timeout 60 " + test::source_path("sim/runners/at_machine.sh") +
-                                " " + test::build_path("bin") + " " +
+                                " " + test::build_path("bin") + runner_option +
                                 tree("/temp/plate.txt").string() + " 2>&1 < /dev/null";
     return output_of(command);
   };

@@ -39,6 +39,9 @@ class MachineInWindow : public OperatorAtWindow {
     const auto answers = [&] { return std::ranges::count(tree.read("/traffic"), '<'); };
     const auto before = answers();
     EXPECT_TRUE(wait_for([&] { return answers() > before + 1; }));
+    tell_machine(events);
+  }
+  void tell_machine(const std::string& events) {
     EXPECT_EQ(write(events_, events.data(), events.size()), std::ssize(events));
   }
   void await_traffic(const char* text, std::size_t from = 0) {
@@ -72,10 +75,11 @@ TEST_F(MachineInWindow, HitsByHandAreAllCountedHoweverFastTheyCome) {
   // The machine doesn't move by itself while somebody's hand may be at the probe.
   EXPECT_THAT(question("PauseScreen"), HasSubstr("50.000 40.000 20.000"));
   EXPECT_EQ(written, "D 20.000");
-  EXPECT_THAT(tree.read("/traffic"), Not(HasSubstr("> MOVABS")));
+  EXPECT_THAT(tree.read("/traffic"), Not(HasSubstr(own ? "20GA" : "> MOVABS")));
   at_machine("done\n");
   EXPECT_EQ(next_state(), kIsIdle);
-  EXPECT_THAT(tree.read("/traffic"), HasSubstr("> MOVABS 50.0000,40.0000,20.0000"));
+  EXPECT_THAT(tree.read("/traffic"),
+              HasSubstr(own ? "GAX7A120Y61A80Z30D40" : "> MOVABS 50.0000,40.0000,20.0000"));
 }
 
 TEST_F(MachineInWindow, ACollisionReachesTheProgramWhateverTheWindowDoesMeanwhile) {
@@ -88,7 +92,7 @@ TEST_F(MachineInWindow, ACollisionReachesTheProgramWhateverTheWindowDoesMeanwhil
             "MOVE/PROBE; 77, 77, 77\n");
     if (meanwhile == asks) {
       question("PauseScreen");
-      await_traffic("TR_PRB03", before);
+      await_traffic(own ? "< n" : "TR_PRB03", before);
       hands.press("xpauseOK");
     }
     EXPECT_EQ(next_state(), kErrServo);
@@ -96,7 +100,7 @@ TEST_F(MachineInWindow, ACollisionReachesTheProgramWhateverTheWindowDoesMeanwhil
     send(pass_through(program, kTerminateProgram));
     EXPECT_EQ(next_state(), kIsIdle);
   }
-  EXPECT_THAT(tree.read("/traffic"), Not(HasSubstr("MOVABS 77")));
+  EXPECT_THAT(tree.read("/traffic"), Not(HasSubstr(own ? "XBBFD0" : "MOVABS 77")));
 }
 
 TEST_F(MachineInWindow, AScreenThatWasGivenUpTakesNoMoreKeysOfTheJogBox) {
@@ -116,7 +120,22 @@ TEST_F(MachineInWindow, AScreenThatWasGivenUpTakesNoMoreKeysOfTheJogBox) {
   EXPECT_EQ(next_state(), kIsIdle);
 }
 
+TEST_F(MachineInWindow, APauseOnlyHoldsTheOwnController) {
+  if (!own) GTEST_SKIP();
+  start_all("", {"--real-speed"});
+  execute("MOVE/PROBE; 700, 100, 200\n" + kMeasureHole);
+  await_traffic("GAX6ACFC0");
+  send(pass_through(program, kPauseProgram));
+  EXPECT_EQ(next_state(), kHasPaused);
+  await_traffic("> NAAm40");
+  answer("Pause_manage", "PauseOK");
+  EXPECT_EQ(next_state(), kHasContinued);
+  EXPECT_EQ(next_state(), kIsIdle);
+  await_text("D 20.000");
+}
+
 TEST_F(MachineInWindow, AMoveThatAPauseStoppedIsNotTakenAsMade) {
+  if (own) GTEST_SKIP();
   start_all("", {"--real-speed"});
   execute("MOVE/PROBE; 90000, 0, 700\n");
   await_traffic("MOVABS 9");
@@ -127,6 +146,69 @@ TEST_F(MachineInWindow, AMoveThatAPauseStoppedIsNotTakenAsMade) {
   execute(kMeasureHole);  // the machine is ready for the next part
   EXPECT_EQ(next_state(), kIsIdle);
   await_text("D 20.000");
+}
+
+// Each of them is given the pop-up, which no other test installs.
+class MissedTouch : public MachineInWindow {
+ protected:
+  MissedTouch() { install("pointpopup", "/u/qt7/xeq/pointpopup.exe"); }
+  static int process_of_popup() {
+    return std::atoi(output_of("pgrep -P " + std::to_string(cv()->link_process)).c_str());
+  }
+};
+
+TEST_F(MissedTouch, IsTakenByHandAndTheProgramGoesOn) {
+  start_all("touch 3: miss");
+  execute("MOVE/PROBE; 50, 40, 20\nHOLE = GEOM/CIRCLE; , INNER, 4, 50, 40, -5, 20\n" +
+          std::string(kWriteDiameter));
+  EXPECT_THAT(question("PointNotFound"), HasSubstr("found no surface"));
+  EXPECT_TRUE(hands.is_on_top("pointOK"));
+  hands.press("pointOK");  // too early
+  tell_machine("touch 50 43 -5  -1 0 0\n");
+  answer("PointTaken", "pointOK");
+  EXPECT_EQ(next_state(), kIsIdle);
+  await_text("D 20.000");
+}
+
+TEST_F(MissedTouch, IsAnErrorWhenThePopupIsAbortedOrLostAndEndsWithTheProgram) {
+  start_all("touch 1: miss\ntouch 2: miss\ntouch 3: miss\ntouch 4: miss");
+  ASSERT_EQ(GetAttachedSys(0), 0);
+  execute(kMeasureHole);
+  answer("PointNotFound", "pointABORT");
+  expect_to_stop_with(kErrServo);
+
+  execute(kMeasureHole);
+  question("PointNotFound");
+  kill(process_of_popup(), SIGKILL);
+  expect_to_stop_with(kErrServo);
+
+  execute(kMeasureHole);
+  question("PointNotFound");
+  send(pass_through(program, kTerminateProgram));
+  EXPECT_EQ(next_state(), kIsIdle);
+  EXPECT_FALSE(hands.sees("pointABORT"));
+
+  execute("ON_ERROR/GENERAL; GONE\n" + kMeasureHole +
+          "GONE = FILE/WRITE; SCREEN, \"error %d\", SYSTEM.ERROR\n");
+  EXPECT_EQ(next_state(), kIsIdle);
+  await_text("error -128");
+  detach_status_segment();
+}
+
+TEST_F(MachineInWindow, TheMonitorShowsTheInstanceUntilItEnds) {
+  start_all();
+  const std::string command =
+      "echo 0 | " + built_program("cvmon") + " > " + tree("/monitor").string() + " &";
+  ASSERT_EQ(std::system(command.c_str()), 0);
+  const auto shows = [&](const char* text) {
+    return wait_for([&] { return tree.read("/monitor").find(text) != std::string::npos; });
+  };
+  execute("MOVE/PROBE; 12, 34, 56\nPROGRAM/PAUSE; \"Look\"\n");
+  EXPECT_TRUE(shows("\033[1;0HX =    12.0000   Y =    34.0000   Z =    56.0000\033[0K\n"));
+  EXPECT_TRUE(shows("LearnMode = DV_EXECUTE"));
+  run("xstop");
+  EXPECT_TRUE(shows("Message system disappeared!!!\n"));
+  program = 0;
 }
 
 TEST_F(MachineInWindow, AnInterruptEndsTheControllersProcessesToo) {

@@ -45,8 +45,8 @@ class MeasuringProgram : public RunningMachine {
 
 TEST_F(MeasuringProgram, TouchesArriveAsHitsOfTheRealSurface) {
   begin("plane 0 0 0.25 0 0 1\n");
-  EXPECT_EQ(GETservovalue(-1), 200);
-  EXPECT_TRUE(FlyCapable());
+  EXPECT_EQ(GETservovalue(own ? 38 : -1), own ? 10000 : 200);
+  EXPECT_EQ(FlyCapable(), !own);
   ASSERT_EQ(go(10, 10, 20), 0);
   const auto start = std::chrono::steady_clock::now();
   constexpr int kTouches = 40;

@@ -15,11 +15,9 @@ TEST_F(MeasuringWindow, IsIdleAfterTheStartAndEndsOnRequest) {
   EXPECT_TRUE(hands.sees("mainHELP"));
 }
 
-TEST_F(MeasuringWindow, TheBuildForOtherControllersWorksOnlyAtADesk) {
-  std::filesystem::remove(tree("/u/qt7/xeq/QT7.exe"));
-  install("QT7", "/u/qt7/xeq/QT7.exe");
+TEST_F(MeasuringWindow, TheBuildForTheOwnProtocolNeedsNoParametersAtADesk) {
+  name_controller("T&K");
   start_server();
-  EXPECT_EQ(ask(start_request(0)).status, kNotStarted);
   program = start_measuring(2);
   execute("FILE/WRITE; SCREEN, \"%g\", 2+3\n");
   await_text("5");

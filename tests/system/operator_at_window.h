@@ -12,9 +12,9 @@ namespace qt7::test {
 class OperatorAtWindow : public RunningMachine {
  protected:
   static constexpr const char* kText = "/u/qt7/part/PLATE/program/llf";
-  static constexpr int kVrx = 3;
 
-  OperatorAtWindow() {
+  explicit OperatorAtWindow(bool with_own = std::getenv("QT7_TEST_OWN"))
+      : RunningMachine(with_own) {
     install("VRXQT7", "/u/qt7/xeq/VRXQT7.exe");
     setenv(kJournalVariable, tree("/journal").c_str(), 1);
   }
@@ -30,7 +30,7 @@ class OperatorAtWindow : public RunningMachine {
   // The process id of the server.
   int start_window(int32_t option_word) {
     const int server = start_server();
-    program = ask(start_request(option_word, kVrx)).other_pid;
+    program = ask(start_request(option_word, own ? kOwnServo : kVarel)).other_pid;
     EXPECT_EQ(next_state(), kIsIdle);
     return server;
   }

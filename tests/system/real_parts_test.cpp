@@ -33,15 +33,27 @@ class RealParts : public RunningMachine {
     ASSERT_EQ(settings.WriteSysConfigFile(kVarel), 1);
   }
 
-  const std::string in_window = built_program("run_in_window") + " ";
+  const std::string in_window = built_program("run_in_window") + runner_option;
   const std::string at_machine =
-      source_path("sim/runners/at_machine.sh") + " " + built_program("") + " ";
+      source_path("sim/runners/at_machine.sh") + " " + built_program("") + runner_option;
 };
 
 TEST_F(RealParts, TheExampleIsAlignedByHandAndMeasuredAlone) {
   const std::string said = outcome(in_window + source_path("examples/by_hand.txt"));
   EXPECT_THAT(said, HasSubstr("touch part X Y Z I J K"));
   EXPECT_THAT(said, EndsWith("bore 25.020, boss 15.980, 45.000 from the bore\nstatus 0\n"));
+}
+
+TEST_F(RealParts, TheBearingPlateHasOneHoleOutOfPlace) {
+  const std::string said = outcome(in_window + source_path("examples/bearing_plate.txt"));
+  for (const char* line :
+       {"36.011", "From hole 1 to hole 3: 103.052 mm\n", "4 good, 1 bad\n", "status 0\n"})
+    EXPECT_THAT(said, HasSubstr(line));
+}
+
+TEST_F(RealParts, AProbeIsFetchedFromTheRack) {
+  EXPECT_THAT(outcome(at_machine + source_path("examples/probe_change.txt")),
+              EndsWith("wide bore 24.020, narrow bore 4.012\nstatus 0\n"));
 }
 
 TEST_F(RealParts, TypedLinesAreTouchesOrReplies) {

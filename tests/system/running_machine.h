@@ -1,5 +1,5 @@
 // A simulated machine with the processes of its controller link, on a private tree. The test itself
-// is the measuring program.
+// is the measuring program. With QT7_TEST_OWN set, the controller is that of the own protocol.
 #pragma once
 #include <fstream>
 
@@ -9,6 +9,7 @@
 #include "qt7/ipc/serial_ports.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/attach.h"
+#include "qt7/ownlink/own_controller.h"
 #include "tests/support/vocabulary.h"
 #include "tests/system/running_system.h"
 
@@ -16,12 +17,15 @@ namespace qt7::test {
 
 class RunningMachine : public RunningSystem {
  protected:
-  RunningMachine() {
+  explicit RunningMachine(bool with_own = std::getenv("QT7_TEST_OWN")) : own(with_own) {
     copy_settings(tree);
     copy_vocabulary(tree);
-    install("vrxportpump", "/u/qt7/xeq/vrxportpump.exe");
-    install("vrxctllink", "/u/qt7/xeq/vrxctllink.exe");
-    name_controller("VAREL");
+    for (const std::string name : {"vrxportpump", "vrxctllink", "portpump", "ctllink"})
+      install(name.c_str(), "/u/qt7/xeq/" + name + ".exe");
+    std::filesystem::remove(tree("/u/qt7/xeq/QT7.exe"));
+    install("QT7", "/u/qt7/xeq/QT7.exe");
+    name_controller(own ? "T&K" : "VAREL");
+    use_controller(own ? own_controller() : brand_controller());
   }
   ~RunningMachine() override {
     for (const int pid : {cv()->port_process, cv()->link_process})
@@ -48,7 +52,7 @@ class RunningMachine : public RunningSystem {
     const std::string device = tree("/dev/M_SERVO");
     options.insert(options.end(), {"--part", tree("/part"), "--script", tree("/script"), "--log",
                                    tree("/traffic"), device});
-    start("brand_machine", options);
+    start(own ? "own_machine" : "brand_machine", options);
     ASSERT_TRUE(wait_for([&] { return std::filesystem::exists(device); }));
   }
   void open_instance() {
@@ -84,6 +88,9 @@ class RunningMachine : public RunningSystem {
         << tree.read("/traffic");
     return message;
   }
+
+  const bool own;
+  const std::string runner_option = own ? " --own " : " ";
 };
 
 }  // namespace qt7::test

@@ -138,6 +138,7 @@ void discard_doneresp(bool on) { counters.discard_done = on; }
 void set_machine_moves(bool on) { counters.machine_moves = on; }
 
 int CheckForNEWCOUNTEv() {
+  give_way_to_popup();
   if (HW.iFatal) return HW.iFatal;
   if (top_level().mode == kCountersOff) return 0;
   const int event = read_event(false);
@@ -146,6 +147,7 @@ int CheckForNEWCOUNTEv() {
 }
 
 int CheckForCounterEv() {
+  give_way_to_popup();
   const bool moves = top_level().mode != kCountersOff && counters.machine_moves;
   int event = kDoneButton;
   if (moves || !counters.done_pending) {

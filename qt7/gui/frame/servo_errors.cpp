@@ -1,5 +1,7 @@
 #include "qt7/gui/frame/servo_errors.h"
 
+#include <utility>
+
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/lang_texts.h"
@@ -10,6 +12,8 @@
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/toolkit/popups/popups.h"
+#include "qt7/gui/toolkit/window/screen_stack.h"
+#include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/link/wait.h"
@@ -27,6 +31,13 @@ int servo_error(int code) {
   TestFatal(code);
   if (upcalls().ProgramRuns()) WaitSet("servo_error", code, false);
   return code;
+}
+
+void give_way_to_popup() {
+  static bool has_let_go = false;
+  const bool open = cv()->popup_open;
+  if (std::exchange(has_let_go, open) == open) return;
+  open ? widget_ungrab_top("give_way_to_popup") : widget_grab_top("give_way_to_popup");
 }
 
 void servo_dsp_error(int code) {

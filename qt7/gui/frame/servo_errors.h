@@ -7,4 +7,7 @@ int servo_error(int code);       // records it; gives the code back
 void servo_dsp_error(int code);  // shows it, then takes back control of the machine
 void servo_error_cmds(int code);
 
+// While the link process asks for a touch by hand, no screen holds pointer and keyboard.
+void give_way_to_popup();
+
 }  // namespace qt7

@@ -1,0 +1,52 @@
+// A simulated machine with the own-protocol controller.
+#include <array>
+#include <cstdint>
+
+#include "qt7/foundation/safe_file.h"
+#include "qt7/ipc/keys.h"
+#include "qt7/ipc/segments.h"
+#include "qt7/ipc/status_segment.h"
+#include "sim/machine/own.h"
+#include "sim/machine/simulation.h"
+
+namespace qt7::sim {
+namespace {
+
+// Of the tip that the tree's measuring program has in use; 0 while none runs.
+double program_ball() {
+  const int32_t key = ipc_key(instance_key_file(kSegmentRows[kStatusPart].segment_name, 0));
+  const int segment = key == -1 ? -1 : GetShm(sizeof(StatusSegment), key);
+  const void* status = segment < 0 ? nullptr : ShmAttach(segment);
+  if (!status) return 0;
+  const double diameter = static_cast<const StatusSegment*>(status)->tip.data.prbdia;
+  ShmDetach(status);
+  return diameter;
+}
+
+// The file that comes with a real machine.
+bool write_parameters(const Machine& machine) {
+  constexpr int32_t kMm = OwnController::kCountsPerMm;
+  std::array<int32_t, 600> parameters = {};
+  parameters[20] = 1000 * kMm;  // acceleration
+  parameters[21] = 1000 * kMm, parameters[22] = 1200 * kMm, parameters[23] = 800 * kMm;  // limits
+  parameters[25] = parameters[26] = parameters[27] = -1000 * kMm;
+  parameters[38] = kMm;
+  parameters[44] = 200 * kMm;  // speed
+  parameters[58] = 360 * OwnController::kCountsPerDegree;
+  for (int i : {0, 1}) parameters[71 + i] = static_cast<int32_t>(machine.scene().dead_zone_deg[i]);
+  parameters[90] = 1;  // moves under computer control
+  return replace_file("/u/qt7/sys_data/files/syspar.bin",
+                      {reinterpret_cast<const char*>(parameters.data()), sizeof parameters}) == 0;
+}
+
+std::unique_ptr<Controller> make(Machine& machine) {
+  return std::make_unique<OwnController>(machine, program_ball);
+}
+
+}  // namespace
+}  // namespace qt7::sim
+
+int main(int argc, char** argv) {
+  using namespace qt7::sim;
+  return simulate({"own_machine", "T&K", make, write_parameters}, argc, argv);
+}

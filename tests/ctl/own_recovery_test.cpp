@@ -1,0 +1,249 @@
+// The own-protocol link process against the simulated controller, to which things happen.
+#include "ctl/line_reader.h"
+#include "ctl/own_link.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/servo_db.h"
+#include "sim/machine/own.h"
+#include "tests/ctl/link_test.h"
+#include "tests/support/vocabulary.h"
+
+namespace qt7::ctl {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+class OwnRecovery : public LinkTest<OwnLink> {
+ protected:
+  static constexpr int kMm = 10000;
+
+  OwnRecovery() {
+    test::copy_vocabulary(tree);
+    EXPECT_EQ(InitServoErrorDb(), 0);
+    EXPECT_EQ(machine.load("plane 0 0 0  0 0 1"), "");
+    for (double& scale : cv()->axis_scale) scale = kMm;
+    controller.before_command = [this](int, int touch) {
+      if (touch == event_touch) play(std::exchange(event_, "xon")), event_touch = -1;
+    };
+    queue(6, "M80");
+    settle();
+  }
+
+  void queue(int tag, const std::string& fields, int32_t line = 0, int x = 0, int z = 0) {
+    RingSlot slot;
+    slot.line = line;
+    slot.text = format_text("N%X", GetEndSlotIndex() * 256 + tag) + fields;
+    slot.target[0] = x * kMm, slot.target[1] = 100 * kMm, slot.target[2] = z * kMm;
+    slot.ijk[0] = slot.tip_address = line;
+    ASSERT_EQ(PutNext(slot), 0);
+  }
+  // Straight down at X = line.
+  void touch(int line) {
+    queue(32, format_text("GX%XZ%X", line * kMm, 2 * kMm), line, line, 2);
+    queue(33, format_text("GZ%X", -6 * kMm), line, line, -6);
+    queue(37, format_text("GZ%X", 2 * kMm), line, line, 2);
+  }
+  void before_touch(int number, const std::string& event) { event_touch = number, event_ = event; }
+  void play(const std::string& event) { EXPECT_EQ(controller.play(event, 0), ""); }
+
+  // Carries bytes as the port process does. The controller gets all that the link can send first.
+  bool exchange() {
+    bool busy = false;
+    while (link.turn()) busy = true;
+    for (std::string bytes; !(bytes = written()).empty(); sent += bytes)
+      controller.receive(bytes, 0);
+    for (const char byte : controller.take_output(0)) {
+      if (byte == kXon || byte == kXoff)
+        reply({&byte, 1});
+      else if (reader_.take(static_cast<uint8_t>(byte)))
+        reply(reader_.line());
+      else
+        continue;
+      busy |= link.turn();
+    }
+    return busy;
+  }
+  void settle() {
+    while (exchange()) continue;
+  }
+  std::vector<int> lines_of_hits() {
+    std::vector<int> lines;
+    for (const SetPoint& hit : hits()) {
+      EXPECT_EQ(hit.ijk[0], hit.tip_address);
+      EXPECT_NEAR(hit.xyz[0], hit.tip_address, 1e-3) << "the hit of another touch";
+      lines.push_back(hit.tip_address);
+    }
+    return lines;
+  }
+  void expect_given_up(int error, int line) {
+    EXPECT_THAT(answers(), ElementsAre(kAnswerServoError));
+    EXPECT_EQ(cv()->jump_error, error);
+    EXPECT_EQ(last.get<ServoErrorRecord>().line, line);
+  }
+  // As the measuring program does after it has taken the error.
+  void expect_to_work_again() {
+    hits();
+    PutJumpError(0);
+    play("release"), play("jog 50 100 9");
+    touch(9);
+    settle();
+    EXPECT_THAT(lines_of_hits(), ElementsAre(9));
+    EXPECT_THAT(answers(), IsEmpty());
+  }
+
+  sim::Machine machine{{}};
+  sim::OwnController controller{machine};
+  std::string sent;
+  int event_touch = -1;
+
+ private:
+  std::string event_;
+  LineReader reader_{false};
+};
+
+struct Accident {
+  const char* event;
+  int given_up;  // 0: the link mends it
+};
+class OwnAccident : public OwnRecovery, public testing::WithParamInterface<Accident> {};
+INSTANTIATE_TEST_SUITE_P(, OwnAccident,
+                         testing::Values(Accident{"bump", 0}, Accident{"hang 1", 0},
+                                         Accident{"hang 4", 0}, Accident{"hang 5", 265},
+                                         Accident{"miss", 321}, Accident{"deflect", 192},
+                                         Accident{"estop", 21}, Accident{"error 20", 20},
+                                         Accident{"error 23", 23}, Accident{"error 95", 95},
+                                         Accident{"error 300", 300}, Accident{"error 213", 75},
+                                         Accident{"damage X", 76}),
+                         [](const auto& row) { return std::to_string(row.index); });
+
+TEST_P(OwnAccident, IsMendedOrReportedOnceWithItsLine) {
+  const auto [event, given_up] = GetParam();
+  SCOPED_TRACE(event);
+  for (const int line : {41, 42, 43}) touch(line);
+  before_touch(2, event);
+  settle();
+  if (!given_up) {
+    EXPECT_THAT(answers(), IsEmpty());
+    EXPECT_THAT(lines_of_hits(), ElementsAre(41, 42, 43));
+    return;
+  }
+  expect_given_up(given_up, 42);
+  EXPECT_EQ(lines_of_hits().size(), given_up == 265 ? 2u : 1u);
+  EXPECT_EQ(cv()->wrist_off, given_up == 95);
+  expect_to_work_again();
+}
+
+TEST_F(OwnRecovery, AMoveIntoThePartIsNotMadeAgain) {
+  queue(32, format_text("GZ%X", -5 * kMm), 7, 100, -5);
+  settle();
+  expect_given_up(192, 7);
+  EXPECT_THAT(sent, Not(HasSubstr("M58")));
+}
+
+TEST_F(OwnRecovery, AMoveThatIsInterruptedEveryTimeIsGivenUp) {
+  controller.before_command = [this, last = 0](int, int touch) mutable {
+    if (std::exchange(last, touch) != touch) play("bump");
+  };
+  touch(7);
+  settle();
+  expect_given_up(192, 7);
+}
+
+TEST_F(OwnRecovery, ErrorsThatBelongToNoMoveSendNothingAgain) {
+  control(kPurgeLink);
+  settle();
+  PutJumpError(0);
+  touch(5);  // from slot 0 on, which such an error seems to name
+  settle();
+  play("bump");
+  settle();
+  expect_given_up(192, -1);
+  EXPECT_THAT(lines_of_hits(), ElementsAre(5));
+
+  PutJumpError(0);
+  queue(32, "GZ7530", 6);
+  while (link.turn()) continue;
+  written();
+  reply("N20H4\r\n");
+  settle();
+  expect_given_up(75, 6);
+  expect_to_work_again();
+}
+
+TEST_F(OwnRecovery, AMachineThatIsNotHomedStillAnswers) {
+  machine = sim::Machine({.homed = false});
+  queue(3, "M80");
+  control(kReadConstants);
+  settle();
+  queue(6, "M80"), queue(4, "M80"), queue(32, "GZ7530", 8);
+  settle();
+  EXPECT_THAT(answers(), ElementsAre(kAnswerMoveEnded, kAnswerServoError));
+  EXPECT_EQ(cv()->jump_error, 128);
+}
+
+TEST_F(OwnRecovery, NothingMovesAgainBeforeThePauseHasEnded) {
+  control(kPauseMachine);
+  touch(41);
+  settle();
+  play("bump");
+  play("jog 80 70 30");
+  settle();
+  EXPECT_EQ(machine.pose(0).at[2], 30);
+  control(kContinueMachine);
+  settle();
+  EXPECT_EQ(machine.pose(0).at[1], 100) << "an axis that the line had left out";
+  EXPECT_THAT(lines_of_hits(), ElementsAre(41));
+}
+
+TEST_F(OwnRecovery, APauseIsObeyedThoughItComesWhileRepliesAreDropped) {
+  touch(41);
+  while (link.turn()) continue;
+  reply("n120H802\r\n"), reply("N4B67H1\r\n");  // an unexpected touch, and the purge begins
+  while (link.turn()) continue;
+  written();
+  reply("N4B63\r\n");
+  control(kPauseMachine);
+  settle();
+  EXPECT_THAT(sent, HasSubstr("NAAm40"));
+  EXPECT_THAT(sent, Not(HasSubstr("M58")));
+}
+
+TEST_F(OwnRecovery, XoffKeepsRingLinesBackButNotHoldAndPurge) {
+  play("xoff");
+  settle();
+  sent.clear();
+  touch(41);
+  control(kPauseMachine);
+  settle();
+  EXPECT_EQ(sent, "NAAm40\r\n");
+  control(kPurgeLink);
+  settle();
+  EXPECT_THAT(sent, HasSubstr("m42"));
+  expect_to_work_again();
+}
+
+TEST_F(OwnRecovery, NoSlotIsOverwrittenBeforeItsHitHasCome) {
+  std::vector<int> lines;
+  for (int line = 1; line <= 360; ++line) {
+    // The line takes all it is given, and the controller reads only when the ring is full.
+    while (NumberToBeRead() + 3 > CUTOFF) exchange();
+    touch(line);
+    lines.push_back(line);
+    while (link.turn()) continue;
+  }
+  settle();
+  EXPECT_EQ(lines_of_hits(), lines);
+}
+
+TEST_F(OwnRecovery, AHitFromBeforeAPurgeIsNotStored) {
+  touch(41);
+  while (link.turn()) continue;
+  control(kPurgeLink);
+  settle();
+  EXPECT_THAT(hits(), IsEmpty());
+}
+
+}  // namespace
+}  // namespace qt7::ctl
