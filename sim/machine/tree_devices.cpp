@@ -2,17 +2,14 @@
 
 #include <termios.h>
 
-#include <algorithm>
 #include <cstdlib>
-#include <cstring>
 #include <filesystem>
 #include <fstream>
 
 #include "qt7/foundation/paths.h"
-#include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/settings.h"
 #include "qt7/foundation/settings_file.h"
-#include "qt7/ipc/serial_ports.h"
+#include "sim/machine/port_table.h"
 
 namespace qt7::sim {
 namespace {
@@ -25,13 +22,9 @@ std::string in_tree(std::string_view device) {
 }
 
 // The role's entry, with a serial device. Null: the table is full.
-PortEntry* enter(PortEntry (&ports)[kPortEntries], std::string_view role) {
-  const auto named = [&](std::string_view name) {
-    return std::ranges::find(ports, name, [](const PortEntry& port) { return port.name.view(); });
-  };
-  PortEntry* port = named(role) != std::end(ports) ? named(role) : named("");
-  if (port == std::end(ports)) return nullptr;
-  if (!port->device.view().starts_with("/dev/")) {
+PortEntry* enter(PortTable& ports, std::string_view role) {
+  PortEntry* port = ports.place_of(role);
+  if (port && !port->device.view().starts_with("/dev/")) {
     port->name = role;
     port->connection = 'S';
     port->line = B9600 | CS8 | CREAD | CLOCAL;
@@ -58,19 +51,14 @@ FittedRack::~FittedRack() {
 }
 
 bool enter_port_table(std::string_view driver, std::string& controller, std::string& rack) {
-  constexpr const char* kPortTable = "/u/qt7/sys_data/files/uart.bin";
   if (in_tree("/dev").empty()) return false;
-  PortEntry ports[kPortEntries];
-  std::string before;
-  if (read_file(kPortTable, before) == 0 && before.size() == sizeof ports)
-    std::memcpy(static_cast<void*>(ports), before.data(), sizeof ports);
+  PortTable ports;
   PortEntry* servo = enter(ports, "SERVO");
   if (!servo) return false;
   servo->driver = driver;
   controller = in_tree(servo->device.view());
   if (const PortEntry* changer = enter(ports, "PCHANGER")) rack = in_tree(changer->device.view());
-  const std::string_view after(reinterpret_cast<const char*>(ports), sizeof ports);
-  return after == before || replace_file(kPortTable, after) == 0;
+  return ports.save() == 0;
 }
 
 void mark_missing_part(bool missing) {

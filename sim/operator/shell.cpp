@@ -30,13 +30,18 @@ int store_program(const std::string& part, const std::string& text) {
   return replace_file(stored.substr(0, stored.rfind('.')), text);
 }
 
-int Shell::start(int32_t option_word, ServoKind controller) {
+int Shell::start_server() {
   server_ = start_program("/u/qt7/xeq/msgserver", {"msgserver", std::to_string(getpid())});
   if (server_ < 0) return kErrSystem;
   for (const ProcessMark server(server_); !is_served(kServerKeyFile) || client_.open();) {
     if (!server.alive()) return kErrSystem;
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   }
+  return 0;
+}
+
+int Shell::start(int32_t option_word, ServoKind controller) {
+  if (const int error = server_ > 0 ? 0 : start_server()) return error;
   ServerMessage message;
   message.code = kStartMeasuring;
   StartData options;

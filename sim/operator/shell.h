@@ -16,16 +16,19 @@ class Shell {
  public:
   ~Shell() { stop(); }
 
-  // Until the measuring program has opened its instance; it is idle a moment later.
+  [[nodiscard]] int start_server();
+  // Until the measuring program has opened its instance; it is idle a moment later. Starts the
+  // server too, unless that was done.
   [[nodiscard]] int start(int32_t option_word, ServoKind controller = kVarel);
   [[nodiscard]] int request(PassThroughRequest what, const std::string& part = "");
   bool next_status(StatusData& status, int timeout_ms);
   const ProcessMark& program() const { return program_; }
   void stop();
 
- private:
-  int ask(ServerMessage& message);
+  ServerClient& client() { return client_; }
+  [[nodiscard]] int ask(ServerMessage& message);  // what comes before its answer is dropped
 
+ private:
   ServerClient client_;
   int server_ = 0;
   ProcessMark program_;

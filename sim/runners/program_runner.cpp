@@ -22,6 +22,7 @@
 #include "qt7/link/controller.h"
 #include "qt7/link/events.h"
 #include "qt7/measure/feature_commands.h"
+#include "qt7/plot/printers/printer_files.h"
 #include "qt7/plot/report/print_requests.h"
 #include "qt7/plot/report/printer_commands.h"
 #include "qt7/store/command_records.h"
@@ -158,11 +159,10 @@ void connect_output() {
   };
   connect_printers();
   use_print_service([](const char*, int32_t request, std::string_view text, int) {
-    if (request == kPrintText) {
-      std::fwrite(text.data(), 1, text.size(), stdout);
-      return 0;
-    }
-    if (const int error = print_content(text)) return error;
+    std::string content(text);
+    if (const int error = request == kPrintText ? 0 : read_file(text, content)) return error;
+    content = without_escapes(content);  // a console has no codes for them
+    std::fwrite(content.data(), 1, content.size(), stdout);
     return request == kPrintAndRemoveFile ? remove_file(text) : 0;
   });
 }

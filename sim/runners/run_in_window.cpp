@@ -20,6 +20,7 @@
 #include "qt7/foundation/safe_file.h"
 #include "qt7/ipc/keys.h"
 #include "qt7/ipc/screen_journal.h"
+#include "sim/operator/desk_printers.h"
 #include "sim/operator/hands.h"
 #include "sim/operator/program_text.h"
 #include "sim/operator/shell.h"
@@ -118,14 +119,21 @@ constexpr struct {
 // Follows the measuring program from its start to the end of one run.
 class Run {
  public:
-  Run(const Options& options, Shell& shell, const SimulatedMachine& machine)
-      : options_(options), shell_(shell), typed_(machine, options.unattended) {}
+  Run(const Options& options, Shell& shell, DeskPrinters& printers, const SimulatedMachine& machine)
+      : options_(options),
+        shell_(shell),
+        printers_(printers),
+        typed_(machine, options.unattended) {}
 
   // Why the part program didn't reach its end; empty when it did.
   std::string follow(const std::string& part) {
-    if (until_idle()) {
+    if (until_idle() && until_printed()) {
+      printers_.grown_files();  // so far they have only been set up
       if (const int error = shell_.request(kExecuteProgram, part)) return describe(error);
-      if (until_idle() && result_ == 0) return {};
+      const bool ended = until_idle(), printed = until_printed();
+      for (const std::string& file : printers_.grown_files())
+        std::cerr << "What was printed lies in " << file << '\n';
+      if (ended && printed && result_ == 0) return {};
     }
     if (!failure_.empty()) return failure_ + failed_line_;
     if (interrupted || result_) return describe(kErrAborted);
@@ -144,6 +152,17 @@ class Run {
       if (told ? status.state == kIsIdle : !alive) return told;
     }
     return false;
+  }
+
+  // Where nobody watches, a job that fails is given up.
+  bool until_printed() {
+    bool failed = false;
+    const bool at_rest = printers_.await_rest([&] {
+      if (options_.unattended && hands_.press("CONTINUE")) failed = true;
+      return !interrupted;
+    });
+    if (failed && failure_.empty()) failure_ = "Not all was printed; see " + real_path(kLog);
+    return at_rest && !failed;
   }
 
   void take(const JournalEntry& entry) {
@@ -196,6 +215,7 @@ class Run {
 
   const Options& options_;
   Shell& shell_;
+  DeskPrinters& printers_;
   TypedLines typed_;
   Hands hands_;
   JournalReader journal_{real_path(kJournal)};
@@ -226,13 +246,17 @@ std::string run(Options options) {
       !machine.start(options.own ? "own_machine" : "brand_machine", machine_options(options)))
     return "The simulated machine doesn't start";
   Shell shell;
+  DeskPrinters printers(shell);
   {
     const Logged logged;
-    if (const int error =
-            shell.start(options.at_desk ? kWithoutController : 0, options.own ? kOwnServo : kVarel))
-      return describe(error) + "; see " + real_path(kLog);
+    int error = shell.start_server();
+    if (!error) error = printers.start();
+    if (!error)
+      error =
+          shell.start(options.at_desk ? kWithoutController : 0, options.own ? kOwnServo : kVarel);
+    if (error) return describe(error) + "; see " + real_path(kLog);
   }
-  return Run(options, shell, machine).follow(part);
+  return Run(options, shell, printers, machine).follow(part);
 }
 
 }  // namespace

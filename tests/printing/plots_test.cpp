@@ -7,7 +7,7 @@
 
 #include "sim/operator/virtual_display.h"
 #include "tests/printing/driver_at_work.h"
-#include "tests/printing/pictures.h"
+#include "tests/printing/printed_pictures.h"
 #include "tests/system/running_system.h"
 
 namespace qt7 {

@@ -104,7 +104,7 @@ TEST_F(PrintingTest, DriversTellWhatTheirPrintersAre) {
 
   EXPECT_EQ(run("PRINT/SETUP; P1, A3"), 0);  // nothing is known of it
   EXPECT_EQ(run("PRINT/SETUP; P2, A4, YES, SINGLE"), -113);
-  const auto request = attachment().sent.get<PrinterSetup>();
+  const auto request = attachment().sent.get<spool::PrinterSetup>();
   EXPECT_EQ(request.paper, "A4");
   EXPECT_EQ(request.new_paper, 1);
   EXPECT_EQ(request.plot_feeds, 0x1 | 0x2 | 0x4 | 0x20);

@@ -1,4 +1,6 @@
 // The measuring program with its window, as the operator shell starts, uses and ends it.
+#include <gmock/gmock.h>
+
 #include <utility>
 
 #include "tests/system/operator_at_window.h"
@@ -87,6 +89,28 @@ TEST_F(MeasuringWindow, OneCommandRunsATextInTheWindowAndStopsTheSystem) {
   EXPECT_EQ(run("run_in_window", {"--desk", tree("/hole pattern.txt")}), 0);
   EXPECT_TRUE(tree.exists("/u/qt7/part/HOLE_PATTERN/program/llf.000"));
   EXPECT_EQ(run("run_in_window", {tree("/missing.txt")}), 1);
+  expect_nothing_left();
+}
+
+TEST_F(MeasuringWindow, OneCommandPrintsIntoFilesAndSaysWhere) {
+  for (const char* name : {"msgserver", "prtalert"})
+    install(name, std::string("/u/qt7/xeq/") + name);
+  for (const std::string name : {"dotprint", "laserprint", "vecplot"})
+    for (const char* ending : {"", ".exe"}) install("dotprint", "/u/qt7/xeq/" + name + ending);
+  const auto outcome = [&](const std::string& text) {
+    tree.write("/temp/p.txt", text + "ENDOF/PROGRAM;\n");
+    return output_of(built_program("run_in_window --desk --unattended ") +
+                     tree("/temp/p.txt").string() + " 2>&1; echo status $?");
+  };
+  const std::string print = "FILE/WRITE; PRINTER, \"A line\\n\"\n";
+  EXPECT_EQ(outcome(""), "status 0\n");
+  EXPECT_EQ(outcome(print),
+            "What was printed lies in " + tree("/temp/printer.prn").string() + "\nstatus 0\n");
+  EXPECT_THAT(tree.read("/temp/printer.prn"), testing::EndsWith("\nA line\n\f"));
+
+  std::filesystem::remove(tree("/temp/printer.prn"));
+  std::filesystem::create_symlink("/dev/full", tree("/temp/printer.prn"));
+  EXPECT_THAT(outcome(print), testing::ContainsRegex("Not all was printed.*status 1"));
   expect_nothing_left();
 }
 

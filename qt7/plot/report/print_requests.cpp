@@ -48,7 +48,7 @@ int write_to_file(FILE* file, int32_t code, std::string_view text) {
 
 // At the start and the end of a run.
 int send_form_feeds(int printer, bool program_ends, int count) {
-  PrinterSetup request;
+  spool::PrinterSetup request;
   request.printer = printer;
   request.program_ends = program_ends;
   request.page_feed = count;
@@ -74,11 +74,10 @@ void ResetPrinterRedirection() {
 
 void use_print_service(PrintService new_service) { service = std::move(new_service); }
 
-int send_printer_setup(const char* caller, const PrinterSetup& request) {
-  constexpr int32_t kSetUpPrinter = 60;
+int send_printer_setup(const char* caller, const spool::PrinterSetup& request) {
   attachment().sent.data = {};
   attachment().sent.set(request);
-  return SendServerMessage(caller, kSetUpPrinter, kSetUpPrinter);
+  return SendServerMessage(caller, spool::kSetupPrinter, spool::kSetupPrinter);
 }
 
 void connect_printers() {

@@ -11,15 +11,10 @@ namespace qt7 {
 namespace {
 
 // Value 1: always, 2: on printers with single sheets, others: never.
-struct FeedFlags {
-  int changed, always, single_sheets;
-};
-constexpr FeedFlags kBeforePlots = {0x1, 0x2, 0x10}, kAfterPlots = {0x4, 0x8, 0x20};
-
-int feed_flags(const Co& co, int slot, const FeedFlags& flags) {
+int feed_flags(const Co& co, int slot, const spool::FeedBits& flags) {
   if (!given(co, slot)) return 0;
   const int value = co.ar[slot].u.i;
-  return flags.changed | (value == 1 ? flags.always : value == 2 ? flags.single_sheets : 0);
+  return flags.given | (value == 1 ? flags.always : value == 2 ? flags.single_sheets : 0);
 }
 
 // PRINT/SETUP;printer,paper,feed before plots,feed after plots
@@ -29,10 +24,10 @@ int N_10200(Co& co, int) {
   PrinterDefinition& definition = PrIn[printer];
   if (definition.description.view().starts_with('?')) return 0;  // no driver has described it
 
-  PrinterSetup request;
-  request.sub_command = 1;
+  spool::PrinterSetup request;
+  request.sub_command = spool::kPaperAndFeeds;
   request.printer = printer;
-  request.plot_feeds = feed_flags(co, 2, kBeforePlots) | feed_flags(co, 3, kAfterPlots);
+  request.plot_feeds = feed_flags(co, 2, spool::kFeedBefore) | feed_flags(co, 3, spool::kFeedAfter);
   const bool paper_given = given(co, 1);
   if (paper_given && co.ar[1].arg != definition.paper.view()) {
     if (co.ar[1].arg.view().size() > request.paper.capacity()) return kErrTooLong;

@@ -1,0 +1,151 @@
+// Drivers and the printer-error window as processes behind the real spooler.
+#include <fcntl.h>
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+
+#include "qt7/foundation/paths.h"
+#include "sim/operator/hands.h"
+#include "sim/operator/virtual_display.h"
+#include "tests/printing/running_printers.h"
+#include "tests/support/pictures.h"
+
+namespace qt7 {
+namespace {
+
+using test::wait_for;
+using testing::HasSubstr;
+
+using Spooled = test::RunningPrinters;
+
+TEST_F(Spooled, DriversStartByRoleAndEndWithTheSystem) {
+  tree.write("/u/tmp/P1", "of a printer that has gone");
+  connect(1, "/temp/report");
+  connect(2, "/temp/drawing", "vecplot", "HP-GL plotter");
+  start_drivers();
+  ASSERT_EQ(children.size(), 2u);
+  EXPECT_FALSE(tree.exists("/u/tmp/P1"));
+  EXPECT_EQ(tree.read("/u/tmp/P2"), "Dot-matrix black\ndotprintBW 0 69 0\nA4 120 72 1\n");
+  EXPECT_EQ(ask(request(kCountPrinters)).tag, 2);
+
+  queue_line(1, "first\n");
+  queue_file(spool::kPlotOnDevice, 10, "WINDOW(0,0.0,0.0,10.0,10.0)\nM(0.0,0.0)\n");
+  queue_file(spool::kPrintOnDevice, 8, "second\n");
+  send(request(kStopSystem));
+  for (const int process : {children[0], children[1], server})
+    EXPECT_TRUE(wait_for([&] { return ended(process); }));
+  EXPECT_THAT(tree.read("/temp/report"), testing::EndsWith("first\nsecond\n"));
+  EXPECT_THAT(tree.read("/temp/drawing"), HasSubstr("SP1;PU0,0;"));
+  EXPECT_THAT(list_directory("/temp"), testing::ElementsAre("drawing", "report"));
+}
+
+TEST_F(Spooled, ADriverThatCantWorkSaysWhyAndLeaves) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"0 /dev/null P 0", "Usage: "},
+      {"3 /dev/null P 0 Model", "printid device ps ioctl \"description\"\n"},
+      {"0 /dev/M_PRINTER P 0 Model", "ERROR: Model: device does not exist /dev/M_PRINTER\n"},
+      {"1 /temp P 0 Model", "ERROR: Model: unable to open /temp\nModel: Done with exit\n"},
+  };
+  for (const auto& [arguments, said] : kCases) {
+    const std::string output =
+        test::output_of(test::built_program("dotprint ") + arguments + "; echo status $?");
+    EXPECT_THAT(output, testing::AllOf(HasSubstr(said), testing::EndsWith("status 0\n")));
+  }
+  EXPECT_EQ(ask(request(kCountPrinters)).tag, 0);
+}
+
+class Asked : public Spooled {
+ protected:
+  Asked() {
+    setenv("PRTALERTRESTRAIN", "1", 1);
+    window = start_program("/bin/sh", {"sh", "-c", R"(exec "$0" >"$1")",
+                                       test::built_program("prtalert"), tree(kSaid)});
+    children.push_back(window);
+    EXPECT_TRUE(wait_for([&] { return spooler().error_window == window; }));
+  }
+  // The window has taken the answer when it has named the button.
+  bool answer(const char* button) {
+    const std::string said = tree.read(kSaid);
+    return wait_for([&] { return hands.press(button); }) &&
+           wait_for([&] { return tree.read(kSaid) != said; });
+  }
+
+  static constexpr const char* kSaid = "/u/tmp/said";
+  sim::VirtualDisplay display;
+  sim::Hands hands;
+  int window;
+};
+
+TEST_F(Asked, EveryFailedJobIsAQuestion) {
+  connect(2, "/temp/drawing", "vecplot", "HP-GL plotter");
+  start_drivers();
+  for (int n = 0; n < 10; ++n) queue_file(spool::kPlotOnDevice, 10, "no plot\n");
+  for (int n = 0; n < 10; ++n) ASSERT_TRUE(answer("CONTINUE")) << n;
+  EXPECT_TRUE(comes_to_rest());
+
+  queue_file(spool::kPlotOnDevice, 10, "no plot\n");
+  queue_line(2, "it waits");
+  ASSERT_TRUE(answer("FLUSH"));
+  EXPECT_TRUE(comes_to_rest());
+  EXPECT_THAT(list_directory("/temp"), testing::ElementsAre("drawing"));
+  EXPECT_EQ(tree.read("/temp/drawing"), "");
+}
+
+TEST_F(Asked, AfterRetryTheJobArrivesAndThenThoseThatWaited) {
+  const std::string pipe = tree("/temp/pipe");
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  int reader = open(pipe.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+  connect(0, "/temp/pipe");
+  start_drivers();
+  std::string received;
+  const auto has_received = [&](std::string_view end) {
+    for (char byte; read(reader, &byte, 1) == 1;) received += byte;
+    return received.ends_with(end);
+  };
+  queue_line(0, "zero ");
+  ASSERT_TRUE(wait_for([&] { return has_received("zero "); }));
+  close(reader);
+  for (const char* text : {"one ", "two ", "three"}) queue_line(0, text);
+  ASSERT_TRUE(wait_for([&] { return hands.sees("RETRY"); }));
+  reader = open(pipe.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+  ASSERT_TRUE(answer("RETRY"));
+  EXPECT_TRUE(wait_for([&] { return has_received("zero one two three"); })) << received;
+  close(reader);
+}
+
+TEST_F(Asked, AtTheEndThereIsNothingToRetryScreenshots) {
+  connect(0, "/dev/full");
+  start_drivers();
+  queue_line(0, "fails");
+  ASSERT_TRUE(wait_for([&] { return hands.sees("RETRY"); }));
+  test::picture("printer_error");
+  send(request(kStopSystem));
+  next(kStopSystem);
+  ASSERT_TRUE(answer("CONTINUE"));
+  ASSERT_TRUE(wait_for([&] { return hands.sees("FLUSH"); }));
+  EXPECT_FALSE(hands.sees("RETRY"));
+  test::picture("printing_at_the_end");
+  hands.press("FLUSH");
+  for (const int process : {window, server}) EXPECT_TRUE(wait_for([&] { return ended(process); }));
+}
+
+TEST_F(Asked, TheWindowEndsWhenToldAlsoDuringAQuestion) {
+  connect(0, "/dev/full");
+  start_drivers();
+  queue_line(0, "fails");
+  ASSERT_TRUE(wait_for([&] { return hands.sees("RETRY"); }));
+  ASSERT_TRUE(MessageQueue::open(ipc_key(kServerKeyFile)).send(window, request(kClose)));
+  EXPECT_TRUE(wait_for([&] { return ended(window); }));
+  EXPECT_THAT(tree.read(kSaid), testing::EndsWith("Printer Error Handler: Normal Exit\n"));
+}
+
+TEST_F(Asked, WindowAndDriversEndWithAServerThatIsKilled) {
+  connect(0, "/dev/full");
+  start_drivers();
+  queue_line(0, "fails");
+  ASSERT_TRUE(wait_for([&] { return hands.sees("RETRY"); }));
+  kill(server, SIGKILL);
+  for (const int process : children) EXPECT_TRUE(wait_for([&] { return ended(process); }));
+}
+
+}  // namespace
+}  // namespace qt7
