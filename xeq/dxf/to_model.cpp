@@ -25,7 +25,10 @@ constexpr std::size_t kLongestCommentWord = 39, kLongestArgument = 24;
 constexpr std::size_t kPointFileDigits = 3;
 
 std::string joined(std::initializer_list<std::string_view> words, std::string_view between) {
+  std::size_t size = 0;
+  for (const std::string_view word : words) size += word.size() + between.size();
   std::string text;
+  text.reserve(size);
   for (const std::string_view& word : words)
     text.append(&word == words.begin() ? "" : between).append(word);
   return text;

@@ -83,7 +83,7 @@ class Plotter {
 void Plotter::WriteNomAsAscii(const Nom& nom) {
   const auto put = [&](std::initializer_list<double> values) {
     for (const double value : values)
-      list.append(value == 0 ? "0" : short_number(value, options_.DecRes)).push_back(' ');
+      list.append(short_number(value, options_.DecRes)).push_back(' ');
     list.back() = '\n';
   };
   list += nom.name + ' ' + std::to_string(nom.code) + " 0 0\n";  // no colour or style of its own

@@ -57,9 +57,10 @@ std::string cut_to_fit(std::string name, const std::string& ending) {
 
 std::string clean_text(std::string_view text) {
   std::string clean;
+  clean.reserve(text.size());
   for (std::size_t i = 0; i < text.size(); ++i) {
     const char c = text[i];
-    if (text.substr(i).starts_with("%%") && i + 2 < text.size() && sign_of(text[i + 2]))
+    if (c == '%' && i + 2 < text.size() && text[i + 1] == '%' && sign_of(text[i + 2]))
       clean += sign_of(text[i += 2]);
     else if (c == '"')
       clean += '\'';
@@ -85,6 +86,7 @@ void ModelNames::reserve(std::string_view foreign) {
 }
 
 const std::string& ModelNames::name(std::string_view foreign) {
+  if (const auto known = names_.find(upper(foreign)); known != names_.end()) return known->second;
   reserve(foreign);
   std::string& name = names_[upper(foreign)];
   if (!name.empty()) return name;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <charconv>
+#include <climits>
+#include <cmath>
 #include <string_view>
 
 namespace qt7 {
@@ -18,6 +20,8 @@ std::string fixed_number(double value, int decimals) {
 }
 
 std::string short_number(double value, int decimals) {
+  if (std::abs(value) < INT_MAX && value == static_cast<int>(value))  // most of them are
+    return std::to_string(static_cast<int>(value));
   std::string text = fixed_number(value, decimals);
   if (text.find('.') == text.npos) return text;
   text.erase(text.find_last_not_of('0') + 1);
