@@ -23,7 +23,6 @@ int main() {
   test::copy_settings(tree);
   for (const char* folder : {"feature", "buffer"})
     std::filesystem::create_directories(tree("/u/qt7/part/P") / folder);
-  register_reserved_vars();
   if (InitConfigure() != 0 || OpenDb() != 0) return 1;
   InitRTL();
   UpdateRsvData();

@@ -17,7 +17,6 @@ class Touches : public test::RunningMachine {
   void TestBody() override {
     std::puts(own ? "The own-protocol controller" : "The brand controller");
     reset_controller_link();
-    connect_controller();
     switch_display_on();
     start_machine("plane 0 0 0 0 0 1\n");
     open_instance();

@@ -25,6 +25,12 @@ function(qt7_library name)
   target_link_libraries(${name} PUBLIC ${ARGN})
 endfunction()
 
+# qt7_wiring(NAME SOURCE LIBRARY...): one wiring for several programs, each of which lists NAME.
+function(qt7_wiring name source)
+  add_library(${name} OBJECT ${source})
+  target_link_libraries(${name} PUBLIC ${ARGN})
+endfunction()
+
 # qt7_program(NAME SOURCES FILE... [LIBRARIES LIBRARY...] [DESTINATION DIR])
 # Installed as NAME and NAME.exe, because callers use both names.
 function(qt7_program name)
@@ -41,6 +47,7 @@ function(qt7_program name)
 endfunction()
 
 # qt7_tests(NAME LIBRARY...): all GoogleTest sources of this folder as the test program test_NAME.
+# It gets the roles of tests/support/wiring.cpp, unless it is wired as a tool or a plain program.
 function(qt7_tests name)
   file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
   if(NOT sources)
@@ -48,6 +55,9 @@ function(qt7_tests name)
   endif()
   add_executable(test_${name} ${sources})
   target_link_libraries(test_${name} PRIVATE ${ARGN} GTest::gmock GTest::gtest_main)
+  if(NOT qt7_toolkit IN_LIST ARGN AND NOT qt7_tool_wiring IN_LIST ARGN)
+    target_link_libraries(test_${name} PRIVATE qt7_test_wiring)
+  endif()
   if(QT7_SANITIZE)
     # Test code is most of the build's work; what it calls stays under both sanitizers.
     target_compile_options(test_${name} PRIVATE -O0 -fno-sanitize=undefined)

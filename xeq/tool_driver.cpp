@@ -86,7 +86,6 @@ int InitToolGen(std::string_view tool) {
   if (const int bad = OpenDb()) return bad;
   state.list_path = QT7MakeTempName(tool);
   InitRTL();
-  connect_compiler();
   return kOk;
 }
 

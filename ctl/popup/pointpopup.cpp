@@ -6,7 +6,6 @@
 #include <cstdio>
 
 #include "ctl/point_popup.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
@@ -101,7 +100,6 @@ int main(int argc, char** argv) {
   if (argc != 2) return std::fputs("Usage: pointpopup <error text>\n", stderr), kAbortChoice;
   if (!display_opens()) return kAbortChoice;
   popup.error = argv[--argc];
-  upcalls().ServeDisplay = serve_display;
   build(
       start_plain_program(argc, argv, {"PointNotFound", "Servo Error Recovery", kWidth, kHeight}));
   const Toolkit& kit = toolkit();

@@ -7,8 +7,11 @@
 #include "qt7/foundation/argument_limits.h"
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/fonts_locale.h"
+#include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/record_array.h"
+#include "qt7/foundation/switch_db.h"
 
 namespace qt7 {
 namespace {
@@ -76,6 +79,18 @@ double GetRange(int n) {
   if (n >= 0 && n < static_cast<int>(std::size(kArgumentLimits))) return kArgumentLimits[n];
   dberr = kErrRangeNumber;
   return 0;
+}
+
+int switch_index(std::string_view word, const ArgRec& argument) {
+  const auto find_in = [&](std::string (*words)(int)) {
+    for (int n = argument.first; n <= argument.last; ++n) {
+      const std::string candidate = words(n);
+      if (!candidate.empty() && candidate != "." && candidate == word) return n - argument.first;
+    }
+    return -1;
+  };
+  const int index = find_in(GetSwitch);
+  return index < 0 && language_letter() != 'e' ? find_in(GetSwitchENG) : index;
 }
 
 }  // namespace qt7

@@ -10,10 +10,10 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/record_array.h"
+#include "qt7/foundation/reserved_names.h"
 #include "qt7/foundation/servo_db.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/foundation/text_db.h"
-#include "qt7/foundation/upcalls.h"
 
 namespace qt7 {
 
@@ -132,10 +132,9 @@ int read_texts() {
 int InitAll() {
   const auto sort_commands_step = [] { return sort_commands(), kOk; };
   const auto sort_options_step = [] { return sort_options(), kOk; };
-  const auto reserved_names = [] { return upcalls().InitRsvData(); };
   int (*const steps[])() = {read_vocabulary, sort_commands_step, InitArgDb,  InitSwitchDb,
                             InitErrorDb,     InitServoErrorDb,   read_texts, read_default_names,
-                            reserved_names,  sort_options_step};
+                            InitRsvData,     sort_options_step};
   for (const auto step : steps)
     if (const int bad = step()) return bad;
   return kOk;
@@ -149,7 +148,7 @@ void freeall() {
   FreeServoErrorDb();
   for (const TextKind kind : {kTextGeneral, kText80, kText20, kTextDb, kText20English})
     CloseTextKind(kind);
-  upcalls().FreeRsvData();
+  FreeRsvData();
 }
 
 const OptionPlace* find_option(int32_t code) {

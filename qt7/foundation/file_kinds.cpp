@@ -10,8 +10,8 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/program_store.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/upcalls.h"
 
 namespace qt7 {
 namespace {
@@ -230,7 +230,8 @@ int f_InitFiles(std::string_view part, std::string_view program, std::string& pa
     return bad;
   }
   std::string base;
-  if (const int bad = upcalls().MakeSupportFilesRTL(program, kProgramFile, base)) return bad;
+  if (const int bad = the_program_store().MakeSupportFilesRTL(program, kProgramFile, base))
+    return bad;
   path = base + ".R";
   dbgprintf(0x800000, 0, "f_InitFiles %s\n", path.c_str());
   if (FILE* names = open_scratch("/u/tmp/LLF_NAMES", "w+")) {

@@ -6,7 +6,6 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text.h"
-#include "qt7/foundation/upcalls.h"
 
 namespace qt7 {
 
@@ -15,13 +14,14 @@ int bline_init(std::unique_ptr<bline>& list) {
   return kOk;
 }
 
-int bline_file(std::unique_ptr<bline>& list, std::string_view path, int line_size) {
+int bline_file(std::unique_ptr<bline>& list, std::string_view path, int line_size,
+               void (*StartMacro)()) {
   lprintf(trace::kLevel, "bline_file: %.*s\n", static_cast<int>(path.size()), path.data());
   std::string text;
   if (read_file(path, text) != kOk) return kErrOpen;
   lprintf(trace::kLevel, "bline_init: OK\n");
   bline_init(list);
-  upcalls().StartMacro();
+  if (StartMacro) StartMacro();
   const std::size_t longest = std::max(line_size - 1, 1);
   for (std::size_t start = 0; start < text.size();) {
     const std::size_t end = std::min(text.find('\n', start), text.size() - 1) + 1;

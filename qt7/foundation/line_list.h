@@ -16,7 +16,9 @@ struct bline {
 int bline_init(std::unique_ptr<bline>& list);
 // Fills the list from a file; a file without lines leaves none. A line of line_size and more
 // characters arrives in pieces. 0 or kErrOpen.
-int bline_file(std::unique_ptr<bline>& list, std::string_view path, int line_size);
+// StartMacro is called once the file is open: it empties the macro engine's numeric variables.
+int bline_file(std::unique_ptr<bline>& list, std::string_view path, int line_size,
+               void (*StartMacro)() = nullptr);
 void bline_free(bline& list);
 void bline_fin(std::unique_ptr<bline>& list);
 

@@ -12,8 +12,8 @@
 
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/program.h"
 #include "qt7/foundation/run_flags.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/foundation/words.h"
 
 namespace qt7 {
@@ -230,7 +230,7 @@ void debug_fin() {
 
 void assertion_failed(const char* file, int line) {
   lprintf(0, "Assertion Fail: file=%s, line=%d\n", file, line);
-  upcalls().main_exit(-1);
+  the_program().main_exit(-1);
   std::abort();  // main_exit has not ended the program
 }
 

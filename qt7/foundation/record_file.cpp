@@ -13,9 +13,9 @@
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/upcalls.h"
 
 namespace qt7 {
 namespace {
@@ -78,7 +78,7 @@ void prepare_record(std::string_view name, int64_t offset, int size, void* recor
 
 int confirm_loss(int question, std::string_view name, const std::string& path) {
   if (question == 0 || file_size(path) <= 0) return kOk;
-  return upcalls().DoFileConfirm(question, "", name) == 0 ? kOk : kErrRefused;
+  return the_operator().DoFileConfirm(question, "", name) == 0 ? kOk : kErrRefused;
 }
 
 int read_blind(std::string_view input, std::string& bytes) {

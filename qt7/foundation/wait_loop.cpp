@@ -5,8 +5,8 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/upcalls.h"
-#include "qt7/link/events.h"
+#include "qt7/foundation/program.h"
+#include "qt7/foundation/wait_server.h"
 
 namespace qt7 {
 namespace {
@@ -26,15 +26,6 @@ Levels levels;
 
 bool is_aborted() { return levels.current > levels.aborted_above; }
 
-// Whether the display had something.
-bool serve_once(bool polling) {
-  if (upcalls().ServeDisplay()) return true;
-  const Level& level = levels.level[levels.current];
-  CheckForMsgEv(level.result, polling);
-  if (polling || !level.ends) upcalls().ServeIdleTurn(polling);
-  return false;
-}
-
 // A program that nobody has used for a moment looks less often, and leaves the processor alone.
 std::chrono::milliseconds pause_after(int quiet_turns) {
   constexpr int kManyTurns = 300;
@@ -46,7 +37,7 @@ std::chrono::milliseconds pause_after(int quiet_turns) {
 int WaitLoop(const char* name, bool polling) {
   if (levels.current == kMostLevels) {
     mp(5, "Assertion Fail: file=%s, line=%d", "x_wait", 105);
-    upcalls().main_exit(-1);
+    the_program().main_exit(-1);
   }
   Level& below = levels.level[levels.current];
   Level& level = levels.level[++levels.current];
@@ -57,7 +48,7 @@ int WaitLoop(const char* name, bool polling) {
     mp(3, "WaitLoop: [%d] %s\n", levels.current, name);
   for (int quiet_turns = 0; !level.ends && !is_aborted();) {
     if (quiet_turns > 0) std::this_thread::sleep_for(pause_after(quiet_turns));
-    quiet_turns = serve_once(polling) ? 0 : quiet_turns + 1;
+    quiet_turns = the_wait_server().serve_once(level.result, polling) ? 0 : quiet_turns + 1;
   }
   const int result = is_aborted() ? kErrAborted : level.result;
   if (!polling && debugqt7 <= 1) mp(1, "WaitLoop: [%d] %s, rc=%d\n", levels.current, name, result);
@@ -78,6 +69,8 @@ int WaitGet() {
   // Between its waits, aborted work stands at the level below them.
   return levels.current >= levels.aborted_above ? kErrAborted : levels.level[levels.current].result;
 }
+
+bool wait_has_ended() { return levels.level[levels.current].ends; }
 
 int wait_level() { return levels.current; }
 

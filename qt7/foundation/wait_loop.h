@@ -10,6 +10,7 @@ int WaitLoop(const char* name, bool polling);
 // Of the innermost level. Once it has been ended, only another end changes its result.
 int WaitSet(const char* name, int result, bool ends);
 int WaitGet();
+bool wait_has_ended();
 
 int wait_level();  // how many waits are open
 // Ends that wait, also while a deeper one is served.

@@ -4,9 +4,10 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/upcalls.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/geometry/axis_order.h"
 #include "qt7/geometry/feature_fits.h"
+#include "qt7/geometry/peers.h"
 #include "qt7/geometry/projection.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/ipc/coordinate_frames.h"
@@ -74,7 +75,7 @@ void align_init() {
   AlignInfo = {};
   AlignInfo.record = TableInfo = MergeInfo = no_record();
   show_in_reserved_variables();
-  upcalls().MergeAlign(false);
+  the_peers().MergeAlign(false);
   lprintf(trace::kAlign, ">> align_init\n");
 }
 
@@ -174,7 +175,8 @@ int align_write(std::string_view file, std::string_view name, int question, int 
   const int found = f_ReadRecName(file, name, kind, head, &record);
   int result = kOk;
   if (found >= 0) {
-    if (question > 0 && upcalls().DoFileConfirm(question, name, file) != 0) result = kErrRefused;
+    if (question > 0 && the_operator().DoFileConfirm(question, name, file) != 0)
+      result = kErrRefused;
     record.head.time = time_now();
   } else if (found < kErrNoRecord || found > kErrFileMissing) {
     result = kErrBadRequest;

@@ -11,17 +11,18 @@
 #include "qt7/foundation/record_file.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/units.h"
-#include "qt7/foundation/upcalls.h"
+#include "qt7/geometry/tip_machine.h"
 #include "qt7/geometry/tip_qualify.h"
 #include "qt7/geometry/tips.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/records.h"
+#include "qt7/store/roles/argument_defaults.h"
+#include "qt7/store/roles/sheet_metal.h"
 
 namespace qt7 {
 namespace {
 
-constexpr int kWristQuestion = 145;
 constexpr int kDiameterDefault = 9;  // of the learn screens
 
 // What older versions of a tip's record have in common with the present one: its beginning.
@@ -71,24 +72,24 @@ int write_tips(std::string_view file, FileHead& head, const std::vector<TipRecor
 }
 
 void remember_diameter() {
-  upcalls().SaveArgDefD(cv()->tip.data.prbdia, kLength, kDiameterDefault);
+  the_argument_defaults().SaveArgDefD(cv()->tip.data.prbdia, kLength, kDiameterDefault);
 }
 
 int ask_for_wrist_move(const TipRecord& tip) {
   constexpr int kSkip = 1;  // without such a wrist the tip is used all the same
   Co wrist;
   for (int i = 0; i < 2; ++i) wrist.ar[i].u.d = tip.wrist[i];
-  const int answer = upcalls().OkayToDoDCC(kWristQuestion, wrist, 0, kSkip);
+  const int answer = the_tip_machine().allow_wrist_move(wrist, kSkip);
   return answer == kSkip ? kOk : answer;
 }
 
 int make_current(const FileHead& head, const TipRecord& tip, bool move) {
   if (tip.probetype != cv()->tip.data.probetype) return kErrOtherProbe;
-  if (tip.wristtype != upcalls().wrist_in_use()) return kErrOtherWrist;
+  if (tip.wristtype != the_tip_machine().wrist_in_use()) return kErrOtherWrist;
   const char first = tip.rname.c_str()[0];
   const bool numbered = first >= '1' && first <= '9';
   if (!numbered)
-    if (const int refused = upcalls().CheckSM_Overhang(tip.shaftoverhang)) return refused;
+    if (const int refused = the_sheet_metal().CheckSM_Overhang(tip.shaftoverhang)) return refused;
   if (const int refused = ask_for_wrist_move(tip)) return refused;
   TipBlock& current = cv()->tip;
   current.data = tip;

@@ -10,7 +10,6 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/record_file.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/feature_fits.h"
 #include "qt7/geometry/projection.h"
 #include "qt7/geometry/tip_file.h"
@@ -18,6 +17,7 @@
 #include "qt7/geometry/tips.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/ipc/coordinate_frames.h"
+#include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
 
 namespace qt7 {
@@ -54,7 +54,7 @@ class TipGuard {
 int correct_hit(SetPoint& hit, const double tip_offset[3]) {
   double machine[3];
   a_part2mach(hit.xyz, true, cv()->head_alignment, machine);
-  return upcalls().dovolcomp(machine, 0, tip_offset, 0, hit.xyz);
+  return the_station().dovolcomp(machine, 0, tip_offset, 0, hit.xyz);
 }
 
 int tip_calc(std::span<SetPoint> hits, FeatureRec& sphere) {
@@ -210,7 +210,7 @@ int tip_new(std::string_view file, std::string_view name, std::span<SetPoint> hi
   current.data.qualrefdia = 0;
   FeatureRec fit;
   if (current.firstqual) {
-    result = upcalls().dovoloffset(current.refsph, sphere.xyz, current.data.xyz);
+    result = the_station().dovoloffset(current.refsph, sphere.xyz, current.data.xyz);
     trace_vector("tip_new: ROUGHOFFSET", current.data.xyz);
     if (result >= 0) result = tip_calc(hits, fit);
     if (result >= 0) M_subvect(current.refsph, fit.xyz, current.data.xyz);
@@ -264,7 +264,7 @@ int tip_taper(std::string_view file, std::string_view name, std::span<SetPoint> 
   double* apex = current.data.apex;
   TaperFit fit;
   if (current.firstqual) {
-    result = upcalls().dovoloffset(current.refsph, seen.v, apex);
+    result = the_station().dovoloffset(current.refsph, seen.v, apex);
     if (result >= 0) result = tip_tapercalc(apex, to_sphere, hits, cone, fit);
   } else {
     std::copy_n(current.refsph, 3, apex);
@@ -291,7 +291,8 @@ int tip_locate(double ball_radius, double hole_radius, std::span<SetPoint> hits,
   const Vec3 above_hole = {0, 0, std::sqrt(square)};
   a_part2mach(hit.xyz, true, cv()->head_alignment, hit.xyz);
   Vec3 corrected;
-  const int result = upcalls().dovolcomp(hit.xyz, hit.table_angle, above_hole.v, 0, corrected.v);
+  const int result =
+      the_station().dovolcomp(hit.xyz, hit.table_angle, above_hole.v, 0, corrected.v);
   if (result < 0) return result;
   (corrected - above_hole).copy_to(sphere.xyz);
   sphere.pts = 1;

@@ -4,9 +4,9 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/tip_vector_comp.h"
 #include "qt7/ipc/coordinate_frames.h"
+#include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
 
 namespace qt7 {
@@ -46,7 +46,7 @@ int place_of(std::span<const SetPoint> hits, std::size_t i, const TipRecord& tip
   if (i > 0) return kOk;
   Vec3 machine;
   a_part2mach(place.v, true, cv()->head_alignment, machine.v);
-  return upcalls().dovolcomp(machine.v, 0, tip.xyz, 0, place.v);
+  return the_station().dovolcomp(machine.v, 0, tip.xyz, 0, place.v);
 }
 
 }  // namespace

@@ -8,8 +8,8 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/record_file.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/tip_file.h"
+#include "qt7/geometry/tip_machine.h"
 #include "qt7/geometry/tip_qualify.h"
 #include "qt7/geometry/tip_vector_comp.h"
 #include "qt7/ipc/status_segment.h"
@@ -20,7 +20,6 @@ namespace {
 
 constexpr double kNotSet = -999999;
 constexpr int kNoNameText = 63;
-constexpr int kMoveWrist = 14;  // the controller's request
 
 }  // namespace
 
@@ -75,6 +74,6 @@ void tip_StandList(int values) {
   }
 }
 
-int tip_move(bool move) { return move ? upcalls().fpxvaltalk(kMoveWrist) : kOk; }
+int tip_move(bool move) { return move ? the_tip_machine().move_wrist() : kOk; }
 
 }  // namespace qt7

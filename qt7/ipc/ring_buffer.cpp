@@ -1,8 +1,8 @@
 #include "qt7/ipc/ring_buffer.h"
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/segments.h"
+#include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
 
 namespace qt7 {
@@ -50,7 +50,7 @@ int ResetAll() {
 }
 
 int PutNext(const RingSlot& slot) {
-  if (const int error = upcalls().CheckCtllinkError()) return error;
+  if (const int error = the_station().CheckCtllinkError()) return error;
   return locked([&](RingBuffer& r) {
     if (IsFull()) return kErrRingFull;
     r.write_index = in_ring(r.write_index);

@@ -3,7 +3,7 @@
 #include <chrono>
 #include <thread>
 
-#include "qt7/foundation/upcalls.h"
+#include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
 
 namespace qt7 {
@@ -11,7 +11,7 @@ namespace qt7 {
 int SystemSleep(const char* caller, int seconds, bool always) {
   if (learning() && !always) return 0;
   for (int second = 0;; ++second) {
-    if (const int action = upcalls().CheckForAction(caller)) return action;
+    if (const int action = the_station().CheckForAction(caller)) return action;
     if (second >= seconds) return 0;
     std::this_thread::sleep_for(std::chrono::seconds(1));
   }

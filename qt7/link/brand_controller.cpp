@@ -6,7 +6,6 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/servo_db.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/brand_motion.h"
 #include "qt7/link/command_line.h"
@@ -14,6 +13,7 @@
 #include "qt7/link/controller_protocol.h"
 #include "qt7/link/jog_buttons.h"
 #include "qt7/link/link_state.h"
+#include "qt7/link/running_program.h"
 #include "qt7/link/scan.h"
 #include "qt7/link/startup.h"
 #include "qt7/link/wait.h"
@@ -246,7 +246,7 @@ int BrandController::DoPurge(int result) {
 
 int BrandController::DoServoPause() {
   lprintf(0, "DoServoPause : %d\n", without_controller());
-  if (!without_controller() && cv()->motions_in_flight > 0 && upcalls().ProgramRuns()) {
+  if (!without_controller() && cv()->motions_in_flight > 0 && the_running_program().ProgramRuns()) {
     sendit(kPauseAndAbort);
     return kErrAborted;
   }

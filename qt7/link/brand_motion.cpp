@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/upcalls.h"
+#include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/command_line.h"
 #include "qt7/link/controller.h"
@@ -13,6 +13,7 @@
 #include "qt7/link/link_state.h"
 #include "qt7/link/motion.h"
 #include "qt7/link/wait.h"
+#include "qt7/store/roles/cad_model.h"
 
 namespace qt7::brand {
 namespace {
@@ -82,9 +83,9 @@ int driver(MoveKind kind, const Vec3& machine) {
 int first_approach() {
   if (!link_state.flying)
     if (const int error = send_line(kReportPosition, "GETPOS")) return error;
-  if (const int action = upcalls().CheckForAction("FpxValTalk")) return action;
+  if (const int action = the_station().CheckForAction("FpxValTalk")) return action;
   if (const int error = start_move()) return error;
-  if (without_controller()) upcalls().FlyingProbe(vtalk.xyz, true, true);
+  if (without_controller()) the_cad_model().FlyingProbe(vtalk.xyz, true, true);
   to_machine(vtalk.xyz).copy_to(link_state.writemach);
   return 0;
 }
@@ -92,7 +93,7 @@ int first_approach() {
 void SaveMoveCenter(const double center[3]) { std::copy_n(center, 3, link_state.center); }
 
 int measuring_move(bool on_circle) {
-  if (const int action = upcalls().CheckForAction("FpxValTalk-MEASMOVE")) return action;
+  if (const int action = the_station().CheckForAction("FpxValTalk-MEASMOVE")) return action;
   if (without_controller())
     if (const int error = PutOfflinePoint("CCMEASMOVE")) return error;
   if (const int error = start_move()) return error;

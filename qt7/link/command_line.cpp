@@ -9,8 +9,8 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/ring_buffer.h"
+#include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/link_state.h"
@@ -62,7 +62,7 @@ int queue_line() {
       if (error != kErrRingFull) return error;
     }
     lprintf(trace::kVmodule, "vareladdnode: ring buffer is full\n");
-    if (const int action = upcalls().CheckForAction("vareladdnode")) return stopped(1, action);
+    if (const int action = the_station().CheckForAction("vareladdnode")) return stopped(1, action);
     if (const int error = CheckCtllinkError()) return stopped(2, error);
     std::this_thread::sleep_for(kWaitForRoom);
   }
@@ -97,7 +97,7 @@ int addbytes(char letter, const uint8_t bytes[10], LineStep step) {
   for (;;) {
     const int error = PutNext(Shold);
     if (error != kErrRingFull) return error;
-    if (const int action = upcalls().CheckForAction("addbytes")) return action;
+    if (const int action = the_station().CheckForAction("addbytes")) return action;
     std::this_thread::sleep_for(kWaitForRoom);
   }
 }

@@ -12,7 +12,7 @@ inline bool without_controller() { return XdvName & kNoController; }
 // Serves a request with the values in vtalk, where results are left too. A request made while
 // another one is served waits until that has ended, and its answer is 0. Pausing, going on, purging
 // and switching hits on are served at once.
-int fpxvaltalk(int code);
+int fpxvaltalk(ControllerCode code);
 extern int valerror;   // result of the latest request
 extern int InValtalk;  // the request being served, 0 none
 const char* DbgVTALK(int code);
@@ -67,8 +67,6 @@ void uncorrectmachine(const double in[3], double out[3]);
 void PositionToContact(int milliseconds);  // pause before each probing move
 void NeedMoveCenter(bool needed);          // the next circular move sends its centre again
 
-// Lets the interpreter and the measuring commands reach the controller.
-void connect_controller();
 void reset_controller_link();  // as at the start of the program
 
 }  // namespace qt7

@@ -10,18 +10,20 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/units.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/ipc/hit_buffer.h"
+#include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/jog_buttons.h"
 #include "qt7/link/link_state.h"
 #include "qt7/link/motion.h"
+#include "qt7/link/move_consent.h"
 #include "qt7/link/scan.h"
 #include "qt7/link/startup.h"
 #include "qt7/link/wait.h"
 #include "qt7/link/wrist_table.h"
+#include "qt7/store/roles/cad_model.h"
 
 namespace qt7 {
 namespace {
@@ -33,7 +35,7 @@ int read_position(int (*read)()) {
 }
 
 int go_to_target() {
-  if (without_controller()) upcalls().FlyingProbe(vtalk.xyz, true, true);
+  if (without_controller()) the_cad_model().FlyingProbe(vtalk.xyz, true, true);
   return protocol().move_to(to_machine(vtalk.xyz));
 }
 
@@ -72,7 +74,7 @@ int turn_external_table() {
       ufxmakepos(vtalk.tabmode == kRelative ? status.table_angle + vtalk.W : vtalk.W);
   const int serving = InValtalk;
   InValtalk = 0;
-  const int error = upcalls().UpdateExternalTable(angle);
+  const int error = the_move_consent().UpdateExternalTable(angle);
   InValtalk = serving;
   if (error) return error;
   status.counter_table = status.table_angle = status.commanded_table_angle = vtalk.W = angle;
@@ -171,7 +173,7 @@ int start_move() {
 }
 
 int machine_move() {
-  if (const int action = upcalls().CheckForAction("FpxValTalk")) return action;
+  if (const int action = the_station().CheckForAction("FpxValTalk")) return action;
   if (const int error = start_move()) return error;
   return go_to_target();
 }
@@ -188,11 +190,11 @@ int PutOfflinePoint(const char* caller) {
   hit.tip_address = cv()->tip.data.rbyteoffset;
   lprintf(trace::kPoints, "%s: %lf %lf %lf\n", caller, hit.xyz[0], hit.xyz[1], hit.xyz[2]);
   const int error = PutPoint(hit);
-  upcalls().FlyingProbe(vtalk.xyz, true, true);
+  the_cad_model().FlyingProbe(vtalk.xyz, true, true);
   return error;
 }
 
-int ControllerProtocol::FpxValTalk(int code) {
+int ControllerProtocol::FpxValTalk(ControllerCode code) {
   switch (code) {
     case CCONCOUNTERS:
       return fplcounters(true);
@@ -336,7 +338,7 @@ int ControllerProtocol::GetNewCounter(double out[9]) {
   if (status.inch)
     for (int i = 0; i < 3; ++i) out[i] /= kMmPerInch;
   if (code == kNewHit) a_mach2part(vtalk.ijk, false, status.part_alignment, out + 3);
-  upcalls().FlyingProbe(vtalk.xyz, true, true);
+  the_cad_model().FlyingProbe(vtalk.xyz, true, true);
   return code;
 }
 

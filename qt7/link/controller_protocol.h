@@ -40,7 +40,7 @@ struct DeadZone {  // of the rotary table, in degrees
 
 class ControllerProtocol : public MachineController {
  public:
-  int FpxValTalk(int code) final;
+  int FpxValTalk(ControllerCode code) final;
   int GetNewCounter(double out[9]) final;
   int CheckPoints(int hits, int seconds) final;
   int CheckCtllinkError() final;

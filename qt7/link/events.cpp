@@ -10,17 +10,21 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/run_flags.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/ipc/keys.h"
 #include "qt7/ipc/processes.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/attach.h"
 #include "qt7/link/comp_client.h"
+#include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
+#include "qt7/link/frame.h"
+#include "qt7/link/running_program.h"
 #include "qt7/store/program_set.h"
+#include "qt7/store/roles/scan_recorder.h"
 
 namespace qt7 {
 namespace {
@@ -158,7 +162,7 @@ int filtered(int value) {
       return valid(kPauseProgram) && (state.CanDoAPause || !(mode & 4)) ? value : kNoEvent;
     case kAbortFromPause:
       if (valid(kTerminateProgram) || mode != kLearnMode) return value;
-      return upcalls().ScanAssocWithDONE() || state.Mreq == 73 ? value : kAskContinue;
+      return the_scan_recorder().ScanAssocWithDONE() || state.Mreq == 73 ? value : kAskContinue;
     default:
       return QT7GetServermessage();
   }
@@ -172,13 +176,13 @@ void take_request() {
 
 void start_execute() {
   take_request();
-  if (CheckFiles(false)) return upcalls().qt7_terminate();
-  upcalls().fpxvaltalk(CCDOPURGE);
+  if (CheckFiles(false)) return the_frame().qt7_terminate();
+  fpxvaltalk(CCDOPURGE);
   SendStatus("XDOPART", kIsExecuting, kPlainStatus);
   cv()->LearnMode = kExecuteMode;
   ResetCheckForMsg("XDOPART");
   lprintf(kTrace, "%s calls qt7_execute()\n", "CheckForMsgEv");
-  upcalls().qt7_execute();
+  the_frame().qt7_execute();
   lprintf(kTrace, "%s returns from qt7_execute(): NO WAITSET\n", "CheckForMsgEv");
 }
 
@@ -186,21 +190,21 @@ void start_learn() {
   take_request();
   const bool append = XdvRun & kAppendToPart;
   const int error = CheckFiles(!append);
-  if (error && (append || error != kErrFileMissing)) return upcalls().qt7_terminate();
+  if (error && (append || error != kErrFileMissing)) return the_frame().qt7_terminate();
   cv()->LearnMode = append ? kAppendMode : kLearnMode;
-  upcalls().fpxvaltalk(CCDOPURGE);
+  fpxvaltalk(CCDOPURGE);
   SendStatus("XLEARNPART", kIsLearning, kPlainStatus);
   ResetCheckForMsg("XLEARNPART");
   const char* entry = append ? "append" : "learn";
   lprintf(kTrace, "%s calls qt7_%s()\n", "CheckForMsgEv", entry);
-  append ? upcalls().qt7_append() : upcalls().qt7_learn();
+  append ? the_frame().qt7_append() : the_frame().qt7_learn();
   lprintf(kTrace, "%s returns from qt7_%s(): NO WAITSET\n", "CheckForMsgEv", entry);
 }
 
-void end_mode(const char* reason, const std::function<void()>& entry) {
-  upcalls().fpxvaltalk(CCDOPURGE);
+void end_mode(const char* reason, void (Frame::*entry)()) {
+  fpxvaltalk(CCDOPURGE);
   ResetCheckForMsg(reason);
-  entry();
+  (the_frame().*entry)();
 }
 
 // Marks one request as possible and turns the other's bit over.
@@ -210,13 +214,13 @@ void change_valid(int32_t now, int32_t before) {
 }
 
 void pause_program(int value) {
-  if (value == kAskPause && upcalls().aerror("W_PAUSE", kAskPause) == kJumped) {
-    upcalls().ClearPauseScreen();
+  if (value == kAskPause && the_running_program().aerror("W_PAUSE", kAskPause) == kJumped) {
+    the_frame().ClearPauseScreen();
     return end_level("Pause with ON_ERR/KEY", kJumped);
   }
   lprintf(kTrace, "%s() Process PAUSE\n", "CheckForMsgEv");
   cv()->jog_box_event = 0x21;
-  const bool refused = upcalls().fpxvaltalk(CCDOPAUSE) != 0;
+  const bool refused = fpxvaltalk(CCDOPAUSE) != 0;
   std::string shown;
   int kind;
   if (refused && value != kJogPause) {
@@ -233,7 +237,7 @@ void pause_program(int value) {
     shown = text(112);
   }
   SendStatus("XPAUSE OR W_PAUSE", kHasPaused, kPlainStatus);
-  upcalls().DisplayPauseScreen(shown);
+  the_frame().DisplayPauseScreen(shown);
   state.WeArePaused = kind;
   change_valid(kContinueProgram, kPauseProgram);
   WaitSet("Pause", kNoEvent, false);
@@ -244,9 +248,9 @@ void continue_program(int value, bool polling) {
   if (state.WeArePaused == kControllerPause && value != kJogContinue)
     return end_level("AbortFromPause", kErrAborted);
   state.WeArePaused = kNotPaused;
-  upcalls().ClearPauseScreen();
+  the_frame().ClearPauseScreen();
   SendStatus("XCONTINUE OR W_CONTINUE", kHasContinued, kPlainStatus);
-  upcalls().fpxvaltalk(CCDOCONTINUE);
+  fpxvaltalk(CCDOCONTINUE);
   cv()->jog_box_event = 0x22;
   change_valid(kPauseProgram, kContinueProgram);
   CheckForExit(value, polling);
@@ -255,7 +259,7 @@ void continue_program(int value, bool polling) {
 void show_last_status(bool polling) {
   const int error = MapMsgErrors(attachment().received.status);
   if (!error) return CheckForExit(kShowLastStatus, polling);
-  upcalls().PrteAskOk("", GetError(error));
+  the_operator().PrteAskOk("", GetError(error));
   attachment().received.status = 0;
   CheckForExit(kNoEvent, polling);
 }
@@ -337,9 +341,9 @@ void CheckForMsgEv(int value, bool polling) {
     case kLearnPart:
       return start_learn();
     case kTerminateProgram:
-      return end_mode("ABORT", upcalls().qt7_terminate);
+      return end_mode("ABORT", &Frame::qt7_terminate);
     case kGentleKill:
-      return end_mode("KILL", upcalls().qt7_kill);
+      return end_mode("KILL", &Frame::qt7_kill);
     case kAskPause:
     case kPauseProgram:
     case kJogPause:
@@ -349,8 +353,8 @@ void CheckForMsgEv(int value, bool polling) {
     case kAskContinue:
       return continue_program(value, polling);
     case kStopAndAbort:
-      upcalls().fpxvaltalk(CCDOPURGE);
-      upcalls().fpxvaltalk(CCDCC_ENABLEHIT);
+      fpxvaltalk(CCDOPURGE);
+      fpxvaltalk(CCDCC_ENABLEHIT);
       [[fallthrough]];
     case kAbortFromPause:
     case kErrAborted:
@@ -410,7 +414,7 @@ void SetCheckForMsg(const char* name, int32_t code) {
 void ResetCheckForMsg(const char* name) {
   if (state.WeArePaused) {
     state.WeArePaused = kNotPaused;
-    upcalls().ClearPauseScreen();
+    the_frame().ClearPauseScreen();
   }
   SetCheckForMsg(name, kPassThrough);
 }
@@ -429,28 +433,8 @@ int CheckFiles(bool learn) {
     if (error == kErrFileMissing && has_text(path)) return 0;
     const std::string question = text(107) + " " + request.part.str() + "\n" + text(103) + "\n\n" +
                                  text(390) + "\n" + text(391);
-    if (!upcalls().AskRetry(question)) return error;
+    if (!the_operator().PrteAskOk("", question)) return error;
   }
-}
-
-void connect_processes() {
-  Upcalls& calls = upcalls();
-  calls.InitSys = [] { return InitSys(XdvName); };
-  calls.CloseDalvo = [] { CloseDalvo(); };
-  calls.MessageState = MessageState;
-  calls.CheckForAction = CheckForAction;
-  calls.SetCanDoAPause = SetCanDoAPause;
-  calls.GetAttachedCompData = [] { return GetAttachedCompData(); };
-  calls.InitCompData = InitCompData;
-  calls.KillComp = [] { KillComp(); };
-  calls.comp_force = [](int on) { comp_force(on); };
-  calls.comp_offsets = comp_offsets;
-  calls.dovolcomp = [](const double* point, double table_angle, const double* probe, int direction,
-                       double* corrected) {
-    double angle;
-    return dovolcomp(point, table_angle, probe, direction, corrected, angle);
-  };
-  calls.dovoloffset = dovoloffset;
 }
 
 }  // namespace qt7

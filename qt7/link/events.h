@@ -40,7 +40,4 @@ void SetCanDoAPause(bool allowed);
 bool GetCanDoAPause();
 int CheckFiles(bool learn);
 
-// Lets the interpreter and the screens use server, compensation and events of a running instance.
-void connect_processes();
-
 }  // namespace qt7

@@ -1,6 +1,10 @@
-// What each kind of machine controller does in its own way. The program's main chooses the one that
-// is used.
+// What each kind of machine controller does in its own way. The program's wiring chooses the one
+// that is used.
 #pragma once
+#include <string_view>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/link/controller_request.h"
 
 namespace qt7 {
 
@@ -10,7 +14,7 @@ class MachineController {
  public:
   virtual ~MachineController() = default;
 
-  virtual int FpxValTalk(int code) = 0;  // serves one request
+  virtual int FpxValTalk(ControllerCode code) = 0;  // serves one request
   virtual int GetNewCounter(double out[9]) = 0;
   virtual int CheckPoints(int hits, int seconds) = 0;
   virtual int CheckCtllinkError() = 0;
@@ -25,11 +29,14 @@ class MachineController {
   virtual int GETservotypemodel(int& type, int& model) = 0;
   virtual void SETservotypemodel(int type, int model) = 0;
   virtual ControllerProtocol& protocol() = 0;  // for the steps of a request
+
+  // Offered by some controllers only.
+  virtual int DoServoReinit(bool /* check_type */) { return kErrNotOffered; }
+  virtual int DoTormexCmd(std::string_view /* command */) { return kErrNotOffered; }
 };
 
 MachineController& brand_controller();
 
-MachineController& controller();  // the one in use; at first the brand's
-void use_controller(MachineController& controller);
+MachineController& controller();  // defined in each program's wiring.cpp
 
 }  // namespace qt7

@@ -7,8 +7,8 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/coordinate_frames.h"
+#include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_protocol.h"
@@ -87,7 +87,7 @@ int compensate(const Vec3& machine, Vec3& corrected) {
     if (!(std::abs(machine[i]) <= kFarthest)) return kErrBadRequest;
   const Vec3 asked = machine;
   const int error =
-      upcalls().dovolcomp(asked.v, cv()->table_angle, cv()->tip.data.xyz, 1, corrected.v);
+      the_station().dovolcomp(asked.v, cv()->table_angle, cv()->tip.data.xyz, 1, corrected.v);
   if (error) lprintf(0, "good_move: dovolcomp error %d\n", error);
   return error;
 }

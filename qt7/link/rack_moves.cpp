@@ -11,10 +11,11 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/upcalls.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/ipc/system_sleep.h"
 #include "qt7/link/controller.h"
+#include "qt7/link/running_program.h"
 #include "qt7/link/tool_rack.h"
 
 namespace qt7 {
@@ -29,7 +30,7 @@ int pause(int seconds) { return SystemSleep("rack", seconds, true); }
 bool knows_tool_on_head() { return !ToolData.tool_names[0].empty() && ToolData.slot_of_tool > 0; }
 
 // The rack's line
-int port() { return upcalls().tool_changer_port(); }
+int port() { return the_running_program().tool_changer_port(); }
 
 void RackClear() {
   if (port() >= 0) tcflush(port(), TCIFLUSH);
@@ -89,7 +90,7 @@ int LoopForCorrect(std::string_view expected, char letter, int question) {
   for (int i = 0; !answer.starts_with(expected); ++i) {
     if (i == kTries) return kErrRackAnswer;
     lprintf(trace::kTools, "     LoopForCorrect: %1d\n", i);
-    if (!upcalls().PrteAskOk("", text)) return kErrRackCancelled;
+    if (!the_operator().PrteAskOk("", text)) return kErrRackCancelled;
     RackClear();
     if (const int error = tell({&letter, 1})) return error;
     if (const int error = RackRead(answer)) return error;
@@ -173,13 +174,10 @@ int resetrack() { return LoopForCorrect("Y0", 'K', 232); }
 int disablerack() { return LoopForCorrect("K0", 'D', 231); }
 int enablerack() { return LoopForCorrect("L0", 'D', 232); }
 
-void connect_rack() {
-  upcalls().rackinit = rackinit;
-  upcalls().move_tool_rack = [](int action) {
-    static constexpr int (*kMoves[])() = {disablerack, enablerack, resetrack, retractrack,
-                                          extendrack};
-    return action >= 0 && action < 5 ? kMoves[action]() : kErrBadRequest;
-  };
+int move_tool_rack(int action) {
+  static constexpr int (*kMoves[])() = {disablerack, enablerack, resetrack, retractrack,
+                                        extendrack};
+  return action >= 0 && action < 5 ? kMoves[action]() : kErrBadRequest;
 }
 
 }  // namespace qt7

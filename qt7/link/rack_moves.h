@@ -13,6 +13,7 @@ int rackinit();  // selects the probe input of the rack or of the head
 [[nodiscard]] int resetrack();
 [[nodiscard]] int disablerack();
 [[nodiscard]] int enablerack();
+[[nodiscard]] int move_tool_rack(int action);  // 0 disable, 1 enable, 2 reset, 3 retract, 4 extend
 
 // One byte of the outputs, of which the bits in `keep` stay. Then, up to so many seconds, waits for
 // bits of an input byte.
@@ -21,7 +22,5 @@ struct OutputChange {
   int output_byte, input_byte, tries;
 };
 [[nodiscard]] int SetAndCheck(const OutputChange& change);
-
-void connect_rack();  // lets part programs move it
 
 }  // namespace qt7

@@ -7,7 +7,6 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/units.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
@@ -15,6 +14,7 @@
 #include "qt7/link/machine_controller.h"
 #include "qt7/link/rack_moves.h"
 #include "qt7/link/wait.h"
+#include "qt7/store/roles/cad_model.h"
 
 namespace qt7 {
 
@@ -26,15 +26,14 @@ namespace {
 
 constexpr std::size_t kMostWaiting = 100;
 
-std::deque<int> waiting;
+std::deque<ControllerCode> waiting;
 int immediate = 0;  // the request that is served inside another one
-MachineController* in_use = nullptr;
 
 bool is_immediate(int code) {
   return code == CCDOPURGE || code == CCDOPAUSE || code == CCDOCONTINUE || code == CCDCC_ENABLEHIT;
 }
 
-int serve(int code) {
+int serve(ControllerCode code) {
   InValtalk = code;
   valerror = 0;
   valerror = controller().FpxValTalk(code);
@@ -44,7 +43,7 @@ int serve(int code) {
 
 int serve_waiting() {
   while (!waiting.empty()) {
-    const int code = waiting.front();
+    const ControllerCode code = waiting.front();
     waiting.pop_front();
     if (serve(code)) waiting.clear();
   }
@@ -53,11 +52,7 @@ int serve_waiting() {
 
 }  // namespace
 
-MachineController& controller() { return in_use ? *in_use : brand_controller(); }
-
-void use_controller(MachineController& controller) { in_use = &controller; }
-
-int fpxvaltalk(int code) {
+int fpxvaltalk(ControllerCode code) {
   if (is_immediate(code)) {
     if (immediate) {
       const std::string current = DbgVTALK(InValtalk);
@@ -183,7 +178,7 @@ int GetCounters(double out[9]) {
   out[6] = status.counter_a;
   out[7] = status.counter_b;
   out[8] = status.counter_table;
-  if (!without_controller()) upcalls().FlyingProbe(out, false, false);
+  if (!without_controller()) the_cad_model().FlyingProbe(out, false, false);
   return kNewPosition;
 }
 
@@ -214,19 +209,6 @@ void uncorrectmachine(const double in[3], double out[3]) {
 void PositionToContact(int milliseconds) { link_state.contact_pause_ms = milliseconds; }
 
 void NeedMoveCenter(bool needed) { link_state.center_needed = needed; }
-
-void connect_controller() {
-  Upcalls& calls = upcalls();
-  calls.fpxvaltalk = fpxvaltalk;
-  calls.CheckPoints = CheckPoints;
-  calls.CheckCtllinkError = calls.CheckIplError = CheckCtllinkError;
-  calls.CheckDeath = CheckDeath;
-  calls.servo_kind = servo_kind;
-  calls.GETservovalue = GETservovalue;
-  calls.FlyCapable = FlyCapable;
-  calls.wrist_in_use = [] { return GetMachineInfo('W'); };
-  connect_rack();
-}
 
 void reset_controller_link() {
   vtalk = {};

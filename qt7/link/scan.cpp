@@ -10,10 +10,10 @@
 #include "qt7/foundation/alloc.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/command_line.h"
@@ -23,6 +23,8 @@
 #include "qt7/link/link_state.h"
 #include "qt7/link/motion.h"
 #include "qt7/link/wait.h"
+#include "qt7/store/roles/measuring.h"
+#include "qt7/store/roles/scan_recorder.h"
 
 namespace qt7 {
 namespace {
@@ -34,8 +36,8 @@ constexpr int kSimulatedHits = 11;
 
 class BusyCursor {
  public:
-  BusyCursor() { upcalls().BusyCursor(true); }
-  ~BusyCursor() { upcalls().BusyCursor(false); }
+  BusyCursor() { the_operator().BusyCursor(true); }
+  ~BusyCursor() { the_operator().BusyCursor(false); }
   BusyCursor(const BusyCursor&) = delete;
   BusyCursor& operator=(const BusyCursor&) = delete;
 };
@@ -48,14 +50,14 @@ int simulate_hit(int number) {
 }
 
 int append(const SetPoint& hit, int targets) {
-  return upcalls().AppendMeasuredPoint(hit, op::kMeasure, targets);
+  return the_scan_recorder().AppendMeasuredPoint(hit, op::kMeasure, targets);
 }
 
 int adjusted(SetPoint& hit) {
   double place[6];
   std::copy_n(hit.xyz, 3, place);
   std::copy_n(hit.ijk, 3, place + 3);
-  const int error = upcalls().learn.AdjustMEASUREMDP(place);
+  const int error = the_measuring().AdjustMEASUREMDP(place);
   std::copy_n(place + 3, 3, hit.ijk);
   return error;
 }
@@ -165,7 +167,7 @@ int leave_surface(const SetPoint& last) {
     vtalk.ijk[i] = last.ijk[i];
   }
   const int targets = learning() ? kLearnedScan : kMeasuredScan;
-  const int answer = upcalls().AppendMeasuredPoint(away, op::kMoveProbe, targets);
+  const int answer = the_scan_recorder().AppendMeasuredPoint(away, op::kMoveProbe, targets);
   if (answer < 0) return answer;
   return protocol().move_to(to_machine(vtalk.xyz));
 }

@@ -12,9 +12,9 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/processes.h"
 #include "qt7/ipc/serial_ports.h"
 #include "qt7/ipc/status_segment.h"
@@ -22,6 +22,7 @@
 #include "qt7/link/controller_protocol.h"
 #include "qt7/link/link_state.h"
 #include "qt7/link/wait.h"
+#include "qt7/store/roles/sheet_metal.h"
 
 namespace qt7 {
 namespace {
@@ -194,7 +195,7 @@ void varinit(const MachineValues& machine) {
   vtalk.wrist = GetMachineInfo('w');
   status.tip.data.wristtype = static_cast<int16_t>(vtalk.wrist);
   PutJumpError(0);
-  upcalls().sm_init();
+  the_sheet_metal().sm_init();
 }
 
 int talkinit() {
@@ -230,11 +231,11 @@ int set_servomode(bool start) {
     return 0;
   }
   if (engage) {
-    if (!upcalls().MsgeConfirm("", "Engage the drives now")) return kErrAborted;
+    if (!the_operator().MsgeConfirm("", "Engage the drives now")) return kErrAborted;
     if (const int error = switch_relays(true)) return error;
   } else {
     if (const int error = switch_relays(false)) return error;
-    if (!upcalls().MsgeConfirm("", "Safe to Disengage the drives")) {
+    if (!the_operator().MsgeConfirm("", "Safe to Disengage the drives")) {
       const int error = switch_relays(true);
       vtalk.servomode = 1;
       return error ? error : kErrAborted;

@@ -10,12 +10,13 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/program.h"
 #include "qt7/foundation/servo_db.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/ipc/ring_buffer.h"
+#include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/ipc/system_sleep.h"
 #include "qt7/link/attach.h"
@@ -125,7 +126,7 @@ void sendit(ControlCode order) {
   if (PutMsg(message) == 0) return;
   printf("Message system disappeared!!!\n");
   fflush(stdout);
-  upcalls().main_exit(-1);
+  the_program().main_exit(-1);
 }
 
 void messclear() {
@@ -157,7 +158,7 @@ int wait_for(int limit_s, int code, std::optional<int> other_code) {
   answer().code = -1;
   for (Pause pause(25);; pause()) {
     if (const int error = CheckCtllinkError()) return error;
-    if (const int action = upcalls().CheckForAction("v1")) return action;
+    if (const int action = the_station().CheckForAction("v1")) return action;
     for (int taken; (taken = take_answer()) != 0;) {
       if (taken < 0) {
         lprintf(0, "wait_for() E_NOMESSAGE %d cmd %d\n", code, taken);
@@ -348,7 +349,7 @@ int wait_for_hits(int hits, int limit_s) {
   const Clock::time_point start = Clock::now();
   bool move_ended = false;
   for (Pause pause(20);; pause()) {
-    if (const int action = upcalls().CheckForAction("CheckPoints")) return action;
+    if (const int action = the_station().CheckForAction("CheckPoints")) return action;
     if (const int error = CheckCtllinkError()) return error;
     const int unread = NumberToBeReadPB();
     if (unread < 0) {

@@ -4,6 +4,6 @@
 namespace qt7 {
 
 // Interpreter, measuring, printing, the other processes and all screens get to know each other.
-void connect_measuring_program();
+void register_measuring_program();
 
 }  // namespace qt7

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/alignment.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/trace_command.h"
@@ -12,6 +11,7 @@
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/argument_units.h"
 #include "qt7/store/feature_db.h"
+#include "qt7/store/roles/cad_model.h"
 
 namespace qt7 {
 namespace {
@@ -47,7 +47,7 @@ int N_36301(Co& co, int) {
   mark_changed();
   Misc.level = features[0].name;
   BuildStdAlign();
-  upcalls().CadRedraw(true);
+  the_cad_model().CadRedraw(true);
   return kOk;
 }
 
@@ -58,7 +58,7 @@ int N_36302(Co& co, int) {
   const int question = learning() ? kReplaceAlignmentQuestion : 0;
   const int result = align_write(file, name, question, kPartAlignmentFile, cv()->part_alignment);
   set_status(co, result == kErrRefused ? 1 : 0, result);
-  return result ? result : upcalls().CadAlignSave(file, name);
+  return result ? result : the_cad_model().CadAlignSave(file, name);
 }
 
 // ALIGN/RECALL
@@ -69,7 +69,7 @@ int N_36303(Co& co, int) {
     return error;
   BuildStdAlign();
   StdPartAlignInit();
-  return upcalls().CadAlignRecall(file, name);
+  return the_cad_model().CadAlignRecall(file, name);
 }
 
 // ALIGN/ON
@@ -77,7 +77,7 @@ int N_36304(Co& co, int) {
   PrintCo(co);
   cv()->part_alignment.state = 1;
   BuildStdAlign();
-  upcalls().CadAlignState(true);
+  the_cad_model().CadAlignState(true);
   return kOk;
 }
 
@@ -86,7 +86,7 @@ int N_36305(Co& co, int) {
   PrintCo(co);
   cv()->part_alignment.state = 0;
   StdAlignInit();
-  upcalls().CadAlignState(false);
+  the_cad_model().CadAlignState(false);
   return kOk;
 }
 
@@ -106,7 +106,7 @@ int N_36306(Co& co, int) {
   BuildStdAlign();
   if (was_off) StdPartAlignInit();
   mark_changed();
-  upcalls().CadAlignTranslate(origin);
+  the_cad_model().CadAlignTranslate(origin);
   return kOk;
 }
 
@@ -122,7 +122,7 @@ int N_36307(Co& co, int) {
   BuildStdAlign();
   if (was_off) StdPartAlignInit();
   mark_changed();
-  upcalls().CadAlignRotate(degrees, axis);
+  the_cad_model().CadAlignRotate(degrees, axis);
   return kOk;
 }
 

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/distance.h"
 #include "qt7/geometry/feature_fits.h"
 #include "qt7/geometry/intersection.h"
@@ -18,6 +17,8 @@
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/feature_db.h"
+#include "qt7/store/roles/argument_defaults.h"
+#include "qt7/store/roles/measuring.h"
 #include "qt7/store/set_points.h"
 
 namespace qt7 {
@@ -280,8 +281,9 @@ int construct(Co& co, const Construction& row) {
   if (const int error = StartCurFeat(co, false, 0)) return error;
   if (const int error = row.make(in, CurFeat)) return error;
   if (const int error = UpdateFeatureFile(CurFeat)) return error;
-  if (row.reference_length) upcalls().SaveArgDefD(in.length, kLength, kReferenceLengthDefault);
-  if (new_plane) upcalls().UpdatePlane();
+  if (row.reference_length)
+    the_argument_defaults().SaveArgDefD(in.length, kLength, kReferenceLengthDefault);
+  if (new_plane) the_measuring().UpdatePlane();
   return kOk;
 }
 

@@ -5,9 +5,11 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/run/exec_pass.h"
+#include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/measure/command_table.h"
@@ -125,7 +127,7 @@ int CheckMDP(int32_t code, bool force, int place, std::string_view text) {
   std::string question(text.empty() ? CurLabel.view() : text);
   question += "\n\n" + text20(kTouchPointText);
   if (code == op::kRecallFeature || code == op::kRecallBuffer) question += datum.recall_note;
-  upcalls().MsgeWarning("", question);
+  the_operator().MsgeWarning("", question);
   if (const int error = request(CCREADCOUNTER)) return error;
   datum.point = vtalk.xyz;
   datum.state = kTouchedDatum | kUnusedDatum;
@@ -133,7 +135,7 @@ int CheckMDP(int32_t code, bool force, int place, std::string_view text) {
 }
 
 int RecallForMDP(int32_t code, SetPoint& hit, std::string_view name) {
-  const bool in_scan = upcalls().learn.IsSCANNominalActive();
+  const bool in_scan = IsSCANNominalActive();
   if (learning() || hit.tip_address == -1) return 0;
   if ((PointsRequested > 0 && !in_scan) || PointsInFile > 0) return 0;
   datum.recall_note.clear();

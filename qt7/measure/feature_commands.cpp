@@ -41,7 +41,7 @@ int store_hits(Co& co, int done) {
 
 int take_only_hits(Co& co, int done) { return done ? 0 : start_empty(co); }
 
-void register_measuring_handlers() {
+void register_fitting_handlers() {
   static constexpr HandlerRow kRows[] = {
       {op::kGeomPoint, measure<start_point>},
       {op::kGeom2dLine, measure<start_line>},
@@ -64,54 +64,10 @@ void register_measuring_handlers() {
   add_handlers(kRows);
 }
 
-MachineStateRec* as_state(void* body) { return static_cast<MachineStateRec*>(body); }
-
-void connect_machine_state() {
-  LearnCalls& learn = upcalls().learn;
-  learn.ArgState = ArgState;
-  learn.AutoState = AutoState;
-  learn.SaveNewState = [](void* body) { return SaveNewState(as_state(body)); };
-  learn.CheckOldState = [](const void* body, std::string& differences) {
-    return CheckOldState(as_state(const_cast<void*>(body)), differences);
-  };
-  learn.RestoreOldState = [](const void* body, int move) {
-    return RestoreOldState(as_state(const_cast<void*>(body)), move);
-  };
-  upcalls().FakeDCCInLearn = MustFakeDCCInLearn;
-  upcalls().StartErrorRecovery = StartErrorRecovery;
-}
-
-// A learned point stands in part coordinates and the operator's unit.
-int direct_learned_point(double* xyzijk) {
-  Vec3 point;
-  for (int i = 0; i < 3; ++i) {
-    point[i] = xyzijk[i];
-    SystemAxis(kLength, point[i]);
-  }
-  return AdjustMEASUREMDP("MEASURE/;", true, point.v, xyzijk + 3);
-}
-
-void connect_datum_points() {
-  upcalls().ResetMDP = ResetMDP;
-  upcalls().UpdatePlane = UpdatePlane;
-  upcalls().AdjustMDP = [](SetPoint& hit) { return AdjustMDP("Flush1SetPoint", &hit); };
-  upcalls().RecallForMDP = [](SetPoint& hit, std::string_view file) {
-    return RecallForMDP(op::kRecallBuffer, hit, file);
-  };
-  upcalls().learn.AdjustMEASUREMDP = direct_learned_point;
-  upcalls().learn.PutUserPoint = PutUserPoint;
-}
-
-int begin_program() {
-  Misc.refpl = StandList[0];
-  UpdatePlane();
-  return 0;
-}
-
 }  // namespace
 
-void connect_measuring() {
-  register_measuring_handlers();
+void register_measuring_handlers() {
+  register_fitting_handlers();
   register_construction_handlers();
   register_generating_handlers();
   register_alignment_handlers();
@@ -120,9 +76,20 @@ void connect_measuring() {
   register_recall_handlers();
   register_probe_handlers();
   register_temperature_handlers();
-  connect_machine_state();
-  connect_datum_points();
-  add_life_cycle_step(LifeCycle::kProgramStarts, begin_program);
+}
+
+void begin_program() {
+  Misc.refpl = StandList[0];
+  UpdatePlane();
+}
+
+int direct_learned_point(double* xyzijk) {
+  Vec3 point;
+  for (int i = 0; i < 3; ++i) {
+    point[i] = xyzijk[i];
+    SystemAxis(kLength, point[i]);
+  }
+  return AdjustMEASUREMDP("MEASURE/;", true, point.v, xyzijk + 3);
 }
 
 }  // namespace qt7

@@ -35,7 +35,10 @@ struct ModalHitCounts {  // what the learn screens propose
 };
 extern ModalHitCounts ModalHits;
 
-// Hands the commands to the interpreter and the services of this folder to those below.
-void connect_measuring();
+void register_measuring_handlers();  // of this whole folder
+
+// See Measuring.
+void begin_program();
+int direct_learned_point(double* xyzijk);
 
 }  // namespace qt7

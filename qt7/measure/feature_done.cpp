@@ -20,6 +20,7 @@
 #include "qt7/store/command_records.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/program_set.h"
+#include "qt7/store/roles/measure_display.h"
 #include "qt7/store/set_points.h"
 
 namespace qt7 {
@@ -179,7 +180,7 @@ int N_38199(Co&, int) {
     Co creator;
     if (const int error = read_creator(creator)) return error;
     if (const int error = complete(creator)) return error;
-    const int again = upcalls().ReMeasure(CurFeat, creator);
+    const int again = the_measure_display().ReMeasure(CurFeat, creator);
     if (again < 0) return again;
     if (again)
       if (const int error = SetPosRTL(kCommandSection, CurFeat.CommAddr)) return error;

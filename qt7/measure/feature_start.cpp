@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/feature_fits.h"
 #include "qt7/geometry/projection.h"
@@ -11,6 +12,7 @@
 #include "qt7/interpreter/run/count_commands.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/ipc/coordinate_frames.h"
+#include "qt7/link/move_check.h"
 #include "qt7/measure/datum_point.h"
 #include "qt7/measure/feature_commands.h"
 #include "qt7/measure/machine.h"
@@ -20,6 +22,7 @@
 #include "qt7/measure/point_pattern.h"
 #include "qt7/store/argument_units.h"
 #include "qt7/store/feature_db.h"
+#include "qt7/store/roles/argument_defaults.h"
 #include "qt7/store/set_points.h"
 
 namespace qt7 {
@@ -203,7 +206,7 @@ int take_hits_by_hand(const Co& co, int hits) {
 }
 
 int run_confirmed(const Co& co, int first_shown, const std::function<int()>& pattern) {
-  if (const int answer = upcalls().OkayToDoDCC(kPatternQuestion, co, first_shown, 0)) return answer;
+  if (const int answer = OkayToDoDCC(kPatternQuestion, co, first_shown, 0)) return answer;
   AutoWatchCursor(co, kBusy);
   const int result = pattern();
   AutoWatchCursor(co, kNoLongerBusy);
@@ -247,7 +250,7 @@ int start_line(Co& co) {
   if (const int error = machine_point(co, row.position, start)) return error;
   if (const int error = machine_direction(co, kDirection, direction)) return error;
   if (const int error = machine_point(co, row.second_position, end)) return error;
-  upcalls().SaveArgDefD(spacing, kLength, kSpacingDefault);
+  the_argument_defaults().SaveArgDefD(spacing, kLength, kSpacingDefault);
   return run_confirmed(co, row.position, [&] {
     return auto_line(spacing, start, direction, end, true, Misc.refpl.ijk);
   });
@@ -402,7 +405,7 @@ int FakeDCCInLearnFunc(bool on) {
 
 void AutoWatchCursor(const Co&, int code) {
   const bool simulated = without_controller() || CanDoDCC('X') != 0 || CanDoDCC('P') != 0;
-  if (learning() && simulated) upcalls().BusyCursor(code == kBusy);
+  if (learning() && simulated) the_operator().BusyCursor(code == kBusy);
 }
 
 void GEOMAdjustProbeCompState(int mode) { ProbeCompState = mode; }

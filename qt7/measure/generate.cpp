@@ -5,10 +5,10 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/feature_frame.h"
 #include "qt7/geometry/projection.h"
 #include "qt7/geometry/vector_matrix.h"
+#include "qt7/interpreter/roles/learning.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/trace_command.h"
 #include "qt7/interpreter/scan/append_buffer.h"
@@ -219,8 +219,7 @@ int N_36103(Co& co, int) {
 
 // Normal of the plane that the measure screen shows, in part coordinates.
 int work_plane_normal(Vec3& normal) {
-  const auto& on_screen = upcalls().PlaneFromUIMeasScreen;
-  const std::string name = on_screen ? on_screen() : Misc.refpl.name.str();
+  const std::string name = the_learning().PlaneFromUIMeasScreen();
   if (name.empty()) return kErrPlaneNeeded;
   FeatureRec plane;
   if (const int error = GetFeatData(name, 1, kPlaneKind, plane)) return error;

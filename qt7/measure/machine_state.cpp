@@ -9,10 +9,13 @@
 #include "qt7/foundation/switch_db.h"
 #include "qt7/geometry/tip_qualify.h"
 #include "qt7/interpreter/run/request.h"
+#include "qt7/interpreter/scan/scan_files.h"
+#include "qt7/link/move_consent.h"
 #include "qt7/measure/command_table.h"
 #include "qt7/measure/datum_point.h"
 #include "qt7/measure/machine.h"
 #include "qt7/store/feature_db.h"
+#include "qt7/store/roles/measuring.h"
 #include "qt7/store/set_points.h"
 #include "qt7/store/tolerance.h"
 
@@ -165,7 +168,7 @@ int RestoreOldState(MachineStateRec* state, bool move) {
   return StartErrorRecovery(kKeepController);
 }
 
-bool WriteManual() { return !upcalls().ForceDccIn321() && Misc.manordcc == 0; }
+bool WriteManual() { return !the_measuring().ForceDccIn321() && Misc.manordcc == 0; }
 bool AutoState(int32_t) { return Misc.autostate && !WriteManual(); }
 bool AutoExec() { return Misc.autoexec; }
 
@@ -176,10 +179,10 @@ bool MustFakeDCCInLearn() {
 bool DoAManualCmd() {
   const bool executing = cv()->LearnMode & kExecuteMode;
   bool manual = (!without_controller() || executing) && !can_measure_by_itself();
-  if (!manual) manual = upcalls().learn.IsSCANNominalActive() && !learning() && Misc.manordcc == 0;
+  if (!manual) manual = IsSCANNominalActive() && !learning() && Misc.manordcc == 0;
   constexpr int kLearnScreens = kParseLine | kExecute | kCallHandler;
   if (!manual || GuiInterFlag != kLearnScreens) return manual;
-  upcalls().PromptForDCC(false);
+  the_move_consent().PromptForDCC(false);
   return false;
 }
 

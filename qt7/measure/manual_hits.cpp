@@ -18,12 +18,14 @@
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/ipc/coordinate_frames.h"
+#include "qt7/link/move_check.h"
 #include "qt7/measure/command_table.h"
 #include "qt7/measure/machine.h"
 #include "qt7/measure/machine_state.h"
 #include "qt7/measure/point_pattern.h"
 #include "qt7/store/argument_units.h"
 #include "qt7/store/feature_db.h"
+#include "qt7/store/roles/measure_display.h"
 #include "qt7/store/set_points.h"
 
 namespace qt7 {
@@ -107,7 +109,7 @@ int find_direction(Co& co, const Vec3& point, Vec3& direction) {
 int hit_under_control(Co& co) {
   if (const int error = WriteNSetPoint(1)) return error;
   if (const int error = Check2StartScanCommand(co)) return error;
-  if (const int answer = upcalls().OkayToDoDCC(kHitQuestion, co, 0, 0)) return answer;
+  if (const int answer = OkayToDoDCC(kHitQuestion, co, 0, 0)) return answer;
   const KeepMoveSettings settings;
 
   Vec3 point, direction;
@@ -200,7 +202,7 @@ int N_36012(Co& co, int) {
 int DoMANUALs(const Co& co, int hits) {
   if (const int error = WriteNSetPoint(hits)) return error;
   if (const int error = Check2StartScanCommand(co)) return error;
-  return upcalls().UpdateManual(hits);
+  return the_measure_display().UpdateManual(hits);
 }
 
 int take_hit(Co& co) {

@@ -3,13 +3,14 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/tip_file.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/trace_command.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/link/move_check.h"
+#include "qt7/link/move_consent.h"
 #include "qt7/measure/machine.h"
 #include "qt7/store/argument_units.h"
 
@@ -30,7 +31,7 @@ constexpr int kCannotMove = 1;  // answer for machines that leave such moves out
 
 // 0 go on, kCannotMove the command has nothing to do, else an error.
 int confirm_probe_move(int question, const Co& co) {
-  return upcalls().OkayToDoDCC(question, co, 0, kCannotMove);
+  return OkayToDoDCC(question, co, 0, kCannotMove);
 }
 
 int result_of(int answer) { return answer == kCannotMove ? kOk : answer; }
@@ -59,7 +60,7 @@ int N_36202(Co& co, int) {
 // MOVE/WRIST
 int N_36203(Co& co, int) {
   PrintCo(co);
-  if (const int answer = upcalls().OkayToDoDCC(kWristMove, co, 0, 0)) return answer;
+  if (const int answer = OkayToDoDCC(kWristMove, co, 0, 0)) return answer;
   double angles[2];
   if (const int error = GetNewUnits(co, 0, kNoUnit, angles)) return error;
   std::copy_n(angles, 2, cv()->tip.data.wrist);
@@ -125,7 +126,7 @@ int N_36205(Co& co, int) {
   PrintCo(co);
   const int mode = co.ar[0].u.i;
   const int question = mode == kTableByAngle ? kTableByAngleQuestion : kTableToAngle;
-  if (const int answer = upcalls().OkayToDoDCC(question, co, 1, 0)) return answer;
+  if (const int answer = OkayToDoDCC(question, co, 1, 0)) return answer;
   double angle;
   if (const int error = GetNewUnits(co, 1, kAngleSecond, {&angle, 1})) return error;
   vtalk.tabmode = mode;
@@ -145,7 +146,7 @@ int N_36207(Co& co, int) {
   PrintCo(co);
   constexpr int kMoveClasses = 5;
   for (int i = 0; i < kMoveClasses; ++i)
-    if (given(co, i)) upcalls().SetPromptForDCC(i, co.ar[i].u.i);
+    if (given(co, i)) the_move_consent().SetPromptForDCC(i, co.ar[i].u.i);
   return kOk;
 }
 

@@ -16,6 +16,7 @@
 #include "qt7/measure/point_pattern.h"
 #include "qt7/store/argument_units.h"
 #include "qt7/store/feature_db.h"
+#include "qt7/store/roles/argument_defaults.h"
 
 namespace qt7 {
 namespace {
@@ -107,7 +108,8 @@ int measure_plane_grid(Co& co) {
   if (const int error = read_approach(co, approach)) return error;
   if (const int error = GetNewUnits(co, kPointSpacing, kLength, spacing)) return error;
   if (const int error = read_corners(co, corners)) return error;
-  for (int i = 0; i < 2; ++i) upcalls().SaveArgDefD(spacing[i], kLength, kSpacingDefault + i);
+  for (int i = 0; i < 2; ++i)
+    the_argument_defaults().SaveArgDefD(spacing[i], kLength, kSpacingDefault + i);
   if (const int error = find_normal(corners, approach, normal)) return error;
   if (const int error = StartCurFeat(co, true, measuring_command(co.comm_opt_num)->minimum_hits))
     return error;

@@ -6,7 +6,6 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/record_file.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/alignment.h"
 #include "qt7/geometry/tip_file.h"
 #include "qt7/geometry/tip_qualify.h"
@@ -20,11 +19,13 @@
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/interpreter/values/expression.h"
 #include "qt7/ipc/coordinate_frames.h"
+#include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/measure/datum_point.h"
 #include "qt7/measure/machine.h"
 #include "qt7/store/argument_units.h"
 #include "qt7/store/feature_db.h"
+#include "qt7/store/roles/argument_defaults.h"
 
 namespace qt7 {
 namespace {
@@ -78,7 +79,7 @@ int N_40007(Co& co, int) {
   double diameter;
   if (const int error = GetNewUnits(co, 1, kLength, {&diameter, 1})) return error;
   if (const int error = tip_change(kTempTip, co.ar[0].arg, diameter)) return error;
-  upcalls().SaveArgDefD(diameter, kLength, kDiameterDefault);
+  the_argument_defaults().SaveArgDefD(diameter, kLength, kDiameterDefault);
   return kOk;
 }
 
@@ -118,12 +119,13 @@ int N_40011(Co& co, int) {
   for (int i = 0; i < 4; ++i)
     if (const int error = GetDoubleNull(co, i, kLength, 0, values[i])) return error;
   double offsets[3] = {};
-  if (const int error = upcalls().comp_offsets(offsets)) return error;
+  if (const int error = the_station().comp_offsets(offsets)) return error;
   TipBlock& tip = cv()->tip;
   if (tip.firstqual) return kOk;
   tip.refsphdia = values[0];
   for (int i = 0; i < 3; ++i) tip.refsph[i] = values[i + 1] - offsets[i];
-  for (int i = 0; i < 4; ++i) upcalls().SaveArgDefD(values[i], kLength, kFirstSphereDefault + i);
+  for (int i = 0; i < 4; ++i)
+    the_argument_defaults().SaveArgDefD(values[i], kLength, kFirstSphereDefault + i);
   tip_qualsetup(kDiameterKnown | kOffsetKnown);
   return kOk;
 }

@@ -13,8 +13,8 @@
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/record_file.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/vector_matrix.h"
+#include "qt7/interpreter/roles/contour_analysis.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/trace_command.h"
 #include "qt7/interpreter/scan/scan_commands.h"
@@ -230,7 +230,8 @@ int N_36009(Co& co, int) {
   if (const int found = ExpandScanName(kNewestActual, co.ar[0].arg, name, path); found < 0)
     return set_status(co, 0, found);
   if (features && number(co, 6) == 1)
-    if (const int error = upcalls().RunContourAnalysis(name)) return set_status(co, 6, error);
+    if (const int error = the_contour_analysis().RunContourAnalysis(name))
+      return set_status(co, 6, error);
 
   Section section;
   if (given(co, 1)) section.label = co.ar[1].arg;

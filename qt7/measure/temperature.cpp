@@ -7,10 +7,10 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
+#include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/life_cycle.h"
 #include "qt7/interpreter/run/request.h"
@@ -30,12 +30,6 @@ namespace {
 
 constexpr double kMillionth = 1e-6;
 constexpr int32_t kCorrectedPoint = 9;  // kind of the feature that holds it
-
-int ResetTempComp() {
-  TempInfo = {};
-  cv()->fahrenheit = 0;
-  return kOk;
-}
 
 // Degrees are larger steps in Celsius, so that the part grows more with each.
 double per_celsius(double per_degree) { return cv()->fahrenheit ? per_degree * 1.8 : per_degree; }
@@ -154,11 +148,11 @@ std::vector<std::string> report_lines(int kind) {
 
 int show_on_screen(const std::vector<std::string>& lines) {
   enum { kReplace = 0, kShow = 1, kAppend = 2 };
-  const auto& update = upcalls().UpdateSummary;
-  if (const int error = update(kReplace, "")) return error;
+  RunDisplay& display = the_run_display();
+  if (const int error = display.UpdateSummary(kReplace, "")) return error;
   for (const std::string& line : lines)
-    if (const int error = update(kAppend, line)) return error;
-  return update(kShow, "");
+    if (const int error = display.UpdateSummary(kAppend, line)) return error;
+  return display.UpdateSummary(kShow, "");
 }
 
 // COMPENSATE/REPORT
@@ -262,7 +256,11 @@ void register_temperature_handlers() {
                                          {3004, N_3004}, {3005, N_3005}, {3006, N_3006},
                                          {3007, N_3007}};
   add_handlers(kRows);
-  add_life_cycle_step(LifeCycle::kProgramCloses, ResetTempComp);
+}
+
+void ResetTempComp() {
+  TempInfo = {};
+  cv()->fahrenheit = 0;
 }
 
 }  // namespace qt7

@@ -15,4 +15,6 @@ extern TemperatureInfo TempInfo;
 
 void register_temperature_handlers();
 
+void ResetTempComp();  // when a program is closed
+
 }  // namespace qt7

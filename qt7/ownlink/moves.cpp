@@ -4,7 +4,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/upcalls.h"
+#include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_protocol.h"
@@ -111,7 +111,7 @@ int circular_move() {
 }
 
 int measuring_move() {
-  if (const int action = upcalls().CheckForAction("FpxValTalk-MEASMOVE")) return action;
+  if (const int action = the_station().CheckForAction("FpxValTalk-MEASMOVE")) return action;
   if (without_controller()) return PutOfflinePoint("CCMEASMOVE");
   if (const int error = start_move()) return error;
   if (const int error = valread()) return error;

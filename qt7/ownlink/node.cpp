@@ -9,7 +9,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/upcalls.h"
+#include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/link_state.h"
@@ -113,7 +113,7 @@ int Node::queue() {
     if (error != kErrRingFull) return error;
     if (pause == kFirstPause)
       lprintf(trace::kVmodule, "addnode: ring buffer is full: Calling CheckForAction\n");
-    if (const int action = upcalls().CheckForAction("addnode")) return stopped(1, action);
+    if (const int action = the_station().CheckForAction("addnode")) return stopped(1, action);
     if (const int failure = CheckCtllinkError()) return stopped(2, failure);
     // The moves before it were dropped, so it would start from the wrong place.
     if (state.purges != purges) return stopped(1, kErrAborted);

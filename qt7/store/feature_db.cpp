@@ -12,6 +12,7 @@
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/format_text.h"
+#include "qt7/foundation/keywords.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/paths.h"
@@ -20,12 +21,16 @@
 #include "qt7/foundation/switch_db.h"
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/trace_profile.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/feature_names.h"
 #include "qt7/store/program_calls.h"
 #include "qt7/store/reserved_vars.h"
+#include "qt7/store/roles/cad_model.h"
+#include "qt7/store/roles/language.h"
+#include "qt7/store/roles/measure_display.h"
+#include "qt7/store/roles/measuring.h"
+#include "qt7/store/roles/output.h"
 #include "qt7/store/set_points.h"
 
 namespace qt7 {
@@ -81,7 +86,7 @@ int evaluate_index(const std::string& text, std::string& index) {
     return kOk;
   }
   double value = 0;
-  if (upcalls().expr(text, value) != 0 || std::isnan(value)) return kErrIndexExpression;
+  if (the_language().expr(text, value) != 0 || std::isnan(value)) return kErrIndexExpression;
   if (std::abs(value - std::round(value)) < 1e-10) value = std::round(value);
   if (!(value >= INT32_MIN && value <= INT32_MAX)) return kErrIndexRange;
   index = std::to_string(static_cast<int32_t>(value));
@@ -224,8 +229,8 @@ int announce_feature(const FeatureRec& feature) {
   struct Done {
     ~Done() { store.announcing = false; }
   } done;
-  if (const int bad = upcalls().QT7FeatToCad(feature)) return bad;
-  return report_when_stored(feature) ? upcalls().AutoReport(feature) : kOk;
+  if (const int bad = the_cad_model().QT7FeatToCad(feature)) return bad;
+  return report_when_stored(feature) ? the_output().AutoReport(feature) : kOk;
 }
 
 int UpdateFeatureFile(FeatureRec& feature) {
@@ -289,16 +294,16 @@ int StartCurFeat(Co& creator, bool reset, int minimum_hits) {
   InitMiscFeatureInfo(creator, CurFeat, name);
   Misc.minpts = reset ? minimum_hits : -1;
   if (reset) {
-    upcalls().ResetMDP();
-    if (!learning()) upcalls().UpdateMeasure(creator);
+    the_measuring().ResetMDP();
+    if (!learning()) the_measure_display().UpdateMeasure(creator);
     PointsRequested = 0;
     if (const int bad = ResetPB()) return bad;
     WhichDiam = 0;
     OverridePrehit = 0;
   }
   MeasurePtsTaken = 0;
-  upcalls().CadNominalColor(creator, CurFeat);
-  FakeDCCInLearn = upcalls().FakeDCCInLearn();
+  the_cad_model().CadNominalColor(creator, CurFeat);
+  FakeDCCInLearn = the_measuring().FakeDCCInLearn();
   return kOk;
 }
 
@@ -311,7 +316,7 @@ int StartNewFeature(Co& creator, bool replace_variable, FeatureRec& feature, std
   }
   element = GetElementName(name);
   extension = GetExtension(name);
-  if (IsItRsvName(element) || upcalls().IsItMath(element)) return kErrStandardFeature;
+  if (IsItRsvName(element) || IsItMath(element)) return kErrStandardFeature;
 
   const int result = FindFeature(element, feature);
   if (result == kOk && !(replace_variable && in_memory_only(feature.id))) return kOk;
@@ -355,7 +360,7 @@ int IsItQStr(std::string_view text) {
   std::string name = upper(text);
   if (const int bad = fix_feature_name(name, 26)) return bad;
   std::string value;
-  return upcalls().FindStringFeature(GetElementName(name), GetExtension(name), value) == 0;
+  return the_language().FindStringFeature(GetElementName(name), GetExtension(name), value) == 0;
 }
 
 std::string GetElementName(std::string_view name) {

@@ -11,12 +11,13 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/record_file.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/feature_names.h"
+#include "qt7/store/roles/cad_model.h"
 
 namespace qt7 {
 
@@ -39,7 +40,7 @@ StepwiseFile WFDWA;
 int confirm_replacing(std::string_view name, bool confirm, std::string& path) {
   if (const int bad = f_MakeName(name, kFeatureFile, path)) return bad;
   if (!confirm || file_size(path) <= 0) return kOk;
-  return upcalls().DoFileConfirm(kReplaceQuestion, "", name) == 0 ? kOk : kErrRefused;
+  return the_operator().DoFileConfirm(kReplaceQuestion, "", name) == 0 ? kOk : kErrRefused;
 }
 
 int write_empty(const std::string& path) {
@@ -127,10 +128,10 @@ class FeatureReader {
 };
 
 struct CadQuiet {
-  CadQuiet() { upcalls().QT7FeatToCadIgnore(true); }
+  CadQuiet() { the_cad_model().QT7FeatToCadIgnore(true); }
   ~CadQuiet() {
-    upcalls().QT7FeatToCadIgnore(false);
-    upcalls().CadRedraw(false);
+    the_cad_model().QT7FeatToCadIgnore(false);
+    the_cad_model().CadRedraw(false);
   }
 };
 

@@ -11,13 +11,15 @@
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/format_text.h"
+#include "qt7/foundation/keywords.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/label_name.h"
 #include "qt7/store/reserved_vars.h"
+#include "qt7/store/roles/argument_defaults.h"
+#include "qt7/store/roles/measuring.h"
 
 namespace qt7 {
 
@@ -316,10 +318,12 @@ int GetNewName(int32_t code, std::string& name) {
     item = GetDefName(code, name);
     if (item < 0) return item;
   }
-  if (name.starts_with('?')) return upcalls().ArgDefault(item, name);
+  if (name.starts_with('?')) return the_argument_defaults().ArgDefault(item, name);
   if (name.empty()) return kOk;
-  if (item > 0 && upcalls().GetDefNameItem)
-    return upcalls().GetDefNameItem(std::string(name), item, name);
+  if (item > 0)
+    if (const int result = the_argument_defaults().GetDefNameItem(std::string(name), item, name);
+        result <= 0)
+      return result;
 
   const char letter = cad_prefix(code);
   const std::string prefix = letter ? letter + name : name;
@@ -341,7 +345,7 @@ int ChangeNodeName(std::string_view old_name, std::string_view new_name) {
 
   FeatureRec taken;
   const int new_state = FindFeatureId(to, taken);
-  if (new_state == kErrStandardFeature || IsItRsvName(to) || upcalls().IsItMath(to))
+  if (new_state == kErrStandardFeature || IsItRsvName(to) || IsItMath(to))
     return kErrStandardFeature;
   if (new_state == kOk && taken.id == kNumericVariable) return kErrIsVariable;
   if (const int bad = IsLabelValid(to)) return bad;
@@ -368,7 +372,7 @@ int ChangeNodeName(std::string_view old_name, std::string_view new_name) {
   if (is_plane(record.id)) {
     Misc.refpl = record;
     Misc.refpl.name = new_name;
-    upcalls().UpdatePlane();
+    the_measuring().UpdatePlane();
   }
   return announce_feature(record);
 }

@@ -5,10 +5,10 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/store/label_index.h"
 #include "qt7/store/program_file.h"
 #include "qt7/store/program_section.h"
+#include "qt7/store/roles/language.h"
 
 namespace qt7 {
 namespace {
@@ -91,7 +91,7 @@ int DeleteLabelRTL(std::string_view name) {
 
 int BranchRTL(std::string_view name) {
   int64_t position = 0;
-  const int loop = upcalls().BranchLoop(name, position);
+  const int loop = the_language().BranchLoop(name, position);
   if (loop != 0) return loop > 0 ? kOk : loop;
   if (const int bad = FindLabelRTL(name, position)) return bad;
   return SetPosRTL(kCommandSection, position);

@@ -11,11 +11,11 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/command_records.h"
 #include "qt7/store/labels.h"
@@ -23,6 +23,8 @@
 #include "qt7/store/program_section.h"
 #include "qt7/store/program_set.h"
 #include "qt7/store/program_types.h"
+#include "qt7/store/roles/language.h"
+#include "qt7/store/roles/program_view.h"
 
 namespace qt7 {
 namespace {
@@ -255,7 +257,7 @@ int ExecSubRTL() {
   ++SubLevel;
   int result = OpenAllRTL("r+");
   if (result == kOk) {
-    result = upcalls().SubLevelInc();
+    result = the_program_view().SubLevelInc();
     if (result != kOk) CloseAllRTL(8);
   }
   if (result != kOk) SetPathNamesRTL(--SubLevel);
@@ -275,10 +277,10 @@ int CreateRuntimeRTL(std::string_view name) {
   FileData& program = program_level(SubLevel + 1);
   program.program_name = name;
   const int lines = TotalLines(false);
-  upcalls().DeleteAllBlocks();
+  the_program_view().DeleteAllBlocks();
   ++SubLevel;
   int result = OpenAllRTL("w+");
-  if (result == kOk) result = upcalls().BuildRand(name, text_path, state.called.type, 0);
+  if (result == kOk) result = the_language().BuildRand(name, text_path, state.called.type, 0);
   if (result == kOk && !kept) state.runtime_files = program.base_path;
   SetPathNamesRTL(--SubLevel);
   ResetTotalLines(lines);
@@ -359,7 +361,8 @@ int LearnSubRTL(Co& start, int run_mode) {
   if (run_mode == kLearnMode && CheckLocalLibRTL(name, state.called.type, true, path) == kOk) {
     const std::string kind =
         GetTextPtr(kText20, kProgramKindTexts + program_kind(state.called.type));
-    if (const int refused = upcalls().DoFileConfirm(kOverwriteQuestion, kind, path)) return refused;
+    if (const int refused = the_operator().DoFileConfirm(kOverwriteQuestion, kind, path))
+      return refused;
   }
 
   // The new set is there before the calling program loses the record.

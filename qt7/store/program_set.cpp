@@ -13,7 +13,6 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/record_file.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/server_message.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/label_index.h"
@@ -100,9 +99,6 @@ void InitRTL() {
   SubLevel = 0;
   clear_libraries();
   reset_program_calls();
-  upcalls().MakeSupportFilesRTL = [](std::string_view program, int kind, std::string& path) {
-    return MakeSupportFilesRTL(program, kind, 0, path);
-  };
 }
 
 void SetFileHeadRTL(FileHeadRTL& head, int32_t type) {

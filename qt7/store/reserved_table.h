@@ -16,10 +16,6 @@ struct ReservedEntry {
   std::string (*text)() = nullptr;
 };
 
-// How many entries each group has, in group order.
-inline constexpr std::array<int16_t, kReservedGroups> kGroupSizes = {
-    6, 9, 40, 5, 18, 18, 18, 18, 18, 21, 8, 5, 8, 3, 7, 9, 9, 6, 1, 34};
-
 ReservedEntry* reserved_entry(int group, int index);  // null for an unknown one
 
 }  // namespace qt7

@@ -10,18 +10,16 @@
 #include "qt7/foundation/record_file.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/units.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/program_number.h"
 #include "qt7/store/reserved_table.h"
+#include "qt7/store/roles/language.h"
 
 namespace qt7 {
 
 namespace {
-
-constexpr std::size_t kGroupNameSize = 25, kExtensionNameSize = 10;
 
 enum Conversion : int16_t {
   kLengthFlag = 0x1,
@@ -41,12 +39,6 @@ constexpr int16_t kConversions[kReservedExtensions] = {
     0,   0, 0, 0,   0,   0, 0,  0,  0,  0, 1, 256, 1, 256, 256, 1, 1,   1,   0, 1, 0,  0,  128, 128,
     128, 1, 1, 128, 128, 0, 0,  0,  0,  0, 0, 0,   0, 0,   0,   1, 1,   1,   1, 1, 1,  0,  0,   0,
     0,   0, 0, 0,   0,   0, 0,  0,  0,  0, 0, 1,   0, 1,   0,   0, 256, 1,   1, 1, 16, 32, 64};
-
-struct ReservedNames {
-  std::vector<RsvName> groups;  // sorted by name
-  std::array<FixedText<kExtensionNameSize>, kReservedExtensions> extensions;
-};
-ReservedNames names;
 
 template <typename T>
 T pointed(const ReservedEntry& entry) {
@@ -148,16 +140,16 @@ void trace_value(std::string_view name, std::string_view extension, int16_t flag
 
 const RsvName* find_group(std::string_view name) {
   const auto found = std::lower_bound(
-      names.groups.begin(), names.groups.end(), name,
+      reserved_names().groups.begin(), reserved_names().groups.end(), name,
       [](const RsvName& group, std::string_view wanted) { return group.name.view() < wanted; });
-  return found != names.groups.end() && found->name == name ? &*found : nullptr;
+  return found != reserved_names().groups.end() && found->name == name ? &*found : nullptr;
 }
 
 // Several extensions may share a name; the group's entry for the first of them counts.
 int find_entry(int group, std::string_view extension) {
   if (extension.empty()) return kErrExtension;
   for (int number = 0; number < kReservedExtensions; ++number) {
-    if (!(names.extensions[number] == extension)) continue;
+    if (!(reserved_names().extensions[number] == extension)) continue;
     for (int index = 0; index < kGroupSizes[group]; ++index)
       if (reserved_entry(group, index)->extension == number) return index;
   }
@@ -174,41 +166,10 @@ std::string value_text(const RsvValue& value) {
 
 }  // namespace
 
-void register_reserved_vars() {
-  upcalls().InitRsvData = InitRsvData;
-  upcalls().FreeRsvData = FreeRsvData;
-}
-
-int InitRsvData() {
-  std::string bytes;
-  const std::string path = GetLangDb("_rsv.data");
-  if (const int bad = read_file(path, bytes)) return bad;
-  constexpr std::size_t kExtensionsStart = kReservedGroups * kGroupNameSize;
-  if (bytes.size() < kExtensionsStart + kReservedExtensions * kExtensionNameSize) return kErrRead;
-
-  names = {};
-  int16_t start = 0;
-  for (int16_t id = 0; id < kReservedGroups; ++id) {
-    FixedText<kGroupNameSize> name;
-    bytes.copy(name.data(), kGroupNameSize, id * kGroupNameSize);
-    names.groups.push_back({name.view(), id, start, kGroupSizes[id]});
-    start = static_cast<int16_t>(start + kGroupSizes[id]);
-  }
-  std::stable_sort(
-      names.groups.begin(), names.groups.end(),
-      [](const RsvName& a, const RsvName& b) { return a.name.view() < b.name.view(); });
-  for (int i = 0; i < kReservedExtensions; ++i)
-    bytes.copy(names.extensions[i].data(), kExtensionNameSize,
-               kExtensionsStart + i * kExtensionNameSize);
-  return kOk;
-}
-
-void FreeRsvData() { names = {}; }
-
 int FindRsvNameId(int group) {
   int position = 0;
-  for (std::size_t i = 0; i < names.groups.size(); ++i)
-    if (names.groups[i].id == group) position = static_cast<int>(i);
+  for (std::size_t i = 0; i < reserved_names().groups.size(); ++i)
+    if (reserved_names().groups[i].id == group) position = static_cast<int>(i);
   lprintf(trace::kFeat, "FindRsvNameId(%d) == %d\n", group, position);
   return position;
 }
@@ -267,12 +228,12 @@ int GetLLFReserved(std::string_view original, std::string& text) {
   if ((result != kOk && result != kErrFeatureKind) || extension.empty()) return kErrNotReserved;
   lprintf(trace::kFeat, "%s: Feat.id = %d; ext = %s;\n", kCaller, feature.id, extension.c_str());
   value.utype = kHeldDouble;
-  result = upcalls().GetExtValue(value.number, feature, extension);
+  result = the_language().GetExtValue(value.number, feature, extension);
   lprintf(trace::kFeat, "%s: GetExtValue() = %d\n", kCaller, result);
   if (result == kOk) {
     text = value_text(value);
   } else {
-    result = upcalls().FindStringFeature(name, extension, text);
+    result = the_language().FindStringFeature(name, extension, text);
     lprintf(trace::kFeat, "%s: FindString() = %d\n", kCaller, result);
   }
   lprintf(trace::kFeat, "%s: value = %s; RetVal = %d\n", kCaller, text.c_str(), result);
@@ -314,13 +275,13 @@ int32_t GetRsvTIME(int group, int index) {
 
 int DumpRsvNames(std::string_view path) {
   std::string listing;
-  for (const RsvName& group : names.groups) {
+  for (const RsvName& group : reserved_names().groups) {
     listing += format_text("%s: id = %2d; start = %3d; cnt = %3d\n", group.name.c_str(), group.id,
                            group.start, group.count);
     for (int i = 0; i < group.count; ++i) {
       const ReservedEntry& entry = *reserved_entry(group.id, i);
       listing += format_text(" %-*s ctype = %3d; extmap = %3d; utype = %d; value = ", 10,
-                             names.extensions[entry.extension].str().c_str(),
+                             reserved_names().extensions[entry.extension].str().c_str(),
                              kConversions[entry.extension], entry.extension, entry.type);
       const RsvValue value = held_value(entry);
       const time_t time = static_cast<uint32_t>(value.integer);

@@ -6,11 +6,10 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/fixed_text.h"
+#include "qt7/foundation/reserved_names.h"
 
 namespace qt7 {
 
-inline constexpr int kReservedGroups = 20;
-inline constexpr int kReservedExtensions = 134;
 inline constexpr int kReservedValues = 261;
 
 enum ReservedGroup : int {
@@ -61,17 +60,6 @@ struct RsvValue {
   std::string text;
 };
 
-struct RsvName {
-  FixedText<25> name;
-  int16_t id = 0;
-  int16_t start = 0;
-  int16_t count = 0;  // -1: a user constant
-};
-
-// Loads and frees the names with the databases from now on; for the start of every program.
-void register_reserved_vars();
-int InitRsvData();  // names from the language's database; 0 or an error
-void FreeRsvData();
 int UpdateRsvData();  // binds every entry to its owner's state
 
 // The owner of some state shows it in an entry of a group. The state must live as long as the

@@ -9,14 +9,16 @@
 #include "qt7/foundation/alloc.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/record_file.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/feature_db.h"
+#include "qt7/store/roles/measuring.h"
+#include "qt7/store/roles/scan_recorder.h"
 
 namespace qt7 {
 
@@ -43,11 +45,11 @@ int too_many_hits() { return learning() ? as_warning(kErrTooManyHits) : kErrTooM
 
 int confirm_replacing(std::string_view name, const std::string& path, int question) {
   if (question == 0 || !file_exists(path)) return kOk;
-  return upcalls().DoFileConfirm(question, "", name);
+  return the_operator().DoFileConfirm(question, "", name);
 }
 
 int append_to_scan(SetPoint& hit, int32_t code, bool first) {
-  const int answer = upcalls().AppendScanPoint(hit, code, first);
+  const int answer = the_scan_recorder().AppendScanPoint(hit, code, first);
   return answer == 1 ? kErrNoScanOpen : answer == 2 ? kOk : answer;
 }
 
@@ -138,7 +140,7 @@ int Flush1SetPoint(const SetPoint& hit) {
     ++PointsInFile;
   } else if (hit_files.output == kScanOutput) {
     SetPoint adjusted = hit;
-    if (const int bad = upcalls().AdjustMDP(adjusted)) return bad;
+    if (const int bad = the_measuring().AdjustMDP(adjusted)) return bad;
     return append_to_scan(adjusted, op::kMeasure, false);
   }
   return kOk;
@@ -160,7 +162,7 @@ int FlushNSetPoint(int& taken, int count) {
 int WriteNSetPoint(int further_hits) {
   if (hit_files.output == kNoHitOutput) {
     if (int64_t{PointsRequested} + further_hits <= kMaxHits) return kOk;
-    (void)upcalls().StartErrorRecovery(0);
+    (void)the_measuring().StartErrorRecovery(0);
     return too_many_hits();
   }
   SetPoint hit;
@@ -190,17 +192,17 @@ int ReadSetPoint(std::string_view name, int first, int count, bool datum) {
 
   const bool learned_scan = hit_files.output == kScanOutput && learning();
   if (learned_scan)
-    if (const int bad = upcalls().ScanBufferCommand(true)) return bad;
+    if (const int bad = the_scan_recorder().ScanBufferCommand(true)) return bad;
   int result = kOk;
   for (int i = 0; i < count && result == kOk; ++i) {
     SetPoint hit;
     result = reader.next(hit);
     if (cv()->tip.data.rbyteoffset == -1) hit.tip_address = -1;
-    if (result == kOk && datum && i == 0) result = upcalls().RecallForMDP(hit, name);
+    if (result == kOk && datum && i == 0) result = the_measuring().RecallForMDP(hit, name);
     if (result == kOk) result = recall_hit(hit, i == 0);
   }
   if (learned_scan) {
-    const int closed = upcalls().ScanBufferCommand(false);
+    const int closed = the_scan_recorder().ScanBufferCommand(false);
     if (result == kOk) result = closed;
   }
   return result;
@@ -231,10 +233,10 @@ int ArrayFromSetPoint(std::string_view name, int first, int count, Co& creator, 
     SetPoint hit;
     if (const int bad = reader.next(hit)) return bad;
     if (compensate && !line)
-      if (const int bad = upcalls().CompensateHit(hit)) return bad;
+      if (const int bad = the_measuring().CompensateHit(hit)) return bad;
     std::copy_n(hit.xyz, 3, point.xyz);
     std::copy_n(hit.ijk, 3, point.ijk);
-    upcalls().SetProbeCompInfo(point, hit, compensate);
+    the_measuring().SetProbeCompInfo(point, hit, compensate);
     const std::string indexed = base + "[" + std::to_string(index) + "]";
     if (indexed.size() > point.name.capacity()) return kErrTooLong;
     point.name = indexed;

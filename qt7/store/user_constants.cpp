@@ -9,8 +9,8 @@
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/text_db.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/store/reserved_vars.h"
+#include "qt7/store/roles/language.h"
 
 namespace qt7 {
 
@@ -37,7 +37,7 @@ bool parse_constant(std::string_view line, std::string& name, RsvValue& value) {
     return true;
   }
   value.utype = kHeldDouble;
-  if (upcalls().expr(definition, value.number) != 0) return false;
+  if (the_language().expr(definition, value.number) != 0) return false;
   const double whole = std::round(value.number);
   if (std::abs(value.number - whole) < 1e-10) value.number = whole;
   return true;

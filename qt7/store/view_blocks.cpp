@@ -10,12 +10,12 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/server_message.h"
 #include "qt7/store/command_records.h"
 #include "qt7/store/line_writer.h"
 #include "qt7/store/program_file.h"
 #include "qt7/store/program_section.h"
+#include "qt7/store/roles/program_view.h"
 #include "qt7/store/text_section.h"
 
 namespace qt7 {
@@ -199,7 +199,7 @@ int WriteBlockRTL(bool to_end) {
   if (!write_section(program, kBlockSection, info.position, bytes.data(), bytes.size()))
     return kErrBlockFile;
   program.position[kBlockSection] = info.position + static_cast<int64_t>(bytes.size());
-  upcalls().AddBlock(info, current->text);
+  the_program_view().AddBlock(info, current->text);
   if (ends_program) ResetBlock();
   return kOk;
 }
@@ -247,7 +247,7 @@ void BuildBlockLabel(const Co& co) {
 }
 
 int RestoreAllBlocksRTL() {
-  upcalls().DeleteAllBlocks();
+  the_program_view().DeleteAllBlocks();
   if (!ViewBlockRTL && XdvPassthru == kExecuteProgram) return kOk;
   BlockReader blocks;
   const int32_t room = current->info.text_room;
@@ -255,7 +255,7 @@ int RestoreAllBlocksRTL() {
   while ((result = blocks.next(std::max(room, kLargestBlockRoom))) == kOk) {
     blocks.info.text_address = 0;
     blocks.info.text_room = room;
-    upcalls().AddBlock(blocks.info, blocks.text);
+    the_program_view().AddBlock(blocks.info, blocks.text);
   }
   ResetBlock();
   return std::min(result, 0);
@@ -266,7 +266,7 @@ int CreateBlocksFromRandomRTL() {
   if (!CanWeEditRTL() || !DoesFileHaveBlocks()) return kOk;
   int64_t old_position = 0;
   if (const int bad = RewindCoRTL(old_position)) return bad;
-  upcalls().DeleteAllBlocks();
+  the_program_view().DeleteAllBlocks();
   int result =
       program.file[kBlockSection] && program.file[kBlockSection]->truncate(0) ? kOk : kErrBlockFile;
   program.position[kBlockSection] = 0;

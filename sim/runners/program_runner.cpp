@@ -13,7 +13,6 @@
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/life_cycle.h"
 #include "qt7/interpreter/run/request.h"
@@ -25,6 +24,7 @@
 #include "qt7/plot/printers/printer_files.h"
 #include "qt7/plot/report/print_requests.h"
 #include "qt7/plot/report/printer_commands.h"
+#include "qt7/plot/report/report_commands.h"
 #include "qt7/store/command_records.h"
 #include "qt7/store/libraries.h"
 #include "qt7/store/program_calls.h"
@@ -32,11 +32,14 @@
 #include "qt7/store/program_types.h"
 #include "qt7/store/text_section.h"
 #include "sim/operator/program_text.h"
+#include "sim/runners/console.h"
 
 namespace qt7 {
 namespace {
 
 constexpr int kSubroutineFile = 10;
+
+RunPlace chosen_place = kAtDesk;
 
 struct SourceText {
   std::string path;  // as the caller gave it
@@ -123,50 +126,6 @@ ProgramError execute(const std::vector<SourceText>& subroutines, const SourceTex
   return result;
 }
 
-// One line from standard input, without its line end.
-int read_answer(std::string& answer) {
-  std::fflush(stdout);
-  answer.clear();
-  for (int c; (c = std::getchar()) != '\n'; answer += static_cast<char>(c))
-    if (c == EOF) return answer.empty() ? kErrEndOfFile : 0;
-  return 0;
-}
-
-void connect_input() {
-  upcalls().UpdateKeyboard = read_answer;
-  upcalls().UpdatePrompt = [](const Co& co, std::string& answer) {
-    std::string question;
-    if (const int error = ReadTextBufferRTL(co, question)) return error;
-    question.resize(question.find_last_not_of(" \n") + 1);  // how the store ends a text block
-    std::printf("%s\n", question.c_str());
-    return read_answer(answer);
-  };
-}
-
-int print_content(std::string_view path) {
-  std::string content;
-  if (const int error = read_file(path, content)) return error;
-  std::fwrite(content.data(), 1, content.size(), stdout);
-  return 0;
-}
-
-void connect_output() {
-  upcalls().UpdateText = [](std::string_view text) {
-    std::fwrite(text.data(), 1, text.size(), stdout);
-  };
-  upcalls().DisplayFile = [](std::string_view path, std::string_view) {
-    return print_content(path);
-  };
-  connect_printers();
-  use_print_service([](const char*, int32_t request, std::string_view text, int) {
-    std::string content(text);
-    if (const int error = request == kPrintText ? 0 : read_file(text, content)) return error;
-    content = without_escapes(content);  // a console has no codes for them
-    std::fwrite(content.data(), 1, content.size(), stdout);
-    return request == kPrintAndRemoveFile ? remove_file(text) : 0;
-  });
-}
-
 ProgramError run(std::vector<SourceText>& subroutines, SourceText& program) {
   for (const char* folder :
        {"/u/tmp", "/temp", "/u/qt7/xeq", "/u/qt7/sys_data/files", "/u/qt7/run_data/tip",
@@ -194,15 +153,14 @@ ProgramError run(std::vector<SourceText>& subroutines, SourceText& program) {
 ProgramError run_program(const std::string& text_path,
                          const std::vector<std::string>& subroutine_paths, RunPlace place) {
   XdvName = place == kAtDesk ? kNoController : 0;
-  if (place == kAtMachine) connect_processes();
-  connect_interpreter();
-  connect_controller();
-  connect_measuring();
+  chosen_place = place;
+  register_interpreter_handlers();
+  register_measuring_handlers();
+  register_report_handlers();
   register_printer_handlers();
   static NoDrawingPlot no_plot_window;
   register_translate_commands(no_plot_window);
-  connect_output();
-  connect_input();
+  print_on_console();
   done_pause_ms() = 0;
   SourceText program{text_path, program_name(text_path), {}};
   std::vector<SourceText> subroutines;
@@ -214,5 +172,7 @@ ProgramError run_program(const std::string& text_path,
   std::fflush(stdout);
   return error;
 }
+
+RunPlace run_place() { return chosen_place; }
 
 }  // namespace qt7

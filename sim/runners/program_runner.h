@@ -21,4 +21,8 @@ ProgramError run_program(const std::string& text_path,
                          const std::vector<std::string>& subroutine_paths,
                          RunPlace place = kAtDesk);
 
+RunPlace run_place();
+
+inline bool own_protocol = false;  // the kind of controller, chosen before the run
+
 }  // namespace qt7

@@ -5,7 +5,6 @@
 #include <cstdio>
 #include <string_view>
 
-#include "qt7/ownlink/own_controller.h"
 #include "sim/runners/program_runner.h"
 
 int main(int argc, char** argv) {
@@ -13,7 +12,7 @@ int main(int argc, char** argv) {
   const auto takes = [&program](std::string_view option) {
     return *program && *program == option && ++program;
   };
-  if (takes("--own")) qt7::use_controller(qt7::own_controller());
+  qt7::own_protocol = takes("--own");
   const bool at_machine = takes("--machine");
   if (program >= argv + argc) {
     std::fputs("Usage: run_program [--own] [--machine] PROGRAM [SUBROUTINE...]\n", stderr);

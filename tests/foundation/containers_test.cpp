@@ -7,7 +7,7 @@
 #include "qt7/foundation/hash.h"
 #include "qt7/foundation/line_list.h"
 #include "qt7/foundation/node_list.h"
-#include "qt7/foundation/upcalls.h"
+#include "tests/support/fakes.h"
 #include "tests/support/private_tree.h"
 
 namespace qt7 {
@@ -80,9 +80,9 @@ TEST(Dlist, KeepsOrder) {
 
 TEST(Dlist, MissingNodeEndsProgram) {
   auto list = init_dlist();
-  upcalls().main_exit = [](int status) { _exit(status == -1 ? 42 : 0); };
+  fakes().main_exit = [](int status) { _exit(status == -1 ? 42 : 0); };
   EXPECT_EXIT(update_dlist(*list, 1, nullptr), testing::ExitedWithCode(42), "");
-  upcalls() = {};
+  fakes() = {};
 }
 
 TEST(NodeList, LinksCallersNodes) {
@@ -103,11 +103,11 @@ TEST(LineList, ReadsFileByCursor) {
   const test::PrivateTree tree;
   tree.write("/u/tmp/macro", "a\r\n  \tb\n\n" + std::string(12, 'x'));
   tree.write("/u/tmp/empty", "");
-  int variables_emptied = 0;
-  upcalls().StartMacro = [&] { ++variables_emptied; };
+  static int variables_emptied = 0;
+  const auto StartMacro = [] { ++variables_emptied; };
   std::unique_ptr<bline> lines;
-  EXPECT_EQ(bline_file(lines, "/u/tmp/none", 10), kErrOpen);
-  ASSERT_EQ(bline_file(lines, "/u/tmp/macro", 10), 0);
+  EXPECT_EQ(bline_file(lines, "/u/tmp/none", 10, StartMacro), kErrOpen);
+  ASSERT_EQ(bline_file(lines, "/u/tmp/macro", 10, StartMacro), 0);
   EXPECT_EQ(variables_emptied, 1);
   EXPECT_EQ(bline_lineno(lines.get()), 6);
   for (const char* text : {"a", "b", "", "xxxxxxxxx", "xxx"})
@@ -123,9 +123,9 @@ TEST(LineList, ReadsFileByCursor) {
   EXPECT_STREQ(bline_prev(lines.get()), "a");
   bline_free(*lines);
   EXPECT_EQ(bline_next(lines.get()), nullptr);
-  EXPECT_EQ(bline_file(lines, "/u/tmp/empty", 10), 0);
+  EXPECT_EQ(bline_file(lines, "/u/tmp/empty", 10, StartMacro), 0);
   EXPECT_EQ(lines, nullptr);
-  upcalls() = {};
+  fakes() = {};
 }
 
 }  // namespace

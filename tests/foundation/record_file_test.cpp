@@ -9,7 +9,7 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/record_file.h"
-#include "qt7/foundation/upcalls.h"
+#include "tests/support/fakes.h"
 #include "tests/support/private_tree.h"
 
 namespace qt7 {
@@ -163,10 +163,10 @@ TEST(RecordFile, CopiesKeepTheTargetOnFailure) {
 
   const std::string target = "/u/qt7/run_data/tip/saved";
   tree.write(target, "old");
-  upcalls().DoFileConfirm = [](int, std::string_view, std::string_view) { return kErrRefused; };
+  fakes().DoFileConfirm = [](int, std::string_view, std::string_view) { return kErrRefused; };
   EXPECT_EQ(f_Copy("tips", "saved", 100, kTipFile), kErrRefused);
   EXPECT_EQ(f_DeleteFile("saved", 104, kTipFile), kErrRefused);
-  upcalls() = {};
+  fakes() = {};
   EXPECT_EQ(f_Copy("nothing", "saved", 0, kTipFile), kErrFileMissing);
 
   signal(SIGXFSZ, SIG_IGN);  // as on a full disk

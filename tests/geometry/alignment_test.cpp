@@ -3,6 +3,7 @@
 
 #include "qt7/ipc/coordinate_frames.h"
 #include "tests/geometry/tip_fixture.h"
+#include "tests/support/fakes.h"
 
 namespace qt7 {
 namespace {
@@ -17,7 +18,7 @@ class Alignments : public testing::Test {
  protected:
   Alignments() {
     use_status_segment(nullptr);
-    upcalls() = {};
+    fakes() = {};
     align_init();
     StdAlignInit();
     StdPartAlignInit();
@@ -28,7 +29,7 @@ class Alignments : public testing::Test {
     place.copy_to(line.xyz);
     Vec3(1, 2, 3).copy_to(origin.xyz);
   }
-  ~Alignments() override { upcalls() = {}; }
+  ~Alignments() override { fakes() = {}; }
 
   test::PrivateTree tree;
   FeatureRec plane, line, origin;
@@ -118,7 +119,7 @@ TEST_F(Alignments, KeptByName) {
   expect_near(read.origin, {1, 2, 3});
 
   int questions = 0;
-  upcalls().DoFileConfirm = [&questions](int question, std::string_view, std::string_view) {
+  fakes().DoFileConfirm = [&questions](int question, std::string_view, std::string_view) {
     ++questions;
     return question == 97 ? kErrRefused : 0;
   };

@@ -1,8 +1,10 @@
 // Tips by name: all versions of their files, and what choosing one checks and changes.
 #include <cstring>
 
+#include "qt7/link/move_check.h"
 #include "qt7/store/records.h"
 #include "tests/geometry/tip_fixture.h"
+#include "tests/support/fakes.h"
 
 namespace qt7 {
 namespace {
@@ -79,18 +81,18 @@ TEST_F(TipFiles, ReadingChecksTheMachine) {
   EXPECT_EQ(tip_read(kTempTip, "WRIST1", 0, false), kErrOtherWrist);
   EXPECT_EQ(tip().prbdia, 4);
 
-  upcalls().CheckSM_Overhang = [](double) { return kErrAborted; };
+  fakes().CheckSM_Overhang = [](double) { return kErrAborted; };
   EXPECT_EQ(tip_read(kTempTip, "A", 0, false), kErrAborted);
   EXPECT_EQ(tip_read(kTempTip, "1A", 0, false), 0);
-  upcalls().CheckSM_Overhang = [](double) { return 0; };
+  fakes().CheckSM_Overhang = [](double) { return 0; };
 
   int answer = kErrAborted, requests = 0;
-  upcalls().OkayToDoDCC = [&answer](int check, const Co& wrist, int first, int) {
-    EXPECT_EQ(check, 145);
+  fakes().consent = [&answer](const MoveQuestion& move, const Co& wrist, int first, int) {
+    EXPECT_EQ(move.text, 145);
     EXPECT_EQ(wrist.ar[first + 1].u.d, 45);
     return answer;
   };
-  upcalls().fpxvaltalk = [&requests](int request) { return ++requests, request == 14 ? 0 : -1; };
+  fakes().fpxvaltalk = [&requests](int request) { return ++requests, request == 14 ? 0 : -1; };
   EXPECT_EQ(tip_read(kTempTip, "A", 0, true), kErrAborted);
   EXPECT_EQ(requests, 0);
   answer = 1;  // no such wrist

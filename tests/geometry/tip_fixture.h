@@ -6,11 +6,11 @@
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/tip_file.h"
 #include "qt7/geometry/tips.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/ipc/status_segment.h"
+#include "tests/support/fakes.h"
 #include "tests/support/private_tree.h"
 
 namespace qt7::test {
@@ -19,15 +19,15 @@ class TipTest : public testing::Test {
  protected:
   TipTest() {
     use_status_segment(nullptr);
-    upcalls() = {};
-    upcalls().wrist_in_use = [] { return 0; };
+    fakes() = {};
+    fakes().wrist_in_use = [] { return 0; };
     tip_init();
     tip().wristtype = 0;
     tip().probetype = 1;
     tip_diameter(4);
     cv()->tip.refsphdia = 25;
   }
-  ~TipTest() override { upcalls() = {}; }
+  ~TipTest() override { fakes() = {}; }
 
   static TipRecord& tip() { return cv()->tip.data; }
   // The current tip, changed, under a name in "temptip".

@@ -8,6 +8,7 @@
 #include "qt7/geometry/feature_fits.h"
 #include "qt7/geometry/tip_vector_comp.h"
 #include "tests/geometry/tip_fixture.h"
+#include "tests/support/fakes.h"
 
 namespace qt7 {
 namespace {
@@ -96,7 +97,7 @@ TEST_F(Qualification, FailureLeavesTheTipAsItWas) {
   };
   EXPECT_EQ(tip_new(kTempTip, "BAD", std::span(hits).first(3), sphere), kErrTooFewHits);
   is_reference();
-  upcalls().dovolcomp = [](const double*, double, const double*, int, double*) {
+  fakes().dovolcomp = [](const double*, double, const double*, int, double*) {
     return kErrCompensation;
   };
   EXPECT_EQ(tip_new(kTempTip, "BAD", hits, sphere), kErrCompensation);
@@ -135,7 +136,7 @@ TEST_F(Qualification, NeedsTheReference) {
 
 TEST_F(Qualification, CorrectedForTheOffsetOfEachTip) {
   // A machine whose X is too short by 1/1000 of the height of the ball.
-  upcalls().dovolcomp = [](const double* p, double, const double* offset, int, double* corrected) {
+  fakes().dovolcomp = [](const double* p, double, const double* offset, int, double* corrected) {
     const double height = p[2] + offset[2];
     corrected[0] = p[0] + height / 1000;
     corrected[1] = p[1];

@@ -8,13 +8,15 @@
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/machine_controller.h"
+#include "tests/support/fakes.h"
+#include "tests/support/forwarding_controller.h"
 
 namespace qt7 {
 namespace {
 
-class FakeController : public MachineController {
+class FakeController : public ForwardingController {
  public:
-  int FpxValTalk(int code) override { return requests.push_back(code), answer; }
+  int FpxValTalk(ControllerCode code) override { return requests.push_back(code), answer; }
   int GetNewCounter(double out[9]) override {
     std::fill_n(out, 9, 1.5);
     if (events.empty()) return kNewPosition;
@@ -22,17 +24,7 @@ class FakeController : public MachineController {
     events.pop_front();
     return event;
   }
-  int CheckPoints(int, int) override { return 0; }
   int CheckCtllinkError() override { return 0; }
-  int CanDoDCC(char) override { return 0; }
-  int GetMachineInfo(char) override { return 0; }
-  bool IsTTP() override { return true; }
-  bool FlyCapable() override { return false; }
-  int servo_kind() override { return 0; }
-  double GETservovalue(int) override { return 0; }
-  void SETservovalue(int, double) override {}
-  int GETservotypemodel(int&, int&) override { return 0; }
-  void SETservotypemodel(int, int) override {}
 
   std::vector<int> requests;
   std::deque<int> events;
@@ -49,12 +41,12 @@ int handler(int event, CounterLevel&) {
 class CounterStack : public testing::Test {
  protected:
   CounterStack() {
-    use_controller(controller);
+    fakes().controller = &controller;
     int32_t subscription;
     CT_hook(QT_STARTUP, 0, subscription);
     seen.clear();
   }
-  ~CounterStack() override { use_controller(brand_controller()); }
+  ~CounterStack() override { fakes().controller = nullptr; }
   FakeController controller;
 };
 

@@ -8,6 +8,7 @@
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/frame/startup.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
+#include "tests/support/fakes.h"
 
 namespace qt7 {
 namespace {
@@ -19,7 +20,7 @@ class LifeCycle : public testing::Test {
   LifeCycle() { reset_life_cycle(); }
   ~LifeCycle() override {
     QT_abort(0);
-    macro_calls() = {};
+    fakes() = {};
     reset_life_cycle();
   }
   // Notes what the module gets from now on; answers as the test says.
@@ -93,12 +94,12 @@ TEST_F(LifeCycle, ClearingAnswersWhetherTheOperatorMeantIt) {
 
 TEST_F(LifeCycle, ARepeatedLevelStartsAgainAsItWas) {
   Calls repeated;
-  macro_calls().run_macro = [&](const std::string& name, bool output, bool clear, bool now) {
+  fakes().run_macro = [&](const std::string& name, bool output, bool clear, bool now) {
     repeated.push_back(name + (output ? " output" : "") + (clear ? " clear" : "") +
                        (now ? " now" : ""));
     return 0;
   };
-  macro_calls().arg_repeat = [&] { repeated.push_back("arguments"); };
+  fakes().arg_repeat = [&] { repeated.push_back("arguments"); };
   QT_enter("LOOP.MAC", true);
   set_repeat(true);
   QT_del(0);

@@ -1,7 +1,6 @@
 // Popups, help and pictures on a real display: buttons are pressed while the question waits.
 #include <gtest/gtest.h>
 
-#include "qt7/foundation/upcalls.h"
 #include "qt7/gui/frame/macro_button.h"
 #include "qt7/gui/frame/measuring_host.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
@@ -18,6 +17,8 @@
 
 #include <X11/IntrinsicP.h>
 #include <Xm/XmAll.h>
+
+#include "tests/support/fakes.h"
 
 namespace qt7 {
 namespace {
@@ -37,15 +38,15 @@ class Window : public testing::Test {
     test::start_toolkit();
     msge_create(), msg_create(), Prte_create(), Pause_create(), help_create("HELP.IDX");
     UID_resolve();
-    upcalls().ServeDisplay = serve_display;
+    fakes().ServeDisplay = serve_display;
   }
   void TearDown() override {
-    upcalls().ServeIdleTurn = [](bool) {};
+    fakes().ServeIdleTurn = [](bool) {};
   }
 
   // On idle turns of the waiting question, one after the other.
   void press(std::vector<std::string> buttons) {
-    upcalls().ServeIdleTurn = [buttons, next = std::size_t{0}](bool) mutable {
+    fakes().ServeIdleTurn = [buttons, next = std::size_t{0}](bool) mutable {
       if (next == buttons.size()) return;
       Widget button = find(buttons[next++].c_str());
       ASSERT_TRUE(button) << buttons[next - 1];

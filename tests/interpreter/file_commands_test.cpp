@@ -1,6 +1,7 @@
 #include "qt7/interpreter/commands/file_commands.h"
 
 #include "tests/interpreter/running_program.h"
+#include "tests/support/fakes.h"
 
 namespace qt7::test {
 namespace {
@@ -12,12 +13,12 @@ using testing::IsEmpty;
 class FileCommands : public RunningProgram {
  protected:
   FileCommands() {
-    upcalls().SendToPrinter = [this](int request, std::string_view text) {
+    fakes().SendToPrinter = [this](int request, std::string_view text) {
       if (refuse_prints) return -113;
       printed.push_back(request == 10 ? tree.read(std::string(text)) : std::string(text));
       return 0;
     };
-    upcalls().DoFileConfirm = [this](int question, std::string_view, std::string_view) {
+    fakes().DoFileConfirm = [this](int question, std::string_view, std::string_view) {
       questions.push_back(question);
       return answer;
     };

@@ -4,6 +4,7 @@
 #include "qt7/link/controller_request.h"
 #include "qt7/store/measuring_context.h"
 #include "tests/interpreter/requests.h"
+#include "tests/support/fakes.h"
 
 namespace qt7::test {
 namespace {
@@ -18,7 +19,7 @@ class MachineSettings : public Requests {
     vtalk = {};
     program_settings() = {};
     XdvName = 0;
-    upcalls().fpxvaltalk = [this](int request) {
+    fakes().fpxvaltalk = [this](int request) {
       requests.push_back(request);
       return request == refused ? -128 : 0;
     };
@@ -39,7 +40,7 @@ TEST_F(MachineSettings, TheControllerIsAsked) {
 
   EXPECT_EQ(run("SERVO/FLY; ON"), 0);
   EXPECT_EQ(program_settings().FlyMode, 0);  // it can't
-  upcalls().FlyCapable = [] { return true; };
+  fakes().FlyCapable = [] { return true; };
   EXPECT_EQ(run("SERVO/FLY; ON"), 0);
   EXPECT_EQ(program_settings().FlyMode, 1);
 
@@ -53,7 +54,7 @@ TEST_F(MachineSettings, TheControllerIsAsked) {
 }
 
 TEST_F(MachineSettings, MotionIsGivenInPartsOfWhatTheMachineCanDo) {
-  upcalls().GETservovalue = [](int parameter) { return parameter == 20 ? 500.0 : 40.0; };
+  fakes().GETservovalue = [](int parameter) { return parameter == 20 ? 500.0 : 40.0; };
   cv()->inch = 1;
   ASSERT_EQ(run("SETUP/MOTION; 50,, 10, 0.1"), 0);
   EXPECT_EQ(vtalk.motion[0].speed, 20);
@@ -75,7 +76,7 @@ TEST_F(MachineSettings, SwitchesOfTheRun) {
   EXPECT_EQ(cv()->tip.comp, 0);
   EXPECT_EQ(VqualState, 0);
 
-  upcalls().ForceDccIn321 = [] { return true; };
+  fakes().ForceDccIn321 = [] { return true; };
   EXPECT_EQ(run("SETUP/MEASUREMENT; MANUAL"), 0);
   EXPECT_EQ(Misc.manordcc, 1);
   cv()->LearnMode = kLearnMode;

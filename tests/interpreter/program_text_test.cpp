@@ -43,7 +43,6 @@ class ProgramText : public testing::Test {
     InitRTL();
     InitPass1();
     ResetContinuation();
-    connect_compiler();
   }
   ~ProgramText() override {
     CloseAllRTL(8);

@@ -6,6 +6,7 @@
 
 #include "qt7/ipc/serial_ports.h"
 #include "tests/interpreter/running_program.h"
+#include "tests/support/fakes.h"
 
 namespace qt7::test {
 namespace {
@@ -23,7 +24,7 @@ class ReadWrite : public RunningProgram {
   }
   int scan(const std::string& line, const std::string& format, const std::string& variables) {
     const std::string reader = "FILE/READ; KEYBOARD, \"" + format + "\", " + variables;
-    upcalls().UpdateKeyboard = [line](std::string& text) { return text = line, 0; };
+    fakes().UpdateKeyboard = [line](std::string& text) { return text = line, 0; };
     return run(reader);
   }
   std::string device_word(int device) { return files().FD[device].FileDesc.str(); }
@@ -103,7 +104,7 @@ TEST_F(ReadWrite, DevicesWithoutPagesGetNoHeader) {
 
 TEST_F(ReadWrite, PrinterGetsPiecesThatSplitNoEscape) {
   std::vector<std::string> pieces;
-  upcalls().SendToPrinter = [&](int, std::string_view text) {
+  fakes().SendToPrinter = [&](int, std::string_view text) {
     pieces.emplace_back(text);
     return 0;
   };
@@ -112,7 +113,7 @@ TEST_F(ReadWrite, PrinterGetsPiecesThatSplitNoEscape) {
   pieces.clear();
   ASSERT_EQ(DoWrite(kPrinter, std::string(192, 'x') + "\\!5EJECT" + "end"), 0);
   EXPECT_THAT(pieces, ElementsAre(std::string(192, 'x'), "\\!5EJECTend"));
-  upcalls().SendToPrinter = [](int, std::string_view) { return -113; };
+  fakes().SendToPrinter = [](int, std::string_view) { return -113; };
   EXPECT_EQ(DoWrite(kPrinter, "x"), -113);
 }
 

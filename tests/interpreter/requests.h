@@ -8,12 +8,12 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/servo_db.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/life_cycle.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/command_records.h"
+#include "tests/support/fakes.h"
 #include "tests/support/vocabulary.h"
 
 namespace qt7::test {
@@ -31,9 +31,9 @@ class Requests : public testing::Test {
          {"program", "info", "buffer", "feature", "contour", "formraw", "plot", "stat", "cad"})
       std::filesystem::create_directories(tree("/u/qt7/part/P") / folder);
     use_status_segment(nullptr);
-    upcalls() = Upcalls();
-    upcalls().UpdateText = [this](std::string_view text) { screen += text; };
-    connect_interpreter();
+    fakes() = {};
+    fakes().UpdateText = [this](std::string_view text) { screen += text; };
+    register_interpreter_handlers();
     // Two settings commands of other folders.
     static constexpr HandlerRow kRows[] = {{10200, [](Co&, int) { return 0; }},
                                            {40011, [](Co&, int) { return 0; }}};
@@ -45,7 +45,7 @@ class Requests : public testing::Test {
   }
   ~Requests() override {
     GuiInter(PURGEFILES);
-    upcalls() = Upcalls();
+    fakes() = {};
     use_status_segment(nullptr);
   }
 

@@ -2,7 +2,9 @@
 #include "tests/interpreter/requests.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/interpreter/run/program_levels.h"
+#include "qt7/link/running_program.h"
 #include "qt7/store/program_set.h"
+#include "tests/support/fakes.h"
 
 namespace qt7::test {
 namespace {
@@ -113,10 +115,10 @@ TEST_F(Requests, TheOperatorsPauseGoesToTheProgramsLabel) {
   ASSERT_EQ(compile("ON_ERROR/KEY; L\nFILE/WRITE; SCREEN, \"A\"\nFILE/WRITE; SCREEN, \"B\"\n"
                     "L = FILE/WRITE; SCREEN, \"L\"\n"),
             0);
-  upcalls().CheckForAction = [this, pressed = false](const char*) mutable {
+  fakes().CheckForAction = [this, pressed = false](const char*) mutable {
     if (pressed || screen != "A") return 0;
     pressed = true;
-    return upcalls().aerror("W_PAUSE", kAskPause);
+    return the_running_program().aerror("W_PAUSE", kAskPause);
   };
   EXPECT_EQ(execute(), 0);
   EXPECT_EQ(screen, "AL");
@@ -163,7 +165,7 @@ TEST_F(Requests, ASubroutineIsLearnedCalledAndAppendedTo) {
   EXPECT_EQ(screen, "6");
 
   std::string shown;
-  upcalls().InsertNomCo = [&](const Co& co, std::string_view, int) {
+  fakes().InsertNomCo = [&](const Co& co, std::string_view, int) {
     shown += std::to_string(co.comm_opt_num) + ' ';
   };
   start(kLearnMode);

@@ -8,7 +8,6 @@
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/config.h"
 #include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/commands/file_commands.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
@@ -23,6 +22,7 @@
 #include "qt7/store/feature_names.h"
 #include "qt7/store/program_set.h"
 #include "qt7/store/reserved_vars.h"
+#include "tests/support/fakes.h"
 #include "tests/support/vocabulary.h"
 
 namespace qt7::test {
@@ -35,8 +35,8 @@ class RunningProgram : public testing::Test {
     cv()->LearnMode = kExecuteMode;
     cv()->decimals = 3;
     cv()->angle_format = 1;
-    upcalls() = Upcalls();
-    upcalls().UpdateText = [this](std::string_view text) { screen += text; };
+    fakes() = {};
+    fakes().UpdateText = [this](std::string_view text) { screen += text; };
     InitConfigure();  // without a file: the built-in settings
     EXPECT_EQ(OpenDb(), 0);
     std::filesystem::create_directories(tree("/u/qt7/part/P"));
@@ -52,7 +52,6 @@ class RunningProgram : public testing::Test {
     load_standard_names();
     InitTnode();
     EXPECT_EQ(open_working_features(), 0);
-    register_expressions();
     register_read_write_handlers();
     register_file_handlers();
     InitExtensionsNumeric();
@@ -66,7 +65,7 @@ class RunningProgram : public testing::Test {
     close_working_features();
     CloseAllRTL(0);
     CloseDb();
-    upcalls() = Upcalls();
+    fakes() = {};
     use_status_segment(nullptr);
   }
 

@@ -7,8 +7,10 @@
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/store/program_set.h"
+#include "qt7/store/roles/scan_recorder.h"
 #include "qt7/store/set_points.h"
 #include "tests/interpreter/requests.h"
+#include "tests/support/fakes.h"
 
 namespace qt7::test {
 namespace {
@@ -88,7 +90,7 @@ TEST_F(Scans, LearnedPointsWaitInTheAppendBuffer) {
   cv()->LearnMode = kLearnMode;
   cv()->inch = 1;
   ASSERT_EQ(StartScanCommand(command("SCAN/MANUAL; 1, 0, 1, 1, 1"), "LABEL"), 0);
-  EXPECT_TRUE(upcalls().ScanAssocWithDONE());
+  EXPECT_TRUE(the_scan_recorder().ScanAssocWithDONE());
   EXPECT_EQ(AppendScanPoint("test", hit(25.4), op::kScanPoint, kAppendLearned, 0), kHitTaken);
   EXPECT_EQ(AppendScanPoint("test", hit(50.8), op::kMoveProbe, kAppendLearned, 0), kHitTaken);
   EXPECT_EQ(PointsInFile, 1);
@@ -131,10 +133,10 @@ TEST_F(Scans, TheActualGetsCommandsInOrder) {
   EXPECT_EQ(AppendCoSOS(command(note), kAppendMeasured), 0);
   EXPECT_EQ(AppendCoSOS(command("MEASURE/; 1, 2, 3"), kAppendMeasured), 0);
   EXPECT_EQ(AppendCoSOS(command("V = 5"), kAppendMeasured), kMustSynchronise);
-  upcalls().CheckPoints = [](int, int) { return -82; };
+  fakes().CheckPoints = [](int, int) { return -82; };
   EXPECT_EQ(SyncSCAN(), -82);
   EXPECT_EQ(AppendCoSOS(command("V = 5"), kAppendMeasured), kMustSynchronise);
-  upcalls().CheckPoints = Upcalls().CheckPoints;
+  fakes().CheckPoints = {};
   EXPECT_EQ(SyncSCAN(), 0);
   EXPECT_EQ(AppendCoSOS(command("V = 5"), kAppendMeasured), 0);
   EXPECT_EQ(DeleteCoSOS(command("V = 5"), kDeleteMeasured), 0);

@@ -4,6 +4,7 @@
 #include "qt7/interpreter/run/on_error.h"
 #include "qt7/interpreter/text/jump_list.h"
 #include "tests/interpreter/requests.h"
+#include "tests/support/fakes.h"
 
 namespace qt7::test {
 namespace {
@@ -11,7 +12,7 @@ namespace {
 class Steps : public Requests {
  protected:
   Steps() {
-    upcalls().xstep_up = [this](const char*, const Co& co, std::string_view next) {
+    fakes().xstep_up = [this](const char*, const Co& co, std::string_view next) {
       stops += std::to_string(co.Lineno) + (next.empty() ? "." : " ");
       return choice;
     };
@@ -139,7 +140,7 @@ TEST_F(Requests, ErrorsGoToTheLabelOfTheirClass) {
   // The operator's pause comes through the poll.
   result = 0;
   screen.clear();
-  upcalls().CheckForAction = [asked = 0](const char* caller) mutable {
+  fakes().CheckForAction = [asked = 0](const char* caller) mutable {
     return ++asked == 5 ? aerror(caller, -1308) : 0;
   };
   EXPECT_EQ(execute(), 0);

@@ -3,10 +3,12 @@
 #include <iterator>
 
 #include "qt7/foundation/settings_file.h"
+#include "qt7/link/move_check.h"
 #include "qt7/link/tool_rack.h"
 #include "qt7/store/program_set.h"
 #include "tests/interpreter/requests.h"
 #include "tests/support/build_tree.h"
+#include "tests/support/fakes.h"
 
 namespace qt7::test {
 namespace {
@@ -40,12 +42,14 @@ TEST_F(ToolChange, TheRacksProgramRunsWithTheSlot) {
             0);
   EXPECT_EQ(ToolData.slot_of_tool, 2);
   int asked = 0;
-  upcalls().OkayToDoDCC = [&](int check, const Co&, int, int) { return asked = check, 0; };
+  fakes().consent = [&](const MoveQuestion& move, const Co&, int, int) {
+    return asked = move.text, 0;
+  };
   EXPECT_EQ(execute(), -206);
   EXPECT_EQ(gm->co.ar[0].ArgError, -206);
   EXPECT_EQ(screen, "slot 2 7;slot 2 7;");
   EXPECT_EQ(asked, 141);
-  upcalls().OkayToDoDCC = [](int, const Co&, int, int) { return -197; };
+  fakes().consent = [](const MoveQuestion&, const Co&, int, int) { return -197; };
   EXPECT_EQ(execute(), -197);
 }
 
@@ -53,7 +57,7 @@ TEST_F(ToolChange, ANewInstallationAsksTheOperator) {
   std::ifstream shipped(test::build_path("vocabulary/u/qt7/run_data/toolchange/TC_ACR1"));
   rack_file("TC_ACR1", std::string(std::istreambuf_iterator<char>(shipped), {}));
   std::string question;
-  upcalls().UpdatePause = [&](std::string_view text) { return question = text, 0; };
+  fakes().UpdatePause = [&](std::string_view text) { return question = text, 0; };
   ASSERT_EQ(compile("TOOL/CHANGE; TP2\n"), 0);
   EXPECT_EQ(execute(), 0);
   EXPECT_THAT(question, testing::StartsWith("Change the probe by hand"));

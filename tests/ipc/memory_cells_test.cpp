@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "qt7/foundation/upcalls.h"
+#include "tests/support/fakes.h"
 
 namespace qt7 {
 namespace {
@@ -31,14 +31,14 @@ TEST(MemoryCells, SetReadTestAndWait) {
   }
   // Somebody else sets the awaited cell; the operator ends a wait.
   int looks = 0, result = 0;
-  upcalls().CheckForAction = [&](const char*) {
+  fakes().CheckForAction = [&](const char*) {
     memory_cells()->bits[9] = ++looks == 3;
     return looks > 5 ? -197 : 0;
   };
   EXPECT_EQ(XprocAction(kBitBank, kWaitForCell, 9, 0, 1, 0, result), 0);
   EXPECT_EQ(looks, 3);
   EXPECT_EQ(XprocAction(kByteBank, kWaitForCell, 9, 0, 1, 0, result), -197);
-  upcalls() = Upcalls();
+  fakes() = {};
 }
 
 }  // namespace

@@ -3,12 +3,12 @@
 #include <gtest/gtest.h>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/ipc/memory_cells.h"
 #include "qt7/ipc/ring_buffer.h"
 #include "qt7/ipc/segments.h"
 #include "qt7/ipc/status_segment.h"
+#include "tests/support/fakes.h"
 #include "tests/support/key_files.h"
 
 namespace qt7 {
@@ -74,9 +74,9 @@ TEST_F(SharedBuffers, RingRefusesLinesWhenHalfIsUnreadAndReadsAgainAfterARewind)
 }
 
 TEST_F(SharedBuffers, AnErrorOfTheControllerLinkStopsWriting) {
-  upcalls().CheckCtllinkError = [] { return -128; };
+  fakes().CheckCtllinkError = [] { return -128; };
   EXPECT_EQ(PutNext(line(1)), -128);
-  upcalls() = {};
+  fakes() = {};
   EXPECT_EQ(NumberToBeRead(), 0);
 }
 

@@ -6,7 +6,11 @@
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learn_screen.h"
 #include "qt7/gui/learn/pcd_line.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/measure/machine_state.h"
+#include "qt7/store/measuring_context.h"
 #include "tests/store/store_fixture.h"
+#include "tests/support/fakes.h"
 
 namespace qt7 {
 namespace {
@@ -34,9 +38,9 @@ class LearnedCommands : public test::StoreTest {
   void SetUp() override {
     StoreTest::SetUp();
     EE = {};
-    IP = nullptr;
+    IP = ShownPoints::kNone;
     ASSERT_EQ(buf_init(), 0);
-    upcalls().learn.vartab_get = [this](std::string_view word, std::string& value) {
+    fakes().vartab_get = [this](std::string_view word, std::string& value) {
       const auto found = variables.find(std::string(word));
       value = found == variables.end() ? word : found->second;
       return found == variables.end() ? -267 : 0;
@@ -84,7 +88,7 @@ TEST_F(LearnedCommands, Records) {
   EXPECT_EQ(p.argtext, 3);
   EXPECT_EQ(p.attr, kBufOther);
 
-  upcalls().learn.ArgState = [](int, int) { return false; };
+  fakes().ArgState = [](int, int) { return false; };
   p = command(kMeasure, 38103, {"C1"});  // only the label is left
   EXPECT_EQ(p.size, 172 + 25);
   EXPECT_EQ(p.attr, kBufFeature);
@@ -93,7 +97,7 @@ TEST_F(LearnedCommands, Records) {
   EXPECT_EQ(slot_text(p, 0), "C1");
   EXPECT_EQ(pcd_new(p, kMeasure, 1, 0, 0), kErrOptionNumber);
 
-  upcalls().learn.AutoState = [](int32_t) { return true; };
+  Misc.autostate = Misc.manordcc = 1;
   EXPECT_EQ(pcd_new(p, 21, 41110, 0, 0), 0);  // "point or circle", as macros say
   EXPECT_EQ(p.minor, 38103);
   EXPECT_TRUE(p.type & kMeasuresInWorkPlane);
@@ -103,8 +107,8 @@ TEST_F(LearnedCommands, Records) {
 
 TEST_F(LearnedCommands, DefaultLabelsInMacros) {
   void* first = nullptr;
-  upcalls().learn.macro_first_command = [&] { return &first; };
-  upcalls().learn.vartab_putlabel = [&](std::string& name, std::string_view value) {
+  fakes().macro_first_command = [&] { return &first; };
+  fakes().vartab_putlabel = [&](std::string& name, std::string_view value) {
     return variables[name] = value, 0;
   };
   for (const char* label : {"%___101", "%___102"}) {
@@ -116,7 +120,7 @@ TEST_F(LearnedCommands, DefaultLabelsInMacros) {
 
 TEST_F(LearnedCommands, TextLines) {
   variables = {{"%D1", "4.5"}, {"%N", "HOLE"}};
-  upcalls().FindStringFeature = [](std::string_view name, std::string_view, std::string&) {
+  fakes().FindStringFeature = [](std::string_view name, std::string_view, std::string&) {
     return name == "S" ? 0 : -29;
   };
   const struct {
@@ -188,7 +192,7 @@ TEST_F(LearnedCommands, ScansAreWalkedByThemselves) {
   pcd p;
   EXPECT_EQ(buf_traverse(p, visit, 0xfff0), 0);
   EXPECT_EQ(visited, "1 3C1 3S1 3C2 3 3C3 2 ");
-  upcalls().learn.IsAcqOk = [] { return true; };
+  fakes().IsAcqOk = [] { return true; };
   visited.clear();
   EXPECT_EQ(buf_traverse(p, visit, 0xfff0), 0);
   EXPECT_EQ(visited, "1 3S1 3C2 3 2 ");
@@ -198,7 +202,7 @@ TEST_F(LearnedCommands, ScansAreWalkedByThemselves) {
 
 TEST_F(LearnedCommands, AMacrosCommandsGetTheirValues) {
   void* first = nullptr;
-  upcalls().learn.macro_first_command = [&] { return &first; };
+  fakes().macro_first_command = [&] { return &first; };
   insert(command(kMeasure, 38103, {"%N"}));
   ASSERT_NE(first, nullptr);
   variables["%N"] = "C7";
@@ -211,29 +215,22 @@ TEST_F(LearnedCommands, AMacrosCommandsGetTheirValues) {
 }
 
 TEST_F(LearnedCommands, MachineStatesAreSharedUntilTheyChange) {
-  char tip = 'a';
-  upcalls().learn.SaveNewState = [&](void* body) {
-    char& saved = *static_cast<char*>(body);
-    return std::exchange(saved, tip) != tip;
-  };
-  upcalls().learn.CheckOldState = [](const void* body, std::string& text) {
-    return text = *static_cast<const char*>(body), 0;
-  };
+  cv()->tip.data.rname = "a";
   for (int i = 0; i < 3; ++i) {
-    if (i == 2) tip = 'b';
+    if (i == 2) cv()->tip.data.rname = "b";
     insert(command(kMeasure, 38103));
   }
   const MbNode* node = buf_first();
   EXPECT_EQ(node->state, node->next->state);
   EXPECT_NE(node->state, node->next->next->state);
   std::string differences;
-  EXPECT_EQ(buf_checkstate(kMarkFirst, differences), 0);
-  EXPECT_EQ(differences, "a");
+  EXPECT_TRUE(buf_checkstate(kMarkFirst, differences) & kTipChange);
+  EXPECT_NE(differences, "");
   // The state is stored again after the buffer's file was emptied, although nothing changed.
   ASSERT_EQ(buf_reset(0), 0);
   insert(command(kMeasure, 38103));
   EXPECT_EQ(buf_checkstate(kMarkFirst, differences), 0);
-  EXPECT_EQ(differences, "b");
+  EXPECT_EQ(differences, "");
 }
 
 TEST_F(LearnedCommands, LongTexts) {

@@ -5,7 +5,6 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learn_screen.h"
 #include "qt7/gui/learn/learned_commands.h"
@@ -20,6 +19,7 @@
 #include "qt7/store/program_set.h"
 #include "qt7/store/set_points.h"
 #include "tests/interpreter/requests.h"
+#include "tests/support/fakes.h"
 
 namespace qt7::test {
 namespace {
@@ -32,7 +32,7 @@ class LearnedRun : public Requests {
     EXPECT_EQ(compile("! learned\n", kLearnMode), 0);
     EXPECT_EQ(buf_init(), 0);
     EE = {};
-    IP = nullptr;
+    IP = ShownPoints::kNone;
   }
   ~LearnedRun() override { buf_fin(); }
 
@@ -95,7 +95,7 @@ TEST_F(LearnedRun, StatusesComeBack) {
   EXPECT_EQ(wrong.error, -6);
   EXPECT_EQ(buf_first(), nullptr);
 
-  upcalls().learn.pcd_fdget = [](pcd&) { return 1; };  // the screen had done it all
+  fakes().pcd_fdget = [](pcd&) { return 1; };  // the screen had done it all
   EXPECT_EQ(do_pcd(wrong, "arginsvar", "1", 0, 0), 0);
   EXPECT_EQ(wrong.error, 0);
 
@@ -105,7 +105,7 @@ TEST_F(LearnedRun, StatusesComeBack) {
 
 TEST_F(LearnedRun, ScreenValuesFollow) {
   int warned = 0;
-  upcalls().learn.MsgeWarningPCD = [&](const char*, const pcd&, int code) { warned = code; };
+  fakes().MsgeWarningPCD = [&](const char*, const pcd&, int code) { warned = code; };
   PointsRequested = 360;
   pcd hit = command(23, 36002, {"1", "2", "3"});
   EXPECT_EQ(do_pcd(hit, "nopnopvar", "n", 0, 0), -1103);
@@ -115,7 +115,8 @@ TEST_F(LearnedRun, ScreenValuesFollow) {
   EXPECT_EQ(do_pcd(hit, "nopnopvar", "n", 0, 0), 0);
   EXPECT_EQ(PointsRequested, 4);
 
-  IP = [] { return -5; };
+  IP = ShownPoints::kGeometry;
+  fakes().show_points = [](ShownPoints) { return -5; };
   EXPECT_EQ(do_pcd(hit, "nopnopvar", "n", 0, 0), -5);
   EXPECT_EQ(hit.error, -5);
 

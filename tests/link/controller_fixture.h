@@ -10,7 +10,6 @@
 #include <string>
 #include <vector>
 
-#include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/command_tags.h"
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/ipc/ring_buffer.h"
@@ -20,34 +19,23 @@
 #include "qt7/link/link_state.h"
 #include "qt7/link/machine_controller.h"
 #include "qt7/link/startup.h"
+#include "tests/support/fakes.h"
+#include "tests/support/forwarding_controller.h"
 #include "tests/support/private_tree.h"
 
 namespace qt7::test {
 
 // The controller of a machine whose abilities the test chooses.
-class TestMachine : public MachineController {
+class TestMachine : public ForwardingController {
  public:
   MachineController* inner = &brand_controller();
   bool table = false, wrist = false;
 
-  int FpxValTalk(int code) override { return inner->FpxValTalk(code); }
-  int GetNewCounter(double out[9]) override { return inner->GetNewCounter(out); }
-  int CheckPoints(int hits, int seconds) override { return inner->CheckPoints(hits, seconds); }
-  int CheckCtllinkError() override { return inner->CheckCtllinkError(); }
   int CanDoDCC(char ability) override {
     if (ability == 'T') return table ? 0 : -312;
     if (ability == 'W') return wrist ? 0 : -311;
     return inner->CanDoDCC(ability);
   }
-  int GetMachineInfo(char ability) override { return inner->GetMachineInfo(ability); }
-  bool IsTTP() override { return inner->IsTTP(); }
-  bool FlyCapable() override { return inner->FlyCapable(); }
-  int servo_kind() override { return inner->servo_kind(); }
-  double GETservovalue(int index) override { return inner->GETservovalue(index); }
-  void SETservovalue(int index, double value) override { inner->SETservovalue(index, value); }
-  int GETservotypemodel(int& t, int& m) override { return inner->GETservotypemodel(t, m); }
-  void SETservotypemodel(int type, int model) override { inner->SETservotypemodel(type, model); }
-  ControllerProtocol& protocol() override { return inner->protocol(); }
 };
 
 class ControllerTest : public testing::Test {
@@ -59,19 +47,18 @@ class ControllerTest : public testing::Test {
     ResetPB();
     ResetAll();
     reset_controller_link();
-    use_controller(machine);
-    connect_controller();
-    upcalls().CheckForAction = [this](const char*) { return poll(); };
+    fakes().controller = &machine;
+    fakes().CheckForAction = [this](const char*) { return poll(); };
     XdvName = 0;
     attachment().controller.queue = msgget(IPC_PRIVATE, 0600);
   }
   ~ControllerTest() override {
     msgctl(attachment().controller.queue, IPC_RMID, nullptr);
     attachment().controller.queue = -1;
-    use_controller(brand_controller());
+    fakes().controller = nullptr;
     use_status_segment(nullptr);
     reset_controller_link();
-    upcalls() = {};
+    fakes() = {};
     XdvName = 0;
   }
 

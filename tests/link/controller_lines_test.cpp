@@ -10,6 +10,7 @@
 #include "qt7/link/wrist_table.h"
 #include "qt7/store/measuring_context.h"
 #include "tests/link/controller_fixture.h"
+#include "tests/support/fakes.h"
 
 namespace qt7 {
 namespace {
@@ -55,7 +56,7 @@ TEST_F(Controller, LinesOfRequests) {
   ServoEcho = "c";
   const std::string prbpin = "PRBPIN 0.0,0.0,0.0,0.0,0.0,0.0,0.0,0.0,0.0,0.0,0.0,0.0,0.0000";
   const struct {
-    int code;
+    ControllerCode code;
     Lines expected;
   } cases[] = {
       {CCMACHMOVE, {"MOVABS 1.0000,2.0000,3.0000"}},
@@ -113,7 +114,7 @@ TEST_F(Controller, StartSendsTheMachinesOwnLimits) {
 
 TEST_F(Controller, SilentControllerFailsTheStart) {
   link_state.started = true;
-  upcalls().CheckForAction = [](const char*) { return 0; };
+  fakes().CheckForAction = [](const char*) { return 0; };
   const auto start = std::chrono::steady_clock::now();
   EXPECT_EQ(fpxvaltalk(CCINIT), kErrTimeOut);
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(8));
@@ -192,13 +193,13 @@ TEST_F(Controller, HitsThatNeverComeEndTheWait) {
 
 TEST_F(Controller, FullRingWaitsForTheLink) {
   int polls = 0;
-  upcalls().CheckForAction = [&](const char*) {
+  fakes().CheckForAction = [&](const char*) {
     RingSlot slot;
     return ++polls == 1 ? GetNext(slot) < 0 : 0;
   };
   for (int i = 0; i < CUTOFF + 1; ++i) ASSERT_EQ(send_line(kSetting, "X"), 0);
   EXPECT_EQ(polls, 1);
-  upcalls().CheckForAction = [](const char*) { return kErrAborted; };
+  fakes().CheckForAction = [](const char*) { return kErrAborted; };
   EXPECT_EQ(send_line(kSetting, "X"), kErrAborted);
   RingSlot slot;
   ASSERT_GE(GetNext(slot), 0);

@@ -3,6 +3,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "tests/link/controller_fixture.h"
+#include "tests/support/fakes.h"
 
 namespace qt7 {
 namespace {
@@ -76,19 +77,19 @@ TEST_F(Desk, TargetsThatAreNoPositionAreRefused) {
 
 TEST_F(Desk, ManualScanTakesElevenHits) {
   int taken = 0;
-  upcalls().AppendMeasuredPoint = [&](const SetPoint& hit, int32_t, int) {
+  fakes().AppendMeasuredPoint = [&](const SetPoint& hit, int32_t, int) {
     EXPECT_EQ(hit.xyz[0], ++taken);
     return 2;
   };
   EXPECT_EQ(fpxvaltalk(CCSTARTSCAN), 0);
   EXPECT_EQ(taken, 11);
-  upcalls().AppendMeasuredPoint = [](const SetPoint&, int32_t, int) { return 1; };
+  fakes().AppendMeasuredPoint = [](const SetPoint&, int32_t, int) { return 1; };
   EXPECT_EQ(fpxvaltalk(CCSTARTSCAN), -316);
 }
 
 TEST_F(Desk, RequestsMadeInsideAnotherOneWaitForIt) {
   std::vector<int> served;
-  upcalls().CheckForAction = [&](const char*) {
+  fakes().CheckForAction = [&](const char*) {
     served.push_back(InValtalk);
     if (served.size() > 1) return 0;
     aim(7, 7, 7);  // a screen moves the machine meanwhile
@@ -103,7 +104,7 @@ TEST_F(Desk, RequestsMadeInsideAnotherOneWaitForIt) {
   EXPECT_EQ(served, (std::vector<int>{CCMEASMOVE, CCMACHMOVE}));
 
   int turns = 0;
-  upcalls().CheckForAction = [&](const char*) {
+  fakes().CheckForAction = [&](const char*) {
     EXPECT_EQ(++turns, 1) << "what waits behind a failure must not run";
     fpxvaltalk(CCMACHMOVE);
     return kErrAborted;
@@ -117,7 +118,8 @@ TEST_F(Desk, RequestsHaveNames) {
   EXPECT_STREQ(DbgVTALK(62), "CCDISABLEFLY     62");
   EXPECT_STREQ(DbgVTALK(0), "NOTHING ACTIVE");
   EXPECT_STREQ(DbgVTALK(63), "UNKNOWN 63 ?");
-  for (const int code : {0, 41, 42, 49, 63, -1}) EXPECT_EQ(fpxvaltalk(code), kErrBadRequest);
+  for (const int code : {0, 41, 42, 49, 63, -1})
+    EXPECT_EQ(fpxvaltalk(ControllerCode{code}), kErrBadRequest);
 }
 
 }  // namespace

@@ -7,12 +7,12 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/ipc/processes.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/attach.h"
 #include "qt7/store/program_set.h"
+#include "tests/support/fakes.h"
 #include "tests/support/key_files.h"
 
 namespace qt7 {
@@ -29,7 +29,7 @@ class Events : public testing::Test {
     EXPECT_EQ(attachment().server.open(), 0);
     MessageState(true);
     XdvName = 2;
-    Upcalls& calls = upcalls();
+    Fakes& calls = fakes();
     calls = {};
     calls.qt7_execute = [this] { entered += "execute "; };
     calls.qt7_learn = [this] { entered += "learn "; };
@@ -38,7 +38,7 @@ class Events : public testing::Test {
     calls.qt7_kill = [this] { entered += "kill "; };
     calls.fpxvaltalk = [this](int request) { return request == 50 ? controller_refuses : 0; };
   }
-  ~Events() override { upcalls() = {}; }
+  ~Events() override { fakes() = {}; }
 
   void send(int32_t code, int32_t status = 0) {
     ServerMessage message;
@@ -133,7 +133,7 @@ TEST_F(Events, AfterAPauseOfTheControllerOnlyTheJogBoxContinues) {
   request(kContinueProgram);
   EXPECT_EQ(look(), kErrAborted);
   request(kPauseProgram);
-  upcalls().DisplayPauseScreen = [](std::string_view) { cv()->jog_box_event = 0x12; };
+  fakes().DisplayPauseScreen = [](std::string_view) { cv()->jog_box_event = 0x12; };
   EXPECT_EQ(look(), 0);
   EXPECT_EQ(cv()->jog_box_event, 0x22);
   cv()->jog_box_event = 0x13;

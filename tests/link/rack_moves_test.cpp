@@ -7,6 +7,7 @@
 
 #include "qt7/link/tool_rack.h"
 #include "tests/link/controller_fixture.h"
+#include "tests/support/fakes.h"
 
 namespace qt7 {
 namespace {
@@ -53,7 +54,7 @@ TEST_F(Rack, OpensMovesAndCloses) {
 
 TEST_F(Rack, AnAbortIsNoJam) {
   stuck = true;
-  upcalls().CheckForAction = [this](const char* who) {
+  fakes().CheckForAction = [this](const char* who) {
     return who == std::string("rack") ? kErrAborted : poll();
   };
   EXPECT_EQ(extendrack(), kErrAborted);
@@ -64,9 +65,9 @@ class RackLine : public Rack {
  protected:
   RackLine() {
     socketpair(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK, 0, ends);
-    upcalls().tool_changer_port = [this] { return ends[0]; };
-    upcalls().PrteAskOk = [this](auto...) { return confirmations-- > 0; };
-    upcalls().CheckForAction = [this](const char*) {
+    fakes().tool_changer_port = [this] { return ends[0]; };
+    fakes().PrteAskOk = [this](auto...) { return confirmations-- > 0; };
+    fakes().CheckForAction = [this](const char*) {
       for (char letter; read(ends[1], &letter, 1) == 1; letters += letter)
         if (answers.contains(letter)) send(ends[1], answers[letter], 10, 0);
       return poll();

@@ -7,6 +7,7 @@
 #include "qt7/store/set_points.h"
 #include "qt7/store/tolerance.h"
 #include "tests/measure/simulated_machine.h"
+#include "tests/support/fakes.h"
 
 namespace qt7 {
 namespace {
@@ -15,7 +16,7 @@ class DatumPoints : public test::SimulatedMachine {
  protected:
   DatumPoints() {
     PromptForMDP = 1;
-    upcalls().MsgeWarning = [this](std::string_view, std::string_view text) { asked += text; };
+    fakes().MsgeWarning = [this](std::string_view, std::string_view text) { asked += text; };
   }
   ~DatumPoints() override {
     PromptForMDP = 0;

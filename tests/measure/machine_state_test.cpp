@@ -5,6 +5,7 @@
 #include "qt7/measure/datum_point.h"
 #include "qt7/store/tolerance.h"
 #include "tests/measure/simulated_machine.h"
+#include "tests/support/fakes.h"
 
 namespace qt7 {
 namespace {
@@ -74,7 +75,7 @@ TEST_F(MachineStates, AFailedMoveKeepsWhatIsStillToDo) {
 TEST_F(MachineStates, FeaturesAreMeasuredByHandWhereTheMachineCant) {
   PromptForMDP = 1;
   std::vector<int> asked;
-  upcalls().UpdateManual = [&](int hits) { return asked.push_back(hits), 0; };
+  fakes().UpdateManual = [&](int hits) { return asked.push_back(hits), 0; };
   const char* const commands[] = {"F = GEOM/CIRCLE; , OUTER, 8, 10,0,0, 20",
                                   "F = GEOM/SPHERE; OUTER, 2, 5, 10,0,0, 20, 0,0,1",
                                   "F = GEOM/2D_LINE; , 5, 0,0,0, 0,1,0, 50,0,0",

@@ -1,13 +1,17 @@
 // Moves ask first, and ask the machine only for what it can do.
 #include "tests/measure/simulated_machine.h"
 
+#include "tests/support/fakes.h"
+
 namespace qt7 {
 namespace {
 
 class Moves : public test::SimulatedMachine {
  protected:
   Moves() {
-    upcalls().OkayToDoDCC = [this](int, const Co&, int, int) { return ++questions, answer; };
+    fakes().consent = [this](const MoveQuestion&, const Co&, int, int) {
+      return ++questions, answer;
+    };
   }
   int questions = 0, answer = 0;
 };
@@ -44,7 +48,7 @@ TEST_F(Moves, AxesThatTheMachineHasntGotAreRefusedOnlyWhenNamed) {
 
 TEST_F(Moves, OnlyNamedClassesOfMovesGetAnotherQuestion) {
   std::vector<int> classes;
-  upcalls().SetPromptForDCC = [&](int move_class, int) { classes.push_back(move_class); };
+  fakes().SetPromptForDCC = [&](int move_class, int) { classes.push_back(move_class); };
   ASSERT_EQ(run("MOVE/CONFIRM; , , ALWAYS"), 0);
   EXPECT_EQ(classes, std::vector<int>{2});
 }

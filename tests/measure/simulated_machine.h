@@ -14,6 +14,7 @@
 #include "qt7/measure/feature_commands.h"
 #include "qt7/measure/feature_done.h"
 #include "tests/interpreter/running_program.h"
+#include "tests/support/fakes.h"
 
 namespace qt7::test {
 
@@ -31,12 +32,12 @@ class SimulatedMachine : public RunningProgram {
     tip_init();
     tip_diameter(4);
     StdAlignInit();
-    connect_measuring();
+    register_measuring_handlers();
     Misc = {};
     Misc.refpl = StandList[0];
     link_state.engaged = true;
     cv()->tip.data.probetype = 1;  // touch-trigger
-    upcalls().fpxvaltalk = [this](int code) { return serve(code); };
+    fakes().fpxvaltalk = [this](int code) { return serve(code); };
   }
   ~SimulatedMachine() override { XdvName = 0; }
 

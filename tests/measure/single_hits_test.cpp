@@ -5,6 +5,7 @@
 #include "qt7/interpreter/scan/append_buffer.h"
 #include "qt7/store/set_points.h"
 #include "tests/measure/simulated_machine.h"
+#include "tests/support/fakes.h"
 
 namespace qt7 {
 namespace {
@@ -81,7 +82,7 @@ TEST_F(SingleHits, GeneratedCommandsFollowTheLearnedOne) {
   ASSERT_EQ(run("GENERATE/POINT; 38101, 1,2,3, 0,0,-2, 0, VALUES, VALUES"), 0);
   EXPECT_THAT(written(), testing::ElementsAre("MEAS/; 1, 2, 3, 0, 0, -2, 0"));
   Misc.manordcc = 0;
-  upcalls().UpdateManual = [](int) { return 0; };
+  fakes().UpdateManual = [](int) { return 0; };
   ASSERT_EQ(run("GENERATE/LINE; , 0,0,0, 10,0,0, 2, 1"), 0);
   EXPECT_THAT(written(), testing::ElementsAre("MANU/HITS; 1", "MANU/HITS; 1"));
 }

@@ -11,6 +11,7 @@
 #include "qt7/ownlink/own_startup.h"
 #include "qt7/ownlink/own_state.h"
 #include "tests/link/controller_fixture.h"
+#include "tests/support/fakes.h"
 #include "tests/support/vocabulary.h"
 
 namespace qt7::own {
@@ -144,7 +145,7 @@ TEST_F(Own, ARefusedMoveIsNotBooked) {
 TEST_F(Own, APurgeDuringTheWaitForRoomDropsTheMove) {
   ASSERT_EQ(fpxvaltalk(CCVALAUTO), 0);
   while (PutNext({}) == 0) continue;
-  upcalls().CheckForAction = [this](const char* who) {
+  fakes().CheckForAction = [this](const char* who) {
     if (who == std::string("addnode")) ResetAll(), purge();
     return 0;
   };
@@ -221,7 +222,7 @@ TEST_F(Own, TheProbeIsOffWhileTheWristTurnsAndOnBeforeTheNextMove) {
 
   // An abort during the turn ends every wait, and its purge drops every line.
   bool aborted = false;
-  upcalls().CheckForAction = [&](const char*) {
+  fakes().CheckForAction = [&](const char*) {
     if (!aborted) poll();
     aborted |=
         std::ranges::any_of(lines, [](const RingSlot& slot) { return slot.tag == kTurnWrist; });
@@ -229,7 +230,7 @@ TEST_F(Own, TheProbeIsOffWhileTheWristTurnsAndOnBeforeTheNextMove) {
   };
   cv()->tip.data.wrist[0] = 90;
   EXPECT_EQ(fpxvaltalk(CCMOVEWRIST), kErrAborted);
-  upcalls().CheckForAction = [this](const char*) { return poll(); };
+  fakes().CheckForAction = [this](const char*) { return poll(); };
   ResetAll(), purge(), lines.clear();
   machine.wrist = false;
   ASSERT_EQ(request(CCMACHMOVE, {1, 0, 0}), 0);

@@ -6,6 +6,8 @@
 #include "qt7/plot/report/print_requests.h"
 #include "qt7/plot/report/print_state.h"
 #include "qt7/plot/report/printer_commands.h"
+#include "qt7/plot/report/report_commands.h"
+#include "qt7/store/roles/output.h"
 #include "tests/interpreter/running_program.h"
 
 namespace qt7 {
@@ -39,15 +41,15 @@ TEST(PrinterFilesTest, EscapesBecomeTheCodesOfThePrinter) {
 class PrintingTest : public test::RunningProgram {
  protected:
   PrintingTest() {
+    register_report_handlers();
     register_printer_handlers();
-    connect_printers();
     ResetPrinterRedirection();
     use_print_service([this](const char*, int32_t code, std::string_view text, int device) {
       sent += std::to_string(device) + ":" + std::to_string(code) + ":" + std::string(text) + " ";
       return 0;
     });
   }
-  int print(std::string_view text) { return upcalls().SendToPrinter(kPrintText, text); }
+  int print(std::string_view text) { return the_output().SendToPrinter(kPrintText, text); }
   std::string sent;
 };
 
@@ -60,8 +62,8 @@ TEST_F(PrintingTest, ProgramsChooseAPrinterOrAFile) {
   ASSERT_EQ(run("PRINTER/REDIRECT; LIST, WRITE"), 0);
   tree.write("/u/tmp/scratch", "from a file\n");
   EXPECT_EQ(print("first\n"), 0);
-  EXPECT_EQ(upcalls().SendToPrinter(kPrintAndRemoveFile, "/u/tmp/scratch"), 0);
-  EXPECT_EQ(upcalls().SendToPrinter(kPrintFile, "/u/tmp/scratch"), -90);
+  EXPECT_EQ(the_output().SendToPrinter(kPrintAndRemoveFile, "/u/tmp/scratch"), 0);
+  EXPECT_EQ(the_output().SendToPrinter(kPrintFile, "/u/tmp/scratch"), -90);
   constexpr char kList[] = "/u/qt7/part/P/info/LIST";
   EXPECT_EQ(tree.read(kList), "first\nfrom a file\n");
   ASSERT_EQ(run("PRINTER/REDIRECT; LIST, APPEND"), 0);
@@ -81,10 +83,10 @@ TEST_F(PrintingTest, AnUnreachableServerIsAnError) {
   CurrPrRedirect = 8;
   EXPECT_EQ(print("lost"), -113);
   EXPECT_EQ(attachment().sent.code, 63);
-  EXPECT_EQ(upcalls().SendToPrinter(kPrintAndRemoveFile, "/temp/s1"), -113);
+  EXPECT_EQ(the_output().SendToPrinter(kPrintAndRemoveFile, "/temp/s1"), -113);
   EXPECT_EQ(attachment().sent.code, 59);
   EXPECT_EQ(attachment().sent.get<PrintData>().device, 8);
-  EXPECT_EQ(upcalls().SendToPrinter(kPrintFile, "/" + std::string(80, 'x')), -230);
+  EXPECT_EQ(the_output().SendToPrinter(kPrintFile, "/" + std::string(80, 'x')), -230);
 }
 
 TEST_F(PrintingTest, DriversTellWhatTheirPrintersAre) {

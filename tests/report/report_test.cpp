@@ -7,10 +7,11 @@
 #include <numbers>
 
 #include "qt7/foundation/command_db.h"
-#include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/devices/file_table.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/plot/report/report_axes.h"
 #include "qt7/store/standard_plane.h"
+#include "tests/support/fakes.h"
 #include "tests/support/vocabulary.h"
 
 namespace qt7 {
@@ -24,7 +25,7 @@ class ReportTest : public testing::Test {
     test::copy_vocabulary(tree);
     use_status_segment(nullptr);
     cv()->angle_format = 1;
-    upcalls() = Upcalls();
+    fakes() = {};
     EXPECT_EQ(OpenDb(), 0);
     settings.DecPrec[0] = 3;
     settings.DecPrec[1] = 4;
@@ -32,7 +33,7 @@ class ReportTest : public testing::Test {
   }
   ~ReportTest() override {
     CloseDb();
-    upcalls() = Upcalls();
+    fakes() = {};
     use_status_segment(nullptr);
   }
 
@@ -204,7 +205,7 @@ TEST_F(ReportTest, SheetMetalPointsHaveASign) {
 }
 
 TEST_F(ReportTest, TemplatesPlaceValuesWhereTheyLike) {
-  upcalls().GetExtValue = [](double&, const FeatureRec&, std::string_view extension) {
+  fakes().GetExtValue = [](double&, const FeatureRec&, std::string_view extension) {
     return extension.find_first_of("XYD") == 0 ? 0 : -30;
   };
   feature = feature_at("HOLE", kCircle, 10.03, 20, 0);
@@ -247,10 +248,10 @@ TEST_F(ReportTest, TemplatesPlaceValuesWhereTheyLike) {
 
 TEST_F(ReportTest, DevicesGetPagesColoursAndStatistics) {
   std::string device, statistics;
-  int asked = 0;
-  upcalls().CheckNewPage = [&](int lines, int, int) { return asked = lines, 0; };
-  upcalls().WriteNLine = [&](std::string_view text, int, int) { return device += text, 0; };
-  upcalls().TS_axes = [&](std::string_view, char axis, const double* values) {
+  for (const int number : {kTextArea, kPrinter}) files().FD[number].OpenFlag = 1;
+  fakes().UpdateText = [&](std::string_view text) { device += text; };
+  fakes().SendToPrinter = [&](int, std::string_view text) { return device += text, 0; };
+  fakes().TS_axes = [&](std::string_view, char axis, const double* values) {
     statistics += axis + std::to_string(values[0]) + ' ';
     return 0;
   };
@@ -269,7 +270,7 @@ TEST_F(ReportTest, DevicesGetPagesColoursAndStatistics) {
   EXPECT_EQ(run(2),
             "P1         X  \\!3RED     1.000\\!5BLACK\n"
             "           Y  \\!3RED     2.000\\!5BLACK\n\n\n");
-  EXPECT_EQ(asked, 4);
+  EXPECT_EQ(files().FD[kPrinter].CurrentLine, 4);
   EXPECT_EQ(statistics, "Y2.000000 T4.472136 ");
   EXPECT_EQ(run(1), "P1         X       1.000\n           Y       2.000\n\n\n");
   EXPECT_EQ(run(kJudgeOnly), "");

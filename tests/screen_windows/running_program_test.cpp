@@ -10,9 +10,10 @@
 
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/upcalls.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/frame/counter_stack.h"
+#include "qt7/gui/frame/frame_roles.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/main_window.h"
 #include "qt7/gui/frame/program_values.h"
@@ -31,16 +32,21 @@
 #include "qt7/link/controller.h"
 #include "qt7/measure/feature_commands.h"
 #include "qt7/plot/report/printer_commands.h"
+#include "qt7/plot/report/report_commands.h"
 #include "qt7/screens/execute/measure_screen.h"
 #include "qt7/screens/execute/prompt_screen.h"
 #include "qt7/screens/execute/text_area.h"
 #include "qt7/screens/execute/window.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/set_points.h"
+#include "tests/support/fakes.h"
 #include "tests/support/pictures.h"
 #include "tests/support/test_windows.h"
 
 namespace qt7 {
+
+extern std::function<int(std::string_view)> fake_xscan_entry;  // see wiring.cpp
+
 namespace {
 
 constexpr const char* kText = "/u/qt7/part/P/program/P";
@@ -67,12 +73,12 @@ class RunningProgram : public testing::Test {
          {"program", "info", "buffer", "feature", "contour", "formraw", "plot", "stat", "cad"})
       std::filesystem::create_directories(tree()("/u/qt7/part/P") / folder);
     XdvName = kNoController | 0x800;
-    connect_interpreter();
-    connect_measuring();
+    register_interpreter_handlers();
+    register_measuring_handlers();
+    register_report_handlers();
     register_printer_handlers();
-    connect_controller();
-    connect_gui();
-    connect_execute_window();
+    register_frame_hooks();
+    register_execute_hooks();
     ASSERT_EQ(QT_startup(0), 0);
     std::string path;
     f_InitFiles("P", "P", path);
@@ -101,15 +107,14 @@ class RunningProgram : public testing::Test {
     EXPECT_EQ(GuiInter(RESETALL), 0);
     EXPECT_EQ(GuiInter(RESETTREE), 0);
     EXPECT_EQ(GuiInter(PREPROCBLK), 0);
-    const auto serve = upcalls().ServeIdleTurn;
     std::size_t next = 0;
-    upcalls().ServeIdleTurn = [&](bool polling) {
-      serve(polling);
+    fakes().ServeIdleTurn = [&](bool polling) {
+      MainFrame().ServeIdleTurn(polling);
       if (!polling && next < steps.size()) steps[next++]();
     };
     gm->co = {};
     const int result = GuiInter(EXECPRE);
-    upcalls().ServeIdleTurn = serve;
+    fakes().ServeIdleTurn = {};
     EXPECT_EQ(next, steps.size());
     return result;
   }
@@ -139,16 +144,15 @@ TEST_F(RunningProgram, EveryPartOfEveryFormHasItsColoursItsPictureAndItsWords) {
 }
 
 TEST_F(RunningProgram, TheDrivesWaitForTheOperatorsConsent) {
-  const auto serve = upcalls().ServeIdleTurn;
   bool asked = false;
-  upcalls().ServeIdleTurn = [&](bool) {
+  fakes().ServeIdleTurn = [&](bool) {
     if (!msge_is()) return;
     asked = true;
     msge_counter(JogKey::kDone);
   };
-  EXPECT_TRUE(upcalls().MsgeConfirm("", "Engage the drives now"));
+  EXPECT_TRUE(the_operator().MsgeConfirm("", "Engage the drives now"));
   EXPECT_TRUE(asked);
-  upcalls().ServeIdleTurn = serve;
+  fakes().ServeIdleTurn = {};
 }
 
 TEST_F(RunningProgram, AsksForANumberAndGoesOnWithIt) {
@@ -176,9 +180,8 @@ TEST_F(RunningProgram, KeysChooseFromAMenuWithScreenshot) {
   menu.choices = {{"Try again", true, "R"}, {"Go on", true, "G"}};
   menu.enter_choice = 0;
   menu.done_choice = 1;
-  const auto serve = upcalls().ServeIdleTurn;
   std::string reply;
-  upcalls().ServeIdleTurn = [](bool) {
+  fakes().ServeIdleTurn = [](bool) {
     picture("menu");
     XKeyEvent escape = {};
     escape.type = KeyPress;
@@ -191,10 +194,10 @@ TEST_F(RunningProgram, KeysChooseFromAMenuWithScreenshot) {
   };
   EXPECT_EQ(PromptScreenReply(kAsksChoice, menu, "The probe touched nothing.", reply), 0);
   EXPECT_EQ(reply, "G");
-  upcalls().ServeIdleTurn = [](bool) { press("xpromptOK"); };
+  fakes().ServeIdleTurn = [](bool) { press("xpromptOK"); };
   EXPECT_EQ(PromptScreenReply(kAsksChoice, menu, "The probe touched nothing.", reply), 0);
   EXPECT_EQ(reply, "R");
-  upcalls().ServeIdleTurn = serve;
+  fakes().ServeIdleTurn = {};
 }
 
 TEST_F(RunningProgram, TheOperatorMeasuresAndSeesTheReport) {
@@ -242,15 +245,14 @@ TEST_F(RunningProgram, OnlyALargeFormErrorIsAskedAboutWithScreenshot) {
   event.xclient.format = 32;
   XSendEvent(toolkit().display, event.xclient.window, False, NoEventMask, &event);
   XSync(toolkit().display, False);
-  const auto serve = upcalls().ServeIdleTurn;
-  upcalls().ServeIdleTurn = [&](bool) {
+  fakes().ServeIdleTurn = [&](bool) {
     EXPECT_TRUE(pressed_early);
     picture("form_error");
     if (!XtIsManaged(part("xformRETRY"))) WaitSet("test", -1, true);
     press("xformRETRY");
   };
   EXPECT_EQ(FormErrScreen(0.11), 1);
-  upcalls().ServeIdleTurn = serve;
+  fakes().ServeIdleTurn = {};
   WaitSetFunc(ClientMessage, {});
 }
 
@@ -273,29 +275,27 @@ TEST_F(RunningProgram, AnAnalogScanCountsTheHitsThatAreStoredAlready) {
   request.ScreenType = kScanScreen | kAnalogScan;
   request.FlushPoints = true;
   EXPECT_EQ(MeasureScreen(request), -129);
-  display_screens().xscan_entry = [](std::string_view) {
+  fake_xscan_entry = [](std::string_view) {
     PointsInFile = 30, PointsRequested = 4;
     return 0;
   };
-  const auto serve = upcalls().ServeIdleTurn;
-  upcalls().ServeIdleTurn = [](bool) { press("xmeasOK"); };
+  fakes().ServeIdleTurn = [](bool) { press("xmeasOK"); };
   EXPECT_EQ(MeasureScreen(request), 0);
   EXPECT_EQ(request.Taken, 34);
-  upcalls().ServeIdleTurn = serve;
-  display_screens().xscan_entry = {};
+  fakes().ServeIdleTurn = {};
+  fake_xscan_entry = {};
   PointsInFile = PointsRequested = 0;
 }
 
 TEST_F(RunningProgram, HitsThatCantBeStoredEndTheMeasureScreen) {
-  const auto serve = upcalls().ServeIdleTurn;
-  upcalls().ServeIdleTurn = [](bool) { WaitSet("test", 0, true); };
+  fakes().ServeIdleTurn = [](bool) { WaitSet("test", 0, true); };
   const int hits = std::exchange(PointsRequested, kMaxHits + 1);
   MEASSCREEN request;
   request.FlushPoints = true;
   EXPECT_LT(MeasureScreen(request), 0);
   EXPECT_FALSE(XtIsManaged(part("xmeasHIT")));
   PointsRequested = hits;
-  upcalls().ServeIdleTurn = serve;
+  fakes().ServeIdleTurn = {};
 }
 
 }  // namespace

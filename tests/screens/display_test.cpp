@@ -1,12 +1,16 @@
 // What the operator is shown and asked while a program runs, without the screens themselves.
 #include "qt7/foundation/argument_db.h"
 #include "qt7/foundation/command_db.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/interpreter/devices/file_table.h"
+#include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/values/record_fields.h"
 #include "qt7/interpreter/values/value_ext_text.h"
 #include "qt7/ipc/hit_buffer.h"
+#include "qt7/link/move_check.h"
+#include "qt7/link/move_consent.h"
 #include "qt7/measure/feature_commands.h"
 #include "qt7/measure/typed_point.h"
 #include "qt7/screens/arguments/defaults.h"
@@ -15,9 +19,12 @@
 #include "qt7/screens/display/hit_count.h"
 #include "qt7/screens/display/position_text.h"
 #include "qt7/store/feature_db.h"
+#include "qt7/store/roles/measure_display.h"
 #include "qt7/store/set_points.h"
 #include "qt7/store/tolerance.h"
 #include "tests/interpreter/requests.h"
+#include "tests/screens/fake_screens.h"
+#include "tests/support/fakes.h"
 
 namespace qt7::test {
 namespace {
@@ -27,15 +34,13 @@ constexpr int kAnyFeatureList = 29, kFileList = 18, kTipList = 9, kDeviceList = 
 class Display : public Requests {
  protected:
   Display() {
-    DisplayScreens& screens = display_screens();
+    FakeScreens& screens = fake_screens();
     screens = {};
     screens.TextScreen = [this](std::string_view text) { return shown = text, 0; };
     screens.append_text = [this](std::string_view text) { return shown += text, 0; };
     screens.PauseScreen = [this](std::string_view text) { return questions.emplace_back(text), 0; };
     screens.MeasureScreen = [this](MEASSCREEN& screen) { return measured = screen, 0; };
     screens.MeasureScreenClear = [this] { ++cleared; };
-    connect_display_services();
-    connect_argument_defaults();
     start(kExecuteMode);
     for (auto& row : cv()->resolution)
       for (double& decimals : row) decimals = 3;
@@ -44,7 +49,7 @@ class Display : public Requests {
   }
   ~Display() override {
     XdvName = 0x800;
-    display_screens() = {};
+    fake_screens() = {};
   }
 
   static void store(FeatureRec feature) { EXPECT_EQ(UpdateFeatureFile(feature), 0); }
@@ -135,83 +140,83 @@ Co move_to(double x, double y, double z) {
 
 TEST_F(Display, AsksOnceBeforeTheFirstMoveAfterHitsTakenByHand) {
   const Co co = move_to(1, 2, 3);
-  EXPECT_EQ(upcalls().OkayToDoDCC(142, co, 0, 0), 0);
+  EXPECT_EQ(OkayToDoDCC(142, co, 0, 0), 0);
   EXPECT_TRUE(questions.empty());
-  EXPECT_EQ(upcalls().UpdateManual(4), 0);
+  EXPECT_EQ(the_measure_display().UpdateManual(4), 0);
   EXPECT_EQ(measured.Required, 4);
-  EXPECT_EQ(upcalls().OkayToDoDCC(142, co, 0, 0), 0);
+  EXPECT_EQ(OkayToDoDCC(142, co, 0, 0), 0);
   ASSERT_EQ(questions.size(), 1u);
   EXPECT_THAT(questions[0], testing::EndsWith(" 1.000 2.000 3.000"));
-  EXPECT_EQ(upcalls().OkayToDoDCC(142, co, 0, 0), 0);
+  EXPECT_EQ(OkayToDoDCC(142, co, 0, 0), 0);
   EXPECT_EQ(questions.size(), 1u);
 }
 
 TEST_F(Display, AProgramChoosesBeforeWhichMovesItAsks) {
   const Co co = move_to(1, 2, 3);
-  upcalls().SetPromptForDCC(0, 1);
-  for (int i = 0; i < 2; ++i) EXPECT_EQ(upcalls().OkayToDoDCC(142, co, 0, 0), 0);
+  the_move_consent().SetPromptForDCC(0, 1);
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(OkayToDoDCC(142, co, 0, 0), 0);
   EXPECT_EQ(questions.size(), 2u);
 
-  upcalls().SetPromptForDCC(0, 0);
-  EXPECT_EQ(upcalls().UpdateManual(1), 0);
-  EXPECT_EQ(upcalls().OkayToDoDCC(142, co, 0, 0), 0);
+  the_move_consent().SetPromptForDCC(0, 0);
+  EXPECT_EQ(the_measure_display().UpdateManual(1), 0);
+  EXPECT_EQ(OkayToDoDCC(142, co, 0, 0), 0);
   EXPECT_EQ(questions.size(), 2u);
   EXPECT_EQ(cleared, 1);
 
-  upcalls().SetPromptForDCC(0, 1);
-  upcalls().IgnoreOkayToDoDCC(true);
-  EXPECT_EQ(upcalls().OkayToDoDCC(142, co, 0, 0), 0);
-  upcalls().IgnoreOkayToDoDCC(false);
+  the_move_consent().SetPromptForDCC(0, 1);
+  IgnoreOkayToDoDCC(true);
+  EXPECT_EQ(OkayToDoDCC(142, co, 0, 0), 0);
+  IgnoreOkayToDoDCC(false);
   cv()->LearnMode = kLearnMode;
-  EXPECT_EQ(upcalls().OkayToDoDCC(142, co, 0, 0), 0);
+  EXPECT_EQ(OkayToDoDCC(142, co, 0, 0), 0);
   EXPECT_EQ(questions.size(), 2u);
 }
 
 TEST_F(Display, SkipsOrRefusesMovesThatTheMachineCantMake) {
   const Co co = move_to(1, 2, 3);
   cv()->tip.data.probetype = 0;
-  EXPECT_EQ(upcalls().OkayToDoDCC(142, co, 0, 0), -25);
-  EXPECT_EQ(upcalls().OkayToDoDCC(142, co, 0, 1), 1);
+  EXPECT_EQ(OkayToDoDCC(142, co, 0, 0), -25);
+  EXPECT_EQ(OkayToDoDCC(142, co, 0, 1), 1);
   XdvName = 2;  // without a controller every probe will do
-  EXPECT_EQ(upcalls().OkayToDoDCC(142, co, 0, 0), 0);
+  EXPECT_EQ(OkayToDoDCC(142, co, 0, 0), 0);
 }
 
 // Texts
 
 TEST_F(Display, AFullTextScreenBeginsAnew) {
-  upcalls().UpdateText(std::string(39990, 'a'));
-  upcalls().UpdateText(std::string(20, 'b'));
+  the_run_display().UpdateText(std::string(39990, 'a'));
+  the_run_display().UpdateText(std::string(20, 'b'));
   EXPECT_EQ(shown, std::string(20, 'b'));
-  upcalls().UpdateTextControl();
+  the_run_display().UpdateTextControl();
   EXPECT_EQ(shown, "");
-  EXPECT_EQ(upcalls().UpdateSummary(0, "a\n"), 0);
-  EXPECT_EQ(upcalls().UpdateSummary(2, "b\n"), 0);
+  EXPECT_EQ(the_run_display().UpdateSummary(0, "a\n"), 0);
+  EXPECT_EQ(the_run_display().UpdateSummary(2, "b\n"), 0);
   EXPECT_EQ(shown, "");
-  EXPECT_EQ(upcalls().UpdateSummary(1, "c\n"), 0);
+  EXPECT_EQ(the_run_display().UpdateSummary(1, "c\n"), 0);
   EXPECT_EQ(shown, "a\nb\nc\n");
-  upcalls().UpdateText(std::string(50000, 'x'));
+  the_run_display().UpdateText(std::string(50000, 'x'));
   EXPECT_EQ(shown.size(), 50000u);
 }
 
 TEST_F(Display, AsksBeforeAFileIsReplaced) {
   std::string question;
   bool answer = true;
-  upcalls().PrteAskOk = [&](std::string_view, std::string_view text) {
+  fakes().PrteAskOk = [&](std::string_view, std::string_view text) {
     question = text;
     return answer;
   };
-  EXPECT_EQ(upcalls().DoFileConfirm(100, "", "/u/qt7/part/P/info/OUT"), 0);
+  EXPECT_EQ(the_operator().DoFileConfirm(100, "", "/u/qt7/part/P/info/OUT"), 0);
   EXPECT_THAT(question, HasSubstr(" /OUT "));
   EXPECT_THAT(question, Not(HasSubstr("info")));
   answer = false;
-  EXPECT_EQ(upcalls().DoFileConfirm(100, "", "OUT"), -297);
-  EXPECT_EQ(upcalls().DoFileConfirm(0, "", "OUT"), 0);
-  EXPECT_EQ(upcalls().DoPrompt(105, "a", 106, "b", true), -197);
+  EXPECT_EQ(the_operator().DoFileConfirm(100, "", "OUT"), -297);
+  EXPECT_EQ(the_operator().DoFileConfirm(0, "", "OUT"), 0);
+  EXPECT_EQ(DoPrompt(105, "a", 106, "b", true), -197);
 }
 
 TEST_F(Display, AProgramGetsTheOperatorsAnswer) {
-  display_screens().PromptScreenReply = [this](int code, const PromptSetup& setup,
-                                               std::string_view text, std::string& reply) {
+  fake_screens().PromptScreenReply = [this](int code, const PromptSetup& setup,
+                                            std::string_view text, std::string& reply) {
     questions.emplace_back(text);
     EXPECT_TRUE(setup.take_down);
     EXPECT_TRUE(accept_reply(setup, code, -1, "12.5", reply));

@@ -15,6 +15,8 @@
 #include "qt7/screens/run/run_window.h"
 #include "qt7/store/measuring_context.h"
 #include "tests/interpreter/requests.h"
+#include "tests/screens/fake_screens.h"
+#include "tests/support/fakes.h"
 
 namespace qt7::test {
 namespace {
@@ -25,11 +27,8 @@ class Run : public Requests {
     reset_run_record();
     forget_history();
     XdvRun = kMayExecute | kMayRecover;
-    connect_run_loop();
-    connect_block_list();
     EXPECT_EQ(open_block_list(), 0);
-    upcalls().HistUpdateUI = HistUpdateUI;
-    RunWindow& window = run_window();
+    FakeScreens& window = fake_screens();
     window = {};
     window.AddCall = [this](const char* name, std::function<void()> call) {
       queued = name;
@@ -52,7 +51,7 @@ class Run : public Requests {
   }
   ~Run() override {
     close_block_list();
-    run_window() = {};
+    fake_screens() = {};
     XdvRun = 0;
   }
 
@@ -106,7 +105,7 @@ TEST_F(Run, OffersNothingButToStopWhenTheRequestAllowsNoRecovery) {
 }
 
 TEST_F(Run, GoesOnAsTheOperatorChooses) {
-  run_window().jump2line_entry = [this](int64_t& position, int line) {
+  fake_screens().jump2line_entry = [this](int64_t& position, int line) {
     steps += "line" + std::to_string(line) + " ";
     Co co;
     EXPECT_EQ(SetCoToLineNoRTL(3, co), 0);
@@ -120,14 +119,14 @@ TEST_F(Run, GoesOnAsTheOperatorChooses) {
 }
 
 TEST_F(Run, AnEscapedJumpComesBackToTheErrorWithAllChoices) {
-  run_window().jump2line_entry = [](int64_t&, int) { return -197; };
+  fake_screens().jump2line_entry = [](int64_t&, int) { return -197; };
   answers = {kJumpToLine};
   execute_text("V2=NO_SUCH_VALUE+1\n");
   EXPECT_THAT(errors, testing::EndsWith("-197/232 "));
 }
 
 TEST_F(Run, AfterAnEditTheProgramWaitsToBeStarted) {
-  run_window().EditScreen = [this](std::string_view path, std::string_view, const char*) {
+  fake_screens().EditScreen = [this](std::string_view path, std::string_view, const char*) {
     EXPECT_EQ(path, kText);
     tree.write(kText, kWriteABC);
     return 0;
@@ -140,13 +139,13 @@ TEST_F(Run, AfterAnEditTheProgramWaitsToBeStarted) {
 
 TEST_F(Run, NothingIsEditedOrLostWhenTheTextCantBeWritten) {
   bool edited = false;
-  run_window().EditScreen = [&](std::string_view, std::string_view, const char*) {
+  fake_screens().EditScreen = [&](std::string_view, std::string_view, const char*) {
     edited = true;
     return 0;
   };
   const std::string text = "V2=NO_SUCH_VALUE+1\n";
-  upcalls().StartErrorRecovery = [](int) { return 0; };
-  run_window().ErrorRecScreen = [&](const Co&, const std::string&, int error, int) {
+  fakes().StartErrorRecovery = [](int) { return 0; };
+  fake_screens().ErrorRecScreen = [&](const Co&, const std::string&, int error, int) {
     errors += std::to_string(error) + " ";
     if (errors.size() > 6) return -197;
     std::filesystem::remove(tree(kText));
@@ -163,10 +162,8 @@ TEST_F(Run, NothingIsEditedOrLostWhenTheTextCantBeWritten) {
 
 TEST_F(Run, EndsAtOnceWhenTheServerTerminatesIt) {
   int looks = 0;
-  upcalls().ServeDisplay = [] { return upcalls().qt7_terminate(), true; };
-  upcalls().CheckForAction = [&](const char* name) {
-    return ++looks < 3 ? 0 : WaitLoop(name, true);
-  };
+  fakes().ServeDisplay = [] { return terminate_run(), true; };
+  fakes().CheckForAction = [&](const char* name) { return ++looks < 3 ? 0 : WaitLoop(name, true); };
   execute_text(kWriteABC);
   EXPECT_EQ(screen, "ab");
   EXPECT_EQ(errors, "");
@@ -194,15 +191,15 @@ TEST_F(Run, AsksForMissingArgumentsAndRunsOrSkipsTheCommand) {
     errors.clear();
     SSM.on = 1;
     SSM.stops = kEveryCommand;
-    upcalls().xstep_up = [](const char*, const Co& co, std::string_view) {
+    fakes().xstep_up = [](const char*, const Co& co, std::string_view) {
       if (co.Lineno != 2) return 0;
       SSM.stops = 0;
       return 5;  // its arguments are asked for
     };
-    run_window().arg_entry = [reply = reply](pcd&, int mode, const char* tag) {
+    fake_screens().arg_entry = [reply = reply](pcd&, int mode, const char* tag) {
       EXPECT_EQ(mode, 4);
       EXPECT_STREQ(tag, "error");
-      upcalls().ServeIdleTurn = [reply](bool polling) {
+      fakes().ServeIdleTurn = [reply](bool polling) {
         if (!polling) WaitSet("test", reply, true);
       };
       return 0;
@@ -215,8 +212,8 @@ TEST_F(Run, AsksForMissingArgumentsAndRunsOrSkipsTheCommand) {
 
 TEST_F(Run, AFailedScanIsRecoveredInItsOwnWayFirst) {
   int option = 4, given = 0;
-  run_window().GetScanErrOption = [&] { return std::exchange(option, 0); };
-  run_window().SetDoSync = [&](int value) { given = value; };
+  fake_screens().GetScanErrOption = [&] { return std::exchange(option, 0); };
+  fake_screens().set_scan_recovery = [&](int value) { given = value; };
   bool scan_check = true;
   EXPECT_EQ(x_process_action("test", -331, scan_check), -197);
   EXPECT_EQ(given, 4);
@@ -231,7 +228,7 @@ TEST_F(Run, AFailedScanIsRecoveredInItsOwnWayFirst) {
 TEST_F(Run, AProfileReturnsToLearning) {
   execute_text(kWriteABC);
   int result = 1;
-  run_window().ExecAcqNext = [&](int action) { result = action; };
+  fake_screens().ExecAcqNext = [&](int action) { result = action; };
   screen.clear();
   executeprofile_entry('B');
   EXPECT_EQ(xq.kind, kRunProfile);
@@ -246,7 +243,7 @@ TEST_F(Run, AProfileReturnsToLearning) {
 
 TEST_F(Run, EntriesOfTheLearnScreensAskForTheirSteps) {
   std::vector<RunRequest> requests;
-  run_window().a_entry = [&](RunRequest& request) { requests.push_back(request); };
+  fake_screens().a_entry = [&](RunRequest& request) { requests.push_back(request); };
   gm->co.CommOffset = 920;
   eos_entry(), next();
   executesub_entry(), next();
@@ -265,14 +262,14 @@ TEST_F(Run, EntriesOfTheLearnScreensAskForTheirSteps) {
 
 TEST_F(Run, RecoveryButtonsFollowTheMaskAndTheProgram) {
   execute_text(kWriteABC);
-  run_window().jump2line_entry = [](int64_t&, int) { return 0; };
-  run_window().EditScreen = [](std::string_view, std::string_view, const char*) { return 0; };
+  fake_screens().jump2line_entry = [](int64_t&, int) { return 0; };
+  fake_screens().EditScreen = [](std::string_view, std::string_view, const char*) { return 0; };
   EXPECT_EQ(usable_recovery_buttons(kAbortBit), kRecoveryHelp | kRecoveryAbort);
   constexpr int kByLines =
       kRecoveryHelp | kRecoveryRestart | kRecoveryJumpToLine | kRecoveryEditText | kRecoveryAbort;
   EXPECT_EQ(usable_recovery_buttons(kAllButRetry), kByLines);
   EXPECT_EQ(usable_recovery_buttons(kAllButRetry | kRetryFeature), kByLines | kRecoveryRetry);
-  run_window().block_entry = [](const char*, const char*) { return 0; };
+  fake_screens().block_entry = [](const char*, const char*) { return 0; };
   constexpr int kByBlocks = kRecoveryJumpToBlock | kRecoveryEditBlock;
   EXPECT_EQ(usable_recovery_buttons(kAllButRetry), kByLines | kByBlocks);
   set_block_flags(0);
@@ -300,7 +297,7 @@ TEST_F(Run, RecoveryTextsNameTheProgramAndTheLine) {
 }
 
 TEST_F(Run, LinesOfTheProgramLeadToItsCommands) {
-  upcalls().UpdatePrompt = [](const Co&, std::string& answer) { return answer = "5", 0; };
+  fakes().UpdatePrompt = [](const Co&, std::string& answer) { return answer = "5", 0; };
   execute_text(
       "V1=1\nABC = FILE/WRITE; SCREEN, \"a\"\nN = TEXT/PROMPT;{\nHow many?\n}\nABD = FILE/WRITE; "
       "SCREEN, \"b\"\nV4=4\nENDOF/PROGRAM;\n");

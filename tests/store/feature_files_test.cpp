@@ -8,6 +8,7 @@
 #include "qt7/foundation/record_file.h"
 #include "qt7/store/feature_files.h"
 #include "tests/store/store_fixture.h"
+#include "tests/support/fakes.h"
 
 namespace qt7 {
 namespace {
@@ -85,7 +86,7 @@ TEST_F(FeatureFiles, WrittenInSteps) {
   EXPECT_EQ(WriteFeatureDataWA("OLD", kAppendAllFeatures, nullptr), kErrFileVersion);
   EXPECT_EQ(tree.read("/u/tmp/QT7_OLDFEAT"), tree.read(path("OLD")));
 
-  upcalls().DoFileConfirm = [](int question, std::string_view, std::string_view) {
+  fakes().DoFileConfirm = [](int question, std::string_view, std::string_view) {
     return question == 99 ? kErrRefused : 0;
   };
   EXPECT_EQ(WriteFeatureData("F", true), kErrRefused);

@@ -2,6 +2,7 @@
 #include <random>
 
 #include "tests/store/store_fixture.h"
+#include "tests/support/fakes.h"
 
 namespace qt7 {
 namespace {
@@ -61,7 +62,7 @@ TEST_F(Features, IndexesInNames) {
     EXPECT_EQ(name, c.fixed ? c.fixed : c.name);
   }
   // The inner index first: its value makes the name that the outer one evaluates.
-  upcalls().expr = [](std::string_view text, double& value) {
+  fakes().expr = [](std::string_view text, double& value) {
     value = text == "B[1]" ? 4 : 1;
     return 0;
   };
@@ -152,8 +153,8 @@ TEST_F(Features, StoredFeaturesAreShownAndReportedOnce) {
   words.write(tree);
   ASSERT_EQ(OpenDb(), 0);
   std::string shown, reported;
-  upcalls().QT7FeatToCad = [&](const FeatureRec& f) { return shown += f.name.view(), 0; };
-  upcalls().AutoReport = [&](const FeatureRec& f) {
+  fakes().QT7FeatToCad = [&](const FeatureRec& f) { return shown += f.name.view(), 0; };
+  fakes().AutoReport = [&](const FeatureRec& f) {
     reported += f.name.view();
     return store("D", kDistance);  // a report that stores a feature of its own
   };

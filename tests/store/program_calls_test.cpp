@@ -5,11 +5,11 @@
 #include <random>
 
 #include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/store/program_calls.h"
 #include "qt7/store/text_section.h"
 #include "qt7/store/view_blocks.h"
 #include "tests/store/stored_program.h"
+#include "tests/support/fakes.h"
 
 namespace qt7::test {
 namespace {
@@ -25,7 +25,7 @@ class Calls : public StoredProgram {
     OpenStdLibsRTL();
     open("w+");
   }
-  ~Calls() override { upcalls() = Upcalls(); }
+  ~Calls() override { fakes() = {}; }
 
   // A subroutine with one command of that code, a text and a label.
   void make(const std::string& folder, const std::string& name, int32_t code,
@@ -205,7 +205,7 @@ TEST_F(Calls, AnyDamageIsSurvived) {
 
 TEST_F(Calls, TextProgramsAreCompiledForTheCall) {
   int compiled = 0;
-  upcalls().BuildRand = [&](std::string_view name, std::string_view text, int32_t, int) {
+  fakes().BuildRand = [&](std::string_view name, std::string_view text, int32_t, int) {
     ++compiled;
     if (tree.read(std::string(text)) == "bad") return DeleteAllRTL(), -3;
     fill(std::string(name), 13201);
@@ -247,7 +247,7 @@ TEST_F(Calls, ALearnedSubroutineReplacesAnOldOneOnlyWhenAllowed) {
   Co start = command(9001, 4);
   start.Label = "SUB";
   int answer = -297;
-  upcalls().DoFileConfirm = [&](int, std::string_view, std::string_view) { return answer; };
+  fakes().DoFileConfirm = [&](int, std::string_view, std::string_view) { return answer; };
   EXPECT_EQ(LearnSubRTL(start, kLearnMode), -297);
   EXPECT_EQ(SubLevel, 0);
   EXPECT_EQ(cv()->LearnMode, kExecuteMode);

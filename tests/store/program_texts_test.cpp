@@ -2,10 +2,10 @@
 #include <gmock/gmock.h>
 
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/store/text_section.h"
 #include "qt7/store/view_blocks.h"
 #include "tests/store/stored_program.h"
+#include "tests/support/fakes.h"
 
 namespace qt7::test {
 namespace {
@@ -108,15 +108,15 @@ TEST_F(Texts, OfALibraryProgramGoToTheTemporaryFile) {
 class Blocks : public StoredProgram {
  protected:
   Blocks() {
-    upcalls().AddBlock = [this](const BlockInfo& info, std::string_view text) {
+    fakes().AddBlock = [this](const BlockInfo& info, std::string_view text) {
       shown.push_back(info.title.str() + ": " + std::string(text));
       return 0;
     };
-    upcalls().DeleteAllBlocks = [this] { return shown.clear(), 0; };
+    fakes().DeleteAllBlocks = [this] { return shown.clear(), 0; };
     SaveBlockAddr(nullptr);
     ResetBlock();
   }
-  ~Blocks() override { upcalls() = Upcalls(); }
+  ~Blocks() override { fakes() = {}; }
 
   int add(int32_t code, const std::string& line, int result = 0) {
     Co co = command(code, 0);

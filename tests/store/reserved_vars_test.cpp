@@ -1,6 +1,8 @@
 // Reserved variables show the live state in the operator's units; user constants come from a file.
 #include "tests/store/store_fixture.h"
 
+#include "tests/support/fakes.h"
+
 namespace qt7 {
 namespace {
 
@@ -51,7 +53,7 @@ TEST_F(ReservedVars, DirectionsInPartCoordinates) {
 }
 
 TEST_F(ReservedVars, ValuesAsText) {
-  upcalls().GetExtValue = [](double& value, const FeatureRec& feature, std::string_view extension) {
+  fakes().GetExtValue = [](double& value, const FeatureRec& feature, std::string_view extension) {
     value = feature.scn[0];
     return extension == "R" ? 0 : -30;
   };

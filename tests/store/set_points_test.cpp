@@ -2,6 +2,7 @@
 // turned into point features.
 #include "qt7/foundation/record_file.h"
 #include "tests/store/store_fixture.h"
+#include "tests/support/fakes.h"
 
 namespace qt7 {
 namespace {
@@ -57,7 +58,7 @@ TEST_F(SetPoints, SavedAndRecalled) {
   forget_hits();
   take_hits(355);
   int recoveries = 0;
-  upcalls().StartErrorRecovery = [&](int) { return ++recoveries, 0; };
+  fakes().StartErrorRecovery = [&](int) { return ++recoveries, 0; };
   EXPECT_EQ(ReadSetPoint("H", 1, 10, false), kErrTooManyHits);
   cv()->LearnMode = kLearnMode;
   EXPECT_EQ(ReadSetPoint("H", 1, 10, false), kErrTooManyHits - 1000);
@@ -90,7 +91,7 @@ TEST_F(SetPoints, HitsOfAScanGoIntoItsProgram) {
   ASSERT_EQ(OpenSetPoint("S", 0, kScanOutputFile), 0);
   EXPECT_EQ(SetPType(), kScanOutput);
   int recorded = 0;
-  upcalls().AppendScanPoint = [&](const SetPoint&, int32_t code, bool) {
+  fakes().AppendScanPoint = [&](const SetPoint&, int32_t code, bool) {
     EXPECT_EQ(code, 36002);
     return ++recorded < 3 ? 2 : 1;
   };
@@ -135,7 +136,7 @@ TEST_F(SetPoints, BufferFileOfManyFeatures) {
   forget_hits();
   EXPECT_EQ(DoMultBuffer(), 0);
 
-  upcalls().DoFileConfirm = [](int, std::string_view, std::string_view) { return kErrRefused; };
+  fakes().DoFileConfirm = [](int, std::string_view, std::string_view) { return kErrRefused; };
   cv()->LearnMode = kLearnMode;
   EXPECT_EQ(StartMultBuffer("ALL"), kErrRefused);
   EXPECT_FALSE(mult_buffer_active());

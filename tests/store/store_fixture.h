@@ -9,7 +9,6 @@
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/format_text.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/feature_db.h"
@@ -17,6 +16,7 @@
 #include "qt7/store/program_set.h"
 #include "qt7/store/reserved_vars.h"
 #include "qt7/store/set_points.h"
+#include "tests/support/fakes.h"
 #include "tests/support/private_tree.h"
 #include "tests/support/small_vocabulary.h"
 
@@ -37,13 +37,12 @@ class StoreTest : public testing::Test {
     words.texts20[63] = "XYPLANE";
   }
   void SetUp() override {
-    upcalls() = {};
-    upcalls().expr = [](std::string_view text, double& value) {
+    fakes() = {};
+    fakes().expr = [](std::string_view text, double& value) {
       const auto number = parse_number(text == "I+1" ? "3" : text);
       if (number) value = *number;
       return number ? 0 : -74;
     };
-    register_reserved_vars();
     words.write(tree);
     ASSERT_EQ(OpenDb(), 0);
     load_standard_names();
@@ -59,7 +58,7 @@ class StoreTest : public testing::Test {
   void TearDown() override {
     close_working_features();
     CloseDb();
-    upcalls() = {};
+    fakes() = {};
   }
 
   static int store(const char* name, int32_t id, double value = 0) {

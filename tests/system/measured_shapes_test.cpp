@@ -2,7 +2,6 @@
 // way around the surfaces, and the fits find the part's true sizes.
 #include <functional>
 
-#include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/feature_fits.h"
 #include "qt7/geometry/tips.h"
 #include "qt7/geometry/vector_matrix.h"
@@ -11,6 +10,7 @@
 #include "qt7/measure/point_pattern.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/set_points.h"
+#include "tests/support/fakes.h"
 #include "tests/system/running_machine.h"
 
 namespace qt7::test {
@@ -20,11 +20,10 @@ class MeasuredShapes : public RunningMachine {
  protected:
   MeasuredShapes() {
     reset_controller_link();
-    connect_controller();
     Misc = {};
     Misc.refpl.ijk[2] = 1;
   }
-  ~MeasuredShapes() override { upcalls() = {}; }
+  ~MeasuredShapes() override { fakes() = {}; }
 
   void begin(const std::string& part) {
     start_machine(part);

@@ -3,9 +3,9 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/startup.h"
+#include "tests/support/fakes.h"
 #include "tests/system/running_machine.h"
 
 namespace qt7::test {
@@ -13,11 +13,8 @@ namespace {
 
 class MeasuringProgram : public RunningMachine {
  protected:
-  MeasuringProgram() {
-    reset_controller_link();
-    connect_controller();
-  }
-  ~MeasuringProgram() override { upcalls() = {}; }
+  MeasuringProgram() { reset_controller_link(); }
+  ~MeasuringProgram() override { fakes() = {}; }
 
   void begin(const std::string& part, const std::string& script = "") {
     start_machine(part, script);
@@ -87,9 +84,9 @@ TEST_F(MeasuringProgram, AMissedTouchStopsTheProgramAtItsLine) {
 TEST_F(MeasuringProgram, ALineIsScannedByTheController) {
   begin("plane 0 0 0 0 0 1\n");
   ASSERT_EQ(go(10, 10, 20), 0);
-  upcalls().CheckForAction = [](const char*) { return cv()->jog_box_event == 19 ? -331 : 0; };
+  fakes().CheckForAction = [](const char*) { return cv()->jog_box_event == 19 ? -331 : 0; };
   std::vector<double> x;
-  upcalls().AppendMeasuredPoint = [&](const SetPoint& hit, int32_t, int) {
+  fakes().AppendMeasuredPoint = [&](const SetPoint& hit, int32_t, int) {
     EXPECT_NEAR(hit.xyz[2], 1, 0.01);
     x.push_back(hit.xyz[0]);
     return 2;

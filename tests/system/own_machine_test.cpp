@@ -2,8 +2,8 @@
 // itself is the measuring program.
 #include <gmock/gmock.h>
 
-#include "qt7/foundation/upcalls.h"
 #include "qt7/link/controller.h"
+#include "tests/support/fakes.h"
 #include "tests/system/running_machine.h"
 
 namespace qt7::test {
@@ -13,10 +13,9 @@ class OwnMachine : public RunningMachine {
  protected:
   OwnMachine() : RunningMachine(true) {
     reset_controller_link();
-    connect_controller();
     vtalk.probetype = 1;
   }
-  ~OwnMachine() override { upcalls() = {}; }
+  ~OwnMachine() override { fakes() = {}; }
 };
 
 TEST_F(OwnMachine, EveryHitKeepsItsDirectionThoughTheControllerBrakesForLong) {

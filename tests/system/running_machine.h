@@ -10,6 +10,7 @@
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/attach.h"
 #include "qt7/ownlink/own_controller.h"
+#include "tests/support/fakes.h"
 #include "tests/support/vocabulary.h"
 #include "tests/system/running_system.h"
 
@@ -25,7 +26,7 @@ class RunningMachine : public RunningSystem {
     std::filesystem::remove(tree("/u/qt7/xeq/QT7.exe"));
     install("QT7", "/u/qt7/xeq/QT7.exe");
     name_controller(own ? "T&K" : "VAREL");
-    use_controller(own ? own_controller() : brand_controller());
+    fakes().controller = own ? &own_controller() : nullptr;
   }
   ~RunningMachine() override {
     for (const int pid : {cv()->port_process, cv()->link_process})

@@ -3,7 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include "qt7/foundation/upcalls.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/popups.h"
@@ -33,7 +32,6 @@ TEST(PlainProgram, ShowsItsWindowAsksAndEnds) {
   char name[] = "small";
   char* arguments[] = {name, nullptr};
   int count = 1;
-  upcalls().ServeDisplay = serve_display;
 
   Widget form = start_plain_program(count, arguments, {.name = "SMALL", .title = "Small"});
   on_press(XtVaCreateManagedWidget("Leave", xmPushButtonWidgetClass, form, nullptr), [] {

@@ -6,6 +6,7 @@
 #include "qt7/plot/language/line_text.h"
 #include "tests/iges/sample_files.h"
 #include "tests/interpreter/running_program.h"
+#include "tests/support/fakes.h"
 #include "tests/translate/translator_run.h"
 
 namespace qt7::test {
@@ -133,7 +134,7 @@ TEST_F(Commands, AModelThatIsUpToDateStaysAndLearningAsksBeforeADrawingIsReplace
   EXPECT_THAT(tree.read(kCad + "M"), HasSubstr("CLIN1"));
 
   cv()->LearnMode = kLearnMode;
-  upcalls().DoFileConfirm = [](int, std::string_view, std::string_view) { return kErrRefused; };
+  fakes().DoFileConfirm = [](int, std::string_view, std::string_view) { return kErrRefused; };
   EXPECT_EQ(run("DXF/FROMMODEL; M, A.DXF"), kErrRefused);
   EXPECT_EQ(co.ar[1].ArgError, kErrRefused);
 }

@@ -8,11 +8,12 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/units.h"
-#include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/roles/contour_analysis.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/trace_command.h"
 #include "qt7/interpreter/scan/scan_files.h"
@@ -90,7 +91,7 @@ int find_input(Co& co, std::string& path) {
 int confirm_output(Co& co, const std::string& path) {
   if (!learning() || file_size(path) <= 0) return kOk;
   return set_status(co, 1,
-                    upcalls().DoFileConfirm(kQuestionOverwrite, "", path) ? kErrRefused : kOk);
+                    the_operator().DoFileConfirm(kQuestionOverwrite, "", path) ? kErrRefused : kOk);
 }
 
 int name_output(Co& co, int kind, std::string& path) {
@@ -109,7 +110,8 @@ int N_36021(Co& co, int) {
 
   const bool iges = co.comm_opt_num == op::kIgesFromscan;
   if (iges && choice(co, 3) == 1)
-    if (const int bad = upcalls().RunContourAnalysis(scan)) return set_status(co, 0, bad);
+    if (const int bad = the_contour_analysis().RunContourAnalysis(scan))
+      return set_status(co, 0, bad);
   double angle_rad[1] = {0};
   if (iges && given(co, 5))
     if (const int bad = GetNewUnits(co, 5, kAngle, angle_rad)) return bad;
@@ -183,7 +185,7 @@ int N_36023(Co& co, int) {
   if (const int bad = file.run()) return bad;
   const bool analyse = (co.comm_opt_num == op::kIgesPointstoscan && choice(co, 12) == 1) ||
                        (co.comm_opt_num == op::kIgesCurvestoscan && choice(co, 13) == 1);
-  return analyse ? upcalls().RunContourAnalysis(scan) : kOk;
+  return analyse ? the_contour_analysis().RunContourAnalysis(scan) : kOk;
 }
 
 // DXF/TOPLOT, VDA/TOPLOT

@@ -5,13 +5,13 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/frame/servo_errors.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/link/controller.h"
+#include "qt7/link/running_program.h"
 
 namespace qt7 {
 namespace {
@@ -37,7 +37,9 @@ void drop_done() {
 
 // While a program runs, an error of the machine must reach it, so that it doesn't go on from a
 // place that the probe never reached. Only a screen that takes hits deals with the error itself.
-bool screens_take_errors() { return !upcalls().ProgramRuns() || top_level().mode == kMeasuringOn; }
+bool screens_take_errors() {
+  return !the_running_program().ProgramRuns() || top_level().mode == kMeasuringOn;
+}
 
 int read_event(bool takes_errors) {
   const int event = (takes_errors ? GetNewCounter : look_at_counter)(counters.latest);
@@ -62,9 +64,9 @@ void pop_top() { pop_counter(top_level().handler); }
 }  // namespace
 
 int fpxvaltalk_valuemask(int mode) {
-  const auto ask = [](std::initializer_list<int> requests) {
+  const auto ask = [](std::initializer_list<ControllerCode> requests) {
     const LeaveLinkErrors for_the_program;
-    for (const int request : requests)
+    for (const ControllerCode request : requests)
       if (const int error = fpxvaltalk(request)) return error;
     return 0;
   };

@@ -9,6 +9,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
 #include "qt7/gui/frame/macro_frames.h"
+#include "qt7/gui/learn/macros.h"
 #include "qt7/gui/toolkit/motif/icon_cache.h"
 #include "qt7/gui/toolkit/motif/labels.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
@@ -84,7 +85,7 @@ void MacroButton::press() {
   if (!group_ || !CmdsIsSensitive(*group_, bit_)) return;
   lprintf(trace::kLevel, "buttonMacActivateCallback: %s\n", name_.c_str());
   if (!macro_.empty())
-    macro_calls().run_macro(macro_, false, false, false);
+    the_macros().run_macro(macro_, false, false, false);
   else if (action_)
     action_(name_);
 }

@@ -8,6 +8,9 @@
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/macro_error.h"
 #include "qt7/gui/frame/program_values.h"
+#include "qt7/gui/frame/screens.h"
+#include "qt7/gui/learn/learn_screens.h"
+#include "qt7/gui/learn/macros.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/program_section.h"
 #include "qt7/store/program_set.h"
@@ -18,7 +21,6 @@ namespace {
 struct Frames {
   std::unique_ptr<MacroFrame> top;
   bool repeat = false;
-  MacroCalls calls;
 };
 Frames frames;
 
@@ -45,7 +47,6 @@ int ended(int result) { return result >= 0 || result == kErrAborted ? 1 : result
 
 }  // namespace
 
-MacroCalls& macro_calls() { return frames.calls; }
 MacroFrame* top_frame() { return frames.top.get(); }
 void set_repeat(bool on) { frames.repeat = on; }
 
@@ -63,16 +64,16 @@ int QT_new(const MacroName& name, bool output) {
 int QT_del(int result) {
   if (!frames.top) return result;
   merr_set(result);
-  if (frames.top->is_root() || frames.calls.execute_run_active()) return QT_leave(result);
+  if (frames.top->is_root() || the_screens().execute_run_active()) return QT_leave(result);
   result = pop(proc_hook("QT_DEL", QT_DEL, result));
-  frames.calls.MI_down();
-  frames.calls.SetPageOn(true);
+  the_macros().MI_down();
+  the_macros().SetPageOn(true);
   return result;
 }
 
 int QT_leave(int result) {
   if (!frames.top) return result;
-  const bool run = result == 0 && frames.calls.execute_run_active();
+  const bool run = result == 0 && the_screens().execute_run_active();
   const bool again = !run && frames.repeat && frames.top->isMacro();
   const bool screen = !run && frames.repeat && !frames.top->isMacro();
   result = run ? QT_clear(result) : proc_hook("QT_DEL", QT_DEL, result);
@@ -81,9 +82,9 @@ int QT_leave(int result) {
   const std::string name = again && frames.top ? frames.top->filename.value_or("") : "";
   const bool output = frames.top && frames.top->outputMacro;
   pop(result);
-  if (run) return frames.calls.ExecRun(result);
-  if (again) return frames.calls.run_macro(name, output, true, false);
-  if (screen) frames.calls.arg_repeat();
+  if (run) return the_screens().ExecRun(result);
+  if (again) return the_macros().run_macro(name, output, true, false);
+  if (screen) the_learn_screens().arg_repeat();
   return result;
 }
 
@@ -128,8 +129,8 @@ int misc_hook(int32_t command, int result, int32_t& subscription) {
   mp(3, "%s: Enter - rc = %d\n", "   misc_hook", result);
   if (command == QT_STARTUP) subscription = QT_ENTER | QT_LEAVE;
   if (command == QT_ENTER || command == QT_LEAVE) excl.set(0);
-  if (command == QT_LEAVE) frames.calls.SetPageOn(true);
-  if (command == QT_ENTER && IsMacro()) frames.calls.SetPageOn(false);
+  if (command == QT_LEAVE) the_macros().SetPageOn(true);
+  if (command == QT_ENTER && IsMacro()) the_macros().SetPageOn(false);
   return result;
 }
 

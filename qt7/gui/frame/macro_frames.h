@@ -2,7 +2,6 @@
 // and puts it back when the frame goes.
 #pragma once
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -46,17 +45,5 @@ int QT_realizeroot();  // removes all but the root
 int NumFeat(int more);  // the top frame's count
 bool IsMacro();
 void QT_print(const char* name);
-
-// What the macro engine and the input screens do when frames come and go.
-struct MacroCalls {
-  std::function<int(const std::string& name, bool output, bool clear, bool now)> run_macro =
-      [](const std::string&, bool, bool, bool) { return 0; };
-  std::function<bool()> execute_run_active = [] { return false; };
-  std::function<int(int result)> ExecRun = [](int result) { return result; };
-  std::function<void()> arg_repeat = [] {};
-  std::function<void()> MI_down = [] {};
-  std::function<void(bool on)> SetPageOn = [](bool) {};
-};
-MacroCalls& macro_calls();
 
 }  // namespace qt7

@@ -11,12 +11,14 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/run_flags.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/gui/frame/command_catalogue.h"
+#include "qt7/gui/frame/companions.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/macro_button.h"
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/frame/program_values.h"
+#include "qt7/gui/frame/screens.h"
+#include "qt7/gui/learn/macros.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/help/help_window.h"
@@ -28,6 +30,7 @@
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
+#include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/interpreter/run/request.h"
 
 namespace qt7 {
@@ -81,27 +84,20 @@ bool covers_view(Widget form) {
 }
 
 void hide_companions(Widget form) {
-  const WorkAreaCalls& calls = work_area_calls();
-  if (covers_view(form)) calls.view_down();
-  calls.pal_down();
-  calls.plotMENUunmanage();
-  calls.MoveDraw();
+  if (covers_view(form)) the_companions().view_down();
+  the_companions().pal_down();
+  the_plot_view().plotMENUunmanage();
+  the_plot_view().MoveDraw();
 }
 
 void show_companions(Widget form) {
-  const WorkAreaCalls& calls = work_area_calls();
-  if (covers_view(form)) calls.view_up();
-  calls.pal_up();
-  calls.plotMENUmanage();
-  calls.MoveDrawBack();
+  if (covers_view(form)) the_companions().view_up();
+  the_companions().pal_up();
+  the_plot_view().plotMENUmanage();
+  the_plot_view().MoveDrawBack();
 }
 
 }  // namespace
-
-WorkAreaCalls& work_area_calls() {
-  static WorkAreaCalls calls;
-  return calls;
-}
 
 void mainwin_create() {
   refuse_close_request(toolkit().toplevel);
@@ -112,8 +108,8 @@ void mainwin_create() {
   window.module_area = parts["mFORM"];
   on_press(parts["mainLOGO"], main_about);
   window.insert_indicator.attach(parts["mainINSERT"]);
-  set_usable(parts["mainMODE"], static_cast<bool>(work_area_calls().menuab_switch));
-  set_usable(parts["mainKEY"], static_cast<bool>(work_area_calls().keyboard_switch));
+  set_usable(parts["mainMODE"], the_macros().has_pages());
+  set_usable(parts["mainKEY"], the_macros().has_pages());
   create_arm(parts["mainLLF"], parts["mainHINT"]);
 }
 
@@ -136,11 +132,10 @@ void qt7_up(bool with_page) {
 
 void qt7_down() {
   const BusyScope busy("qt7_down");
-  const WorkAreaCalls& calls = work_area_calls();
-  calls.end_block_insert();
-  calls.destroy_palette();
-  calls.view_down();
-  if (p_is('K') && calls.keyboard_switch) calls.keyboard_switch(true);
+  the_companions().end_block_insert();
+  the_companions().destroy_palette();
+  the_companions().view_down();
+  if (p_is('K')) the_macros().keyboard_switch(true);
   m_down("qt7_down");
   p_show(false);
   TestFatal(GuiInter(PURGEFILES));
@@ -162,10 +157,9 @@ void main_about() {
 
 void dummy_activate(Widget, void* text, void*) {
   const std::string_view name = text ? static_cast<const char*>(text) : "";
-  const WorkAreaCalls& calls = work_area_calls();
-  if (name.starts_with('K') && calls.keyboard_switch) calls.keyboard_switch(true);
-  if (name.starts_with('M') && calls.menuab_switch) calls.menuab_switch(true);
-  if (name.starts_with("mi")) AddCall("executeeditor", upcalls().edit_program);
+  if (name.starts_with('K')) the_macros().keyboard_switch(true);
+  if (name.starts_with('M')) the_macros().menuab_switch(true);
+  if (name.starts_with("mi")) AddCall("executeeditor", [] { the_screens().edit_program(); });
 }
 
 // --- Forms of modules
@@ -177,7 +171,7 @@ void name_module_form(ModuleForm kind, Widget form) {
 void m_up(Widget form, const char* name) {
   const BusyScope busy("m_up");
   mp(3, "m_up: %s\n", name);
-  work_area_calls().input_down();
+  the_macros().MI_down();
   if (form != window.module) {
     show(window.module, false);
     show(form, true);

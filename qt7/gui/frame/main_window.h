@@ -12,20 +12,6 @@ namespace qt7 {
 
 class WidgetObject;
 
-// The screens that share the work area, as the main window switches them. Their modules fill this
-// in before the program starts; without menuab_switch and keyboard_switch their buttons are off.
-struct WorkAreaCalls {
-  using Call = std::function<void()>;
-  std::function<void(bool to_other)> menuab_switch, keyboard_switch;
-  Call input_down = [] {};
-  Call view_up = [] {}, view_down = [] {};
-  Call pal_up = [] {}, pal_down = [] {}, destroy_palette = [] {};
-  Call plotMENUmanage = [] {}, plotMENUunmanage = [] {};
-  Call MoveDraw = [] {}, MoveDrawBack = [] {};
-  Call end_block_insert = [] {};
-};
-WorkAreaCalls& work_area_calls();
-
 void mainwin_create();
 Widget main_part(std::string_view name);
 WidgetObject& insert_indicator();

@@ -2,11 +2,13 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/foundation/wait_loop.h"
+#include "qt7/gui/frame/companions.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/main_window.h"
+#include "qt7/gui/frame/screens.h"
 #include "qt7/gui/frame/startup.h"
+#include "qt7/gui/learn/macros.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/ipc/server_message.h"
@@ -19,13 +21,12 @@ namespace {
 
 bool pause_shown = false;
 
-void enter(const char* name, const char* block_mode, const std::function<void()>& screen) {
+void enter(const char* name, const char* block_mode, void (Screens::*entry)()) {
   QT_session(0);
   fpxvaltalk(CCSENDACTIVE);
-  upcalls().block_edit_manage(block_mode);
-  const auto& menuab_switch = work_area_calls().menuab_switch;
-  if (cv()->LearnMode != kExecuteMode && menuab_switch) menuab_switch(false);
-  AddCall(name, screen);
+  the_companions().block_edit_manage(block_mode);
+  if (cv()->LearnMode != kExecuteMode) the_macros().menuab_switch(false);
+  AddCall(name, [entry] { (the_screens().*entry)(); });
 }
 
 }  // namespace
@@ -42,9 +43,9 @@ int qt7_idle(bool first_time) {
   return SendStatus("qt7_idle", kIsIdle, kPlainStatus);
 }
 
-void qt7_execute() { enter("x_entry", "xeq", upcalls().x_entry); }
-void qt7_learn() { enter("learn_entry", "learn", upcalls().learn_entry); }
-void qt7_append() { enter("append_entry", "learn", upcalls().append_entry); }
+void qt7_execute() { enter("x_entry", "xeq", &Screens::x_entry); }
+void qt7_learn() { enter("learn_entry", "learn", &Screens::learn_entry); }
+void qt7_append() { enter("append_entry", "learn", &Screens::append_entry); }
 void qt7_terminate() { qt7_idle(false); }
 
 void qt7_kill() {

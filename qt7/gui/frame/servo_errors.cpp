@@ -6,7 +6,6 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/frame/life_cycle.h"
@@ -16,6 +15,7 @@
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
+#include "qt7/link/running_program.h"
 #include "qt7/link/wait.h"
 
 namespace qt7 {
@@ -29,7 +29,7 @@ int servo_error(int code) {
   mp(3, "%s: %d\n", "servo_error", code);
   if (code == kErrServoFatal) HW.iFatal.set(code);
   TestFatal(code);
-  if (upcalls().ProgramRuns()) WaitSet("servo_error", code, false);
+  if (the_running_program().ProgramRuns()) WaitSet("servo_error", code, false);
   return code;
 }
 

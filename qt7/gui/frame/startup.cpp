@@ -17,7 +17,6 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/frame/command_catalogue.h"
 #include "qt7/gui/frame/counter_stack.h"
@@ -29,6 +28,7 @@
 #include "qt7/gui/frame/modes.h"
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/learn/learned_commands.h"
+#include "qt7/gui/learn/macros.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/events/keys.h"
@@ -142,7 +142,7 @@ void main_init_after_realize() {
   for (const Screen& screen : program.screens) create(screen);
   if (QT_session(result) == 0) {
     set_fatal_mask(QT_NEW | QT_DEL | QT_ENTER | QT_LEAVE);
-    macro_calls().run_macro("QT7.MAC", true, true, true);
+    the_macros().run_macro("QT7.MAC", true, true, true);
   }
   hide_notice();
   UID_resolve();
@@ -198,7 +198,7 @@ void add_screen(const char* name, std::function<void()> create) {
   program.screens.push_back({name, std::move(create)});
 }
 
-void connect_gui() {
+void register_frame_hooks() {
   set_hook("sys_hook", sys_hook);
   set_hook("db_hook", db_hook);
   set_hook("var_hook", var_hook);
@@ -220,39 +220,6 @@ void connect_gui() {
   set_interface_callback("dummy_activate", dummy_activate);
   set_interface_callback("HelpCmds", HelpCmds);
   set_interface_callback("UID_create", UID_create);
-
-  Upcalls& calls = upcalls();
-  calls.ServeDisplay = serve_display;
-  calls.ServeIdleTurn = [](bool polling) {
-    if (polling)
-      CheckForNEWCOUNTEv();
-    else if (!NextCall())
-      CheckForCounterEv();
-  };
-  calls.qt7_execute = qt7_execute;
-  calls.qt7_learn = qt7_learn;
-  calls.qt7_append = qt7_append;
-  calls.learn_entry =
-      [] {  // until a module brings the learn screens: nothing else would end the mode
-        mp(5, "learn_entry: the learn screens are missing\n");
-        qt7_idle(false);
-      };
-  calls.SetHWbWrist = [](int type) { HW.bWrist.set(type); };
-  calls.qt7_terminate = qt7_terminate;
-  calls.qt7_kill = qt7_kill;
-  calls.DisplayPauseScreen = DisplayPauseScreen;
-  calls.ClearPauseScreen = ClearPauseScreen;
-  calls.main_exit = main_exit;
-  calls.BusyCursor = [](bool on) { on ? WaitOn("BusyCursor") : WaitOff("BusyCursor"); };
-  calls.learn.SetInDCC = set_machine_moves;
-  calls.learn.TestFatal = TestFatal;
-  calls.learn.dcc_manual = [] { (void)dcc_manual(); };
-  calls.learn.NumFeat = NumFeat;
-  calls.MsgeConfirm = MsgeConfirm;
-  calls.UpdateQT7TitleBar = UpdateQT7TitleBar;
-  calls.MsgeWarning = [](std::string_view help, std::string_view text) { MsgeWarning(help, text); };
-  calls.PrteAskOk = PrteAskOk;
-  calls.AskRetry = [](std::string_view question) { return PrteAskOk("", question); };
 }
 
 void run_measuring_program(int argc, char** argv) {

@@ -9,7 +9,7 @@
 namespace qt7 {
 
 // Fills the calls that lower folders make to windows, and this folder's rows of the module table.
-void connect_gui();
+void register_frame_hooks();
 // In the order in which the program opens them.
 std::span<const char* const> interface_file_names();
 // What the interface files call by this name; xCmds, KeyCmds, ResCmds, BlockCmds, STEP_act and

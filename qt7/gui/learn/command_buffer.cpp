@@ -6,12 +6,16 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/record_store.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/gui/learn/learn_screen.h"
+#include "qt7/gui/learn/learn_screens.h"
+#include "qt7/gui/learn/macros.h"
 #include "qt7/gui/learn/pcd_line.h"
+#include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/ipc/hit_buffer.h"
+#include "qt7/measure/machine_state.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/set_points.h"
 
@@ -19,7 +23,7 @@ namespace qt7 {
 
 MeasureScreen EE;
 pcd* D1 = nullptr;
-std::function<int()> IP;
+ShownPoints IP = ShownPoints::kNone;
 
 namespace {
 
@@ -33,7 +37,7 @@ struct StateRecord {
   int16_t size = sizeof(StateRecord);
   int16_t unused = 0;
   int32_t kind = kStateRecord;
-  char body[kMachineStateSize] = {};
+  MachineStateRec body;
 };
 static_assert(sizeof(StateRecord) == 1264);
 
@@ -50,7 +54,7 @@ struct MbList {
 MbList mb;
 
 // Where the running macro keeps its first command, null without one.
-MbNode** macro_first() { return reinterpret_cast<MbNode**>(upcalls().learn.macro_first_command()); }
+MbNode** macro_first() { return reinterpret_cast<MbNode**>(the_macros().macro_first_command()); }
 
 void link_node(MbNode* node, MbNode* before, MbNode* after) {
   node->prev = before;
@@ -133,8 +137,8 @@ void print_MbListData(const char* operation, const void* record) {
 }
 
 struct Busy {
-  Busy() { upcalls().BusyCursor(true); }
-  ~Busy() { upcalls().BusyCursor(false); }
+  Busy() { the_operator().BusyCursor(true); }
+  ~Busy() { the_operator().BusyCursor(false); }
 };
 
 }  // namespace
@@ -196,7 +200,7 @@ int buf_insert_at_mark(const pcd& p, bool before) {
 }
 
 int buf_update(const pcd& p) {
-  const bool scan = upcalls().learn.IsSCANNominalActive();
+  const bool scan = IsSCANNominalActive();
   if (!buf_mark(scan ? kBufAcquisition : kBufFeature)) return -1;
   return buf_put_mark(p);
 }
@@ -239,10 +243,11 @@ int buf_del(int mark) {
     delete_node(node);
   }
   if (deleted && EE.up_for_feature) {
-    if (deleted & kBufTip) upcalls().learn.EEtip_set();
-    upcalls().learn.EEstatus_set();
+    if (deleted & kBufTip) the_learn_screens().EEtip_set();
+    the_learn_screens().EEstatus_set();
   }
-  return (deleted & kBufPoint) && IP ? IP() : kOk;
+  return (deleted & kBufPoint) && IP != ShownPoints::kNone ? the_learn_screens().show_points(IP)
+                                                           : kOk;
 }
 
 int buf_Mbdel(int mark, int stop) {
@@ -265,7 +270,7 @@ int buf_realize(int rc) {
 }
 
 int buf_traverse(pcd& p, const BufferVisit& visit, uint32_t mask) {
-  const bool scan_finished = upcalls().learn.IsAcqOk();
+  const bool scan_finished = the_learn_screens().IsAcqOk();
   const MbNode* node = scan_finished ? nearest_before(mb.last, kBufScanStart) : mb.first;
   int result = visit(p, 1, 0);
   while (result == kOk && node) {
@@ -325,11 +330,11 @@ int buf_checkstate(int mark, std::string& differences) {
 }
 
 int buf_restorestate(int use_controller) {
-  const int sync = upcalls().learn.GetDoSync();
+  const int sync = the_learn_screens().GetDoSync();
   if (mb.acquisition_marked && (sync & kWaitForAcquisition))
-    upcalls().learn.SetDoSync(kWaitForAcquisition);
+    the_learn_screens().SetDoSync(kWaitForAcquisition);
   else if (mb.feature_marked && (sync & kWaitForFeature))
-    upcalls().learn.SetDoSync(kWaitForFeature);
+    the_learn_screens().SetDoSync(kWaitForFeature);
   return st_restore(use_controller);
 }
 
@@ -339,7 +344,7 @@ int st_enter(int rc) {
 }
 
 int32_t st_put() {
-  const bool changed = upcalls().learn.SaveNewState(mb.state.body);
+  const bool changed = SaveNewState(&mb.state.body);
   if (!changed && mb.state_record != kNoState) return mb.state_record;
   if (!mb.records) return kErrOpen;
   const int32_t record = frec_put(*mb.records, mb.state);
@@ -352,12 +357,10 @@ int32_t st_curr() { return mb.state_record; }
 int st_get(int32_t state, std::string& differences) {
   if (const int bad = read_state(state)) return bad;
   mb.state_record = state;
-  return upcalls().learn.CheckOldState(mb.state.body, differences);
+  return CheckOldState(&mb.state.body, differences);
 }
 
-int st_restore(int use_controller) {
-  return upcalls().learn.RestoreOldState(mb.state.body, use_controller);
-}
+int st_restore(int use_controller) { return RestoreOldState(&mb.state.body, use_controller); }
 
 void del_var_pcd(const pcd& p) {
   if (is_labelled(p)) (void)DeleteLearnedFeature(varlate_get(p, 0));

@@ -9,8 +9,6 @@
 
 namespace qt7 {
 
-inline constexpr int kMachineStateSize = 1256;
-
 struct MbNode {
   MbNode* next = nullptr;
   MbNode* prev = nullptr;

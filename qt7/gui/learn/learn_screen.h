@@ -1,7 +1,6 @@
 // What the learn-mode measure screen and learned commands share.
 #pragma once
 #include <cstdint>
-#include <functional>
 #include <string>
 
 #include "qt7/foundation/fixed_text.h"
@@ -15,12 +14,12 @@ struct MeasureScreen {
   std::string title;
   FixedText<15> name;
   bool up_for_feature = false;
-  std::function<void()> refresh_geometry = [] {}, refresh_acquisition = [] {};
-  std::function<int()> show_geometry_points = [] { return 0; };
-  std::function<int()> show_acquisition_points = [] { return 0; };
 };
 extern MeasureScreen EE;
-extern pcd* D1;                  // the command that the screen edits; may be null
-extern std::function<int()> IP;  // shows the points of the pending command; may be empty
+extern pcd* D1;  // the command that the screen edits; may be null
+
+// Whose points the screen shows, for the command that is pending.
+enum class ShownPoints { kNone, kGeometry, kAutomatic, kAcquisition };
+extern ShownPoints IP;
 
 }  // namespace qt7

@@ -10,17 +10,23 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/hook_commands.h"
 #include "qt7/gui/learn/learn_screen.h"
+#include "qt7/gui/learn/learn_screens.h"
+#include "qt7/gui/learn/macros.h"
 #include "qt7/gui/learn/pcd_line.h"
 #include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/interpreter/run/request.h"
+#include "qt7/interpreter/scan/append_buffer.h"
 #include "qt7/ipc/hit_buffer.h"
+#include "qt7/link/controller.h"
+#include "qt7/link/frame.h"
+#include "qt7/measure/typed_point.h"
 #include "qt7/store/set_points.h"
 #include "qt7/store/text_section.h"
 #include "qt7/store/view_blocks.h"
@@ -31,7 +37,6 @@ Co TextCommandCo;
 
 namespace {
 
-constexpr int kWaitForController = 21;
 constexpr int kStoreLearnedText = 84;
 
 struct Request {
@@ -85,7 +90,7 @@ void print_gm(const char* title, int status) {
 
 int write_manual(const char* mode, int hits) {
   gm->line = pcd_manual(hits);
-  return upcalls().learn.TestFatal(GuiInter(find_request(mode)->code, *gm));
+  return the_frame().TestFatal(GuiInter(find_request(mode)->code, *gm));
 }
 
 // state: the machine's before the command ran.
@@ -149,18 +154,18 @@ class BlockWriter {
     if (const int bad = SaveTextBufferRTL(gm->co, text)) return bad;
     TextCommandCo = gm->co;
     if (const int bad = intp_pcd(p, "1")) return bad;
-    return upcalls().learn.TestFatal(GuiInter(kStoreLearnedText, *gm));
+    return the_frame().TestFatal(GuiInter(kStoreLearnedText, *gm));
   }
 
   int points_ = 0;
 };
 
 struct Busy {
-  Busy() { upcalls().BusyCursor(true); }
-  ~Busy() { upcalls().BusyCursor(false); }
+  Busy() { the_operator().BusyCursor(true); }
+  ~Busy() { the_operator().BusyCursor(false); }
 };
 
-int show_points() { return IP ? IP() : kOk; }
+int show_points() { return IP == ShownPoints::kNone ? kOk : the_learn_screens().show_points(IP); }
 
 int insert_generated(const Co& co, int command, uint32_t extra) {
   pcd p;
@@ -172,28 +177,28 @@ int insert_generated(const Co& co, int command, uint32_t extra) {
 int take_user_point(const pcd& p) {
   std::array<std::string, 9> texts;
   for (int i = 0; i < 9; ++i) texts[i] = slot_text(p, i).substr(0, 24);
-  return upcalls().learn.PutUserPoint(texts);
+  return PutUserPoint(texts);
 }
 
 int start_geometry(const pcd& p, char action) {
-  EE.required = static_cast<int16_t>(upcalls().learn.GeomPoints(p.minor));
+  EE.required = static_cast<int16_t>(the_learn_screens().GeomPoints(p.minor));
   if (action != 'p') {
     EE.taken = static_cast<int16_t>(PointsRequested);
     EE.required = std::max(EE.required, EE.taken);
   }
-  EE.refresh_geometry();
+  the_learn_screens().refresh_geometry();
   if (action == 'p') return kOk;
-  IP = EE.show_geometry_points;
+  IP = ShownPoints::kGeometry;
   return show_points();
 }
 
 int start_automatic(const pcd& p) {
   if (const int bad = ResetPB()) return bad;
-  EE.required = static_cast<int16_t>(upcalls().learn.AutoPoints(p.minor));
+  EE.required = static_cast<int16_t>(the_learn_screens().AutoPoints(p.minor));
   PointsRequested = 0;
   EE.taken = 0;
-  EE.refresh_geometry();
-  IP = upcalls().learn.auto_disppoints;
+  the_learn_screens().refresh_geometry();
+  IP = ShownPoints::kAutomatic;
   return show_points();
 }
 
@@ -238,7 +243,7 @@ int do_pcd(pcd& p, std::string_view action, std::string_view mode, int command, 
   if (!goes_on(kept)) return finish(p, kept);
 
   if (warning == kOk || warning == as_warning(kErrNoProgram)) return warning;
-  upcalls().learn.MsgeWarningPCD("ARGWARNING", p, as_error(warning));
+  the_learn_screens().MsgeWarningPCD("ARGWARNING", p, as_error(warning));
   if (warning != as_warning(kErrTooManyHits)) return kOk;
   p.error = 0;
   return warning;
@@ -249,7 +254,7 @@ int to_pcd(pcd& p, char action, int command, int32_t code, const LearnedValues& 
   const uint32_t type = kOneShot | (D1 ? D1->type & kKeptTypes : 0);
   switch (action) {
     case 'a':
-      return upcalls().learn.pcd_fdget(p);
+      return the_learn_screens().pcd_fdget(p);
     case 'b':
       return bind_args(p);
     case 'm':
@@ -277,22 +282,21 @@ int intp_pcd(pcd& p, std::string_view mode) {
 }
 
 int exec_pcd(pcd& p, char modifier, int request) {
-  const LearnCalls& learn = upcalls().learn;
   const bool moves = p.servo != 0 && (request & kUseController);
   if (moves) {
-    learn.SetInDCC(true);
-    if (modifier == 'w') learn.AutoWait(p, true);
+    the_frame().SetInDCC(true);
+    if (modifier == 'w') the_learn_screens().AutoWait(p, true);
   }
-  int status = learn.TestFatal(GuiInter(request, *gm));
+  int status = the_frame().TestFatal(GuiInter(request, *gm));
   print_gm("exec_pcd", status);
   status = CopyArgErr(p, gm->co, status);
   if (status == kErrArgumentEmpty)
     status = modifier == 'v' ? finish(p, kOk) : refuse_empty_arguments(p);
   if (moves) {
-    if (status == kOk) status = finish(p, upcalls().fpxvaltalk(kWaitForController));
-    learn.SetInDCC(false);
-    if (modifier == 'w') learn.AutoWait(p, false);
-    learn.dcc_manual();
+    if (status == kOk) status = finish(p, fpxvaltalk(CCVALWAIT));
+    the_frame().SetInDCC(false);
+    if (modifier == 'w') the_learn_screens().AutoWait(p, false);
+    the_frame().dcc_manual();
   }
   return status;
 }
@@ -303,38 +307,38 @@ int var_pcd(pcd& p, char action) {
   if (p.type & kGeometric) return start_geometry(p, action);
   if (p.type & kAcquires) {
     if (const int bad = ResetPB()) return bad;
-    EE.refresh_acquisition();
-    IP = EE.show_acquisition_points;
+    the_learn_screens().refresh_acquisition();
+    IP = ShownPoints::kAcquisition;
     return show_points();
   }
   if (p.type & kScan) return show_points();
   if (p.type & kPointBuffer) return count_point(p, action);
   if (p.type & kTipRecord) {
-    if (EE.up_for_feature) upcalls().learn.EEtip_set();
+    if (EE.up_for_feature) the_learn_screens().EEtip_set();
     return kOk;
   }
   if (p.major == '=' || p.major == '#') return show_points();
   if (p.minor == op::kMacroTitle) EE.title = StripQuote(slot_text(p, 0));
   if (p.minor == op::kMacroIcon) EE.name = slot_text(p, 0);
   if (p.minor == op::kMacroArrow)
-    upcalls().learn.meas_IconArrow(leading_integer(slot_text(p, 0)),
-                                   leading_integer(slot_text(p, 1)));
+    the_learn_screens().meas_IconArrow(leading_integer(slot_text(p, 0)),
+                                       leading_integer(slot_text(p, 1)));
   return kOk;
 }
 
 int var_arg_execute() {
-  IP = nullptr;
-  return upcalls().fpxvaltalk(kWaitForController);
+  IP = ShownPoints::kNone;
+  return fpxvaltalk(CCVALWAIT);
 }
 
 int do_buffer(int rc) {
   const Busy busy;
-  const bool scan_finished = upcalls().learn.IsAcqOk();
+  const bool scan_finished = the_learn_screens().IsAcqOk();
   ResetBlock();
   pcd p;
   int result = buf_traverse(p, BlockWriter(), 0xFFF0);
   if (result == kOk) result = FlushBlock();
-  if (result < 0) upcalls().learn.merr_set_pcd(p, result);
+  if (result < 0) the_macros().merr_set_pcd(p, result);
   if (scan_finished)
     (void)buf_Mbdel(kBufScanStart, kBufScanEnd);
   else
@@ -346,7 +350,7 @@ int do_buffer(int rc) {
 int InsertNomCo(const Co& co, int command) {
   constexpr int kBusy = 1001, kNoLongerBusy = 1002;  // in place of a command's number
   if (command == kBusy || command == kNoLongerBusy) {
-    upcalls().BusyCursor(command == kBusy);
+    the_operator().BusyCursor(command == kBusy);
     return kOk;
   }
   return insert_generated(co, command, kBufNominal);
@@ -355,13 +359,13 @@ int InsertNomCo(const Co& co, int command) {
 int insertAdditionalCo() {
   Co co;
   int command = 0;
-  while (upcalls().learn.GetAdditionalCo(co, command) == 1)
+  for (std::string line; GetAdditionalCo(co, line, command) == 1;)
     if (const int bad = insert_generated(co, command, 0)) return bad;
   return kOk;
 }
 
 int buf_hook(int32_t step, int rc, int32_t& subscription) {
-  const auto macro_first = [] { return upcalls().learn.macro_first_command(); };
+  const auto macro_first = [] { return the_macros().macro_first_command(); };
   void** const first = macro_first();
   const bool has_commands = first && *first;
   switch (step) {
@@ -380,7 +384,7 @@ int buf_hook(int32_t step, int rc, int32_t& subscription) {
     case QT_DEL:
       if (!has_commands) return rc;
       if (rc != 0) return (void)buf_del(kMarkMacro), rc;
-      return upcalls().learn.IsAcqOk() ? do_buffer(0) : buf_realize(0);
+      return the_learn_screens().IsAcqOk() ? do_buffer(0) : buf_realize(0);
     case QT_ENTER:
     case QT_CLEAR:
       return buf_reset(rc);
@@ -396,12 +400,6 @@ int buf_hook(int32_t step, int rc, int32_t& subscription) {
 int st_hook(int32_t step, int rc, int32_t& subscription) {
   if (step == QT_STARTUP) subscription |= QT_ENTER;
   return step == QT_ENTER ? st_enter(rc) : rc;
-}
-
-void register_learned_commands() {
-  upcalls().InsertNomCo = [](const Co& co, std::string_view, int command) {
-    (void)InsertNomCo(co, command);
-  };
 }
 
 }  // namespace qt7

@@ -57,6 +57,4 @@ void take_learned_text(Co& co);
 int buf_hook(int32_t step, int rc, int32_t& subscription);
 int st_hook(int32_t step, int rc, int32_t& subscription);
 
-void register_learned_commands();
-
 }  // namespace qt7

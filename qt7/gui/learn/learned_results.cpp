@@ -3,8 +3,8 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/gui/learn/learned_commands.h"
+#include "qt7/gui/learn/macros.h"
 #include "qt7/interpreter/values/argument_values.h"
 
 namespace qt7 {
@@ -28,7 +28,7 @@ int copy_label(pcd& p, std::string_view label, int status) {
   if (variable.empty()) {
     set_slot_text(p, 0, label);
   } else {
-    const int bound = upcalls().learn.vartab_putlabel(variable, label);
+    const int bound = the_macros().vartab_putlabel(variable, label);
     set_slot_text(p, 0, variable);
     if (bound != kOk) status = bound;
   }

@@ -7,9 +7,10 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/upcalls.h"
+#include "qt7/foundation/program.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learned_commands.h"
+#include "qt7/store/roles/measuring.h"
 
 namespace qt7 {
 namespace {
@@ -44,7 +45,7 @@ int put_measured_point(pcd& p, LearnedValues values) {
   values.numbers.resize(6);
   double* n = values.numbers.data();
   mp(3, "to_meas-MEASURE_: newpart[] = %f %f %f %f %f %f\n", n[0], n[1], n[2], n[3], n[4], n[5]);
-  if (const int bad = upcalls().learn.AdjustMEASUREMDP(n)) return bad;
+  if (const int bad = the_measuring().AdjustMEASUREMDP(n)) return bad;
   return put_numbers(p, 0, values, 6);
 }
 
@@ -66,7 +67,7 @@ int fill_from_report(pcd& p, const LearnedValues& values) {
       return put_text_block(p, values);
     default:
       mp(5, "Assertion Fail: file=%s, line=%d\n", "i_to", 122);
-      upcalls().main_exit(-1);
+      the_program().main_exit(-1);
       return kErrBadRequest;
   }
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <span>
 
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/database_records.h"
@@ -9,11 +10,14 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/upcalls.h"
+#include "qt7/gui/learn/macros.h"
 #include "qt7/gui/learn/pcd_line.h"
+#include "qt7/measure/machine_state.h"
 #include "qt7/store/feature_names.h"
 #include "qt7/store/program_number.h"
 #include "qt7/store/records.h"
+#include "qt7/store/roles/argument_defaults.h"
+#include "qt7/store/roles/measuring.h"
 
 namespace qt7 {
 namespace {
@@ -41,7 +45,7 @@ void choose_arguments(pcd& p, const OptionFields& option, int state) {
     const ArgumentField& field = option.fields[i];
     const bool offered = p.type & kAssignment          ? i < 2
                          : i == 0 && field.type == 'L' ? true
-                                                       : upcalls().learn.ArgState(state, field.id);
+                                                       : the_measuring().ArgState(state, field.id);
     if (offered) p.on[i] |= kInUse;
   }
 }
@@ -69,7 +73,7 @@ void set_defaults(pcd& p, const OptionFields& option, const std::string& saved_l
   if (!(state & kWithDefaults)) return;
   for (int i = labelled ? 1 : 0; i < p.nargs; ++i) {
     std::string text;
-    if (in_use(p, i) && upcalls().ArgDefault(option.fields[i].id, text) == 0)
+    if (in_use(p, i) && the_argument_defaults().ArgDefault(option.fields[i].id, text) == 0)
       set_slot_text(p, i, text);
   }
 }
@@ -123,8 +127,7 @@ std::string names_of(uint32_t bits, std::span<const FlagName> table) {
 int pcd_new(pcd& p, int command, int32_t code, uint32_t type, int state) {
   switch (code) {
     case op::kMacroPointCircle:
-      return macro_new(p, cmd::kGeom,
-                       upcalls().learn.AutoState(0) ? op::kGeomCircle : op::kGeomPoint,
+      return macro_new(p, cmd::kGeom, AutoState(0) ? op::kGeomCircle : op::kGeomPoint,
                        type | kPointCircle, state);
     case op::kMacroStdPlane:
       return macro_new(p, cmd::kGeom, op::kGeomPlane, type | kStandardPlane, state);
@@ -166,7 +169,7 @@ int macro_new(pcd& p, int command, int32_t code, uint32_t type, int state) {
     if (p.type & kStandardPlane) p.type &= ~kMeasuresInWorkPlane;
   }
   if ((type & kFromMacro) && !(type & kResetRecord) && (p.type & (kGeometric | kAcquires | kScan)))
-    (void)upcalls().learn.NumFeat(1);
+    (void)the_macros().NumFeat(1);
   if (measures && !(p.type & (kResetRecord | kStandardPlane))) p.type |= kMeasureIcon;
 
   if (!place_arguments(p, option)) {
@@ -202,8 +205,8 @@ void pcd_type(pcd& p, const OptionFields& option, uint32_t type, int state) {
   if (option.kind & kMeasuredFeature) {
     p.type |= kFeatureRecord;
     const bool one_of_macro = (type & kOneShot) && (type & kFromMacro);
-    if ((state & kUnderControl) && (option.flags & option_bit::kAutomatic) &&
-        upcalls().learn.AutoState(p.minor) && !one_of_macro)
+    if ((state & kUnderControl) && (option.flags & option_bit::kAutomatic) && AutoState(p.minor) &&
+        !one_of_macro)
       p.type |= kAutomaticElement;
     if (!(type & kOneShot)) p.type |= kGeometric;
   } else if (option.kind & kAcquisition) {
@@ -227,13 +230,13 @@ void pcd_attr(pcd& p) {
 int pcd_deflabel(pcd& p) {
   std::string name;
   if (const int bad = GetNewName(p.minor, name); bad < 0) return bad;
-  if (!upcalls().learn.macro_first_command()) {
+  if (!the_macros().macro_first_command()) {
     set_slot_text(p, 0, name);
     return kOk;
   }
   std::string variable =
       "%" + (name.empty() ? "___" + std::to_string(first_unnamed_label++) : name);
-  const int result = upcalls().learn.vartab_putlabel(variable, name);
+  const int result = the_macros().vartab_putlabel(variable, name);
   set_slot_text(p, 0, variable);
   return result;
 }
@@ -273,18 +276,18 @@ std::string varlate_get(const pcd& p, int i) {
   const std::string_view text = slot_text(p, i);
   if (!is_variable(text) || field_type(p, i) == 'Q') return std::string(text);
   std::string value;
-  return upcalls().learn.vartab_get(text, value) == 0 ? value : "";
+  return the_macros().vartab_get(text, value) == 0 ? value : "";
 }
 
 int varlate_put(pcd& p, int i, std::string_view text) {
   const char type = field_type(p, i);
   std::string name(slot_text(p, i));
   if (type == 'L') {
-    const int result = upcalls().learn.vartab_putlabel(name, text);
+    const int result = the_macros().vartab_putlabel(name, text);
     set_slot_text(p, i, name);
     return result;
   }
-  if (is_variable(name) && type != 'Q') return std::min(upcalls().learn.vartab_put(name, text), 0);
+  if (is_variable(name) && type != 'Q') return std::min(the_macros().vartab_put(name, text), 0);
   if (!text.empty()) set_slot_text(p, i, text);
   return kOk;
 }

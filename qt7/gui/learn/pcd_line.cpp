@@ -4,7 +4,7 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text.h"
-#include "qt7/foundation/upcalls.h"
+#include "qt7/gui/learn/macros.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/line_writer.h"
 #include "qt7/store/records.h"
@@ -72,7 +72,7 @@ std::string bind_exp(std::string_view text) {
     const std::size_t end = text.find_first_of(kBetweenWords);
     const std::string_view word = text.substr(0, end);
     std::string value;
-    if (!word.empty() && upcalls().learn.vartab_get(upper(word), value) == 0) {
+    if (!word.empty() && the_macros().vartab_get(upper(word), value) == 0) {
       mp(1, "%s: %s\n   : %s, %s\n", "bind_exp", std::string(text).c_str(),
          std::string(word).c_str(), value.c_str());
       bound += value;

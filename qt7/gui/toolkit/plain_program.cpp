@@ -8,6 +8,8 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/wait_loop.h"
+#include "qt7/gui/toolkit/events/deferred_calls.h"
+#include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/events/keys.h"
 #include "qt7/gui/toolkit/events/toolkit_messages.h"
 #include "qt7/gui/toolkit/help/help_window.h"
@@ -80,6 +82,12 @@ void PlainHost::end_with_error(std::string_view text, int code) {
 void PlainHost::leave() {
   std::fflush(nullptr);
   std::_Exit(EXIT_FAILURE);
+}
+
+bool WindowEvents::serve_once(int, bool polling) {
+  if (serve_display()) return true;
+  if (!polling && !wait_has_ended()) NextCall();
+  return false;
 }
 
 }  // namespace qt7

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "qt7/foundation/wait_server.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"
 #include "qt7/gui/toolkit/toolkit_host.h"
 
@@ -44,6 +45,12 @@ class PlainHost : public ToolkitHost {
 
  protected:
   virtual void leave();  // with status 1
+};
+
+// What the waits of such a program serve: the display, then deferred calls.
+class WindowEvents : public WaitServer {
+ public:
+  bool serve_once(int result, bool polling) override;
 };
 
 }  // namespace qt7

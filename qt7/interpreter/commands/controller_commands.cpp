@@ -3,17 +3,17 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
+#include "qt7/link/machine_controller.h"
 
 namespace qt7 {
 namespace {
 
-int request(ControllerCode code) { return upcalls().fpxvaltalk(code); }
+int request(ControllerCode code) { return fpxvaltalk(code); }
 
 // SERVO/CONTROL
 int N_1500(Co& co, int) {
@@ -36,24 +36,26 @@ int N_1501(Co& co, int) {
 int N_1502(Co& co, int) {
   const int on = co.ar[0].u.i;
   if (on != 0 && on != 1) return kErrBadRequest;
-  if (without_controller() || !upcalls().FlyCapable()) return 0;
+  if (without_controller() || !FlyCapable()) return 0;
   const int error = request(on ? CCENABLEFLY : CCDISABLEFLY);
   if (error == 0) program_settings().FlyMode = on;
   return error;
 }
 
 // SERVO/REINIT
-int N_1510(Co&, int) { return upcalls().DoServoReinit(true); }
+int N_1510(Co&, int) { return controller().DoServoReinit(true); }
 
 // GAUGE/AVERAGE
-int N_1511(Co& co, int) { return upcalls().DoTormexCmd(format_text("AVERAGE %d", co.ar[0].u.i)); }
+int N_1511(Co& co, int) {
+  return controller().DoTormexCmd(format_text("AVERAGE %d", co.ar[0].u.i));
+}
 
 // GAUGE/POINTS
-int N_1512(Co& co, int) { return upcalls().DoTormexCmd(format_text("POINTS %d", co.ar[0].u.i)); }
+int N_1512(Co& co, int) { return controller().DoTormexCmd(format_text("POINTS %d", co.ar[0].u.i)); }
 
 // GAUGE/SEND
 int N_1513(Co& co, int) {
-  return upcalls().DoTormexCmd(format_text("%s %.6lf", co.ar[0].arg.c_str(), co.ar[1].u.d));
+  return controller().DoTormexCmd(format_text("%s %.6lf", co.ar[0].arg.c_str(), co.ar[1].u.d));
 }
 
 }  // namespace

@@ -1,12 +1,13 @@
 #include "qt7/interpreter/commands/correction_commands.h"
 
-#include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/alignment.h"
 #include "qt7/geometry/tip_vector_comp.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/values/argument_values.h"
+#include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
 
 namespace qt7 {
@@ -14,7 +15,7 @@ namespace {
 
 // From where the table is now; the alignment tells where its axis stands.
 int use_table_alignment() {
-  if (const int error = upcalls().fpxvaltalk(CCREADCOUNTER)) return error;
+  if (const int error = fpxvaltalk(CCREADCOUNTER)) return error;
   StatusSegment& status = *cv();
   if (const int error =
           align_read("TableComp", "Table_1", kTableAlignmentFile, status.table_alignment))
@@ -26,7 +27,7 @@ int use_table_alignment() {
 
 // SETUP/COMPENSATE
 int N_1202(Co& co, int) {
-  if (int32_t on; take_given(co, 0, on)) upcalls().comp_force(on);
+  if (int32_t on; take_given(co, 0, on)) the_station().comp_force(on);
   take_given(co, 1, cv()->tip.comp);
   if (int32_t on; take_given(co, 2, on)) {
     if (!on)

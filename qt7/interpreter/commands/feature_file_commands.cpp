@@ -9,12 +9,13 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/point_text_file.h"
 #include "qt7/interpreter/devices/read_write.h"
+#include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
@@ -103,7 +104,7 @@ int do_everything(const Selection& selection) {
     default: {
       lprintf(0, "Deleting everything\n");
       const std::string question = GetTextPtr(kText20, 455) + "\n" + GetTextPtr(kText20, 456);
-      if (learning() && !upcalls().PrteAskOk("", question)) return kErrAborted;
+      if (learning() && !the_operator().PrteAskOk("", question)) return kErrAborted;
       InitTnode();
       return kOk;
     }
@@ -212,7 +213,7 @@ int N_7006(Co& co, int) {
   DumpNumericExt(feature, listing, lines, items);
   DumpStringExt(feature, listing, text_lines, items);
   if (device != kTextArea) return WriteNLine(listing, lines + text_lines, device);
-  upcalls().UpdateText(listing);
+  the_run_display().UpdateText(listing);
   return kOk;
 }
 

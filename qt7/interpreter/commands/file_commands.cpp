@@ -9,18 +9,20 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/record_file.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
+#include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/interpreter/values/value_ext_text.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/reserved_vars.h"
+#include "qt7/store/roles/output.h"
 
 namespace qt7 {
 namespace {
@@ -48,7 +50,7 @@ bool is_scratch(std::string_view name) { return normalised_path(name).starts_wit
 // While learning, the operator is asked before a file outside the scratch directory is lost.
 int confirm_overwrite(std::string_view name, const std::string& path) {
   if (!learning() || is_scratch(name) || !file_exists(path)) return 0;
-  return upcalls().DoFileConfirm(kQuestionOverwrite, "", path);
+  return the_operator().DoFileConfirm(kQuestionOverwrite, "", path);
 }
 
 int start_as_current(int device) {
@@ -133,7 +135,7 @@ int write_summary(int device, int32_t start, int32_t now) {
   if (device == kTextArea) {
     static constexpr int kPositions[] = {0, 2, 2, 1};
     for (int i = 0; i < 4; ++i)
-      if (const int error = upcalls().UpdateSummary(kPositions[i], lines[i])) return error;
+      if (const int error = the_run_display().UpdateSummary(kPositions[i], lines[i])) return error;
     return 0;
   }
   if (const int result = CheckNewPage(6, device, 1); result < 0) return result;
@@ -166,7 +168,7 @@ int N_10086(Co& co, int) {
     return mark_argument(co, 0, error);
   if (const int error = CanWriteNull(co, 1, device)) return error;
   start_as_current(device);
-  const int result = upcalls().UpdateHeader(path, device);
+  const int result = the_run_display().UpdateHeader(path, device);
   return result == 1 ? 0 : result;
 }
 
@@ -195,7 +197,7 @@ int print_file(const std::string& path, int64_t start) {
   if (ferror(source)) error = kErrRead;
   TKfclose("FILE/PRINT", source);
   if (copy && TKfclose("FILE/PRINT", copy) && !error) error = kErrWrite;
-  if (!error) error = upcalls().SendToPrinter(kPrintAndRemove, scratch);
+  if (!error) error = the_output().SendToPrinter(kPrintAndRemove, scratch);
   if (error && copy) (void)remove_file(scratch);
   return error;
 }
@@ -315,7 +317,7 @@ int N_10091(Co& co, int) {
   if (device < 0) return f_CopyBlind(source, target);
   if (device == kPrinter) return print_file(source, 0);
   if (device == kTextArea) {
-    if (upcalls().DisplayFile(source, source_name) == 0) return 0;
+    if (the_run_display().DisplayFile(source, source_name) == 0) return 0;
     return learning() ? kErrDisplay : kErrAborted;
   }
   if (files().FD[device].FileName == source) return mark_argument(co, 0, kErrOpenAlready);

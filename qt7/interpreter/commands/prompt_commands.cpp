@@ -6,8 +6,9 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/text.h"
-#include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/values/argument_values.h"
@@ -17,6 +18,7 @@
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/program_calls.h"
+#include "qt7/store/roles/measure_display.h"
 
 namespace qt7 {
 namespace {
@@ -47,12 +49,12 @@ void strip_line_end(std::string& text) {
 int ask_for_number(const Co& co, std::string& answer) {
   for (;;) {
     answer.clear();
-    if (const int error = upcalls().UpdatePrompt(co, answer)) return error;
+    if (const int error = the_run_display().UpdatePrompt(co, answer)) return error;
     strip_line_end(answer);
     if (answer.size() <= kLongestNumber) return answer.empty() ? kErrTextForNumber : 0;
     const std::string question =
         GetError(kErrTooLong) + "\n" + answer + "\n" + GetTextPtr(kText20, kTypeAgain);
-    if (!upcalls().PrteAskOk("XPROMPT", question)) return kErrTooLong;
+    if (!the_operator().PrteAskOk("XPROMPT", question)) return kErrTooLong;
   }
 }
 
@@ -96,7 +98,7 @@ int N_20005(Co& co, int) {
   if (const int error = AddStringFeature(label, co, kTextVariable, label)) return error;
   if (learning()) return 0;
   std::string answer, text;
-  if (const int error = upcalls().UpdatePrompt(co, answer)) return error;
+  if (const int error = the_run_display().UpdatePrompt(co, answer)) return error;
   strip_line_end(answer);
   const std::string_view said = StripLeading(answer);
   if (said.empty()) return kErrTextForNumber;
@@ -127,19 +129,19 @@ int show_icon(Co& co) {
   std::string path;
   if (co.num_args_act > 0 && co.ar[0].ArgError == 0)
     if (const int error = find_icon(co.ar[0].arg, path)) return mark_argument(co, 0, error);
-  upcalls().UpdateIcon(path);
+  the_measure_display().UpdateIcon(path);
   return 0;
 }
 
 // MACRO/START
 int N_50000(Co& co, int) {
-  if (!learning()) upcalls().UpdateMacro(true);
+  if (!learning()) the_measure_display().UpdateMacro(true);
   return show_icon(co);
 }
 
 // MACRO/END
 int N_50001(Co&, int) {
-  if (!learning()) upcalls().UpdateMacro(false);
+  if (!learning()) the_measure_display().UpdateMacro(false);
   return 0;
 }
 
@@ -150,7 +152,7 @@ int N_50002(Co& co, int) {
   if (co.num_args_act > 0 && co.ar[0].ArgError == 0)
     if (const int error = GetStringArg(co, 0, title, kPlainText))
       return mark_argument(co, 0, error);
-  upcalls().UpdateTitle(title);
+  the_measure_display().UpdateTitle(title);
   return 0;
 }
 
@@ -165,7 +167,7 @@ int N_50004(Co& co, int) {
     if (co.ar[i].ArgError != kErrArgumentNotGiven)
       if (const int error = GetIntNull(co, i, kKeepArrow, place[i]))
         return mark_argument(co, i, error);
-  upcalls().UpdateIconArrow(place[0], place[1]);
+  the_measure_display().UpdateIconArrow(place[0], place[1]);
   return 0;
 }
 

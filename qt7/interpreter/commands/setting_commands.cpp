@@ -7,22 +7,28 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/tips.h"
 #include "qt7/interpreter/devices/file_table.h"
+#include "qt7/interpreter/roles/plot_view.h"
+#include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/program_levels.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/ipc/server_message.h"
+#include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/ipc/system_sleep.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
+#include "qt7/link/frame.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program_set.h"
 #include "qt7/store/reserved_vars.h"
+#include "qt7/store/roles/argument_defaults.h"
+#include "qt7/store/roles/measuring.h"
+#include "qt7/store/roles/program_view.h"
 #include "qt7/store/view_blocks.h"
 
 namespace qt7 {
@@ -30,14 +36,14 @@ namespace {
 
 constexpr int kVarel = 3;
 
-int request(ControllerCode code) { return upcalls().fpxvaltalk(code); }
+int request(ControllerCode code) { return fpxvaltalk(code); }
 
 // PROBE/DIAMETER
 int N_1000(Co& co, int) {
   double diameter = 0;
   if (const int error = GetDoubleNull(co, 0, kLength, 0, diameter)) return error;
   tip_diameter(diameter);
-  upcalls().SaveArgDefD(diameter, kLength, 9);
+  the_argument_defaults().SaveArgDefD(diameter, kLength, 9);
   return 0;
 }
 
@@ -53,7 +59,7 @@ int N_1001(Co& co, int) {
 }
 
 int32_t probe_type(int32_t argument) {
-  return argument == 2 && upcalls().servo_kind() != kVarel ? 1 : argument;
+  return argument == 2 && servo_kind() != kVarel ? 1 : argument;
 }
 
 // PROBE/TYPE
@@ -106,10 +112,9 @@ int N_1200(Co& co, int) {
                      {2, -8, 20, &vtalk.motion[0], &MotionSet::acceleration, 2},
                      {5, 4, 69, &vtalk.motion[4], &MotionSet::speed, 5},
                      {6, 11, 70, &vtalk.motion[4], &MotionSet::acceleration, 6}};
-  const bool brand = upcalls().servo_kind() == kVarel;
+  const bool brand = servo_kind() == kVarel;
   const auto limit = [&](const Percentage& p) {
-    return (brand ? 1000.0 : 1.0) *
-           upcalls().GETservovalue(brand ? p.brand_parameter : p.parameter);
+    return (brand ? 1000.0 : 1.0) * GETservovalue(brand ? p.brand_parameter : p.parameter);
   };
   for (Percentage& p : percentages)
     if (const int error =
@@ -133,10 +138,11 @@ int N_1200(Co& co, int) {
   vtalk.prehit = prehit;
   vtalk.retract = retract;
   vtalk.searchfactor = search;
-  for (const Percentage& p : percentages) upcalls().SaveArgDefD(p.share, kPercent, p.slot);
-  upcalls().SaveArgDefD(prehit, kLength, 3);
-  upcalls().SaveArgDefD(retract, kLength, 4);
-  upcalls().SaveArgDefD(search, kNoUnit, 7);
+  for (const Percentage& p : percentages)
+    the_argument_defaults().SaveArgDefD(p.share, kPercent, p.slot);
+  the_argument_defaults().SaveArgDefD(prehit, kLength, 3);
+  the_argument_defaults().SaveArgDefD(retract, kLength, 4);
+  the_argument_defaults().SaveArgDefD(search, kNoUnit, 7);
   return request(CCMOVEDEFAULT);
 }
 
@@ -165,7 +171,7 @@ int change_view_blocks(bool shown) {
   std::array<int64_t, kSections> positions;
   if (const int error = GetAllPosRTL(positions)) return error;
   if (const int error = RestoreAllBlocksRTL()) return error;
-  upcalls().SubLevelInc();
+  the_program_view().SubLevelInc();
   return SetAllPosRTL(positions);
 }
 
@@ -176,7 +182,7 @@ int N_1204(Co& co, int) {
     if (const int error = request(divisor ? CCONCOUNTERS : CCOFFCOUNTERS))
       return mark_argument(co, 0, error);
   }
-  if (int32_t allowed; take_given(co, 1, allowed)) upcalls().SetCanDoAPause(allowed != 0);
+  if (int32_t allowed; take_given(co, 1, allowed)) the_station().SetCanDoAPause(allowed != 0);
   if (int32_t blocks; take_given(co, 2, blocks))
     if (const int error = change_view_blocks(blocks != 0)) return mark_argument(co, 2, error);
   return 0;
@@ -186,7 +192,7 @@ int N_1204(Co& co, int) {
 int N_1205(Co& co, int) {
   if (const int error = request(CCVALMANUAL)) return error;
   if (int32_t automatic; take_given(co, 0, automatic)) {
-    const bool forced = upcalls().ForceDccIn321();
+    const bool forced = the_measuring().ForceDccIn321();
     if (forced && !automatic && learning())
       return mark_argument(co, 0, as_warning(kErrAlignmentNeedsDcc));
     Misc.manordcc = static_cast<uint8_t>(forced ? 1 : automatic);
@@ -211,7 +217,7 @@ int N_1206(Co& co, int) {
       return error;
   if (int32_t wrist; take_given(co, 1, wrist)) {
     if (const int error = send_word(co, 1, vtalk.wrist, wrist, CC_U9)) return error;
-    upcalls().SetHWbWrist(wrist);
+    the_frame().SetHWbWrist(wrist);
   }
   return 0;
 }
@@ -243,14 +249,14 @@ int N_3301(Co&, int) {
     if (const int error = CloseSub(kWriteLevelText)) return error;
   if (cv()->LearnMode == kExecuteMode) DoSysconfedFormFeeds("ENDOF/PRO", 0, kEndOfProgramFeed);
   int result = 0;
-  if (upcalls().FlyCapable() && request(CCDISABLEFLY)) result = 1;
+  if (FlyCapable() && request(CCDISABLEFLY)) result = 1;
   const int waited = request(CCVALWAIT);
   const int manual = waited ? waited : request(CCVALMANUAL);
   if (manual)
     result = manual;
   else if (const int lost = CloseFileTable())
     result = lost;
-  upcalls().CloseDraw(false);
+  the_plot_view().CloseDraw(false);
   return result;
 }
 
@@ -264,7 +270,7 @@ int N_6101(Co& co, int) {
   }
   std::string go_on;
   GetTextStr(kText80, without_controller() ? 7 : 8, go_on);
-  return upcalls().UpdatePause(text + go_on);
+  return the_run_display().UpdatePause(text + go_on);
 }
 
 // PROGRAM/DELAY

@@ -9,7 +9,6 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/record_file.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/exec_pass.h"
@@ -17,13 +16,17 @@
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/values/argument_values.h"
+#include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
+#include "qt7/link/move_check.h"
+#include "qt7/link/rack_moves.h"
 #include "qt7/link/tool_rack.h"
 #include "qt7/store/command_records.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/program_calls.h"
 #include "qt7/store/program_set.h"
+#include "qt7/store/roles/measure_display.h"
 
 namespace qt7 {
 namespace {
@@ -41,7 +44,7 @@ class InterruptedProgram {
     GuiInterFlag = EXECPREDCC;
     cv()->LearnMode = kExecuteMode;
     AllowCommandsDuringScan("TOOL/CHANGE", true);
-    upcalls().IgnoreOkayToDoDCC(true);
+    IgnoreOkayToDoDCC(true);
   }
   ~InterruptedProgram() {
     for (int open = SubLevel; SubLevel > start_level_; open = SubLevel) {
@@ -54,9 +57,9 @@ class InterruptedProgram {
     CurFeat = feature_;
     if (have_positions_ && SetAllPosRTL(positions_))
       lprintf(trace::kTools, "TOOL/CHANGE: the program's position is lost\n");
-    upcalls().tool_changed();
+    the_measure_display().tool_changed();
     AllowCommandsDuringScan("TOOL/CHANGE", false);
-    upcalls().IgnoreOkayToDoDCC(false);
+    IgnoreOkayToDoDCC(false);
   }
   InterruptedProgram(const InterruptedProgram&) = delete;
 
@@ -76,7 +79,7 @@ int run_subprogram(const InterruptedProgram& interrupted) {
   Co co;
   while (ReadCoRTL(co)) {
     if (co.comm_opt_num == op::kComment) continue;
-    const int action = upcalls().CheckForAction("execpass()");
+    const int action = the_station().CheckForAction("execpass()");
     if (action == kJumped) continue;
     if (action) return action;
     const int32_t code = co.comm_opt_num;
@@ -94,11 +97,11 @@ class FlyModeOff {
  public:
   FlyModeOff() {
     const LeaveLinkErrors for_the_next_request;
-    if (was_on_) upcalls().fpxvaltalk(CCDISABLEFLY);
+    if (was_on_) fpxvaltalk(CCDISABLEFLY);
   }
   ~FlyModeOff() {
     const LeaveLinkErrors for_the_next_request;
-    if (was_on_) upcalls().fpxvaltalk(CCENABLEFLY);
+    if (was_on_) fpxvaltalk(CCENABLEFLY);
   }
   FlyModeOff(const FlyModeOff&) = delete;
 
@@ -129,7 +132,7 @@ int N_8101(Co& co, int) {
     call.num_args_act = call.num_args_req = 2;
   }
   if (!learning()) {
-    const int answer = upcalls().OkayToDoDCC(kToolChangeQuestion, co, 0, 0);
+    const int answer = OkayToDoDCC(kToolChangeQuestion, co, 0, 0);
     if (answer != 0 && answer != 1) return answer;
   }
   std::copy_backward(std::begin(call.ar), std::end(call.ar) - 1, std::end(call.ar));
@@ -151,7 +154,7 @@ int N_8103(Co& co, int) {
   if (ToolData.configured == 0) return kErrNoRack;
   if (ToolData.rack != kRackAcr1 && ToolData.rack != kRackSlide) return 0;
   const int action = co.ar[0].u.i;
-  return action < 0 || action > 4 ? kErrBadRequest : upcalls().move_tool_rack(action);
+  return action < 0 || action > 4 ? kErrBadRequest : move_tool_rack(action);
 }
 
 // The other rack takes only probes of its own sort: first its cartridge holder is fetched.

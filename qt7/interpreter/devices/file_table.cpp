@@ -15,14 +15,16 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/foundation/text.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/values/value_ext_text.h"
 #include "qt7/ipc/serial_ports.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/link/rack_moves.h"
+#include "qt7/store/roles/output.h"
 
 namespace qt7 {
 namespace {
@@ -72,7 +74,7 @@ bool open_port(int number, const char* role, int timeout_tenths) {
 void open_tool_rack_ports() {
   const int rack = IntConf(setting::kToolRack);
   if (rack != 1 && rack != 2 && rack != 4 && rack != 6) return;
-  if (open_port(0, "PCHANGER", 20)) upcalls().rackinit();
+  if (open_port(0, "PCHANGER", 20)) rackinit();
   open_port(2, "STERMINAL", 10);
 }
 
@@ -94,7 +96,7 @@ int InitFileTable() {
   table.FDglobal = {};
   for (int i = 0; i < kDevices; ++i) {
     table.FDAutoReport[i] = 0;
-    table.FDDoReset[i] = kResetAll;
+    table.FDDoReset[i] = kResetEverything;
     FileInit(i, "", "", 0);
     table.FD[i].fd = nullptr;
     table.FD[i].spool = 0;
@@ -118,7 +120,7 @@ int InitFileTable() {
   }
   open_tool_rack_ports();
   table.PortDLastRead = table.PortDLastWrite = -1;
-  upcalls().ResetPrinterRedirection();
+  the_output().ResetPrinterRedirection();
   return 0;
 }
 
@@ -211,7 +213,7 @@ int FindFileSlot(std::string_view name, bool only_unused) {
   if (slot >= 0) return slot;
   // The settings that another device left in the entry are not for this one.
   slot = find([](const Device& d) { return !in_use(d); });
-  if (slot >= 0) table.FDDoReset[slot] = kResetAll;
+  if (slot >= 0) table.FDDoReset[slot] = kResetEverything;
   return slot;
 }
 
@@ -242,7 +244,7 @@ int CanWriteSetup(Co& co, int slot, int found, bool known_only) {
     const std::string question =
         format_text("%s %s\n%s", name.c_str(), GetTextPtr(kText20, 457).c_str(),
                     GetTextPtr(kText20, 113).c_str());
-    if (!upcalls().PrteAskOk("", question)) found = kErrRefused;
+    if (!the_operator().PrteAskOk("", question)) found = kErrRefused;
   }
   return store_status(co, slot, found);
 }
@@ -279,10 +281,10 @@ int close_device(int number) {
   table.FD[number].fd = nullptr;
   if (table.FD[kPrinter].spool == number) {
     table.FD[kPrinter].spool = 0;
-    upcalls().ResetPrinterRedirection();
+    the_output().ResetPrinterRedirection();
   }
   table.FD[number].OpenFlag = 0;
-  table.FDDoReset[number] = kResetAll;
+  table.FDDoReset[number] = kResetEverything;
   return error;
 }
 
@@ -332,13 +334,13 @@ bool ClosePrinter() {
 int DoSysconfedFormFeeds(const char* caller, int extra, FormFeedItem where) {
   constexpr int kPrinters = 3;
   for (int printer = 0; printer < kPrinters; ++printer) {
-    if (!upcalls().HavePrinter(printer)) continue;
+    if (!the_output().HavePrinter(printer)) continue;
     const int item = setting::of_printer(
         where == kStartOfProgram ? setting::kFeedAtStart : setting::kFeedAtEnd, printer);
     const int count = IntConf(item);
     lprintf(trace::kFiles, "%s: where = %s; extra = %d; IntConf(%d) = %d\n", caller,
             where == kStartOfProgram ? "START" : "END", extra, item, count);
-    if (const int error = upcalls().SendFormFeeds(printer, where == kEndOfProgramFeed, count))
+    if (const int error = the_output().SendFormFeeds(printer, where == kEndOfProgramFeed, count))
       return error;
   }
   return 0;
@@ -369,7 +371,8 @@ int MakeSeqString(Co& co) {
       const std::string question =
           format_text("%s.\n%s %s ?\n", GetTextPtr(kText20, 108).c_str(),
                       GetTextPtr(kText20, 109).c_str(), sequence->name.c_str());
-      if (learning() && !upcalls().PrteAskOk("", question)) return store_status(co, 0, kErrRefused);
+      if (learning() && !the_operator().PrteAskOk("", question))
+        return store_status(co, 0, kErrRefused);
     }
     sequence->name = name;
     sequence->counter = 0;

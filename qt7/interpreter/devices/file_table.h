@@ -29,7 +29,7 @@ enum DeviceReset : int32_t {
   kResetLayout = 2,
   kResetColumns = 4,
   kResetTolerance = 8,
-  kResetAll = 15
+  kResetEverything = 15
 };
 
 struct Device : ReportSettings {

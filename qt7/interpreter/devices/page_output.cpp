@@ -11,10 +11,13 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/upcalls.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
+#include "qt7/interpreter/roles/run_display.h"
+#include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/store/roles/output.h"
 
 namespace qt7 {
 namespace {
@@ -35,7 +38,7 @@ int write_port(int port, std::string_view text) {
     if (written > 0) {
       text.remove_prefix(static_cast<std::size_t>(written));
     } else if (written < 0 && errno == EAGAIN) {
-      if (const int action = upcalls().CheckForAction("PortWrite")) return action;
+      if (const int action = the_station().CheckForAction("PortWrite")) return action;
       usleep(10000);
     } else if (written == 0 || errno != EINTR) {
       return kErrWrite;
@@ -46,7 +49,7 @@ int write_port(int port, std::string_view text) {
 
 int write_device(int device, std::string_view text) {
   if (device != kTextArea) return DoWrite(device, text);
-  upcalls().UpdateText(text);
+  the_run_display().UpdateText(text);
   return 0;
 }
 
@@ -72,7 +75,7 @@ int start_page(int number, int mode) {
   device.CurrentLine = 0;
   const bool has_pages = device.PageLength >= 1;
   int error = 0;
-  if (number == kTextArea) upcalls().UpdateTextControl();
+  if (number == kTextArea) the_run_display().UpdateTextControl();
   const bool first_printer_page = number == kPrinter && device.CurrentPage < 2;
   const bool feeds = mode == kFeedOnly || mode == kFeedWithHeader || !first_printer_page;
   if (number != kTextArea && feeds) error = write_device(number, kFormFeed);
@@ -220,7 +223,7 @@ int DoWrite(int number, std::string_view text) {
         if (escape != piece.npos && escape > kPrinterPieceLength - kLongestEscape)
           piece = piece.substr(0, escape);
       }
-      if (const int error = upcalls().SendToPrinter(kPrintPiece, piece)) return error;
+      if (const int error = the_output().SendToPrinter(kPrintPiece, piece)) return error;
       text.remove_prefix(piece.size());
     }
     return 0;
@@ -238,7 +241,7 @@ int Fflush(int number) {
   if (fflush(stream) == 0) return 0;
   if (errno != EINTR) return kErrWrite;
   static const std::string question = GetTextPtr(kText80, 17) + GetTextPtr(kText80, 18);
-  upcalls().PrteAskOk("", question);
+  the_operator().PrteAskOk("", question);
   return -1;
 }
 

@@ -14,14 +14,15 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/devices/file_table.h"
+#include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/interpreter/values/expression.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/interpreter/values/value_ext_text.h"
+#include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/labels.h"
@@ -225,7 +226,7 @@ int take_port(Co& co, PortDirection direction, int& port) {
 }
 
 int read_device_line(int device, std::string& line) {
-  if (device == kKeyboard) return upcalls().UpdateKeyboard(line);
+  if (device == kKeyboard) return the_run_display().UpdateKeyboard(line);
   char buffer[kLongestLine + 1] = "";
   FILE* stream = files().FD[device].fd;
   if (!stream || !fgets(buffer, sizeof buffer, stream)) return kErrEndOfFile;
@@ -310,7 +311,7 @@ int N_20009(Co& co, int) {
   std::string text;
   if (const int error = CanWriteNull(co, 0, device)) return error;
   if (co.NumLines <= 0) return 0;
-  if (device == kTextArea && (learning() || upcalls().UpdateTextWrite(co) == 0)) return 0;
+  if (device == kTextArea && (learning() || the_run_display().UpdateTextWrite(co) == 0)) return 0;
   if (const int error = ReadTextBufferRTL(co, text)) return error;
   return CheckFormFeed(device, kFeedOnly, text);
 }
@@ -318,10 +319,6 @@ int N_20009(Co& co, int) {
 }  // namespace
 
 void register_read_write_handlers() {
-  Upcalls& calls = upcalls();
-  calls.CheckNewPage = CheckNewPage;
-  calls.WriteNLine = WriteNLine;
-  calls.CheckFormFeed = CheckFormFeed;
   static constexpr HandlerRow kRows[] = {{1301, N_1301},  {1302, N_1302},   {1303, N_1303},
                                          {1304, N_1304},  {10096, N_10096}, {10097, N_10097},
                                          {20009, N_20009}};
@@ -380,7 +377,7 @@ int PortReader(int number, int max_length, std::string& line) {
   const Port& port = files().PortD[number];
   line.clear();
   while (static_cast<int>(line.size()) < max_length - 1) {
-    if (const int action = upcalls().CheckForAction("PortReader")) {
+    if (const int action = the_station().CheckForAction("PortReader")) {
       line.clear();
       return action;
     }

@@ -11,9 +11,9 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/alignment.h"
 #include "qt7/interpreter/devices/file_table.h"
+#include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/explain_failure.h"
 #include "qt7/interpreter/run/loops_branches.h"
@@ -26,7 +26,9 @@
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/interpreter/values/value_ext_text.h"
 #include "qt7/ipc/server_message.h"
+#include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/store/command_records.h"
 #include "qt7/store/feature_db.h"
@@ -35,6 +37,9 @@
 #include "qt7/store/placement.h"
 #include "qt7/store/program_set.h"
 #include "qt7/store/reserved_vars.h"
+#include "qt7/store/roles/argument_defaults.h"
+#include "qt7/store/roles/measure_display.h"
+#include "qt7/store/roles/program_view.h"
 #include "qt7/store/view_blocks.h"
 
 namespace qt7 {
@@ -95,7 +100,7 @@ int call_handler(Co& co, int flags) {
   vtalk.line = co.Lineno;
   if (const int error = record_in_scan(co)) return error;
   if (executing() && option && (option->controller & option_bit::kWaits))
-    if (const int error = upcalls().fpxvaltalk(CCVALWAIT)) return error;
+    if (const int error = fpxvaltalk(CCVALWAIT)) return error;
   if (learning()) remember_automatic_element(co, option);
 
   PrintCo(co);
@@ -106,7 +111,7 @@ int call_handler(Co& co, int flags) {
     return result;
   }
   if (!option || !(option->controller & option_bit::kUpdatesProbe)) return 0;
-  if (const int error = upcalls().fpxvaltalk(CCUPDATEPROBE)) return error;
+  if (const int error = fpxvaltalk(CCUPDATEPROBE)) return error;
   return ScanDiameter();
 }
 
@@ -117,7 +122,7 @@ int failed_check(Co& co, int flags, int result) {
     return result;
   }
   if (aerror("CheckArguments", result) == kJumped) {
-    upcalls().ArgDefUpdateDb(co);
+    the_argument_defaults().ArgDefUpdateDb(co);
     return kJumped;
   }
   back_to(co);
@@ -132,9 +137,10 @@ bool ends_program(const Co& co) {
 
 int run_program(int flags, Co& co) {
   while (ReadCoRTL(co)) {
-    if (XdvPassthru != kExecuteProgram || ViewBlockRTL) upcalls().LocateBlock(co.CommOffset, true);
-    if (pass.show_history) upcalls().HistUpdateUI(co);
-    const int request = upcalls().CheckForAction("execpass()");
+    if (XdvPassthru != kExecuteProgram || ViewBlockRTL)
+      the_program_view().LocateBlock(co.CommOffset, true);
+    if (pass.show_history) the_run_display().HistUpdateUI(co);
+    const int request = the_station().CheckForAction("execpass()");
     if (request == kJumped) continue;
     if (request) return request;
     const int step = DoSingleStep(co);
@@ -154,7 +160,7 @@ int execpass(Co& co, int flags) {
   Co current;
   const int result = NotErrors(run_program(flags, current));
   if (result) co = current;
-  upcalls().UpdateMacro(false);
+  the_measure_display().UpdateMacro(false);
   return result;
 }
 
@@ -169,18 +175,18 @@ int ExecComm(Co& co, int flags) {
     CheckForDelete(flags, checked, co);
     return checked;
   }
-  if (!(flags & kWholeProgram) && pass.show_history) upcalls().HistUpdateUI(co);
+  if (!(flags & kWholeProgram) && pass.show_history) the_run_display().HistUpdateUI(co);
   if (checked) return failed_check(co, flags, checked);
 
   forget_explanation();  // the check has looked for the label, which needn't exist
   const int result = call_handler(co, flags);
   if (result == 0 || result == kPassEnds || is_warning(result)) {
-    upcalls().ArgDefUpdateDb(co);
+    the_argument_defaults().ArgDefUpdateDb(co);
     return result;
   }
   if (result == kJumped) return result;
   if (executing() && aerror("FunctionLayer", result) == kJumped) {
-    upcalls().ArgDefUpdateDb(co);
+    the_argument_defaults().ArgDefUpdateDb(co);
     return kJumped;
   }
   back_to(co);
@@ -190,7 +196,7 @@ int ExecComm(Co& co, int flags) {
 
 int InitExecPass() {
   if (pass.prepared) return 0;
-  if (const int error = upcalls().InitExecDisplay()) return error;
+  if (const int error = the_run_display().InitExecDisplay()) return error;
   if (const int error = InitSingleStep()) return error;
   if (SubLevel == 0) {
     if (const int error = InitLoopStack()) return error;
@@ -204,7 +210,7 @@ int InitExecPass() {
 
 void FreeExecPass() {
   if (!pass.prepared) return;
-  upcalls().ReleaseExecDisplay(false);
+  the_run_display().ReleaseExecDisplay(false);
   if (SubLevel > 0) {
     PopOnErrorCurrLevel();
     while (PopLoopStack() == 0) {

@@ -6,7 +6,6 @@
 #include <cstdio>
 #include <thread>
 #include <utility>
-#include <vector>
 
 #include "qt7/foundation/argument_db.h"
 #include "qt7/foundation/command_db.h"
@@ -16,10 +15,8 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/trace_profile.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/alignment.h"
 #include "qt7/geometry/tips.h"
-#include "qt7/gui/learn/learned_commands.h"
 #include "qt7/interpreter/commands/controller_commands.h"
 #include "qt7/interpreter/commands/correction_commands.h"
 #include "qt7/interpreter/commands/external_program.h"
@@ -35,6 +32,8 @@
 #include "qt7/interpreter/commands/tool_commands.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
+#include "qt7/interpreter/roles/plot_view.h"
+#include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/loops_branches.h"
@@ -56,16 +55,19 @@
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/interpreter/values/value_ext_text.h"
 #include "qt7/ipc/memory_cells.h"
+#include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/link/tool_rack.h"
-#include "qt7/plot/report/auto_report.h"
-#include "qt7/plot/report/report_commands.h"
-#include "qt7/plot/report/tolerance_tables.h"
+#include "qt7/link/wait.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/feature_names.h"
 #include "qt7/store/program_set.h"
 #include "qt7/store/reserved_vars.h"
+#include "qt7/store/roles/argument_defaults.h"
+#include "qt7/store/roles/measuring.h"
+#include "qt7/store/roles/output.h"
 #include "qt7/store/set_points.h"
 #include "qt7/store/text_section.h"
 
@@ -79,15 +81,7 @@ enum ControllerState { kNotStarted = 0, kStarted = 1 };  // negative: the error 
 struct LifeCycleState {
   int controller = kNotStarted;
   bool cleaned_up = false;
-  std::vector<std::pair<LifeCycle, int (*)()>> steps;
 } state;
-
-int run_steps(LifeCycle when) {
-  for (const auto& [step_time, step] : state.steps)
-    if (step_time == when)
-      if (const int error = step()) return error;
-  return 0;
-}
 
 int fail(int error, const char* text) {
   BuildErrorStr(error, text);
@@ -95,19 +89,18 @@ int fail(int error, const char* text) {
 }
 
 int attach() {
-  const Upcalls& calls = upcalls();
   const struct {
     const char* name;
     int (*step)();
-  } steps[] = {{"GetAttachedCompData()", [] { return upcalls().GetAttachedCompData(); }},
-               {"InitCompData()", [] { return upcalls().InitCompData(); }},
+  } steps[] = {{"GetAttachedCompData()", [] { return the_station().GetAttachedCompData(); }},
+               {"InitCompData()", [] { return the_station().InitCompData(); }},
                {"InitConfigure()", InitConfigure},
                {"OpenDb()", OpenDb}};
-  if (const int error = calls.InitSys()) {
+  if (const int error = the_station().InitSys()) {
     BuildErrorStr(error, "InitSys(XdvName)");
     return kErrFatal;
   }
-  calls.MessageState(false);
+  the_station().MessageState(false);
   state.cleaned_up = false;
   for (const auto& [name, step] : steps) {
     if (const int error = step()) {
@@ -120,7 +113,7 @@ int attach() {
 
 void start_controller() {
   if (state.controller != kNotStarted) return;
-  const int error = upcalls().fpxvaltalk(CCINIT);
+  const int error = fpxvaltalk(CCINIT);
   if (error) BuildErrorStr(error, "fpxvaltalk(CCINIT)");
   state.controller = error ? error : kStarted;
 }
@@ -133,43 +126,27 @@ void stop_controller() {
   const auto wait = [] { std::this_thread::sleep_for(std::chrono::seconds(2)); };
   end_process(cv()->port_process);
   if (state.controller != kStarted) return;
-  upcalls().fpxvaltalk(CCVALMANUAL);
+  fpxvaltalk(CCVALMANUAL);
   if (cv()->link_process > 1) {
     wait();
     end_process(cv()->link_process);
     wait();
-    if (!upcalls().CheckDeath())
-      std::printf("Cleanup: did not receive death message from ctllink\n");
+    if (!CheckDeath()) std::printf("Cleanup: did not receive death message from ctllink\n");
   }
-  upcalls().fpxvaltalk(CCMESSCLEAR);
-}
-
-// The tables that reports start with. A program can do without, and load others.
-void load_report_tables() {
-  const int tolerances = LoadReportTable("SYS_TOL"), fits = LoadIsoTable("ISO.ISO");
-  if (tolerances || fits) lprintf(trace::kFiles, "SYS_TOL: %d; ISO.ISO: %d\n", tolerances, fits);
+  fpxvaltalk(CCMESSCLEAR);
 }
 
 int reset_real_part() {
-  upcalls().HIST_reset();
+  the_run_display().HIST_reset();
   if (const int error = UseSysconfed()) return fail(error, "UseSysconfed()");
-  load_report_tables();
+  the_output().load_report_tables();
   return 0;
 }
 
 }  // namespace
 
-void connect_interpreter() {
-  register_expressions();
-  upcalls().BranchLoop = BranchLoop;
-  upcalls().aerror = aerror;
-  upcalls().tool_changer_port = [] { return files().PortD[0].fd; };
-  upcalls().ProgramRuns = [] {
-    return (GuiInterFlag & (kCallHandler | kUseController | kWholeProgram)) != 0;
-  };
-  register_reserved_vars();
+void register_interpreter_handlers() {
   bind_interpreter_state();
-  connect_compiler();
   register_dumps();
   register_text_handlers();
   register_level_handlers();
@@ -187,17 +164,12 @@ void connect_interpreter() {
   register_memory_handlers();
   register_nominal_handlers();
   register_statistics_handlers();
-  register_report_handlers();
-  connect_scans();
+  register_scan_handlers();
   register_feature_handlers();
   register_feature_file_handlers();
   register_set_point_handlers();
   register_sort_handlers();
-  register_auto_report();
-  register_learned_commands();
 }
-
-void add_life_cycle_step(LifeCycle when, int (*step)()) { state.steps.emplace_back(when, step); }
 
 int init_system() {
   int result = attach();
@@ -205,12 +177,12 @@ int init_system() {
     InitRTL();
     files().FD[kPrinter].spool = 0;
     start_controller();
-    upcalls().MessageState(true);
+    the_station().MessageState(true);
     Loadspawnhelp();  // without it programs are started directly
   } else {
     OpenDb();  // so that the error can be shown
   }
-  upcalls().InitPrinterSettings();
+  the_output().InitPrinterSettings();
   return result;
 }
 
@@ -224,9 +196,8 @@ int reset_all() {
   if (SubLevel == 0) {
     align_init();
     tip_init();
-    if (const int error = run_steps(LifeCycle::kRunStarts)) return error;
     tool_init(-1);
-    upcalls().comp_force(1);
+    the_station().comp_force(1);
     ResetCV();
   }
   InitPass1();
@@ -247,9 +218,9 @@ int reset_tree() {
   if (const int error = InitArgDb()) return fail(error, "InitArgDb()");
   if (const int error = InitStdFeatures()) return fail(error, "InitStdFeatures()");
   InitCrsvData();
-  upcalls().InitArgDefaults();
-  upcalls().fpxvaltalk(CCINITDEFAULTS);
-  if (const int error = run_steps(LifeCycle::kProgramStarts)) return error;
+  the_argument_defaults().InitArgDefaults();
+  fpxvaltalk(CCINITDEFAULTS);
+  the_measuring().begin_program();
   return real_part ? reset_real_part() : 0;
 }
 
@@ -270,15 +241,15 @@ void CloseThings() {
     lprintf(0x800000, "CloseThings: %s: %d\n", name, result);
   };
   close_working_features();
-  upcalls().CloseDraw(true);
+  the_plot_view().CloseDraw(true);
   trace_step("CloseSetPoint", CloseSetPoint());
   trace_step("CloseMultBuffer", CloseMultBuffer());
   trace_step("ResetXPROC", ResetXPROC());
   trace_step("CloseScanFile", CloseScanFile());
   InitFeatToDelete(false);
   InitJ2L();
-  upcalls().ResetMDP();
-  trace_step("steps", run_steps(LifeCycle::kProgramCloses));
+  the_measuring().ResetMDP();
+  the_measuring().close_program();
 }
 
 int OpenFeature() {
@@ -295,10 +266,9 @@ int ResetFeatureFile() {
 }
 
 void CleanUp() {
-  upcalls().ReleaseExecDisplay(true);
+  the_run_display().ReleaseExecDisplay(true);
   if (std::exchange(state.cleaned_up, true)) return;
   Unloadspawnhelp();
-  run_steps(LifeCycle::kEnds);
   FreeCrsvData();
   stop_controller();
   FreeExecPass();
@@ -306,8 +276,8 @@ void CleanUp() {
   CloseDb();
   CloseSysconfed();
   ClosePrinter();
-  upcalls().CloseDalvo();
-  upcalls().KillComp();
+  the_station().CloseDalvo();
+  the_station().KillComp();
 }
 
 void ResetCV() {

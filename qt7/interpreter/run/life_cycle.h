@@ -4,9 +4,9 @@
 
 namespace qt7 {
 
-// Hands the interpreter's commands to the dispatch table and its services to the folders below.
-// Every program that runs part programs calls it once, first.
-void connect_interpreter();
+// Hands the interpreter's commands to the dispatch table, and shows its state in the reserved
+// variables. Every program that runs part programs calls it once, first.
+void register_interpreter_handlers();
 
 // The requests of the same names, without their error handling.
 int reset_all();
@@ -19,16 +19,6 @@ int OpenFeature();
 int ResetFeatureFile();
 void CleanUp();
 void ResetCV();
-
-// What folders above have to do when a run or a program begins or ends. Steps run in the order in
-// which they were added; the first error ends the request.
-enum class LifeCycle {
-  kRunStarts,      // before each run, at the main program
-  kProgramStarts,  // the data of the last program are gone
-  kProgramCloses,
-  kEnds  // once, when the process ends
-};
-void add_life_cycle_step(LifeCycle when, int (*step)());
 
 // The command that the argument check saw last while learning.
 int GetLearnCo(Co& co);

@@ -8,7 +8,7 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/servo_db.h"
-#include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/program_levels.h"
@@ -17,6 +17,7 @@
 #include "qt7/store/labels.h"
 #include "qt7/store/program_set.h"
 #include "qt7/store/reserved_vars.h"
+#include "qt7/store/roles/measuring.h"
 
 namespace qt7 {
 
@@ -212,10 +213,10 @@ int aerror(const char* caller, int code) {
     return 0;
   }
 
-  if (error_class == kPause) upcalls().x_down("Bring down the X Window");
+  if (error_class == kPause) the_run_display().x_down("Bring down the X Window");
   SystemErrNo = is_missed_touch(code) ? kErrMissedTouch : code;
   SystemErrMsg = GetError(code);
-  upcalls().StartErrorRecovery(0);
+  the_measuring().StartErrorRecovery(0);
   while (SubLevel > handler.level) {
     const int level = SubLevel;
     CloseSub(0);

@@ -8,10 +8,11 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/switch_db.h"
-#include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/roles/learning.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/on_error.h"
@@ -38,8 +39,8 @@ constexpr int kWrittenMode = 0x2;  // bit of a level's run mode: its program is 
 constexpr int kOffSwitch = 250;
 
 struct BusyCursor {
-  BusyCursor() { upcalls().BusyCursor(true); }
-  ~BusyCursor() { upcalls().BusyCursor(false); }
+  BusyCursor() { the_operator().BusyCursor(true); }
+  ~BusyCursor() { the_operator().BusyCursor(false); }
 };
 
 bool is_blank(std::string_view text) {
@@ -124,7 +125,7 @@ int list_commands() {
     if (result) return result;
     const OptionRec* option = GetOptId(co.comm_opt_num);
     if (option && option->option_class == kEndOfCalledProgram) break;
-    upcalls().InsertNomCo(co, line, COMM_ID);
+    the_learning().InsertNomCo(co, line, COMM_ID);
   }
   return text.error();
 }
@@ -142,7 +143,7 @@ int append_scan_diameter() {
   if (const int error = SeekEndAllRTL()) return error;
   Co co;
   const int error = pass1(line, kPassParse | kPassWrite, co);
-  if (error == 0) upcalls().InsertNomCo(co, line, COMM_ID);
+  if (error == 0) the_learning().InsertNomCo(co, line, COMM_ID);
   return error;
 }
 

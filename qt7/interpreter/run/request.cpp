@@ -9,14 +9,14 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/trace_profile.h"
-#include "qt7/foundation/upcalls.h"
-#include "qt7/gui/learn/learned_commands.h"
 #include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
+#include "qt7/interpreter/roles/learning.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/explain_failure.h"
 #include "qt7/interpreter/run/life_cycle.h"
@@ -27,11 +27,14 @@
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/ipc/server_message.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
+#include "qt7/link/frame.h"
 #include "qt7/store/command_records.h"
 #include "qt7/store/line_writer.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program_set.h"
+#include "qt7/store/roles/program_view.h"
 #include "qt7/store/text_section.h"
 
 namespace qt7 {
@@ -119,7 +122,7 @@ int ParseOne(int flags, RequestRecord& request) {
   const bool opens_block = option_class(co) == kOpensBlock;
   if ((flags & kBuildViewBlocks) && !opens_block) build_block();
   if (result == 0 && (flags & kExecute)) {
-    if (flags & kParseLine) take_learned_text(co);
+    if (flags & kParseLine) the_learning().take_learned_text(co);
     const OptionWord option_word(flags & kUseController);
     result = execpass(co, flags);
   }
@@ -140,7 +143,7 @@ void show_title() {
   const int mode = (XdvPassthru & kExecuteProgram) ? 452 : (XdvRun & kInspectMode) ? 454 : 453;
   std::string text;
   GetTextStr(kGeneralTexts, mode, text);
-  upcalls().UpdateQT7TitleBar("  " + text + "  " + current_part());
+  the_frame().UpdateQT7TitleBar("  " + text + "  " + current_part());
 }
 
 // Takes a program's text into the stored program. A line that can't be understood stays in it as a
@@ -232,7 +235,7 @@ int compile_program(int flags, RequestRecord& request) {
   if (opened && opened != kErrFileMissing) return fail(opened, path);
 
   if (const int error = DeleteAllRTL()) return fail(error, "DeleteAllRTL()");
-  upcalls().DeleteAllBlocks();
+  the_program_view().DeleteAllBlocks();
   if (flags & kBuildViewBlocks) ResetBlock();
   if (const int error = OpenAllRTL("w+")) return fail(error, "OpenAllRTL(w+)");
   ResetTotalLines(0);
@@ -296,8 +299,8 @@ int ExecPreProc(int flags, RequestRecord& request) {
     report_command(failed, request);
     BuildErrorStr(result, "execpass()");
   } else {
-    result = upcalls().fpxvaltalk(CCVALWAIT);
-    if (result == 0) result = upcalls().fpxvaltalk(CCVALMANUAL);
+    result = fpxvaltalk(CCVALWAIT);
+    if (result == 0) result = fpxvaltalk(CCVALMANUAL);
   }
   if (result == kErrServo || result == kErrServoFatal) report_controller_line(failed, request);
   trace_profile();
@@ -310,9 +313,9 @@ int store_changed_command(const Co& co) {
   if (!UpdateSubInLEARN()) return 0;
   if (const int error = ModifyCoRTL(co)) return error;
   if (const int error = AdjustLineNumbersRTL()) return error;
-  upcalls().BusyCursor(true);
+  the_operator().BusyCursor(true);
   const int error = CreateBlocksFromRandomRTL();
-  upcalls().BusyCursor(false);
+  the_operator().BusyCursor(false);
   return error;
 }
 
@@ -389,7 +392,7 @@ int GuiInter(int code, RequestRecord& request) {
   code &= ~kKeepPointBuffer;
   ResetError();
   if (code & kUseController)
-    if (const int error = upcalls().CheckIplError()) return MainRetVal = error;
+    if (const int error = CheckCtllinkError()) return MainRetVal = error;
   const int outer = std::exchange(GuiInterFlag, code);
   const int result = dispatch(code, request);
   GuiInterFlag = outer;

@@ -9,22 +9,27 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/learn_calls.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/run_flags.h"
-#include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/roles/run_display.h"
+#include "qt7/interpreter/roles/stepping.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/text/compile_text.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/interpreter/values/argument_check.h"
+#include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
+#include "qt7/link/move_consent.h"
 #include "qt7/store/command_records.h"
 #include "qt7/store/feature_names.h"
 #include "qt7/store/line_writer.h"
 #include "qt7/store/program_set.h"
+#include "qt7/store/roles/argument_defaults.h"
+#include "qt7/store/roles/measuring.h"
 #include "qt7/store/view_blocks.h"
 
 namespace qt7 {
@@ -114,7 +119,7 @@ int show_for_a_while(const Co& co) {
   GetTextStr(2, 392, hint);
   std::string text = "\nNext Cmd: " + line;
   text = text.substr(0, kColumn) + "\n\n" + hint;
-  const int result = upcalls().x_delay("StepDelay", SSM.delay_s, text);
+  const int result = the_run_display().x_delay("StepDelay", SSM.delay_s, text);
   return result < 1 ? result : 0;
 }
 
@@ -136,7 +141,7 @@ int relearn(Co& co, int choice) {
   if (!cleared || !SSM.arguments_mode) return kErrArgumentsNeeded;
   state.learned_result = CheckArguments(co, 0);
   if (state.learned_result != kErrArgumentEmpty) return kErrArgumentsNeeded;
-  upcalls().arg_SkipArgScreen("StepDoChoice");
+  the_stepping().arg_SkipArgScreen("StepDoChoice");
   return kErrArgumentEmpty;
 }
 
@@ -156,7 +161,7 @@ void give_default_label(Co& co, const OptionRec& option) {
 void give_default_argument(CoArg& argument, int record) {
   argument.arg = "";
   std::string text;
-  if (upcalls().learn.ArgState(2, record) && upcalls().ArgDefault(record, text) == 0)
+  if (the_measuring().ArgState(2, record) && the_argument_defaults().ArgDefault(record, text) == 0)
     argument.arg = text;
 }
 
@@ -185,8 +190,8 @@ int relearn_block(Co& co) {
 }
 
 struct BusyCursor {
-  BusyCursor() { upcalls().BusyCursor(true); }
-  ~BusyCursor() { upcalls().BusyCursor(false); }
+  BusyCursor() { the_operator().BusyCursor(true); }
+  ~BusyCursor() { the_operator().BusyCursor(false); }
 };
 
 int delete_command(Co& co) {
@@ -246,7 +251,7 @@ int rebuild_from_text() {
 // STEP/STATE
 int N_1600(Co& co, int) {
   SSM.on = co.ar[0].u.i;
-  upcalls().STEP_toggle("STEP/STATE", 0);
+  the_stepping().STEP_toggle("STEP/STATE", 0);
   return 0;
 }
 
@@ -263,8 +268,8 @@ int InitSingleStep() {
       SSM.stops = kEveryBlock;
     }
   }
-  upcalls().STEP_resetUI("InitSingleStep");
-  upcalls().STEP_toggle("InitSingleStep", 4);
+  the_stepping().STEP_resetUI("InitSingleStep");
+  the_stepping().STEP_toggle("InitSingleStep", 4);
   return 0;
 }
 
@@ -274,7 +279,7 @@ int DoSingleStep(Co& co) {
   if (never_stops(co)) return kRun;
   if (state.learn_block && is_learned_in_blocks(co)) return go_on_with_block(co);
   state.learn_block = 0;
-  if (const int error = upcalls().fpxvaltalk(CCVALWAIT)) return error;
+  if (const int error = fpxvaltalk(CCVALWAIT)) return error;
 
   const bool stop = (SSM.stops & kStopOnce) || stops_at(co);
   SSM.stops &= ~kStopOnce;
@@ -284,8 +289,8 @@ int DoSingleStep(Co& co) {
   }
   if (!stop) return show_for_a_while(co);
 
-  upcalls().PromptForDCC(false);
-  int choice = upcalls().xstep_up("Step active", co, next_command_text());
+  the_move_consent().PromptForDCC(false);
+  int choice = the_stepping().xstep_up("Step active", co, next_command_text());
   if (SSM.arguments_mode == 2 && (choice == kRelearnCleared || choice == kRelearnNew)) {
     state.learn_block = choice == kRelearnCleared ? kBlockCleared : kBlockKept;
     if (is_learned_in_blocks(co)) {
@@ -340,12 +345,12 @@ int InsertNewCommand(Co& current, Co insertion) {
     return error ? error : answer;
   };
   if (result == kErrArgumentEmpty && SSM.arguments_mode) {
-    upcalls().arg_SkipArgScreen("InsertNewCommand");
+    the_stepping().arg_SkipArgScreen("InsertNewCommand");
     return back(kErrArgumentEmpty);
   }
   if (result || (current.num_args_req > 0 && current.num_args_act == 0))
     return back(kErrArgumentsNeeded);
-  upcalls().HistUpdateUI(current);
+  the_run_display().HistUpdateUI(current);
   return kRun;
 }
 

@@ -12,12 +12,12 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/units.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/tip_qualify.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
@@ -168,11 +168,11 @@ int use_part_directory() {
   std::string directory = configured && *configured ? configured : part;
   int error = f_MakePath(directory);
   if (error && directory != part) {
-    if (upcalls().DoPrompt(105, directory, 106, part, true)) return kErrAborted;
+    if (DoPrompt(105, directory, 106, part, true)) return kErrAborted;
     directory = part;
     error = f_MakePath(directory);
   }
-  if (error) upcalls().DoPrompt(107, directory, 222, "", false);
+  if (error) DoPrompt(107, directory, 222, "", false);
   return error;
 }
 

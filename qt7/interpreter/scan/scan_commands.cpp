@@ -7,15 +7,16 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/units.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/run/count_commands.h"
 #include "qt7/interpreter/scan/append_buffer.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/scan/scan_recovery.h"
 #include "qt7/interpreter/text/generated_commands.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/link/controller.h"
 #include "qt7/store/command_records.h"
 #include "qt7/store/program_set.h"
+#include "qt7/store/roles/measure_display.h"
 #include "qt7/store/set_points.h"
 #include "qt7/store/text_section.h"
 
@@ -187,7 +188,7 @@ int StartScanCommand(const Co& co, std::string_view buffer_name) {
   if (!buffer_name.empty())
     if (const int error = OpenAppendBuffer(buffer_name)) return error;
   ScanCommand = co;
-  upcalls().UpdateMeasureScan(co);
+  the_measure_display().UpdateMeasureScan(co);
   OldPointsInFile = PointsInFile;
   start_in_actual = IsSCANActualActive() ? ScanInfo.actual_position : -1;
   return 0;
@@ -276,30 +277,22 @@ int ScanDiameter() {
 }
 
 int SyncSCAN() {
-  if (const int error = upcalls().CheckPoints(PointsRequested, 0)) return error;
+  if (const int error = CheckPoints(PointsRequested, 0)) return error;
   if (const int error = WriteNSetPoint(0)) return error;
   ScanInfo.must_synchronise = false;
   return 0;
 }
 
-void connect_scans() {
-  upcalls().AppendScanPoint = [](const SetPoint& hit, int32_t code, bool new_line) {
-    // Hits that leave the buffer are those that the actual waits for.
-    const int measured = code == op::kMeasure ? kForceMeasured : kAppendMeasured;
-    return AppendScanPoint("SetPoint", hit, code, kAppendLearned | measured, new_line ? -1 : 0);
-  };
-  upcalls().AppendMeasuredPoint = [](const SetPoint& hit, int32_t code, int targets) {
-    return AppendScanPoint("controller", hit, code, targets, 0);
-  };
-  upcalls().ScanBufferCommand = [](bool open) {
-    return open ? StartScanCommand(no_command(), "BUFF") : EndScanCommand();
-  };
-  upcalls().ScanAssocWithDONE = ScanAssocWithDONE;
-  upcalls().learn.IsSCANNominalActive = IsSCANNominalActive;
-  upcalls().learn.GetAdditionalCo = [](Co& co, int& command) {
-    std::string line;
-    return GetAdditionalCo(co, line, command);
-  };
+int append_buffered_hit(const SetPoint& hit, int32_t code, bool new_line) {
+  // Hits that leave the buffer are those that the actual waits for.
+  const int measured = code == op::kMeasure ? kForceMeasured : kAppendMeasured;
+  return AppendScanPoint("SetPoint", hit, code, kAppendLearned | measured, new_line ? -1 : 0);
 }
+
+int ScanBufferCommand(bool open) {
+  return open ? StartScanCommand(no_command(), "BUFF") : EndScanCommand();
+}
+
+void register_scan_handlers() {}
 
 }  // namespace qt7

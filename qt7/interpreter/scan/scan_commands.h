@@ -48,7 +48,10 @@ int ScanDiameter();     // the probe that scans, when it has changed
 
 int SyncSCAN();  // takes the hits that the machine still owes, into the actual
 
-// Hits that are read from files reach the scan, and the learn side the generated commands.
-void connect_scans();
+// See ScanRecorder.
+int append_buffered_hit(const SetPoint& hit, int32_t code, bool new_line);
+int ScanBufferCommand(bool open);
+
+void register_scan_handlers();
 
 }  // namespace qt7

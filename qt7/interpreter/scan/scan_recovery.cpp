@@ -7,7 +7,6 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/scan/append_buffer.h"
 #include "qt7/interpreter/scan/scan_commands.h"
@@ -16,9 +15,11 @@
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/ipc/server_message.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/store/command_records.h"
 #include "qt7/store/program_set.h"
+#include "qt7/store/roles/measuring.h"
 #include "qt7/store/set_points.h"
 
 namespace qt7 {
@@ -177,8 +178,8 @@ int ScanErrRecOptions() {
 int DoSync(Co& co, int choice) {
   lprintf(trace::kLearn, "DoSync: choice %d, mode %d\n", choice, GetScanMode());
   if (choice == 0) {
-    const int error = upcalls().StartErrorRecovery(0);
-    const int aborted = upcalls().fpxvaltalk(CCDCC_DISABLE);
+    const int error = the_measuring().StartErrorRecovery(0);
+    const int aborted = fpxvaltalk(CCDCC_DISABLE);
     return error ? error : aborted;
   }
   const ScanModeKind mode = GetScanMode();

@@ -1,7 +1,6 @@
 #include "qt7/interpreter/scan/set_point_commands.h"
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/feature_fits.h"
 #include "qt7/geometry/tip_vector_comp.h"
 #include "qt7/interpreter/run/dispatch_table.h"
@@ -36,6 +35,13 @@ int N_36902(Co& co, int) {
 // BUFFER/END
 int N_36903(Co&, int) { return CloseMultBuffer(); }
 
+}  // namespace
+
+void register_set_point_handlers() {
+  static constexpr HandlerRow kRows[] = {{36901, N_36901}, {36902, N_36902}, {36903, N_36903}};
+  add_handlers(kRows);
+}
+
 // From the ball's centre to the surface that it touched.
 int compensate_hit(SetPoint& hit) {
   FeatureRec point;
@@ -45,15 +51,6 @@ int compensate_hit(SetPoint& hit) {
 
 void remember_compensation(FeatureRec& feature, const SetPoint& hit, bool compensated) {
   SetProbeCompInfo(feature, hit.tip_address, hit.diameter_selector, compensated, hit.table_angle);
-}
-
-}  // namespace
-
-void register_set_point_handlers() {
-  static constexpr HandlerRow kRows[] = {{36901, N_36901}, {36902, N_36902}, {36903, N_36903}};
-  add_handlers(kRows);
-  upcalls().CompensateHit = compensate_hit;
-  upcalls().SetProbeCompInfo = remember_compensation;
 }
 
 }  // namespace qt7

@@ -8,10 +8,9 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/upcalls.h"
+#include "qt7/foundation/whole_numbers.h"
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/text/text_reader.h"
-#include "qt7/interpreter/values/argument_check.h"
 #include "qt7/store/command_records.h"
 #include "qt7/store/placement.h"
 #include "qt7/store/program_calls.h"
@@ -200,11 +199,6 @@ bool FillCo(Co& co) {
     }
   }
   return true;
-}
-
-void connect_compiler() {
-  upcalls().BuildRand = [](std::string_view name, std::string_view text_path, int32_t type,
-                           int library) { return BuildRand(name, text_path, type, library == 1); };
 }
 
 }  // namespace qt7

@@ -27,7 +27,4 @@ CompilerPlace& compiler_place();
 // Values of a scan command's numbers and switches, so that they needn't be found at each run.
 bool FillCo(Co& co);
 
-// Lets the store compile the texts of called programs.
-void connect_compiler();
-
 }  // namespace qt7

@@ -15,7 +15,6 @@
 #include "qt7/foundation/switch_db.h"
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/units.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/values/expression.h"
 #include "qt7/interpreter/values/record_fields.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
@@ -24,6 +23,8 @@
 #include "qt7/store/feature_db.h"
 #include "qt7/store/label_name.h"
 #include "qt7/store/reserved_vars.h"
+#include "qt7/store/roles/argument_defaults.h"
+#include "qt7/store/roles/measuring.h"
 
 namespace qt7 {
 namespace {
@@ -31,7 +32,6 @@ namespace {
 constexpr std::size_t kLongestArgument = 24;
 constexpr std::size_t kLongestFileName = 14;
 constexpr int kLongestIndirection = 50;
-constexpr double kWholeNumberEpsilon = 1e-10;
 
 struct Nulls {  // arguments that may stay empty, and those that did
   int auto_possible = 0, learn_possible = 0;
@@ -167,7 +167,7 @@ int check_automatic(Co& co, int flags) {
       if (slot.ArgError == kErrAutoArgumentMark) slot.ArgError = kErrAutoArgumentEmpty;
     return kErrAutoArgumentEmpty;
   }
-  return upcalls().CheckAutoCo(co, nulls.learn_empty, flags);
+  return the_measuring().CheckAutoCo(co, nulls.learn_empty, flags);
 }
 
 int check_label(Co& co, const OptionRec& option) {
@@ -236,7 +236,7 @@ int CheckArguments(Co& co, int flags) {
 int DoArgCheck(int slot, Co& co, const OptionRec& option) {
   const ArgRec* record = GetArgRec(option.arguments[slot]);
   if (!record) return kErrArgumentNumber;
-  upcalls().ArgDefSaveArgIds(slot, option.arguments[slot]);
+  the_argument_defaults().ArgDefSaveArgIds(slot, option.arguments[slot]);
   CoArg& argument = co.ar[slot];
   const bool given = argument.ArgError == 0;
   if (given && argument.ArgKind == kPlainArgument) {
@@ -409,18 +409,6 @@ int CheckBounds(Co& co, int slot) {
   return value > GetRange(argument->last) / unit ? kErrAboveRange : 0;
 }
 
-int switch_index(std::string_view word, const ArgRec& argument) {
-  const auto find_in = [&](std::string (*words)(int)) {
-    for (int n = argument.first; n <= argument.last; ++n) {
-      const std::string candidate = words(n);
-      if (!candidate.empty() && candidate != "." && candidate == word) return n - argument.first;
-    }
-    return -1;
-  };
-  const int index = find_in(GetSwitch);
-  return index < 0 && language_letter() != 'e' ? find_in(GetSwitchENG) : index;
-}
-
 int FindSwitch(Co& co, int slot, const ArgRec& argument) {
   CoArg& given = co.ar[slot];
   const int index = switch_index(given.arg, argument);
@@ -429,17 +417,5 @@ int FindSwitch(Co& co, int slot, const ArgRec& argument) {
   given.u.i = index;
   return 0;
 }
-
-double RoundEpsilonForInteger(double value) {
-  const double moved = value + std::copysign(kWholeNumberEpsilon, value);
-  return std::trunc(moved) == std::trunc(value) ? value : moved;
-}
-
-int32_t cut_number(double value) {
-  if (std::isnan(value)) return 0;
-  return static_cast<int32_t>(std::clamp(value, -2147483648.0, 2147483647.0));
-}
-
-int32_t whole_number(double value) { return cut_number(RoundEpsilonForInteger(value)); }
 
 }  // namespace qt7

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "qt7/foundation/database_records.h"
+#include "qt7/foundation/whole_numbers.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
@@ -29,14 +30,6 @@ int CheckForAtSign(std::string_view text, std::string& value, int room);
 // Slots count from 0.
 int MakeDouble(Co& co, int slot);   // evaluates the text into u.d and checks its range
 int CheckBounds(Co& co, int slot);  // 0, -76 below or -77 above the argument's range
-// Place of a word among the switches of an argument, in either language; -1 when it is none.
-int switch_index(std::string_view word, const ArgRec& argument);
 int FindSwitch(Co& co, int slot, const ArgRec& argument);  // index of the word into u.i, or -5
-
-// A value that misses the next whole number by 1e-10 becomes one that reaches it.
-double RoundEpsilonForInteger(double value);
-// Cut to a 32-bit number; values outside take the nearest limit.
-int32_t cut_number(double value);
-int32_t whole_number(double value);  // the same after RoundEpsilonForInteger
 
 }  // namespace qt7

@@ -10,7 +10,6 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/units.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
@@ -24,103 +23,12 @@
 namespace qt7 {
 namespace {
 
+using namespace token;
+
 constexpr double kDegreesPerRadian = 57.29577951308232;
 constexpr double kSmallestDivisor = 1e-7;
 constexpr std::size_t kLongestName = 24;
 constexpr int kStackSize = 150;
-
-enum Token : int {
-  kEnd = 0,  // one-character tokens are the character
-  kIdentifier = 257,
-  kSin,
-  kCos,
-  kTan,
-  kAsin,
-  kAcos,
-  kAtan,
-  kAtan2,
-  kBit,
-  kByte,
-  kSqrt,
-  kLog,
-  kLog10,
-  kExp,
-  kRad,
-  kDeg,
-  kPi,
-  kRadian,
-  kAbs,
-  kInside,
-  kTrunc,
-  kDeg2Rad,
-  kDms2Rad,
-  kRad2Deg,
-  kDms2Deg,
-  kRad2Dms,
-  kDeg2Dms,
-  kDist3d,
-  kVectDot,
-  kRandom,
-  kNumber
-};
-
-struct Keyword {
-  std::string_view name;
-  int token;
-};
-constexpr Keyword kKeywords[] = {
-    {"IDENTIFIER", kIdentifier},
-    {"SIN", kSin},
-    {"COS", kCos},
-    {"TAN", kTan},
-    {"ASIN", kAsin},
-    {"ACOS", kAcos},
-    {"ATAN", kAtan},
-    {"ATAN2", kAtan2},
-    {"INSIDE", kInside},
-    {"DEG", kDeg},
-    {"RAD", kRad},
-    {"RADIAN", kRadian},
-    {"SQRT", kSqrt},
-    {"LOG", kLog},
-    {"LOG10", kLog10},
-    {"EXP", kExp},
-    {"ABS", kAbs},
-    {"TRUNC", kTrunc},
-    {"DEG2RAD", kDeg2Rad},
-    {"DMS2RAD", kDms2Rad},
-    {"RAD2DEG", kRad2Deg},
-    {"DMS2DEG", kDms2Deg},
-    {"RAD2DMS", kRad2Dms},
-    {"DEG2DMS", kDeg2Dms},
-    {"_DIST3D", kDist3d},
-    {"_VECTDOT", kVectDot},
-    {"_RANDOM", kRandom},
-    {"PI", kPi},
-    {"sin", kSin},
-    {"cos", kCos},
-    {"tan", kTan},
-    {"asin", kAsin},
-    {"acos", kAcos},
-    {"atan", kAtan},
-    {"atan2", kAtan2},
-    {"inside", kInside},
-    {"deg", kDeg},
-    {"rad", kRad},
-    {"radian", kRadian},
-    {"sqrt", kSqrt},
-    {"log", kLog},
-    {"log10", kLog10},
-    {"exp", kExp},
-    {"abs", kAbs},
-    {"trunc", kTrunc},
-    {"pi", kPi},
-    {"bit", kBit},
-    {"BIT", kBit},
-    {"byte", kByte},
-    {"BYTE", kByte},
-    {"NUMBER", kNumber},
-};
 
 struct State {
   std::string expr_name;
@@ -512,21 +420,6 @@ class Evaluator {
 
 }  // namespace
 
-int iskwd(std::string_view word) {
-  for (const Keyword& keyword : kKeywords)
-    if (keyword.name == word) return keyword.token;
-  return kIdentifier;
-}
-
-bool IsItMath(std::string_view name) {
-  for (const Keyword& keyword : kKeywords) {
-    if (!name.starts_with(keyword.name)) continue;
-    const std::string_view rest = name.substr(keyword.name.size());
-    if (rest.empty() || rest[0] == '(' || rest[0] == '.' || rest[0] == '[') return true;
-  }
-  return false;
-}
-
 int expr(std::string_view text, double& value) {
   value = 0;
   const int result = Evaluator(text).run(value);
@@ -570,16 +463,6 @@ int GetXYZIJKinfo(FeatureRec& feature, bool position) {
   if (!(feature.id & kHasDirection) && feature.id != kPoint) return -1;
   a_mach2part(feature.ijk, false, now.part_alignment, feature.ijk);
   return 0;
-}
-
-void register_expressions() {
-  upcalls().expr = expr;
-  upcalls().IsItMath = IsItMath;
-  upcalls().GetExtValue = GetExtValue;
-  upcalls().FindStringFeature = [](std::string_view name, std::string_view extension,
-                                   std::string& value) {
-    return FindStringFeature(name, extension, value);
-  };
 }
 
 void reset_expressions() { state = {}; }

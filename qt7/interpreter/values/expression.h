@@ -6,17 +6,13 @@
 #include <string>
 #include <string_view>
 
+#include "qt7/foundation/keywords.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
 
 // 0 with the value, or the first error; the value then holds 0. Nothing but blanks is 0.
 int expr(std::string_view text, double& value);
-
-// The name is, or starts with, a function or constant of the expression language: "SIN", "PI[2]".
-bool IsItMath(std::string_view name);
-// Number of the word in the keyword table, that of an identifier for every other word.
-int iskwd(std::string_view word);
 
 // Value of NAME, NAME.EXT or NAME[n]; error is 0 or why there is none.
 double DoIdent(std::string_view identifier, int& error);
@@ -26,9 +22,6 @@ const std::string& ExprName();
 // Position (true) or direction (false) of the record in part coordinates and the operator's units.
 // -1 when its kind has none.
 int GetXYZIJKinfo(FeatureRec& feature, bool position);
-
-// The store evaluates names and constants through these functions, too.
-void register_expressions();
 
 // The random generator starts again as in a fresh process.
 void reset_expressions();

@@ -11,7 +11,6 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/units.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/record_fields.h"
@@ -19,6 +18,7 @@
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/feature_db.h"
+#include "qt7/store/roles/cad_model.h"
 #include "qt7/store/standard_plane.h"
 
 namespace qt7 {
@@ -475,9 +475,9 @@ int PutExtValue(double value, FeatureRec& feature, std::string_view extension) {
 int GetFeatAxisValue(int index, FeatureRec feature, double& value) {
   const int subscript = state().subscript;
   if (feature.id & kCadFeature)
-    return upcalls().CadGetFeatAxisValue(index, feature, subscript, value);
+    return the_cad_model().CadGetFeatAxisValue(index, feature, subscript, value);
   if (feature.id & kCadTable)
-    return upcalls().CadGetTableAxisValue(index, feature, subscript, value);
+    return the_cad_model().CadGetTableAxisValue(index, feature, subscript, value);
   if (feature.id == kStatValuesRecord && index == kAnyName) {
     const std::size_t place = stat_value_place(feature);
     if (!place) return kErrExtension;
@@ -505,9 +505,9 @@ int PutFeatAxisValue(int index, FeatureRec& feature, double value) {
   SystemAxis(GetConversion(index), value);
   const int subscript = state().subscript;
   if (feature.id & kCadFeature)
-    return upcalls().CadPutFeatAxisValue(index, feature, subscript, value);
+    return the_cad_model().CadPutFeatAxisValue(index, feature, subscript, value);
   if (feature.id & kCadTable)
-    return upcalls().CadPutTableAxisValue(index, feature, subscript, value);
+    return the_cad_model().CadPutTableAxisValue(index, feature, subscript, value);
   if (feature.id == kStatValuesRecord && index == kAnyName) {
     const std::size_t place = stat_value_place(feature);
     if (!place) return kErrExtension;

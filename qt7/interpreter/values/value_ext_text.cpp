@@ -13,13 +13,13 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/expression.h"
 #include "qt7/interpreter/values/record_fields.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/reserved_vars.h"
+#include "qt7/store/roles/cad_model.h"
 
 namespace qt7 {
 namespace {
@@ -197,9 +197,9 @@ int read_row(int index, const FeatureRec& feature, std::string& value) {
   }
   const int start = state().start;
   if (feature.id & kCadFeature)
-    return upcalls().StrCadGetFeatAxisValue(index, feature, start, value);
+    return the_cad_model().StrCadGetFeatAxisValue(index, feature, start, value);
   if (feature.id & kCadTable)
-    return upcalls().StrCadGetTableAxisValue(index, feature, start, value);
+    return the_cad_model().StrCadGetTableAxisValue(index, feature, start, value);
   return kErrBadRequest;
 }
 
@@ -261,9 +261,9 @@ int write_row(int index, FeatureRec& feature, int kind, std::string_view text) {
     case Source::cad: {
       const int start = state().start;
       if (feature.id & kCadFeature)
-        return upcalls().StrCadPutFeatAxisValue(index, feature, start, text);
+        return the_cad_model().StrCadPutFeatAxisValue(index, feature, start, text);
       if (feature.id & kCadTable)
-        return upcalls().StrCadPutTableAxisValue(index, feature, start, text);
+        return the_cad_model().StrCadPutTableAxisValue(index, feature, start, text);
       return kErrNotAText;
     }
     default:

@@ -2,7 +2,6 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 
@@ -50,6 +49,8 @@ int report_everywhere(const FeatureRec& feature, FileTable& table) {
   return result;
 }
 
+}  // namespace
+
 int auto_report(const FeatureRec& feature) {
   FileTable& table = files();
   if (!table.FDAutoReport[kDevices]) return kOk;
@@ -58,9 +59,5 @@ int auto_report(const FeatureRec& feature) {
   table.LastWriteFD = last_write;
   return result;
 }
-
-}  // namespace
-
-void register_auto_report() { upcalls().AutoReport = auto_report; }
 
 }  // namespace qt7

@@ -1,8 +1,10 @@
 // Features are reported as soon as they are stored, on the devices that a program chose for that.
 #pragma once
 
+#include "qt7/store/records.h"
+
 namespace qt7 {
 
-void register_auto_report();
+int auto_report(const FeatureRec& feature);
 
 }  // namespace qt7

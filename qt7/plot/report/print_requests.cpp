@@ -5,7 +5,6 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/link/attach.h"
 #include "qt7/link/events.h"
@@ -46,15 +45,6 @@ int write_to_file(FILE* file, int32_t code, std::string_view text) {
   return code == kPrintAndRemoveFile ? remove_file(text) : 0;
 }
 
-// At the start and the end of a run.
-int send_form_feeds(int printer, bool program_ends, int count) {
-  spool::PrinterSetup request;
-  request.printer = printer;
-  request.program_ends = program_ends;
-  request.page_feed = count;
-  return send_printer_setup("FORMFEEDS", request);
-}
-
 }  // namespace
 
 int CurrPrRedirect = kUsualPrinter;
@@ -80,17 +70,12 @@ int send_printer_setup(const char* caller, const spool::PrinterSetup& request) {
   return SendServerMessage(caller, spool::kSetupPrinter, spool::kSetupPrinter);
 }
 
-void connect_printers() {
-  Upcalls& calls = upcalls();
-  calls.SendToPrinter = [](int request, std::string_view text) {
-    return SendToPrinter("PRINT", request, text);
-  };
-  calls.ResetPrinterRedirection = ResetPrinterRedirection;
-  calls.InitPrinterSettings = InitPrinterSettings;
-  calls.HavePrinter = [](int printer) {
-    return printer >= 0 && printer < kPrinters && HavePrinter[printer];
-  };
-  calls.SendFormFeeds = send_form_feeds;
+int send_form_feeds(int printer, bool program_ends, int count) {
+  spool::PrinterSetup request;
+  request.printer = printer;
+  request.program_ends = program_ends;
+  request.page_feed = count;
+  return send_printer_setup("FORMFEEDS", request);
 }
 
 }  // namespace qt7

@@ -19,7 +19,6 @@ using PrintService =
 void use_print_service(PrintService service);
 int send_to_server(const char* caller, int32_t code, std::string_view text, int device);
 
-// Gives the folders below their printers.
-void connect_printers();
+int send_form_feeds(int printer, bool program_ends, int count);  // at the start and end of a run
 
 }  // namespace qt7

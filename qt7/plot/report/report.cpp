@@ -4,7 +4,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/units.h"
-#include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/roles/statistics.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/plot/report/report_axes.h"
 #include "qt7/plot/report/report_run.h"
@@ -43,7 +43,7 @@ int feed_statistics(const ReportRun& run, const AxisTable& tolerance) {
       values[1] = values[3] = 0;
       values[2] = nominal[axis];
     }
-    if (const int error = upcalls().TS_axes(run.feature.name, kReportAxes[axis], values))
+    if (const int error = the_statistics().TS_axes(run.feature.name, kReportAxes[axis], values))
       return error;
   }
   return 0;

@@ -7,8 +7,9 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/devices/file_table.h"
+#include "qt7/interpreter/roles/run_display.h"
+#include "qt7/interpreter/roles/statistics.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/on_error.h"
 #include "qt7/interpreter/values/argument_values.h"
@@ -186,7 +187,7 @@ void choose_statistics_source(int device, int target, bool axes_given) {
   Device& statistics = files().FD[kStatisticsFile];
   if (axes_given || device == kStatisticsFile)
     statistics.spool = target;
-  else if (statistics.spool == target && upcalls().SFileEnabled())
+  else if (statistics.spool == target && the_statistics().SFileEnabled())
     statistics.PrtAxes = "";
 }
 
@@ -225,7 +226,7 @@ int report_feature(FeatureRec& feature, int number, const std::string& axes, boo
   if (error) return error;
   if (const int unstored = keep_vector_deviation(feature, axes)) return unstored;
   if (number == kTextArea && (cv()->LearnMode & kExecuteMode) && !axes.empty())
-    if (const int shown = upcalls().UpdatePPV(feature.name, text)) return shown;
+    if (const int shown = the_run_display().UpdatePPV(feature.name, text)) return shown;
   return count_report();
 }
 

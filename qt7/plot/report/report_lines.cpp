@@ -3,7 +3,7 @@
 
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/devices/read_write.h"
 #include "qt7/plot/report/report_run.h"
 
 namespace qt7 {
@@ -35,20 +35,20 @@ std::string MakeReportName(int width, const FeatureRec& feature) {
 
 int send_line(const ReportRun& run, std::string_view text, int line_count) {
   if (run.target.text) *run.target.text += text;
-  return run.target.device >= 0 ? upcalls().WriteNLine(text, line_count, run.target.device) : 0;
+  return run.target.device >= 0 ? WriteNLine(text, line_count, run.target.device) : 0;
 }
 
 int send_line_ff(const ReportRun& run, std::string_view text) {
   constexpr int kFeedOnly = -2;
   if (run.target.text) *run.target.text += text;
-  return run.target.device >= 0 ? upcalls().CheckFormFeed(run.target.device, kFeedOnly, text) : 0;
+  return run.target.device >= 0 ? CheckFormFeed(run.target.device, kFeedOnly, text) : 0;
 }
 
 int DoBanner(ReportRun& run, int lines, Banner banner) {
   const int device = run.target.device;
   if (device >= 0) {
     const int needed = lines + run.settings.BlankPerFeature + run.settings.NeedBanner;
-    if (const int result = upcalls().CheckNewPage(needed, device, 0); result < 0) return result;
+    if (const int result = CheckNewPage(needed, device, 0); result < 0) return result;
   }
   if (!run.settings.NeedBanner) return 0;
   run.settings.NeedBanner = false;
@@ -62,8 +62,7 @@ int DoBanner(ReportRun& run, int lines, Banner banner) {
 int DoBlankLines(const ReportRun& run) {
   const int count = run.settings.BlankPerFeature;
   if (run.target.device < 0 || count <= 0) return 0;
-  return upcalls().WriteNLine(std::string(static_cast<std::size_t>(count), '\n'), count,
-                              run.target.device);
+  return WriteNLine(std::string(static_cast<std::size_t>(count), '\n'), count, run.target.device);
 }
 
 ReportLine& ReportLine::add(std::string_view gap, Field field, std::string_view text) {

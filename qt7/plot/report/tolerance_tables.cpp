@@ -8,6 +8,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/format_text.h"
+#include "qt7/foundation/log.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text_db.h"
 #include "qt7/foundation/units.h"
@@ -152,6 +153,11 @@ bool FindIsoTolerance(int32_t feature_id, double diameter, std::string& fit, std
   upper = in_user_units(deviations.first);
   lower = in_user_units(deviations.second);
   return !upper.empty() && !lower.empty();
+}
+
+void load_report_tables() {
+  const int tolerances = LoadReportTable("SYS_TOL"), fits = LoadIsoTable("ISO.ISO");
+  if (tolerances || fits) lprintf(trace::kFiles, "SYS_TOL: %d; ISO.ISO: %d\n", tolerances, fits);
 }
 
 }  // namespace qt7

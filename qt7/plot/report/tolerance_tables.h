@@ -24,4 +24,7 @@ bool OkForIso(int32_t feature_id, int axis);
 bool FindIsoTolerance(int32_t feature_id, double diameter, std::string& fit, std::string& upper,
                       std::string& lower);
 
+// The tables that reports start with. A program can do without, and load others.
+void load_report_tables();
+
 }  // namespace qt7

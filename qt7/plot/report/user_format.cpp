@@ -14,10 +14,10 @@
 #include "qt7/foundation/number_text.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text_db.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/plot/report/report_axes.h"
 #include "qt7/plot/report/report_run.h"
 #include "qt7/plot/report/star_field.h"
+#include "qt7/store/roles/language.h"
 
 namespace qt7 {
 namespace {
@@ -93,7 +93,8 @@ std::size_t group_length(std::string_view text) {
 
 bool Expander::good_axis(int axis) const {
   double value = 0;
-  if (upcalls().GetExtValue(value, run_.feature, kReportAxes.substr(axis, 1)) == 0) return true;
+  if (the_language().GetExtValue(value, run_.feature, kReportAxes.substr(axis, 1)) == 0)
+    return true;
   return axis == axis::T && run_.judged.layout != kByAxis;
 }
 

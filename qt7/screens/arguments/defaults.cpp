@@ -13,7 +13,6 @@
 #include "qt7/foundation/switch_db.h"
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/units.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/geometry/alignment.h"
 #include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/interpreter/devices/file_table.h"
@@ -337,17 +336,6 @@ int ArgDefUpdateDb(const Co& co) {
       result = SetArgDef(state.argids[i], co.ar[i].u.i);
   }
   return result;
-}
-
-void connect_argument_defaults() {
-  Upcalls& calls = upcalls();
-  calls.InitArgDefaults = InitArgDefaults;
-  calls.ArgDefault = ArgDefault;
-  calls.ArgDefSaveArgIds = ArgDefSaveArgIds;
-  calls.ArgDefUpdateDb = [](const Co& co) { (void)ArgDefUpdateDb(co); };
-  calls.SaveArgDefD = [](double value, int units, int slot) {
-    SaveArgDefD("*", value, 'R', units, slot);
-  };
 }
 
 }  // namespace qt7

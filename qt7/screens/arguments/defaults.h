@@ -41,7 +41,4 @@ int UseArgDefD(int slot, std::string& text);
 int ArgDefUpdateDb(const Co& co);
 void ArgDefSaveArgIds(int slot, int argument_record);
 
-// The interpreter and the learned commands use all of it from now on.
-void connect_argument_defaults();
-
 }  // namespace qt7

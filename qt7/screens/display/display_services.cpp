@@ -10,17 +10,22 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/number_text.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/interpreter/devices/file_table.h"
+#include "qt7/interpreter/devices/read_write.h"
+#include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/tool_rack.h"
 #include "qt7/plot/report/report.h"
+#include "qt7/screens/display/display_screens.h"
+#include "qt7/screens/run/scan_screens.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/measuring_context.h"
+#include "qt7/store/roles/scan_recorder.h"
 #include "qt7/store/set_points.h"
 #include "qt7/store/text_section.h"
 #include "qt7/store/tolerance.h"
@@ -33,13 +38,11 @@ constexpr int kMachineMoves = 644, kHowToRefuse = 645;
 
 // When the operator is asked before moves of a class.
 enum AskBefore { kNever = 0, kAlways = 1, kAsItIs = 2, kAsItIsButNoAnalogServo = 3 };
-enum MoveClass { kProbeMoves, kServoMoves, kWristMoves, kTableMoves, kRackMoves, kMoveClasses };
 
 struct DisplayState {
   std::string LastText;
   std::array<int, kMoveClasses> DCCPromptList = {kAsItIs, kAsItIs, kAsItIs, kAsItIs, kAsItIs};
   bool DCCPrompt = false;  // the next move that can be confirmed must be
-  bool IgnoreOkayToDoDCCFlag = false;
   bool DidManual = false;  // the measure screen was shown, and no move came since
   bool Macro = false;      // the measure screen keeps the macro's title
   int Curr_comm_opt_num = 0;
@@ -51,19 +54,6 @@ DisplayState state;
 std::string text(int n) { return GetTextPtr(kText20, n); }
 
 // Moves
-
-struct MoveQuestion {
-  int text;
-  MoveClass move_class;
-  char ability;  // that the machine needs; 0: none
-  int values;    // of the command that are shown; 0: the label
-  int first_decimals;
-};
-constexpr MoveQuestion kMoveQuestions[] = {
-    {141, kRackMoves, 'C', 1, 0},  {142, kProbeMoves, 'P', 3, 0}, {143, kTableMoves, 'T', 1, 3},
-    {144, kTableMoves, 'T', 1, 3}, {145, kWristMoves, 'W', 2, 4}, {146, kServoMoves, 'X', 3, 0},
-    {147, kServoMoves, 'X', 3, 0}, {148, kProbeMoves, 0, 0, 0},
-};
 
 std::string shown_values(const MoveQuestion& move, const Co& co, int first) {
   if (move.values == 0) return CurLabel.str();
@@ -79,9 +69,9 @@ std::string shown_values(const MoveQuestion& move, const Co& co, int first) {
 
 // Waits for the pause screen, with the text beside the drawing too.
 int pause_with(const std::string& shown) {
-  display_screens().UpdatePWPrompt(true, shown);
+  the_plot_view().UpdatePWPrompt(true, shown);
   const int answer = display_screens().PauseScreen(shown);
-  display_screens().UpdatePWPrompt(false, "");
+  the_plot_view().UpdatePWPrompt(false, "");
   return answer;
 }
 
@@ -152,7 +142,7 @@ int32_t measuring_code(int32_t id) {
 
 void describe_manual_hits() {
   MEASSCREEN& screen = state.measure;
-  if (screen.ScreenType & kScanScreen && !upcalls().ScanAssocWithDONE())
+  if (screen.ScreenType & kScanScreen && !the_scan_recorder().ScanAssocWithDONE())
     set_instruction(text(62) + " " + option_name(op::kGeomPoint));
   if (screen.ScreenType & kFeatureScreen && CurFeat.id != 0) {
     set_title(text(330) + " " +
@@ -164,15 +154,8 @@ void describe_manual_hits() {
 
 }  // namespace
 
-DisplayScreens& display_screens() {
-  static DisplayScreens screens;
-  return screens;
-}
-
 int InitExecDisplay() {
-  const bool ignored = state.IgnoreOkayToDoDCCFlag;  // belongs to a tool change around the pass
   state = {};
-  state.IgnoreOkayToDoDCCFlag = ignored;
   return 0;
 }
 
@@ -184,27 +167,12 @@ void SetPromptForDCC(int move_class, int setting) {
 
 void PromptForDCC(bool ask) { state.DCCPrompt = ask; }
 
-void IgnoreOkayToDoDCC(const char* who, bool ignore) {
-  lprintf(trace::kFeat, "IgnoreOkayToDoDCC: %s %d\n", who, ignore);
-  state.IgnoreOkayToDoDCCFlag = ignore;
-}
-
-int OkayToDoDCC(int question, const Co& co, int first, int skip) {
-  if (state.IgnoreOkayToDoDCCFlag) return 0;
-  const MoveQuestion* move = nullptr;
-  for (const MoveQuestion& row : kMoveQuestions)
-    if (row.text == question) move = &row;
-  if (!move) return 0;
-
-  int able = move->ability ? CanDoDCC(move->ability) : 0;
-  if (move->ability == 'P' && without_controller()) able = 0;
-  if (move->ability == 'T' && able == 2) return 0;  // the operator turns that table
-  if (able != 0) return skip ? skip : able;
-  if (move->ability == 'W' && CanDoDCC('X') != 0) state.DCCPrompt = true;
-  if (move->ability == 'X' && state.DCCPromptList[kServoMoves] == kAsItIsButNoAnalogServo &&
+int ask_before_move(const MoveQuestion& move, const Co& co, int first, int skip) {
+  if (move.ability == 'W' && CanDoDCC('X') != 0) state.DCCPrompt = true;
+  if (move.ability == 'X' && state.DCCPromptList[kServoMoves] == kAsItIsButNoAnalogServo &&
       CanDoDCC('P') != 0)
     return skip;
-  return confirm_move(*move, shown_values(*move, co, first));
+  return confirm_move(move, shown_values(move, co, first));
 }
 
 void UpdateMeasure(const Co& co) {
@@ -231,21 +199,25 @@ void UpdateMeasureScan(const Co& co) {
   state.Curr_comm_opt_num = co.comm_opt_num;
 }
 
+void note_tool_in_use() {
+  MEASSCREEN& screen = state.measure;
+  if (IntConf(setting::kToolRack) && ToolData.slot_of_tool >= 0 && ToolData.slot_of_tool <= 8)
+    update_if_changed(screen.Tool, screen.ToolFlag,
+                      ToolData.tool_names[ToolData.slot_of_tool].str());
+}
+
 int UpdateManual(int required) {
-  if (!display_screens().MeasureScreen) return kErrNoHits;
   MEASSCREEN& screen = state.measure;
   state.DidManual = state.DCCPrompt = true;
   screen.Required = required;
   screen.Taken = 0;
   update_if_changed(screen.Tip, screen.TipFlag, cv()->tip.data.rname.str());
-  if (IntConf(setting::kToolRack) && ToolData.slot_of_tool >= 0 && ToolData.slot_of_tool <= 8)
-    update_if_changed(screen.Tool, screen.ToolFlag,
-                      ToolData.tool_names[ToolData.slot_of_tool].str());
+  note_tool_in_use();
   describe_manual_hits();
   DumpMEASSCREEN("UpdateManual-Enter", screen);
-  display_screens().UpdatePWPrompt(false, screen.Label + ": " + screen.Instruct);
+  the_plot_view().UpdatePWPrompt(false, screen.Label + ": " + screen.Instruct);
   const int result = display_screens().MeasureScreen(screen);
-  display_screens().UpdatePWPrompt(false, "");
+  the_plot_view().UpdatePWPrompt(false, "");
   DumpMEASSCREEN("UpdateManual-Exit ", screen);
   return result;
 }
@@ -253,7 +225,7 @@ int UpdateManual(int required) {
 int ReMeasure(const FeatureRec& feature, const Co& co) {
   double form_error = 0;
   if (!state.DidManual || co.comm_opt_num == op::kGeomSetpoint || GetComId(co.Command) == -1 ||
-      !display_screens().FormErrScreen || GetExtValue(form_error, feature, "F") != 0)
+      GetExtValue(form_error, feature, "F") != 0)
     return 0;
   return display_screens().FormErrScreen(form_error);
 }
@@ -330,7 +302,6 @@ int UpdateTextWrite(const Co& co) {
 }
 
 int UpdatePrompt(const Co& co, std::string& reply) {
-  if (!display_screens().PromptScreenReply) return kErrAborted;
   ReadTextBufferRTLFlag = true;
   std::string question;
   if (const int error = ReadTextBufferRTL(co, question)) return error;
@@ -351,7 +322,6 @@ int UpdateExternalTable(double degrees) {
 }
 
 int UpdatePPV(std::string_view name, std::string_view report_text) {
-  if (!display_screens().PPVScreen) return UpdateText(report_text);
   FeatureRec feature;
   if (const int error = GetResUser(name, feature)) return error;
   const Device& device = files().FD[kTextArea];
@@ -373,7 +343,7 @@ int UpdatePPV(std::string_view name, std::string_view report_text) {
 
 int UpdateHeader(std::string_view path, int device) {
   constexpr int kOnlyText = -2;
-  if (learning() && !upcalls().PrteAskOk("", "Press DONE to execute the\n Part Header File"))
+  if (learning() && !the_operator().PrteAskOk("", "Press DONE to execute the\n Part Header File"))
     return 1;
   std::string header;
   if (const int result = display_screens().HeaderScreenReply(path, header)) return result;
@@ -381,28 +351,9 @@ int UpdateHeader(std::string_view path, int device) {
     if (const int result = UpdateTextControl(false)) return result;
   Device& statistics = files().FD[kStatisticsFile];
   const int32_t page = statistics.CurrentPage;
-  const int result = upcalls().CheckFormFeed(device, kOnlyText, header);
+  const int result = CheckFormFeed(device, kOnlyText, header);
   if (device == kStatisticsFile) statistics.CurrentPage = page;
   return result;
-}
-
-int DoFileConfirm(int question, std::string_view name, std::string_view path) {
-  constexpr int kMayDelete = 104;
-  if (question <= 0 || path.empty()) return 0;
-  const std::size_t slash = path.rfind('/');
-  if (slash != path.npos) path.remove_prefix(slash);
-  std::string shown = name.empty() ? text(question) + " "
-                                   : text(92) + " " + std::string(name) + " " + text(95) + " ";
-  shown += text(93) + " " + std::string(path) + " ";
-  shown += question == kMayDelete ? "?\n" : text(94) + "\n" + text(96) + "\n";
-  return upcalls().PrteAskOk("", shown) ? 0 : kErrRefused;
-}
-
-int DoPrompt(int text1, std::string_view with1, int text2, std::string_view with2, bool ask) {
-  std::string shown = text(text1) + " " + std::string(with1) + "\n" + text(text2);
-  if (!with2.empty()) shown += " " + std::string(with2);
-  shown += ask ? " ?\n" : "\n";
-  return upcalls().PrteAskOk("", shown) ? 0 : kErrAborted;
 }
 
 std::string ExecuteMsg(const Co& co) {
@@ -412,44 +363,15 @@ std::string ExecuteMsg(const Co& co) {
   } kQuestions[] = {{op::kToolChange, 229, false},
                     {op::kExecSubroutine, 226, true},
                     {op::kA321Execute, 230, true}};
-  if (co.comm_opt_num == op::kA321Align && display_screens().Text321InLearn)
-    return display_screens().Text321InLearn();
+  if (co.comm_opt_num == op::kA321Align)
+    if (std::string question = the_scan_screens().Text321InLearn(); !question.empty())
+      return question;
   for (const auto& row : kQuestions) {
     if (row.code != co.comm_opt_num) continue;
     const bool named = row.name_always || co.ar[0].ArgError == 0;
     return text(row.text) + (named ? ": " + co.ar[0].arg.str() : "") + " ?\n";
   }
   return text(226) + " ?\n";
-}
-
-void connect_display_services() {
-  Upcalls& calls = upcalls();
-  calls.InitExecDisplay = InitExecDisplay;
-  calls.ReleaseExecDisplay = ReleaseExecDisplay;
-  calls.SetPromptForDCC = SetPromptForDCC;
-  calls.PromptForDCC = PromptForDCC;
-  calls.IgnoreOkayToDoDCC = [](bool ignore) { IgnoreOkayToDoDCC("tool change", ignore); };
-  calls.OkayToDoDCC = OkayToDoDCC;
-  calls.UpdateMeasure = UpdateMeasure;
-  calls.UpdateMeasureScan = UpdateMeasureScan;
-  calls.UpdateManual = UpdateManual;
-  calls.ReMeasure = ReMeasure;
-  calls.UpdateMacro = UpdateMacro;
-  calls.UpdateTitle = UpdateTitle;
-  calls.UpdateIcon = UpdateIcon;
-  calls.UpdateIconArrow = UpdateIconArrow;
-  calls.UpdateText = [](std::string_view added) { UpdateText(added); };
-  calls.UpdateTextControl = [] { UpdateTextControl(false); };
-  calls.UpdateSummary = UpdateSummary;
-  calls.UpdateTextWrite = UpdateTextWrite;
-  calls.UpdatePrompt = UpdatePrompt;
-  calls.UpdatePause = UpdatePause;
-  calls.UpdateKeyboard = [](std::string& line) { return line.clear(), 0; };
-  calls.UpdateExternalTable = UpdateExternalTable;
-  calls.UpdatePPV = UpdatePPV;
-  if (display_screens().HeaderScreenReply) calls.UpdateHeader = UpdateHeader;
-  calls.DoFileConfirm = DoFileConfirm;
-  calls.DoPrompt = DoPrompt;
 }
 
 }  // namespace qt7

@@ -1,6 +1,5 @@
 #include "qt7/screens/execute/display_screens.h"
 
-#include "qt7/foundation/upcalls.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/ipc/screen_journal.h"
 #include "qt7/screens/arguments/defaults.h"
@@ -13,22 +12,6 @@
 #include "qt7/screens/lists/name_lists.h"
 
 namespace qt7 {
-
-void connect_display_screens() {
-  DisplayScreens& screens = display_screens();
-  screens.TextScreen = [](std::string_view text) { return journal_text(text), TextScreen(text); };
-  screens.append_text = [](std::string_view text) { return journal_text(text), append_text(text); };
-  screens.PauseScreen = PauseScreen;
-  screens.PromptScreenReply = PromptScreenReply;
-  screens.PPVScreen = PPVScreen;
-  screens.MeasureScreen = MeasureScreen;
-  screens.MeasureScreenClear = MeasureScreenClear;
-  screens.FormErrScreen = FormErrScreen;
-  screens.ask_large = [](std::string_view text) { return PromptLargeText(text, true) == 0; };
-  connect_display_services();
-  connect_argument_defaults();
-  upcalls().GetDefNameItem = GetDefNameItem;
-}
 
 void create_display_screens() {
   xprompt_create();

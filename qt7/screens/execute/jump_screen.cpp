@@ -22,6 +22,7 @@
 #include "qt7/screens/common/question.h"
 #include "qt7/screens/execute/window.h"
 #include "qt7/screens/run/block_list.h"
+#include "qt7/screens/run/corrections.h"
 #include "qt7/screens/run/program_lines.h"
 #include "qt7/screens/run/run_window.h"
 #include "qt7/store/program_set.h"
@@ -122,8 +123,8 @@ int jump2line_entry(int64_t& position, int line) {
   mp(3, "%s: %s %lld\n", "jump2line_entry", current_program().program_name.c_str(),
      static_cast<long long>(position));
   constexpr int kByBlocks = kJumpByBlocks | kBlocksRun;
-  if ((block_flags() & kByBlocks) == kByBlocks && run_window().block_entry) {
-    const int opened = run_window().block_entry("jump", "jump2line_entry()");
+  if ((block_flags() & kByBlocks) == kByBlocks && the_corrections().offers(Correction::kBlocks)) {
+    const int opened = the_corrections().block_entry("jump", "jump2line_entry()");
     return opened < 0 ? opened : WaitLoop("jump2line_entry", false);
   }
   const int result = question.ask("", [line] { return j2l_entry(line); });

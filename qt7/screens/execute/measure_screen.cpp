@@ -13,7 +13,6 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
@@ -26,14 +25,17 @@
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
+#include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/events.h"
 #include "qt7/measure/datum_point.h"
+#include "qt7/measure/typed_point.h"
 #include "qt7/screens/common/question.h"
 #include "qt7/screens/display/hit_count.h"
 #include "qt7/screens/display/position_text.h"
 #include "qt7/screens/execute/window.h"
 #include "qt7/screens/run/run_record.h"
+#include "qt7/screens/run/scan_screens.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/set_points.h"
 
@@ -164,7 +166,7 @@ int show_hits(int taken) {
   HitView view;
   if (const int error = show_taken(screen.count, taken, view)) return error;
   show_text("xmeasTAKEN", std::to_string(view.shown));
-  if (!screen.count.in_batches) display_screens().UpdatePWPromptPts(taken, screen.count.required);
+  if (!screen.count.in_batches) the_plot_view().UpdatePWPromptPts(taken, screen.count.required);
   if (view.complete) {
     hide_buttons();
     counter_doneresp();
@@ -194,7 +196,7 @@ void xmeascmds_hit() {
   if (!takes_hit(screen.count)) return;
   std::array<std::string, 9> position;
   for (int i = 0; i < 9; ++i) position[i] = format_text("%f", new_counter()[i]);
-  if (const int error = upcalls().learn.PutUserPoint(position))
+  if (const int error = PutUserPoint(position))
     MsgeMsg("XMEAS", GetError(error));
   else
     hits_changed(screen.count.taken + 1);
@@ -236,8 +238,7 @@ void show_request(MEASSCREEN& request) {
 
 // The machine scans by itself; the operator then confirms what it has taken.
 int scan_with_analog_probe(const MEASSCREEN& request) {
-  if (!display_screens().xscan_entry) return kErrNotOffered;
-  if (const int error = display_screens().xscan_entry(request.Label)) return error;
+  if (const int error = the_scan_screens().xscan_entry(request.Label)) return error;
   screen.count.base = PointsInFile;
   return show_hits(PointsRequested);
 }

@@ -9,7 +9,6 @@
 
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/main_window.h"
@@ -36,6 +35,7 @@
 #include "qt7/screens/execute/text_area.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/command_history.h"
+#include "qt7/screens/run/corrections.h"
 #include "qt7/screens/run/entries.h"
 #include "qt7/screens/run/run_loop.h"
 #include "qt7/screens/run/run_window.h"
@@ -86,8 +86,9 @@ struct ExecuteWindow {
 } window;
 
 bool available(int function) {
-  if (function == kStepButton) return static_cast<bool>(run_window().STEP_toggle);
-  if (function == kViewButton) return !IsBlockEmpty() && run_window().block_entry;
+  if (function == kStepButton) return the_corrections().offers(Correction::kStepping);
+  if (function == kViewButton)
+    return !IsBlockEmpty() && the_corrections().offers(Correction::kBlocks);
   return true;
 }
 
@@ -97,9 +98,9 @@ void act(int function) {
       WaitSet("xfunccmds_pause", kAskPause, false);
       return;
     case kStepButton:
-      return run_window().STEP_toggle("xfunccmds_status");
+      return the_corrections().toggle_stepping("xfunccmds_status");
     case kViewButton:
-      run_window().block_entry("view", "xfunccmds_view()");
+      the_corrections().block_entry("view", "xfunccmds_view()");
       return;
     case kHistoryButton:
       return HIST_toggle("xfunccmds_history");
@@ -161,47 +162,12 @@ int BK_hook(int32_t command, int result, int32_t& subscription) {
   return result;
 }
 
-void connect_run_window() {
-  RunWindow& run = run_window();
-  run.AddCall = [](const char* name, std::function<void()> call) {
-    AddCall(name, std::move(call));
-  };
-  run.busy = [](const char* name, bool on) { on ? WaitOn(name) : WaitOff(name); };
-  run.main_fatal = main_fatal;
-  run.qt7_idle = [] { qt7_idle(false); };
-  run.qt7_up = qt7_up;
-  run.show = [](const char* tag) { m_up(window.form, tag); };
-  run.take_down = m_down;
-  run.x_down = x_down;
-  run.xset_func = xset_func;
-  run.TextScreen = [](std::string_view text) { TextScreen(text); };
-  run.flush_events = FlushAllEvents;
-  run.ErrorRecScreen = ErrorRecScreen;
-  run.jump2line_entry = jump2line_entry;
-  run.EditScreen = EditScreen;
-  run.MoveDraw = [](const char*) { work_area_calls().MoveDraw(); };
-  run.MoveDrawBack = [](const char*) { work_area_calls().MoveDrawBack(); };
-  run.var_initarg = var_initarg;
-}
-
 }  // namespace
 
-void connect_execute_window() {
-  connect_run_window();
-  connect_run_loop();
-  connect_block_list();
-  connect_display_screens();
+void register_execute_hooks() {
   set_hook("XQ_hook", XQ_hook);
   set_hook("BK_hook", BK_hook);
   set_hook("HIST_hook", HIST_hook);
-  Upcalls& calls = upcalls();
-  calls.x_entry = x_entry;
-  calls.append_entry = append_entry;
-  calls.HistUpdateUI = HistUpdateUI;
-  calls.HIST_reset = [] { HIST_reset(); };
-  calls.x_delay = x_delay;
-  calls.x_down = x_down;
-  calls.edit_program = [] { executeeditor_entry("BLOCK"); };
 }
 
 Form x_screen(const char* name, std::span<const WidgetRow> parts) {

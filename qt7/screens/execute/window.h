@@ -7,7 +7,7 @@ namespace qt7 {
 
 // Lets the main window open this one, and the interpreter and the run loop reach it. Called once,
 // before the program starts.
-void connect_execute_window();
+void register_execute_hooks();
 
 Widget execute_form();
 // Fetches a sub-screen into the window, where x_up shows it.

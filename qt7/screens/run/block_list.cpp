@@ -10,7 +10,6 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/record_store.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/ipc/status_segment.h"
 
 namespace qt7 {
@@ -142,17 +141,6 @@ void LocateBlock(int64_t position, bool only_when_shown) {
     }
   }
   if (n != before) centre_on(n);
-}
-
-void connect_block_list() {
-  Upcalls& calls = upcalls();
-  calls.AddBlock = [](const BlockInfo& info, std::string_view text) {
-    const int result = AddBlock(info, text);
-    if (result) mp(5, "AddBlock: %s: %d\n", info.title.str().c_str(), result);
-    return result;
-  };
-  calls.DeleteAllBlocks = DeleteAllBlocks;
-  calls.LocateBlock = LocateBlock;
 }
 
 }  // namespace qt7

@@ -51,6 +51,4 @@ struct BlockStrip {
 };
 BlockStrip& block_strip();
 
-void connect_block_list();
-
 }  // namespace qt7

@@ -11,6 +11,7 @@
 #include "qt7/interpreter/run/request.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/screens/run/block_list.h"
+#include "qt7/screens/run/corrections.h"
 #include "qt7/screens/run/run_loop.h"
 #include "qt7/screens/run/run_record.h"
 #include "qt7/screens/run/run_window.h"
@@ -30,9 +31,10 @@ void queue_execution() {
 }
 
 // Until the learn screens are there, such a run ends where it began.
-void queue_learning(const char* name, std::function<void(RunRequest&)> RunWindow::*loop) {
+void queue_learning(const char* name, void (Corrections::*loop)(RunRequest&)) {
   run_window().AddCall(name, [name, loop] {
-    if (run_window().*loop) return (run_window().*loop)(xq.request);
+    if (the_corrections().offers(Correction::kAppending))
+      return (the_corrections().*loop)(xq.request);
     mp(5, "%s: the learn screens are missing\n", name);
     run_window().take_down(name);
     run_window().qt7_idle();
@@ -62,7 +64,7 @@ void run_from_learning(const char* name, int mode, int kind, RunRequest request)
   set_block_position(gm->co.CommOffset);
   xq.kind = kind;
   xq.request = request;
-  queue_learning("a_entry", &RunWindow::a_entry);
+  queue_learning("a_entry", &Corrections::a_entry);
 }
 
 int compile_if_changed() { return SetNeedPreprocess(2) ? kCompileText : 0; }
@@ -102,7 +104,7 @@ void append_entry() {
   begin_at(0);
   xq.kind = kRunAndAppend;
   xq.request = {kResetTree | kResetAll | kCompileText, kNoAction, xq.request.from, true};
-  queue_learning("a_loop", &RunWindow::a_loop);
+  queue_learning("a_loop", &Corrections::a_loop);
 }
 
 void eos_entry() {

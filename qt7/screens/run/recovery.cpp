@@ -7,11 +7,14 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/text.h"
-#include "qt7/foundation/upcalls.h"
+#include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/interpreter/run/request.h"
+#include "qt7/link/frame.h"
 #include "qt7/screens/run/block_list.h"
+#include "qt7/screens/run/corrections.h"
 #include "qt7/screens/run/run_record.h"
 #include "qt7/screens/run/run_window.h"
+#include "qt7/store/roles/measuring.h"
 
 namespace qt7 {
 namespace {
@@ -23,19 +26,19 @@ constexpr size_t kShownLine = 50;
 }  // namespace
 
 int usable_recovery_buttons(int valid) {
-  const RunWindow& window = run_window();
   if (!CanWeEditRTL()) valid &= ~kEditProgram;
-  const bool by_blocks = (block_flags() & kBlocksRun) && !IsBlockEmpty() && window.block_entry;
+  const bool by_blocks = (block_flags() & kBlocksRun) && !IsBlockEmpty() &&
+                         the_corrections().offers(Correction::kBlocks);
   int buttons = kRecoveryHelp;
   if (valid & kRestart) buttons |= kRecoveryRestart;
   if (valid & kRetryFeature) buttons |= kRecoveryRetry;
   if (valid & kJumpToLine) {
     if (by_blocks) buttons |= kRecoveryJumpToBlock;
-    if (window.jump2line_entry) buttons |= kRecoveryJumpToLine;
+    buttons |= kRecoveryJumpToLine;
   }
   if (valid & kEditProgram) {
     if (by_blocks) buttons |= kRecoveryEditBlock;
-    if (window.EditScreen) buttons |= kRecoveryEditText;
+    buttons |= kRecoveryEditText;
   }
   if (valid & kAbortBit) buttons |= kRecoveryAbort;
   return buttons;
@@ -82,11 +85,11 @@ RecoveryView begin_recovery(const Co& co, std::string_view line, int error) {
   RecoveryView view;
   view.line = line;
   mp(3, "%s: err = %d, %s\n", "ErrorRecScreen", error, view.line.c_str());
-  run_window().MoveDraw("ErrorRecScreen");
+  the_plot_view().MoveDraw();
   if (error < 0) view.error = explained_error(error);
   PopAllErrors();
-  upcalls().StartErrorRecovery(0);
-  upcalls().learn.dcc_manual();
+  the_measuring().StartErrorRecovery(0);
+  the_frame().dcc_manual();
   constexpr int kWithoutPause = kStepButton | kViewButton | kHistoryButton;
   run_window().xset_func(kWithoutPause, kWithoutPause);
   gm->co = co;

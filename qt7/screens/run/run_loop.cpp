@@ -7,18 +7,21 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/run_flags.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/learn/pcd.h"
+#include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/ipc/screen_journal.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/link/frame.h"
 #include "qt7/screens/run/block_list.h"
+#include "qt7/screens/run/corrections.h"
 #include "qt7/screens/run/run_window.h"
+#include "qt7/screens/run/scan_screens.h"
 #include "qt7/store/command_records.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/text_section.h"
@@ -28,7 +31,9 @@ namespace {
 
 constexpr int kEditTextRight = 51, kEditBlocksRight = 52;
 
-int test_fatal(int result) { return upcalls().learn.TestFatal(result); }
+AbortableWork* running_work = nullptr;
+
+int test_fatal(int result) { return the_frame().TestFatal(result); }
 int interpret(int code) { return test_fatal(GuiInter(code)); }
 
 // The operator shell can end the run while it executes or waits for the operator. Commands and
@@ -36,17 +41,13 @@ int interpret(int code) { return test_fatal(GuiInter(code)); }
 // files.
 class Termination {
  public:
-  Termination()
-      : outside_run_(std::exchange(upcalls().qt7_terminate, [this] {
-          xq.terminated = true;
-          work_.abort();
-        })) {}
-  ~Termination() { upcalls().qt7_terminate = outside_run_; }
+  Termination() : outer_(std::exchange(running_work, &work_)) {}
+  ~Termination() { running_work = outer_; }
   Termination(const Termination&) = delete;
 
  private:
   AbortableWork work_;
-  std::function<void()> outside_run_;
+  AbortableWork* outer_;
 };
 
 void begin_level() {
@@ -107,7 +108,7 @@ int x_doexecute() {
     }
     mp(3, "%s: XEQ=%X, rc=%d\n", "x_doexecute", request, result);
     if (ends_quietly(result)) break;
-    if (needs_arguments(result) && run_window().arg_entry) {
+    if (needs_arguments(result) && the_corrections().offers(Correction::kArguments)) {
       xq.start[SubLevel] = gm->co.CommOffset;
       append_argument(gm->co, result);
       result = WaitLoop("x_doexecute", false);
@@ -126,10 +127,9 @@ int x_doexecute() {
 }
 
 int jump() {
-  if (!run_window().jump2line_entry) return kErrNoHandler;
   const int suggested = xq.err[SubLevel] ? gm->co.Lineno : 1;
   const int result = run_window().jump2line_entry(xq.start[SubLevel], suggested);
-  if (result == 0) run_window().MoveDrawBack("ER_JUMP2LINE");
+  if (result == 0) the_plot_view().MoveDrawBack();
   return result;
 }
 
@@ -140,10 +140,11 @@ int edit() {
   if (const int error = BuildAscii()) return error;
   constexpr int kBlockEditor = kEditBlocks | kBlocksRun;
   if ((block_flags() & kBlockEditor) == kBlockEditor) {
-    if (!window.block_entry || !window.Password(kEditBlocksRight)) return 0;
-    return window.block_entry("edit", kCaller);
+    if (!the_corrections().offers(Correction::kBlocks) || !window.Password(kEditBlocksRight))
+      return 0;
+    return the_corrections().block_entry("edit", kCaller);
   }
-  if (!window.EditScreen || !window.Password(kEditTextRight)) return 0;
+  if (!window.Password(kEditTextRight)) return 0;
   return window.EditScreen(GetNameRTL(-1), "+1", kCaller);
 }
 
@@ -166,10 +167,10 @@ void x_loop(RunRequest& request) {
   } else if (xq.kind & kRunAppendedProfile) {
     cv()->LearnMode = kLearnMode;
     if (request.action == kErrAborted) window.take_down("x_loop");
-    window.AppendAcqNext(request.action);
+    the_scan_screens().AppendAcqNext(request.action);
   } else if (xq.kind & kRunProfile) {
     cv()->LearnMode = kLearnMode;
-    window.ExecAcqNext(request.action);
+    the_scan_screens().ExecAcqNext(request.action);
   }
   xq.terminated = false;
   mp(3, "<EXIT.< x_loop(process=%d, action=%d)\n", request.process, request.action);
@@ -197,7 +198,7 @@ int do_loop(RunRequest& request) {
 
 int x_process_action(const char* name, int action, bool& scan_check) {
   if (scan_check && action < 0) {
-    if (const int option = run_window().GetScanErrOption())
+    if (const int option = the_scan_screens().GetScanErrOption())
       return x_process_acq(option, scan_check);
     scan_check = false;
     return action;
@@ -240,7 +241,7 @@ int x_process_action(const char* name, int action, bool& scan_check) {
 }
 
 int x_process_acq(int option, bool& scan_check) {
-  run_window().SetDoSync(option);
+  the_scan_screens().set_scan_recovery(option);
   int result = 0;
   switch (option) {
     case 1:
@@ -309,9 +310,14 @@ int append_argument(const Co& co, int result) {
     if (ReadTextBufferRTL(co, text)) assertion_failed("x_arg", 34);
     if (buf_save_text(record, record.argtext, text)) assertion_failed("x_arg", 35);
   }
-  return run_window().arg_entry(record, 4, "error");
+  return the_corrections().arg_entry(record, 4, "error");
 }
 
-void connect_run_loop() { upcalls().SubLevelInc = SubLevelInc; }
+bool terminate_run() {
+  if (!running_work) return false;
+  xq.terminated = true;
+  running_work->abort();
+  return true;
+}
 
 }  // namespace qt7

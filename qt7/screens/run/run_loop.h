@@ -24,6 +24,6 @@ int SubLevelInc();    // a program level was entered
 // Opens the argument screen for a command that asked for arguments with this result.
 int append_argument(const Co& co, int result);
 
-void connect_run_loop();
+bool terminate_run();  // at the request of the operator shell; false when no program runs
 
 }  // namespace qt7

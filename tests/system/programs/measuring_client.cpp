@@ -4,12 +4,14 @@
 #include <cstdlib>
 
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/upcalls.h"
 #include "qt7/foundation/wait_loop.h"
+#include "qt7/foundation/wiring.h"
+#include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/attach.h"
 #include "qt7/link/comp_client.h"
 #include "qt7/link/events.h"
+#include "qt7/link/link_roles.h"
 
 namespace {
 
@@ -25,15 +27,24 @@ void leave(int status) {
   std::exit(status);
 }
 
+class Modes : public qt7::NoFrame {
+  void qt7_terminate() override { be_idle(); }
+  void qt7_kill() override { leave(0); }
+};
+
 }  // namespace
+
+namespace qt7 {
+
+Frame& the_frame() { return only<Modes>(); }
+Station& the_station() { return only<ServedStation>(); }
+
+}  // namespace qt7
 
 int main(int argc, char** argv) {
   using namespace qt7;
   XdvName = argc > 1 ? std::atoi(argv[1]) : 2;
-  connect_processes();
-  upcalls().qt7_terminate = be_idle;
-  upcalls().qt7_kill = [] { leave(0); };
-  if (const int error = upcalls().InitSys()) {
+  if (const int error = the_station().InitSys()) {
     std::fprintf(stderr, "measuring_client: InitSys %d\n", error);
     return 1;
   }

@@ -1,0 +1,18 @@
+// The port and link processes. Nobody interrupts them, and the errors of the link are their own.
+
+#include "qt7/foundation/wiring.h"
+#include "qt7/link/link_roles.h"
+
+namespace qt7 {
+
+namespace {
+
+class LinkStation : public LoneStation {
+  int CheckCtllinkError() override { return kOk; }
+};
+
+}  // namespace
+
+Station& the_station() { return only<LinkStation>(); }
+
+}  // namespace qt7

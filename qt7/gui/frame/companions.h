@@ -1,0 +1,32 @@
+// What stands beside the main window's work area: palette and block view.
+#pragma once
+
+namespace qt7 {
+
+class Companions {
+ public:
+  virtual ~Companions() = default;
+
+  virtual void pal_up() = 0;
+  virtual void pal_down() = 0;
+  virtual void destroy_palette() = 0;
+  virtual void view_up() = 0;
+  virtual void view_down() = 0;
+  virtual void block_edit_manage(const char* mode) = 0;
+  virtual void end_block_insert() = 0;
+};
+Companions& the_companions();  // defined in each program's wiring.cpp
+
+// Neither is there.
+class NoCompanions : public Companions {
+ public:
+  void pal_up() override {}
+  void pal_down() override {}
+  void destroy_palette() override {}
+  void view_up() override {}
+  void view_down() override {}
+  void block_edit_manage(const char*) override {}
+  void end_block_insert() override {}
+};
+
+}  // namespace qt7

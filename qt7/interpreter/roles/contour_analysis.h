@@ -1,0 +1,23 @@
+// The link to the contour analysis program.
+#pragma once
+#include <string_view>
+
+#include "qt7/foundation/error_codes.h"
+
+namespace qt7 {
+
+class ContourAnalysis {
+ public:
+  virtual ~ContourAnalysis() = default;
+
+  virtual int RunContourAnalysis(std::string_view scan) = 0;
+};
+ContourAnalysis& the_contour_analysis();  // defined in each program's wiring.cpp
+
+// There is no such program.
+class NoContourAnalysis : public ContourAnalysis {
+ public:
+  int RunContourAnalysis(std::string_view) override { return kErrNoContourProgram; }
+};
+
+}  // namespace qt7

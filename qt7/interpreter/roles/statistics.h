@@ -1,0 +1,29 @@
+// The link to the statistics package.
+#pragma once
+#include <string_view>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/store/records.h"
+
+namespace qt7 {
+
+class Statistics {
+ public:
+  virtual ~Statistics() = default;
+
+  virtual int statistics_command(Co& co) = 0;
+  virtual bool SFileEnabled() = 0;
+  // One reported value: value, nominal, upper and lower tolerance.
+  virtual int TS_axes(std::string_view feature, char axis, const double values[4]) = 0;
+};
+Statistics& the_statistics();  // defined in each program's wiring.cpp
+
+// There is no package, and nothing is collected.
+class NoStatistics : public Statistics {
+ public:
+  int statistics_command(Co&) override { return kErrNoStatistics; }
+  bool SFileEnabled() override { return false; }
+  int TS_axes(std::string_view, char, const double*) override { return kOk; }
+};
+
+}  // namespace qt7

@@ -1,0 +1,68 @@
+// What the measuring program is made of. Each build's own file adds its controller.
+
+#include "qt7/foundation/wiring.h"
+#include "qt7/geometry/peers.h"
+#include "qt7/gui/frame/companions.h"
+#include "qt7/gui/frame/frame_roles.h"
+#include "qt7/gui/frame/measuring_host.h"
+#include "qt7/gui/learn/learn_screens.h"
+#include "qt7/gui/learn/learning_role.h"
+#include "qt7/gui/learn/macros.h"
+#include "qt7/interpreter/roles/contour_analysis.h"
+#include "qt7/interpreter/roles/interpreter_roles.h"
+#include "qt7/interpreter/roles/plot_view.h"
+#include "qt7/interpreter/roles/statistics.h"
+#include "qt7/interpreter/roles/stepping.h"
+#include "qt7/link/link_roles.h"
+#include "qt7/measure/measuring_role.h"
+#include "qt7/plot/report/output_role.h"
+#include "qt7/screens/display/display_roles.h"
+#include "qt7/screens/execute/execute_roles.h"
+#include "qt7/screens/run/corrections.h"
+#include "qt7/screens/run/scan_screens.h"
+#include "qt7/store/roles/cad_model.h"
+#include "qt7/store/roles/sheet_metal.h"
+#include "qt7/store/roles/stored_programs.h"
+
+namespace qt7 {
+
+Program& the_program() { return only<MeasuringProgram>(); }
+ToolkitHost& the_toolkit_host() { return only<MeasuringHost>(); }
+Frame& the_frame() { return only<MainFrame>(); }
+Station& the_station() { return only<ServedStation>(); }
+WaitServer& the_wait_server() { return only<InstanceEvents>(); }
+Operator& the_operator() { return only<OperatorAtWindow>(); }
+
+ProgramStore& the_program_store() { return only<StoredPrograms>(); }
+TipMachine& the_tip_machine() { return only<ControlledMachine>(); }
+Language& the_language() { return only<InterpretedLanguage>(); }
+RunningProgram& the_running_program() { return only<InterpretedProgram>(); }
+ScanRecorder& the_scan_recorder() { return only<ScanPrograms>(); }
+Measuring& the_measuring() { return only<MeasuringCommands>(); }
+Output& the_output() { return only<ReportsAndPrinters>(); }
+Learning& the_learning() { return only<CommandBufferLearning>(); }
+
+Screens& the_screens() { return only<ModeScreens>(); }
+RunWindow& run_window() { return only<ExecuteRunWindow>(); }
+DisplayScreens& display_screens() { return only<ExecuteScreens>(); }
+RunDisplay& the_run_display() { return only<ScreenDisplay>(); }
+MeasureDisplay& the_measure_display() { return only<ScreenMeasureDisplay>(); }
+MoveConsent& the_move_consent() { return only<AskedMoves>(); }
+ArgumentDefaults& the_argument_defaults() { return only<RememberedDefaults>(); }
+ProgramView& the_program_view() { return only<BlockListView>(); }
+
+// Still missing
+Macros& the_macros() { return only<NoMacros>(); }
+LearnScreens& the_learn_screens() { return only<NoLearnScreens>(); }
+Corrections& the_corrections() { return only<NoCorrections>(); }
+Stepping& the_stepping() { return only<NoStepping>(); }
+Companions& the_companions() { return only<NoCompanions>(); }
+ScanScreens& the_scan_screens() { return only<NoScanScreens>(); }
+SheetMetal& the_sheet_metal() { return only<NoSheetMetal>(); }
+PlotView& the_plot_view() { return only<NoPlotView>(); }
+CadModel& the_cad_model() { return only<NoCadModel>(); }
+ContourAnalysis& the_contour_analysis() { return only<NoContourAnalysis>(); }
+Statistics& the_statistics() { return only<NoStatistics>(); }
+Peers& the_peers() { return only<NoPeers>(); }
+
+}  // namespace qt7

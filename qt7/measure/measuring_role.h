@@ -1,0 +1,43 @@
+// The measuring commands, as the folders below them see them.
+#pragma once
+#include <string_view>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/interpreter/scan/set_point_commands.h"
+#include "qt7/measure/construct.h"
+#include "qt7/measure/datum_point.h"
+#include "qt7/measure/feature_commands.h"
+#include "qt7/measure/feature_done.h"
+#include "qt7/measure/feature_start.h"
+#include "qt7/measure/machine_state.h"
+#include "qt7/measure/temperature.h"
+#include "qt7/store/roles/measuring.h"
+
+namespace qt7 {
+
+class MeasuringCommands : public Measuring {
+ public:
+  void close_program() override { ResetTempComp(); }
+  void begin_program() override { qt7::begin_program(); }
+  void UpdatePlane() override { qt7::UpdatePlane(); }
+  int StartErrorRecovery(int flags) override { return qt7::StartErrorRecovery(flags); }
+  bool FakeDCCInLearn() override { return MustFakeDCCInLearn(); }
+  bool ForceDccIn321() override { return false; }
+  bool ArgState(int flags, int argument_record) override {
+    return qt7::ArgState(flags, argument_record);
+  }
+  int CheckAutoCo(Co&, int&, int) override { return kErrArgumentEmpty; }
+  void ResetMDP() override { qt7::ResetMDP(); }
+  int AdjustMDP(SetPoint& hit) override { return qt7::AdjustMDP("Flush1SetPoint", &hit); }
+  int RecallForMDP(SetPoint& hit, std::string_view file) override {
+    return qt7::RecallForMDP(op::kRecallBuffer, hit, file);
+  }
+  int AdjustMEASUREMDP(double xyzijk[6]) override { return direct_learned_point(xyzijk); }
+  int CompensateHit(SetPoint& hit) override { return compensate_hit(hit); }
+  void SetProbeCompInfo(FeatureRec& feature, const SetPoint& hit, bool compensated) override {
+    remember_compensation(feature, hit, compensated);
+  }
+};
+
+}  // namespace qt7

@@ -1,0 +1,41 @@
+// The screens that correct and continue a program during its run.
+#pragma once
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/gui/learn/pcd.h"
+#include "qt7/screens/run/run_record.h"
+
+namespace qt7 {
+
+enum class Correction { kBlocks, kStepping, kArguments, kAppending };
+enum ArgumentReply { kSkipIt = 0, kExecuteIt = 88 };
+
+class Corrections {
+ public:
+  virtual ~Corrections() = default;
+
+  // A screen that isn't offered is never opened.
+  virtual bool offers(Correction screen) = 0;
+  virtual int block_entry(const char* purpose, const char* caller) = 0;
+  // Single-step execution on or off.
+  virtual void toggle_stepping(const char* caller) = 0;
+  // Opens the argument screen; it ends the innermost wait with an ArgumentReply or an error.
+  virtual int arg_entry(pcd& record, int mode, const char* tag) = 0;
+  // The loops of runs that return to learning.
+  virtual void a_entry(RunRequest& request) = 0;
+  virtual void a_loop(RunRequest& request) = 0;
+};
+Corrections& the_corrections();  // defined in each program's wiring.cpp
+
+// None is offered.
+class NoCorrections : public Corrections {
+ public:
+  bool offers(Correction) override { return false; }
+  int block_entry(const char*, const char*) override { return kErrNotOffered; }
+  void toggle_stepping(const char*) override {}
+  int arg_entry(pcd&, int, const char*) override { return kErrNotOffered; }
+  void a_entry(RunRequest&) override {}
+  void a_loop(RunRequest&) override {}
+};
+
+}  // namespace qt7

@@ -1,0 +1,79 @@
+// The CAD model and its view, as features and alignments meet them.
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/store/records.h"
+
+namespace qt7 {
+
+class CadModel {
+ public:
+  virtual ~CadModel() = default;
+
+  // Values of CAD features and table entries; subscript 0: the extension has none.
+  virtual int CadGetFeatAxisValue(int index, const FeatureRec& record, int subscript,
+                                  double& value) = 0;
+  virtual int CadGetTableAxisValue(int index, const FeatureRec& record, int subscript,
+                                   double& value) = 0;
+  virtual int CadPutFeatAxisValue(int index, FeatureRec& record, int subscript, double value) = 0;
+  virtual int CadPutTableAxisValue(int index, FeatureRec& record, int subscript, double value) = 0;
+  virtual int StrCadGetFeatAxisValue(int index, const FeatureRec& record, int start,
+                                     std::string& text) = 0;
+  virtual int StrCadGetTableAxisValue(int index, const FeatureRec& record, int start,
+                                      std::string& text) = 0;
+  virtual int StrCadPutFeatAxisValue(int index, FeatureRec& record, int start,
+                                     std::string_view text) = 0;
+  virtual int StrCadPutTableAxisValue(int index, FeatureRec& record, int start,
+                                      std::string_view text) = 0;
+
+  // A feature was stored.
+  virtual int QT7FeatToCad(const FeatureRec& feature) = 0;
+  virtual void QT7FeatToCadIgnore(bool ignore) = 0;
+  virtual void CadNominalColor(const Co& co, const FeatureRec& feature) = 0;
+  virtual int CadRedraw(bool reset_view) = 0;
+  // The probe's marker. from_machine: not in part coordinates yet; to_display: in mm.
+  virtual void FlyingProbe(const double point[3], bool from_machine, bool to_display) = 0;
+
+  // The view's alignment follows that of the part.
+  virtual int CadAlignSave(std::string_view file, std::string_view name) = 0;
+  virtual int CadAlignRecall(std::string_view file, std::string_view name) = 0;
+  virtual int CadAlignState(bool on) = 0;
+  virtual int CadAlignTranslate(const double point[3]) = 0;
+  virtual int CadAlignRotate(double degrees, const FeatureRec& axis) = 0;
+};
+CadModel& the_cad_model();  // defined in each program's wiring.cpp
+
+// Without a model there is nothing to follow, and no value to be had.
+class NoCadModel : public CadModel {
+ public:
+  int CadGetFeatAxisValue(int, const FeatureRec&, int, double&) override { return kErrExtension; }
+  int CadGetTableAxisValue(int, const FeatureRec&, int, double&) override { return kErrExtension; }
+  int CadPutFeatAxisValue(int, FeatureRec&, int, double) override { return kErrExtension; }
+  int CadPutTableAxisValue(int, FeatureRec&, int, double) override { return kErrExtension; }
+  int StrCadGetFeatAxisValue(int, const FeatureRec&, int, std::string&) override {
+    return kErrExtension;
+  }
+  int StrCadGetTableAxisValue(int, const FeatureRec&, int, std::string&) override {
+    return kErrExtension;
+  }
+  int StrCadPutFeatAxisValue(int, FeatureRec&, int, std::string_view) override {
+    return kErrExtension;
+  }
+  int StrCadPutTableAxisValue(int, FeatureRec&, int, std::string_view) override {
+    return kErrExtension;
+  }
+  int QT7FeatToCad(const FeatureRec&) override { return kOk; }
+  void QT7FeatToCadIgnore(bool) override {}
+  void CadNominalColor(const Co&, const FeatureRec&) override {}
+  int CadRedraw(bool) override { return kOk; }
+  void FlyingProbe(const double*, bool, bool) override {}
+  int CadAlignSave(std::string_view, std::string_view) override { return kOk; }
+  int CadAlignRecall(std::string_view, std::string_view) override { return kOk; }
+  int CadAlignState(bool) override { return kOk; }
+  int CadAlignTranslate(const double*) override { return kOk; }
+  int CadAlignRotate(double, const FeatureRec&) override { return kOk; }
+};
+
+}  // namespace qt7

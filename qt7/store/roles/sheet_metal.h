@@ -1,0 +1,25 @@
+// The settings that sheet metal is measured with.
+#pragma once
+
+#include "qt7/foundation/error_codes.h"
+
+namespace qt7 {
+
+class SheetMetal {
+ public:
+  virtual ~SheetMetal() = default;
+
+  virtual void sm_init() = 0;
+  // The overhang of the tip's shaft has another value.
+  virtual int CheckSM_Overhang(double overhang) = 0;
+};
+SheetMetal& the_sheet_metal();  // defined in each program's wiring.cpp
+
+// No command uses them, so there are none to keep.
+class NoSheetMetal : public SheetMetal {
+ public:
+  void sm_init() override {}
+  int CheckSM_Overhang(double) override { return kOk; }
+};
+
+}  // namespace qt7

@@ -1,0 +1,79 @@
+#include "sim/runners/console.h"
+
+#include <unistd.h>
+
+#include <cstdio>
+
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/paths.h"
+#include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text_db.h"
+#include "qt7/plot/printers/printer_files.h"
+#include "qt7/plot/report/print_requests.h"
+#include "qt7/store/text_section.h"
+
+namespace qt7 {
+
+void write_on_console(std::string_view text) { std::fwrite(text.data(), 1, text.size(), stdout); }
+
+void tell_on_console(std::string_view text) {
+  write_on_console(text.substr(0, text.find_last_not_of(" \n") + 1));
+  write_on_console("\n");
+}
+
+int print_content(std::string_view path) {
+  std::string content;
+  if (const int error = read_file(path, content)) return error;
+  std::fwrite(content.data(), 1, content.size(), stdout);
+  return 0;
+}
+
+void print_on_console() {
+  use_print_service([](const char*, int32_t request, std::string_view text, int) {
+    std::string content(text);
+    if (const int error = request == kPrintText ? 0 : read_file(text, content)) return error;
+    content = without_escapes(content);  // a console has no codes for them
+    std::fwrite(content.data(), 1, content.size(), stdout);
+    return request == kPrintAndRemoveFile ? remove_file(text) : 0;
+  });
+}
+
+int read_answer(std::string& answer) {
+  std::fflush(stdout);
+  answer.clear();
+  for (int c; (c = std::getchar()) != '\n'; answer += static_cast<char>(c))
+    if (c == EOF) return answer.empty() ? kErrEndOfFile : 0;
+  return 0;
+}
+
+bool ask_on_console(std::string_view question) {
+  tell_on_console(question);
+  tell_on_console("(yes or no)");
+  std::string answer;
+  if (read_answer(answer)) return false;
+  return answer == "y" || answer == "Y" || answer == "yes" || answer == "YES" || answer == "Yes";
+}
+
+int prompt_on_console(const Co& co, std::string& answer) {
+  std::string question;
+  if (const int error = ReadTextBufferRTL(co, question)) return error;
+  tell_on_console(question);
+  return read_answer(answer);
+}
+
+int pause_on_console(std::string_view text) {
+  if (!isatty(STDIN_FILENO)) return kOk;
+  tell_on_console(text);
+  tell_on_console("(Return goes on)");
+  std::string answer;
+  return read_answer(answer) ? kErrAborted : kOk;
+}
+
+int have_table_turned(double degrees) {
+  constexpr int kTurnTheTable = 149;
+  const std::string request = GetTextPtr(kText20, kTurnTheTable);
+  return ask_on_console(request + format_text(" %.3f DEGREES. Done?", degrees)) ? kOk : kErrAborted;
+}
+
+}  // namespace qt7

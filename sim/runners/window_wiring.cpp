@@ -1,0 +1,10 @@
+// run_in_window only asks for a run; the measuring program makes it.
+
+#include "qt7/foundation/program_store.h"
+#include "qt7/foundation/wiring.h"
+
+namespace qt7 {
+
+ProgramStore& the_program_store() { return only<NoProgramStore>(); }
+
+}  // namespace qt7

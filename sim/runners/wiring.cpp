@@ -1,0 +1,64 @@
+// What run_program is made of.
+
+#include "qt7/foundation/wiring.h"
+#include "qt7/foundation/program.h"
+#include "qt7/geometry/peers.h"
+#include "qt7/interpreter/roles/contour_analysis.h"
+#include "qt7/interpreter/roles/interpreter_roles.h"
+#include "qt7/interpreter/roles/learning.h"
+#include "qt7/interpreter/roles/plot_view.h"
+#include "qt7/interpreter/roles/statistics.h"
+#include "qt7/link/frame.h"
+#include "qt7/link/link_roles.h"
+#include "qt7/link/machine_controller.h"
+#include "qt7/measure/measuring_role.h"
+#include "qt7/ownlink/own_controller.h"
+#include "qt7/plot/report/output_role.h"
+#include "qt7/store/roles/argument_defaults.h"
+#include "qt7/store/roles/cad_model.h"
+#include "qt7/store/roles/measure_display.h"
+#include "qt7/store/roles/program_view.h"
+#include "qt7/store/roles/sheet_metal.h"
+#include "qt7/store/roles/stored_programs.h"
+#include "sim/runners/console.h"
+#include "sim/runners/program_runner.h"
+
+namespace qt7 {
+
+MachineController& controller() { return own_protocol ? own_controller() : brand_controller(); }
+Station& the_station() {
+  if (run_place() == kAtMachine) return only<ServedStation>();
+  return only<LoneStation>();
+}
+
+Program& the_program() { return only<ConsoleProgram>(); }
+Operator& the_operator() { return only<ConsoleOperator>(); }
+RunDisplay& the_run_display() { return only<ConsoleDisplay>(); }
+MoveConsent& the_move_consent() { return only<UnaskedMoves>(); }
+Stepping& the_stepping() { return only<UnattendedStepping>(); }
+
+WaitServer& the_wait_server() { return only<InstanceEvents>(); }
+ProgramStore& the_program_store() { return only<StoredPrograms>(); }
+TipMachine& the_tip_machine() { return only<ControlledMachine>(); }
+Language& the_language() { return only<InterpretedLanguage>(); }
+RunningProgram& the_running_program() { return only<InterpretedProgram>(); }
+ScanRecorder& the_scan_recorder() { return only<ScanPrograms>(); }
+Measuring& the_measuring() { return only<MeasuringCommands>(); }
+Output& the_output() { return only<ReportsAndPrinters>(); }
+
+// These need windows
+Frame& the_frame() { return only<NoFrame>(); }
+MeasureDisplay& the_measure_display() { return only<NoMeasureDisplay>(); }
+ProgramView& the_program_view() { return only<NoProgramView>(); }
+ArgumentDefaults& the_argument_defaults() { return only<NoArgumentDefaults>(); }
+Learning& the_learning() { return only<NoLearning>(); }
+
+// Still missing
+SheetMetal& the_sheet_metal() { return only<NoSheetMetal>(); }
+PlotView& the_plot_view() { return only<NoPlotView>(); }
+CadModel& the_cad_model() { return only<NoCadModel>(); }
+ContourAnalysis& the_contour_analysis() { return only<NoContourAnalysis>(); }
+Statistics& the_statistics() { return only<NoStatistics>(); }
+Peers& the_peers() { return only<NoPeers>(); }
+
+}  // namespace qt7
