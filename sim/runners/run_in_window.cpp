@@ -135,7 +135,8 @@ class Run {
         std::cerr << "What was printed lies in " << file << '\n';
       if (ended && printed && result_ == 0) return {};
     }
-    if (!failure_.empty()) return failure_ + failed_line_;
+    if (!failure_.empty())
+      return (explanation_.empty() ? failure_ : explanation_) + failure_code_ + failed_line_;
     if (interrupted || result_) return describe(kErrAborted);
     return "The measuring program has given up; see " + real_path(kLog);
   }
@@ -144,8 +145,10 @@ class Run {
   bool until_idle() {
     for (StatusData status; !interrupted;) {
       const bool alive = shell_.program().alive(), told = shell_.next_status(status, 20);
-      if (told && status.state < 0)
-        failure_ = status.text.str() + " (" + std::to_string(status.state) + ")";
+      if (told && status.state < 0) {
+        failure_ = status.text.str();
+        failure_code_ = " (" + std::to_string(status.state) + ")";
+      }
       for (JournalEntry entry; journal_.next(entry);) take(entry);
       typed_.pass_on();
       if (typed_.waits_in_vain()) look_for_hands();
@@ -169,7 +172,9 @@ class Run {
     if (entry.kind == JournalEntry::kRunEnded) {
       result_ = std::stoi(entry.screen);
     } else if (entry.screen == "ErrorRecScreen") {
-      failed_line_ = "\n  " + entry.text;
+      const std::size_t line = entry.text.rfind('\n');
+      explanation_ = entry.text.substr(0, line);  // a status has room for the error's text only
+      failed_line_ = "\n  " + entry.text.substr(line + 1);
     } else {
       std::cout << entry.text;
       if (entry.kind == JournalEntry::kQuestion && !entry.text.ends_with('\n')) std::cout << '\n';
@@ -203,6 +208,7 @@ class Run {
 
   void give_up(const char* why) {
     failure_ = why;
+    explanation_ = failure_code_ = "";
     if (shell_.request(kTerminateProgram)) interrupted = 1;
   }
 
@@ -220,7 +226,7 @@ class Run {
   Hands hands_;
   JournalReader journal_{real_path(kJournal)};
   std::optional<int> result_;
-  std::string failure_, failed_line_;
+  std::string failure_, failure_code_, explanation_, failed_line_;
 };
 
 std::string run(Options options) {

@@ -96,7 +96,7 @@ TEST_F(MachineInWindow, ACollisionReachesTheProgramWhateverTheWindowDoesMeanwhil
       hands.press("xpauseOK");
     }
     EXPECT_EQ(next_state(), kErrServo);
-    EXPECT_EQ(question("ErrorRecScreen"), "MOVE/PROBE;5,5,-20");
+    EXPECT_THAT(question("ErrorRecScreen"), testing::EndsWith("\nMOVE/PROBE;5,5,-20"));
     send(pass_through(program, kTerminateProgram));
     EXPECT_EQ(next_state(), kIsIdle);
   }
@@ -236,7 +236,8 @@ TEST_F(RunningMachine, OneCommandRunsAProgramWithAllProcessesAndTellsHowItWent) 
                       "REPORT/FEATURE; HOLE, D, , SCREEN\n"),
               testing::EndsWith("HOLE       D      20.000\nstatus 0\n"));
   EXPECT_THAT(tree.read("/u/tmp/traffic"), HasSubstr("< POINT"));
-  EXPECT_THAT(outcome("V1=NOSUCH+1\n"), testing::EndsWith("(-29)\n  V1=NOSUCH+1\nstatus 1\n"));
+  EXPECT_THAT(outcome("V1=NOSUCH+1\n"),
+              testing::EndsWith(": NOSUCH (-29)\n  V1=NOSUCH+1\nstatus 1\n"));
   expect_nothing_left();
 }
 

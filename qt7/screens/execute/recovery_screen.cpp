@@ -99,7 +99,8 @@ int ErrorRecScreen(const Co& co, const std::string& line, int error, int valid) 
       co.Lineno > 0 ? GetTextPtr(kText20, kLineText) + " " + std::to_string(co.Lineno) + ": " : "";
   show_fitted(form["xerrLLF"], place + view.line, kFixed18);
   err_manage(valid);
-  const int action = question.ask(view.line, [] { return x_up(form.widget()), 0; });
+  const int action =
+      question.ask(view.error + "\n" + view.line, [] { return x_up(form.widget()), 0; });
   x_down("XerrCmds");
   return action;
 }
