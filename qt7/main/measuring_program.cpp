@@ -1,9 +1,11 @@
 #include "qt7/main/measuring_program.h"
 
+#include "qt7/cad/translate/current_drawing_plot.h"
 #include "qt7/cad/translate/translate_commands.h"
 #include "qt7/gui/frame/startup.h"
 #include "qt7/interpreter/run/life_cycle.h"
 #include "qt7/measure/feature_commands.h"
+#include "qt7/plot/commands/plot_commands.h"
 #include "qt7/plot/report/printer_commands.h"
 #include "qt7/plot/report/report_commands.h"
 #include "qt7/screens/execute/window.h"
@@ -15,8 +17,8 @@ void register_measuring_program() {
   register_measuring_handlers();
   register_report_handlers();
   register_printer_handlers();
-  static NoDrawingPlot no_plot_window;
-  register_translate_commands(no_plot_window);
+  plot::register_plot_handlers();
+  register_translate_commands(current_drawing_plot());
   register_frame_hooks();
   register_execute_hooks();
 }

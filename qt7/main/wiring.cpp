@@ -10,12 +10,14 @@
 #include "qt7/gui/learn/macros.h"
 #include "qt7/interpreter/roles/contour_analysis.h"
 #include "qt7/interpreter/roles/interpreter_roles.h"
-#include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/interpreter/roles/statistics.h"
 #include "qt7/interpreter/roles/stepping.h"
 #include "qt7/link/link_roles.h"
 #include "qt7/measure/measuring_role.h"
+#include "qt7/plot/commands/shown_model.h"
 #include "qt7/plot/report/output_role.h"
+#include "qt7/plot/view/plot_window.h"
+#include "qt7/plot/view/window_plot_view.h"
 #include "qt7/screens/display/display_roles.h"
 #include "qt7/screens/execute/execute_roles.h"
 #include "qt7/screens/run/corrections.h"
@@ -50,6 +52,8 @@ MeasureDisplay& the_measure_display() { return only<ScreenMeasureDisplay>(); }
 MoveConsent& the_move_consent() { return only<AskedMoves>(); }
 ArgumentDefaults& the_argument_defaults() { return only<RememberedDefaults>(); }
 ProgramView& the_program_view() { return only<BlockListView>(); }
+PlotView& the_plot_view() { return only<plot::WindowPlotView>(); }
+plot::PlotScreen& plot::the_plot_screen() { return only<ToolkitPlotScreen>(); }
 
 // Still missing
 Macros& the_macros() { return only<NoMacros>(); }
@@ -59,7 +63,7 @@ Stepping& the_stepping() { return only<NoStepping>(); }
 Companions& the_companions() { return only<NoCompanions>(); }
 ScanScreens& the_scan_screens() { return only<NoScanScreens>(); }
 SheetMetal& the_sheet_metal() { return only<NoSheetMetal>(); }
-PlotView& the_plot_view() { return only<NoPlotView>(); }
+plot::ShownModel& plot::the_shown_model() { return only<NoShownModel>(); }
 CadModel& the_cad_model() { return only<NoCadModel>(); }
 ContourAnalysis& the_contour_analysis() { return only<NoContourAnalysis>(); }
 Statistics& the_statistics() { return only<NoStatistics>(); }

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <iterator>
 
+#include "qt7/cad/translate/current_drawing_plot.h"
 #include "qt7/cad/translate/translate_commands.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
@@ -21,6 +22,7 @@
 #include "qt7/link/controller.h"
 #include "qt7/link/events.h"
 #include "qt7/measure/feature_commands.h"
+#include "qt7/plot/commands/plot_commands.h"
 #include "qt7/plot/printers/printer_files.h"
 #include "qt7/plot/report/print_requests.h"
 #include "qt7/plot/report/printer_commands.h"
@@ -158,8 +160,8 @@ ProgramError run_program(const std::string& text_path,
   register_measuring_handlers();
   register_report_handlers();
   register_printer_handlers();
-  static NoDrawingPlot no_plot_window;
-  register_translate_commands(no_plot_window);
+  plot::register_plot_handlers();
+  register_translate_commands(current_drawing_plot());
   print_on_console();
   done_pause_ms() = 0;
   SourceText program{text_path, program_name(text_path), {}};

@@ -111,10 +111,12 @@ std::vector<std::string> machine_options(const Options& options) {
 // The button that an operator presses who just wants the run to go on, or to end after an error.
 constexpr struct {
   const char *screen, *button;
-} kUsualAnswers[] = {
-    {"PauseScreen", "xpauseOK"},     {"PPVScreen", "xresOK"},     {"FormErrScreen", "xformOK"},
-    {"ErrorRecScreen", "xerrABORT"}, {"msge_manage", "msgeOK"},   {"msg_manage", "msgOK"},
-    {"Prte_manage", "prterrOK"},     {"Pause_manage", "PauseOK"}, {"PointNotFound", "pointABORT"}};
+} kUsualAnswers[] = {{"PauseScreen", "xpauseOK"},     {"PPVScreen", "xresOK"},
+                     {"FormErrScreen", "xformOK"},    {"ErrorRecScreen", "xerrABORT"},
+                     {"msge_manage", "msgeOK"},       {"msg_manage", "msgOK"},
+                     {"Prte_manage", "prterrOK"},     {"Pause_manage", "PauseOK"},
+                     {"PointNotFound", "pointABORT"}, {"CloseDraw", "plotOK"},
+                     {"PlotReadHook", "DrawingArea"}};
 
 // Follows the measuring program from its start to the end of one run.
 class Run {

@@ -6,13 +6,14 @@
 #include "qt7/interpreter/roles/contour_analysis.h"
 #include "qt7/interpreter/roles/interpreter_roles.h"
 #include "qt7/interpreter/roles/learning.h"
-#include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/interpreter/roles/statistics.h"
 #include "qt7/link/frame.h"
 #include "qt7/link/link_roles.h"
 #include "qt7/link/machine_controller.h"
 #include "qt7/measure/measuring_role.h"
 #include "qt7/ownlink/own_controller.h"
+#include "qt7/plot/commands/current_plot.h"
+#include "qt7/plot/commands/shown_model.h"
 #include "qt7/plot/report/output_role.h"
 #include "qt7/store/roles/argument_defaults.h"
 #include "qt7/store/roles/cad_model.h"
@@ -45,6 +46,7 @@ RunningProgram& the_running_program() { return only<InterpretedProgram>(); }
 ScanRecorder& the_scan_recorder() { return only<ScanPrograms>(); }
 Measuring& the_measuring() { return only<MeasuringCommands>(); }
 Output& the_output() { return only<ReportsAndPrinters>(); }
+PlotView& the_plot_view() { return only<plot::PaperPlotView>(); }
 
 // These need windows
 Frame& the_frame() { return only<NoFrame>(); }
@@ -52,10 +54,11 @@ MeasureDisplay& the_measure_display() { return only<NoMeasureDisplay>(); }
 ProgramView& the_program_view() { return only<NoProgramView>(); }
 ArgumentDefaults& the_argument_defaults() { return only<NoArgumentDefaults>(); }
 Learning& the_learning() { return only<NoLearning>(); }
+plot::PlotScreen& plot::the_plot_screen() { return only<NoPlotScreen>(); }
+plot::ShownModel& plot::the_shown_model() { return only<NoShownModel>(); }
 
 // Still missing
 SheetMetal& the_sheet_metal() { return only<NoSheetMetal>(); }
-PlotView& the_plot_view() { return only<NoPlotView>(); }
 CadModel& the_cad_model() { return only<NoCadModel>(); }
 ContourAnalysis& the_contour_analysis() { return only<NoContourAnalysis>(); }
 Statistics& the_statistics() { return only<NoStatistics>(); }

@@ -41,6 +41,8 @@ TEST_F(Printing, EveryRequestWaitsForItsAnswer) {
     EXPECT_EQ(SendToPrinter("TEST", kPrintFile, "/u/tmp/report"), 0);
   }
   EXPECT_EQ(send_printer_setup("TEST", {}), 0);
+  EXPECT_EQ(SendToPlotter("TEST", spool::kPlotOnDevice, "/u/tmp/report", kSecondPrinter), 0);
+  EXPECT_TRUE(tree.exists("/u/tmp/report")) << "a plot file is kept";
   EXPECT_EQ(SendToPrinter("TEST", kPrintAndRemoveFile, "/u/tmp/report"), 0);
   EXPECT_FALSE(tree.exists("/u/tmp/report"));
 }

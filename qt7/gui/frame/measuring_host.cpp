@@ -8,6 +8,7 @@
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/frame/main_window.h"
 #include "qt7/gui/frame/startup.h"
+#include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/ipc/screen_journal.h"
 #include "qt7/link/controller.h"
@@ -52,6 +53,8 @@ void MeasuringHost::give_back_jog_keys(JogKeyHandler handler) {
 void MeasuringHost::question_asked(std::string_view popup, std::string_view text) {
   journal_question(popup, text);
 }
+
+void MeasuringHost::busy_changed(bool busy) { the_plot_view().UpdatePWWait(busy); }
 
 std::string_view MeasuringHost::main_help_topic() { return p_is('K') ? "KEY" : "POWER"; }
 

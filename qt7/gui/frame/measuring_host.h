@@ -12,6 +12,7 @@ class MeasuringHost final : public ToolkitHost {
   void take_jog_keys(std::string_view name, JogKeyHandler, bool deaf) override;
   void give_back_jog_keys(JogKeyHandler) override;
   void question_asked(std::string_view popup, std::string_view text) override;
+  void busy_changed(bool busy) override;
   std::string_view main_help_topic() override;
   void end_with_error(std::string_view text, int code) override;
   void end_after_toolkit_error() override;

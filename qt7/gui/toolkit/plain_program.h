@@ -38,6 +38,7 @@ class PlainHost : public ToolkitHost {
   void take_jog_keys(std::string_view, JogKeyHandler, bool) override {}
   void give_back_jog_keys(JogKeyHandler) override {}
   void question_asked(std::string_view, std::string_view) override {}
+  void busy_changed(bool) override {}
   std::string_view main_help_topic() override;
   void end_with_error(std::string_view text, int code) override;
   void end_after_toolkit_error() override { leave(); }

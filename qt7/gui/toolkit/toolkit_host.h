@@ -24,6 +24,7 @@ class ToolkitHost {
 
   // From now on the popup's buttons act.
   virtual void question_asked(std::string_view popup, std::string_view text) = 0;
+  virtual void busy_changed(bool busy) = 0;  // the busy cursor has come or gone
   // The topic of the main window's help button.
   virtual std::string_view main_help_topic() = 0;
 

@@ -256,7 +256,8 @@ int N_3301(Co&, int) {
     result = manual;
   else if (const int lost = CloseFileTable())
     result = lost;
-  the_plot_view().CloseDraw(false);
+  // The program has ended whether the operator leaves its plot with OK or with Escape.
+  if (the_plot_view().CloseDraw(false) == kErrWrite && result == 0) result = kErrWrite;
   return result;
 }
 

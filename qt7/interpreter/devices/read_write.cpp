@@ -14,6 +14,7 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/interpreter/devices/checked_format.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/run/dispatch_table.h"
@@ -33,127 +34,7 @@ namespace qt7 {
 namespace {
 
 constexpr int kLongestField = 100;
-constexpr int kWidestConversion = 200;
-constexpr std::size_t kLongestConversion = 25;
 constexpr int kLongestLine = 198;
-
-// One piece of a format.
-struct Element {
-  enum Kind { end, literal, conversion, bad } kind = end;
-  std::string_view text;  // a literal's
-  std::string flags;
-  int width = 0;
-  int precision = -1;
-  char letter = '\0';
-};
-
-bool is_digit(char c) { return c >= '0' && c <= '9'; }
-
-class Format {
- public:
-  explicit Format(std::string_view text)
-      : text_(text.substr(0, text.find_first_of(std::string_view("\n\r\0", 3)))) {}
-
-  Element next() {
-    if (text_.empty() || text_ == "\\") return {};
-    if (text_[0] == '%' && text_.size() > 1) return conversion();
-    // An escape passes with the character behind it; what it means is up to the device.
-    std::size_t length = text_[0] == '\\' ? 2 : text_.find_first_of("%\\", 1);
-    if (text_[0] == '%') length = 1;
-    Element element;
-    element.kind = Element::literal;
-    element.text = text_.substr(0, length);
-    text_.remove_prefix(element.text.size());
-    return element;
-  }
-
-  Element next_conversion() {
-    const std::size_t start = text_.find('%');
-    text_.remove_prefix(start == text_.npos ? text_.size() : start);
-    return text_.size() > 1 ? conversion() : Element{};
-  }
-
- private:
-  int number(std::size_t& i) const {
-    int value = 0;
-    for (; i < text_.size() && is_digit(text_[i]); ++i)
-      value = std::min(10 * value + (text_[i] - '0'), kWidestConversion);
-    return value;
-  }
-
-  Element conversion() {
-    constexpr std::string_view kFlags = "-+#0", kLengths = "hlLqjzt";
-    Element e;
-    std::size_t i = 1;
-    for (; i < text_.size() && kFlags.find(text_[i]) != kFlags.npos; ++i)
-      if (e.flags.find(text_[i]) == e.flags.npos) e.flags += text_[i];
-    e.width = number(i);
-    if (i < text_.size() && text_[i] == '.') e.precision = number(++i);
-    while (i < text_.size() && kLengths.find(text_[i]) != kLengths.npos) ++i;
-    if (i == text_.size() || text_[i] == ' ' || text_[i] == '%') {
-      text_ = {};
-      return {};
-    }
-    e.letter = text_[i];
-    const bool known = std::string_view("sScdiouXxEefGg").find(e.letter) != std::string::npos;
-    e.kind = known && i < kLongestConversion ? Element::conversion : Element::bad;
-    text_.remove_prefix(i + 1);
-    return e;
-  }
-
-  std::string_view text_;
-};
-
-bool is_text(const Element& e) { return e.letter == 's' || e.letter == 'S'; }
-bool is_real(const Element& e) {
-  return std::string_view("EefGg").find(e.letter) != std::string::npos;
-}
-
-// The C library formats one value; the format it gets is made here and nowhere else.
-template <typename Value>
-std::string formatted(const Element& e, char letter, Value value) {
-  std::string format = "%" + e.flags;
-  if (e.width) format += std::to_string(e.width);
-  if (e.precision >= 0) format += "." + std::to_string(e.precision);
-  format += letter;
-#pragma GCC diagnostic push
-#pragma GCC diagnostic ignored "-Wformat-nonliteral"
-#pragma GCC diagnostic ignored "-Wformat-security"
-  return format_text(format.c_str(), value);
-#pragma GCC diagnostic pop
-}
-
-bool has_value(const Co& co, int slot) {
-  if (slot >= std::min(co.num_args_act, kMaxArguments)) return false;
-  const CoArg& argument = co.ar[slot];
-  return argument.ArgError != kErrArgumentNotGiven && argument.ArgError != kErrArgumentEmpty &&
-         !(argument.ArgKind == kPlainArgument && argument.arg.empty());
-}
-
-// A conversion without a value formats an empty text or 0.
-int format_value(const Element& e, Co& co, int slot, std::string& output) {
-  const bool given = has_value(co, slot);
-  if (is_text(e)) {
-    std::string text;
-    if (given)
-      if (const int error = GetStringArg(co, slot, text)) return error;
-    output += formatted(e, 's', text.c_str());
-    return 0;
-  }
-  double value = 0;
-  if (given) {
-    if (const int error = MakeDouble(co, slot)) return error;
-    value = co.ar[slot].u.d;
-  }
-  if (is_real(e)) {
-    output += formatted(e, e.letter, value);
-  } else if (e.letter == 'c') {
-    output += formatted(e, 'c', whole_number(value) & 0xff);
-  } else {
-    output += formatted(e, e.letter, whole_number(value));
-  }
-  return 0;
-}
 
 bool separates(char c) { return c == ' ' || c == '\t' || c == ','; }
 
@@ -330,10 +211,10 @@ int DoPrintf(int device, std::string& format, Co& co) {
   const bool to_port = code == op::kPortWrite, to_device = code == op::kFileWrite;
   int slot = to_port || to_device || code == op::kCadmanPrompt ? 2 : 1;
   std::string output;
-  Format elements(format);
-  for (Element e = elements.next(); e.kind != Element::end; e = elements.next()) {
-    if (e.kind == Element::bad) return kErrTextForNumber;
-    if (e.kind == Element::literal)
+  CheckedFormat elements(format);
+  for (FormatPiece e = elements.next(); e.kind != FormatPiece::end; e = elements.next()) {
+    if (e.kind == FormatPiece::bad) return kErrTextForNumber;
+    if (e.kind == FormatPiece::literal)
       output += e.text;
     else if (const int error = format_value(e, co, slot++, output))
       return error;
@@ -346,12 +227,12 @@ int DoPrintf(int device, std::string& format, Co& co) {
 
 int DoScanf(std::string_view line, std::string_view format, Co& co) {
   scan_count = 0;
-  Format conversions(format);
+  CheckedFormat conversions(format);
   Fields fields(line);
   const int arguments = std::min(co.num_args_act, kMaxArguments);
   for (int slot = 2; slot < arguments; ++slot) {
-    const Element e = conversions.next_conversion();
-    if (e.kind != Element::conversion || co.ar[slot].ArgError) return kErrTextForNumber;
+    const FormatPiece e = conversions.next_conversion();
+    if (e.kind != FormatPiece::conversion || co.ar[slot].ArgError) return kErrTextForNumber;
     const std::string_view variable = co.ar[slot].arg.view();
     if (e.letter == 'S') {
       const int error = AddStringFeature(variable, co, kTextVariable, fields.rest());

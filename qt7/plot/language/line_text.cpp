@@ -86,27 +86,21 @@ bool makes_sense(const Command& command) {
 
 // Writing
 
-bool put(std::string& line, int value) { return line += std::to_string(value), true; }
-bool put(std::string& line, double value) { return line += S0(value), can_hold(value); }
-bool put(std::string& line, const std::string& text) {
-  return line += '"' + writable_text(text) + '"', true;
-}
+std::string text_of(int value) { return std::to_string(value); }
+std::string text_of(double value) { return S0(value); }
+std::string text_of(const std::string& text) { return '"' + writable_text(text) + '"'; }
 
-// False when the command is not the row's.
-template <class Record, class... Fields>
-bool write_as(const Row<Record, Fields...>& row, const Command& command,
-              std::optional<std::string>& written) {
-  const Record* record = std::get_if<Record>(&command);
-  if (!record) return false;
-  std::string line(row.word);
-  char before = '(';
-  const auto put_field = [&](auto field) {
-    line += std::exchange(before, ',');
-    return put(line, record->*field);
+bool fits(double value) { return can_hold(value); }
+bool fits(const std::string&) { return true; }
+
+// Hands the command's word and its arguments to `take`.
+void spell_out(const Command& command, auto take) {
+  const auto spell = [&]<class Record, class... Fields>(const Row<Record, Fields...>& row) {
+    const Record* record = std::get_if<Record>(&command);
+    if (record) std::apply([&](auto... fields) { take(row.word, record->*fields...); }, row.fields);
+    return record != nullptr;
   };
-  if (std::apply([&](auto... fields) { return (put_field(fields) && ...); }, row.fields))
-    written = std::move(line += ")\n");
-  return true;
+  if (!any_row(spell)) spell(kOnlyWritten);
 }
 
 // Reading
@@ -223,12 +217,22 @@ std::string writable_text(std::string_view text) {
   return kept;
 }
 
+bool is_writable(const Command& command) {
+  bool all_fit = true;
+  spell_out(command,
+            [&](std::string_view, const auto&... values) { all_fit = (fits(values) && ...); });
+  return all_fit && makes_sense(command);
+}
+
 std::optional<std::string> line_of(const Command& command) {
-  if (std::holds_alternative<EmptyLine>(command)) return "\n";
-  std::optional<std::string> line;
-  const auto write = [&](const auto& row) { return write_as(row, command, line); };
-  if (makes_sense(command) && !any_row(write)) write(kOnlyWritten);
-  return line;
+  if (!is_writable(command)) return std::nullopt;
+  std::string line;
+  spell_out(command, [&](std::string_view word, const auto&... values) {
+    line.append(word) += '(';
+    ((line.append(text_of(values)) += ','), ...);
+    line.back() = ')';
+  });
+  return line += '\n';
 }
 
 std::optional<Command> parse_line(std::string_view line, Dialect dialect) {

@@ -17,7 +17,8 @@ std::string S0(double value);
 // What a string becomes in a file: without double quotes and control characters, and not too long.
 std::string writable_text(std::string_view text);
 
-// The line with its line feed. None for a command that a reader would refuse for its numbers.
+bool is_writable(const Command& command);  // no reader would refuse it for its numbers
+// The line with its line feed; none unless the command is writable.
 std::optional<std::string> line_of(const Command& command);
 
 // The printer drivers take a backslash in a string as an escape.

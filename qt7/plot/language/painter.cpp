@@ -34,7 +34,8 @@ void carry_out(Painter& p, const ScaleToRange& range) {
 void carry_out(Painter& p, const Clip& clip) {
   p.clip = clip;
   const DotBox box = p.transform.box(clip.x, clip.y, clip.width, clip.height);
-  if (p.canvas) p.canvas->clip({box.x, box.y, box.width + 1, box.height + 1});
+  p.clip_dots = {box.x, box.y, box.width + 1, box.height + 1};
+  if (p.canvas) p.canvas->clip(*p.clip_dots);
 }
 
 void carry_out(Painter& p, const Move& move) { p.position = {move.x, move.y}; }

@@ -4,6 +4,8 @@
 // and set-ups and WARP are its owner's business. Where a device has rules of its own, its owner
 // changes a command before handing it over.
 #pragma once
+#include <optional>
+
 #include "qt7/plot/language/canvas.h"
 
 namespace qt7::plot {
@@ -14,7 +16,8 @@ struct Painter {
   Pen pen;
   Point position;
   Clip clip = {0, 0, 0, 0};
-  Point range_size;  // what SCALERANGE spreads its ranges over
+  std::optional<DotBox> clip_dots;  // as the canvas was told
+  Point range_size;                 // what SCALERANGE spreads its ranges over
 
   void paint(const Command& command);
 };

@@ -53,8 +53,9 @@ bool Writer::writes_to(std::string_view path) const {
 }
 
 bool Writer::write(const Command& command) {
+  if (!file_) return is_writable(command);
   const std::optional<std::string> line = line_of(command);
-  if (!line || !file_) return line.has_value();
+  if (!line) return false;
   if (std::fputs(line->c_str(), file_.get()) < 0 || std::fflush(file_.get()) != 0) failed_ = true;
   follow_pen(command);
   return true;

@@ -28,7 +28,8 @@ int send_to_server(const char* caller, int32_t code, std::string_view text, int 
     request.device = device;
     message.set(request);
     // The requests for a chosen printer have codes of their own.
-    if (device != kUsualPrinter) answer = code = code == kPrintFile ? 57 : 59;
+    if (device != kUsualPrinter && (code == kPrintFile || code == kPrintAndRemoveFile))
+      answer = code = code == kPrintFile ? 57 : 59;
   }
   return SendServerMessage(caller, code, answer);
 }
@@ -55,6 +56,10 @@ int SendToPrinter(const char* caller, int32_t code, std::string_view text) {
   if (CurrPrRedirect == kIntoFile && spool && table.FD[spool].fd)
     return write_to_file(table.FD[spool].fd, code, text);
   return service(caller, code, text, CurrPrRedirect == kIntoFile ? kUsualPrinter : CurrPrRedirect);
+}
+
+int SendToPlotter(const char* caller, int32_t code, std::string_view path, int device) {
+  return service(caller, code, path, device);
 }
 
 void ResetPrinterRedirection() {

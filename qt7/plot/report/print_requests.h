@@ -10,6 +10,9 @@ enum PrintCode : int32_t { kPrintFile = 9, kPrintAndRemoveFile = 10, kPrintText 
 
 // A file's path or, for kPrintText, a text. Waits for the server's answer. 0 or an error.
 [[nodiscard]] int SendToPrinter(const char* caller, int32_t code, std::string_view text);
+// A plot file, with one of the spooler's four codes for plots. No redirection applies.
+[[nodiscard]] int SendToPlotter(const char* caller, int32_t code, std::string_view path,
+                                int device);
 void ResetPrinterRedirection();  // back to the usual printer
 
 // Who takes the requests for printers; at first the message server. device: 3 the usual printer, 6,

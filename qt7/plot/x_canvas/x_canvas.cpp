@@ -76,9 +76,10 @@ void XCanvas::take_colour(int colour) {
 // Xlib sends only the values that have changed, but a dash pattern every time.
 void XCanvas::take(const Pen& pen) {
   take_colour(pen.colour);
-  const int width = pen.width <= 1 ? 0 : std::min(pen.width, kWidestLine);  // 0: one dot, and fast
-  XSetLineAttributes(display_, gc_, width, pen.dashes == kSolid ? LineSolid : LineOnOffDash,
-                     CapButt, JoinMiter);
+  const int width = std::clamp(pen.width, thinnest_line_, kWidestLine);
+  // To X a width of 0 is one dot too, and much faster.
+  XSetLineAttributes(display_, gc_, width == 1 ? 0 : width,
+                     pen.dashes == kSolid ? LineSolid : LineOnOffDash, CapButt, JoinMiter);
   if (pen.dashes == kSolid || pen.dashes == dashes_) return;
   dashes_ = pen.dashes;
   XSetDashes(display_, gc_, dashes_, dashes_ == kShortDashes ? "\2\4" : "\4\10", 2);
@@ -88,7 +89,7 @@ void XCanvas::line(const Pen& pen, Dot from, Dot to) {
   if (!clip_line(reach(), from, to)) return;
   take(pen);
   if (from == to) {
-    const int side = std::clamp(pen.width, 1, kWidestLine);
+    const int side = std::clamp(pen.width, thinnest_line_, kWidestLine);
     XFillRectangle(display_, pixmap_, gc_, dround(to.x) - side / 2, dround(to.y) - side / 2, side,
                    side);
   } else {

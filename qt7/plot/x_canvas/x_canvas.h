@@ -28,6 +28,7 @@ class XCanvas : public Canvas {
   void bitmap(const Bitmap& bitmap, Dot corner, bool stands_on_corner) override;
   void clip(const DotBox& box) override;
 
+  void set_thinnest_line(int dots) { thinnest_line_ = dots; }
   // What is drawn twice while this is on is gone again.
   void set_exclusive(bool on);
   // An X bitmap file whose set bits are the dots that differ from the background. 0 or kErrWrite.
@@ -51,6 +52,7 @@ class XCanvas : public Canvas {
   GC gc_;
   XFonts fonts_;
   int dashes_ = kSolid;  // whose pattern the context has
+  int thinnest_line_ = 1;
   bool exclusive_ = false;
 };
 

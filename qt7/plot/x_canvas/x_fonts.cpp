@@ -51,4 +51,11 @@ void XFonts::GetPlotCharWidthHeight(std::string_view name, int& width, int& heig
   }
 }
 
+int XFonts::text_width(std::string_view name, std::string_view text) {
+  const auto [font, set] = GetPlotFont(name);
+  const int length = static_cast<int>(text.size());
+  if (set) return XmbTextEscapement(set, text.data(), length);
+  return font ? XTextWidth(font, text.data(), length) : 0;
+}
+
 }  // namespace qt7::plot

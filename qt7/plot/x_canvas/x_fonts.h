@@ -24,6 +24,7 @@ class XFonts {
 
   // The cell of a character in dots. Bold and proportional fonts measure as their plain one.
   void GetPlotCharWidthHeight(std::string_view name, int& width, int& height);
+  int text_width(std::string_view name, std::string_view text);
 
  private:
   Loaded load(const char* x_name) const;

@@ -6,5 +6,6 @@ namespace qt7 {
 
 void InitPlotColorMap();
 unsigned long GetPlotColorPixel(std::string_view color_name);
+unsigned long plot_color_pixel(int number);  // beyond the last colour: that one
 
 }  // namespace qt7

@@ -7,6 +7,7 @@
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/help/hint_line.h"
 #include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/toolkit_host.h"
 
 namespace qt7 {
 namespace {
@@ -16,6 +17,7 @@ constexpr int kBusyHint = 220;
 int levels = 0;
 
 void show_cursor(bool busy) {
+  the_toolkit_host().busy_changed(busy);
   Widget window = toolkit().mainwin;
   if (!window || !XtWindow(window)) return;
   if (busy)
