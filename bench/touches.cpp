@@ -30,13 +30,14 @@ class Touches : public test::RunningMachine {
     vtalk.xyz[2] = 1;
     bench::timed("100 touches at once", 15, [this] {
       for (int i = 0; i < 100; ++i)
-        if (++vtalk.xyz[0], fpxvaltalk(CCMEASMOVE)) return fail("a touch");
+        if (vtalk.xyz[0] += 4, fpxvaltalk(CCMEASMOVE)) return fail("a touch");
       if (CheckPoints(100, 0)) fail("a hit");
     });
     ResetPB();
     bench::timed("100 touches one by one", 15, [this] {
       for (int i = 0; i < 100; ++i)
-        if (--vtalk.xyz[0], fpxvaltalk(CCMEASMOVE) || CheckPoints(i + 1, 0)) return fail("a touch");
+        if (vtalk.xyz[0] -= 4, fpxvaltalk(CCMEASMOVE) || CheckPoints(i + 1, 0))
+          return fail("a touch");
     });
     bench::timed("a pause until it is on the line", 0.05, [this] {
       const std::size_t before = tree.read("/traffic").size();

@@ -105,8 +105,10 @@ bool OwnLink::send_next() {
   std::string text = command.text.str();
   const ReplyHead head = read_head(text).value_or(ReplyHead());
   if (is_move(head.tag) && command.target[0] != kNoTarget &&
-      std::exchange(names_every_axis_, false))
+      std::exchange(names_every_axis_, false)) {
+    if (head.tag == kTurnTable) command.target[3] -= turns_dropped_;
     text = with_every_axis(text, std::to_array(command.target), has_table_);
+  }
   under_way_.add(head);
   write_line(text + "\r\n");
   return true;

@@ -120,6 +120,8 @@ class OwnLink : public LinkProcess {
   ReplyHead blamed_;  // the error's slot and tag
   bool probe_seated_ = true;
   bool names_every_axis_ = false;  // in the next move: the probe isn't where the ring has left it
+  int32_t turns_dropped_ =
+      0;  // in counts, when the controller brought a halted table into one turn
   int repeats_ = 0, retract_tries_ = 0;
   Counts lifted_ = {}, contact_ = {};  // of a probe that is seated anew
 };

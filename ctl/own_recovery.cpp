@@ -280,6 +280,8 @@ void OwnLink::make_recovery_move(const std::string& line) {
   if (!read_position(line, true, kMoveAgain, kOwnSlot)) return finish_error();
   Counts here = counts_.position;
   const int tag = error_.tag;
+  const double turn = 360 * cv()->axis_scale[3];
+  turns_dropped_ = tag == kTurnTable && turn > 0 ? int32_t(std::floor(here[3] / turn) * turn) : 0;
   if (tag == kMove || tag == kProbe || tag == kArcTag || tag == kRetractTag) {
     if (!turn_of_table(error_.target[3])) return give_up(error_.number);
     if (has_table_) here[3] = error_.target[3];

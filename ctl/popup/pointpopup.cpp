@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <cstdio>
+#include <cstdlib>
 
 #include "ctl/point_popup.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
@@ -108,5 +109,7 @@ int main(int argc, char** argv) {
   XtAppAddTimeOut(kit.context, 0, stay_on_top, nullptr);
   XtAppAddInput(kit.context, STDIN_FILENO, reinterpret_cast<XtPointer>(XtInputReadMask), hear_link,
                 nullptr);
-  return run_plain_program();
+  const int choice = run_plain_program();
+  std::fflush(stdout);
+  std::_Exit(choice);  // nothing that runs at the end may change it
 }

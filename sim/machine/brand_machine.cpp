@@ -8,5 +8,6 @@ int main(int argc, char** argv) {
   const auto make = [](Machine& machine) -> std::unique_ptr<Controller> {
     return std::make_unique<BrandController>(machine);
   };
-  return simulate({"brand_machine", "VAREL", make}, argc, argv);
+  constexpr int32_t kRackWithLine = 1;  // this controller has no outputs for a door and a slide
+  return simulate({"brand_machine", "VAREL", kRackWithLine, make}, argc, argv);
 }

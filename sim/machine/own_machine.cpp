@@ -48,5 +48,6 @@ std::unique_ptr<Controller> make(Machine& machine) {
 
 int main(int argc, char** argv) {
   using namespace qt7::sim;
-  return simulate({"own_machine", "T&K", make, write_parameters}, argc, argv);
+  constexpr int32_t kRackWithSlide = 2;
+  return simulate({"own_machine", "T&K", kRackWithSlide, make, write_parameters}, argc, argv);
 }

@@ -136,7 +136,7 @@ std::string Simulation::start() {
   if (const char* tree = std::getenv("QT7_ROOT");
       tree && *tree && kind_.equip_tree && !kind_.equip_tree(machine_))
     return "the tree can't be written";
-  if (in_tree && !machine_.scene().rack.empty()) fitted_rack_.emplace();
+  if (in_tree && !machine_.scene().rack.empty()) fitted_rack_.emplace(kind_.rack);
   std::string script;
   if (!options_.script.empty() && read_file(options_.script, script))
     return "can't read " + options_.script;

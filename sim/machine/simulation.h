@@ -1,6 +1,7 @@
 // A simulated controller as a program: on a pseudo-terminal, by the real clock, with events from a
 // script and from standard input.
 #pragma once
+#include <cstdint>
 #include <memory>
 
 #include "sim/machine/controller.h"
@@ -10,6 +11,7 @@ namespace qt7::sim {
 struct ControllerKind {
   const char* program;  // its name in messages
   const char* driver;   // its word in the port table
+  int32_t rack;         // the tool rack that goes with it, as the settings number it
   std::unique_ptr<Controller> (*make)(Machine& machine);
   bool (*equip_tree)(const Machine& machine) = nullptr;  // with the files that come with it
 };

@@ -40,14 +40,14 @@ bool change_rack(int32_t from, int32_t to) {
   settings.conf[setting::kToolRack].set(to);
   return settings.WriteSysConfigFile(kVarel);
 }
-constexpr int32_t kNoRack = 0, kRackWithSlide = 2;
+constexpr int32_t kNoRack = 0;
 
 }  // namespace
 
-FittedRack::FittedRack() : was_missing_(change_rack(kNoRack, kRackWithSlide)) {}
+FittedRack::FittedRack(int32_t rack) : rack_(rack), was_missing_(change_rack(kNoRack, rack)) {}
 
 FittedRack::~FittedRack() {
-  if (was_missing_) change_rack(kRackWithSlide, kNoRack);
+  if (was_missing_) change_rack(rack_, kNoRack);
 }
 
 bool enter_port_table(std::string_view driver, std::string& controller, std::string& rack) {

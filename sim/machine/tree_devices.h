@@ -1,6 +1,7 @@
 // The simulation's place among the devices of the tree that QT7_ROOT names. Without a tree nothing
 // is touched: there the devices may be real ones.
 #pragma once
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -14,15 +15,16 @@ namespace qt7::sim {
 // While the mark is set, the measuring program aims all its touches as it does at a desk.
 void mark_missing_part(bool missing);
 
-// Meanwhile settings that name no tool rack name the one with door and slide.
+// Meanwhile settings that name no tool rack name this one.
 class FittedRack {
  public:
-  FittedRack();
+  explicit FittedRack(int32_t rack);
   ~FittedRack();
   FittedRack(const FittedRack&) = delete;
 
  private:
-  bool was_missing_;
+  const int32_t rack_;
+  const bool was_missing_;
 };
 
 }  // namespace qt7::sim

@@ -21,6 +21,7 @@ const std::string kMeasureHole =
 
 class MachineInWindow : public OperatorAtWindow {
  protected:
+  using OperatorAtWindow::OperatorAtWindow;
   ~MachineInWindow() override { close(events_); }
 
   void start_all(const std::string& script = "", std::vector<std::string> options = {}) {
@@ -120,8 +121,11 @@ TEST_F(MachineInWindow, AScreenThatWasGivenUpTakesNoMoreKeysOfTheJogBox) {
   EXPECT_EQ(next_state(), kIsIdle);
 }
 
-TEST_F(MachineInWindow, APauseOnlyHoldsTheOwnController) {
-  if (!own) GTEST_SKIP();
+struct OwnMachineInWindow : MachineInWindow {
+  OwnMachineInWindow() : MachineInWindow(true) {}
+};
+
+TEST_F(OwnMachineInWindow, APauseOnlyHolds) {
   start_all("", {"--real-speed"});
   execute("MOVE/PROBE; 700, 100, 200\n" + kMeasureHole);
   await_traffic("GAX6ACFC0");
@@ -135,7 +139,6 @@ TEST_F(MachineInWindow, APauseOnlyHoldsTheOwnController) {
 }
 
 TEST_F(MachineInWindow, AMoveThatAPauseStoppedIsNotTakenAsMade) {
-  if (own) GTEST_SKIP();
   start_all("", {"--real-speed"});
   execute("MOVE/PROBE; 90000, 0, 700\n");
   await_traffic("MOVABS 9");
@@ -148,7 +151,7 @@ TEST_F(MachineInWindow, AMoveThatAPauseStoppedIsNotTakenAsMade) {
   await_text("D 20.000");
 }
 
-// Each of them is given the pop-up, which no other test installs.
+// Without the pop-up, as in all other tests, a missed touch is an error at once.
 class MissedTouch : public MachineInWindow {
  protected:
   MissedTouch() { install("pointpopup", "/u/qt7/xeq/pointpopup.exe"); }
@@ -191,7 +194,7 @@ TEST_F(MissedTouch, IsAnErrorWhenThePopupIsAbortedOrLostAndEndsWithTheProgram) {
   execute("ON_ERROR/GENERAL; GONE\n" + kMeasureHole +
           "GONE = FILE/WRITE; SCREEN, \"error %d\", SYSTEM.ERROR\n");
   EXPECT_EQ(next_state(), kIsIdle);
-  await_text("error -128");
+  await_text("error " + std::to_string(kErrMissedTouch));
   detach_status_segment();
 }
 

@@ -47,18 +47,18 @@ TEST_F(MeasuringProgram, TouchesArriveAsHitsOfTheRealSurface) {
   ASSERT_EQ(go(10, 10, 20), 0);
   const auto start = std::chrono::steady_clock::now();
   constexpr int kTouches = 40;
-  for (int i = 0; i < kTouches; ++i) ASSERT_EQ(touch(10 + i, 10, 1), 0) << i;
+  for (int i = 0; i < kTouches; ++i) ASSERT_EQ(touch(10 + 4 * i, 10, 1), 0) << i;
   ASSERT_EQ(CheckPoints(kTouches, 0), 0);
   RecordProperty("ms", static_cast<int>((std::chrono::steady_clock::now() - start) /
                                         std::chrono::milliseconds(1)));
   for (int i = 0; i < kTouches; ++i) {
-    EXPECT_NEAR(GetPointAddr()[i].xyz[0], 10 + i, 1e-3);
+    EXPECT_NEAR(GetPointAddr()[i].xyz[0], 10 + 4 * i, 1e-3);
     EXPECT_NEAR(GetPointAddr()[i].xyz[2], 1.25, 1e-3);
     EXPECT_EQ(GetPointAddr()[i].ijk[2], -1);
   }
   ASSERT_EQ(fpxvaltalk(CCVALMANUAL), 0);
   ASSERT_EQ(fpxvaltalk(CCREADCOUNTER), 0);
-  EXPECT_NEAR(vtalk.xyz[0], 10 + kTouches - 1, 1e-3);
+  EXPECT_NEAR(vtalk.xyz[0], 10 + 4 * (kTouches - 1), 1e-3);
 }
 
 TEST_F(MeasuringProgram, AMissedTouchStopsTheProgramAtItsLine) {
