@@ -116,12 +116,13 @@ int drop_late_answers() {
   return 0;
 }
 
-void sendit(ControlCode order) {
+void sendit(ControlCode order, std::string_view text) {
   if (without_controller()) return;
   CtlMsg message;
   message.queue = answer().queue;
   message.type = kLinkProcess;
   message.code = order;
+  message.text = text;
   message.sender = kMeasuringProgram;
   if (PutMsg(message) == 0) return;
   printf("Message system disappeared!!!\n");

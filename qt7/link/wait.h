@@ -2,6 +2,7 @@
 // process. Without a controller nothing is sent and nobody waits.
 #pragma once
 #include <optional>
+#include <string_view>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/ipc/controller_message.h"
@@ -20,7 +21,7 @@ int take_servo_error();   // the answer is one: the result of the request that m
 [[nodiscard]] int movwait();  // the end of all moves
 [[nodiscard]] int movwaittimed(int seconds);
 [[nodiscard]] int get_anything(CtlMsg& answer);  // a waiting answer's code, 0 for none
-void sendit(ControlCode order);
+void sendit(ControlCode order, std::string_view text = {});
 void messclear();   // drops the waiting answers
 bool CheckDeath();  // an answer among them says that the link process has ended
 

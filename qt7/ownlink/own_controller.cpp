@@ -24,6 +24,7 @@ constexpr int kProbeUnseated = 265;  // servo error
 constexpr int kNeedsRestart = 1;     // its process code
 constexpr int kPurgeDone = 1;        // in place of a jump error
 constexpr int32_t kTouchTrigger = 1;
+constexpr auto kGaugeCommand = static_cast<ControlCode>(-94);  // only the counter board has a gauge
 
 // The answer tells the link process what to do from that point of the queue on.
 int ask_status(int id) { return addnode(id, {{'M', 0x80}}); }
@@ -96,6 +97,8 @@ class OwnController final : public ControllerProtocol {
     SETservovalue(kServoType, type);
     SETservovalue(kServoModel, model);
   }
+  int DoServoReinit(bool check_type) override;
+  int DoTormexCmd(std::string_view command) override;
 
   int initialise() override { return own::initialise(); }
   void uninitialise() override { sendit(kEndLink); }
@@ -127,6 +130,18 @@ class OwnController final : public ControllerProtocol {
            parameter < kParameters;
   }
 };
+
+int OwnController::DoServoReinit(bool check_type) {
+  if (check_type && state.servo_type() != kCounterBoard) return kErrNotOffered;
+  sendit(kReadConstants);
+  return 0;
+}
+
+int OwnController::DoTormexCmd(std::string_view command) {
+  if (state.servo_type() != kCounterBoard) return kErrNotOffered;
+  sendit(kGaugeCommand, command);
+  return 0;
+}
 
 int OwnController::say(Phrase phrase) {
   switch (phrase) {

@@ -86,6 +86,7 @@ TEST_F(Own, TheStartClearsErrorsAndDefinesTheProfiles) {
                   "S3EGQ46500V57E40R5P20", "S3FG20Q3E8V7D0R20P20", "S4AG7Q3E8V7D0R5P20", "M58",
                   "M62", "M80", "S50UC8", "S20L64", "S24", "m95"));
   EXPECT_EQ(fpxvaltalk(CCSTARTSCANLPLINE), kErrBadRequest);
+  EXPECT_EQ(own_controller().DoServoReinit(true), kErrNotOffered);
 }
 
 TEST_F(Own, TheParameterFileIsNeededOnlyWithAController) {
@@ -116,6 +117,7 @@ TEST_F(Own, TheParameterFileIsNeededOnlyWithAController) {
   EXPECT_THAT(GetError(kErrServoFatal), HasSubstr("port table"));
   ASSERT_EQ(start_anew(kNoController), 0);
   EXPECT_EQ(CanDoDCC('X'), kErrNoDcc);
+  EXPECT_EQ(own_controller().DoTormexCmd("POINTS 3") + own_controller().DoServoReinit(true), 0);
 }
 
 TEST_F(Own, AMoveNamesTheAxesThatChangeAndAfterAPurgeAll) {
