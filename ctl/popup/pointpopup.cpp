@@ -34,9 +34,9 @@ constexpr struct {
                 {"pointOK", "OK", "OK.ICN", "OKAY", kOkayChoice}};
 
 struct {
-  Widget buttons[std::size(kChoices)] = {};
+  Widget okay = nullptr;
   std::string error;
-  bool has_pointer = false;
+  bool has_pointer = false, has_point = false;
 } popup;
 
 bool display_opens() {
@@ -55,11 +55,14 @@ void build(Widget form) {
   place(text, kMargin, kBorder, kWidth - 2 * kMargin, kFirstRow - 2 * kBorder);
   show_fitted(text, popup.error, kFont14);
   for (int row = 0; const auto& [name, color_class, icon, caption, choice] : kChoices) {
-    Widget button = popup.buttons[row] = make_button(form, name, color_class, icon, caption);
+    Widget button = make_button(form, name, color_class, icon, caption);
     XtVaSetValues(button, XmNrecomputeSize, False, nullptr);
     place(button, kMargin, kFirstRow + kRowStep * row++, kWidth - 2 * kMargin, kRowHeight);
-    on_press(button, [answer = choice] { end_plain_program(answer); });
-    set_usable(button, choice == kAbortChoice);
+    on_press(button, [answer = choice] {
+      if (popup.has_point || answer == kAbortChoice) end_plain_program(answer);
+    });
+    set_usable(button, choice != kOkayChoice);  // the middle one says what to do, so it isn't pale
+    if (choice == kOkayChoice) popup.okay = button;
   }
 }
 
@@ -87,8 +90,9 @@ void hear_link(XtPointer, int*, XtInputId* input) {
     XtRemoveInput(*input);
     return end_plain_program(kAbortChoice);
   }
-  for (Widget button : popup.buttons) set_usable(button, true);
-  offer_button(popup.buttons[std::size(kChoices) - 1]);
+  popup.has_point = true;
+  set_usable(popup.okay, true);
+  offer_button(popup.okay);
   journal_question("PointTaken", "");
 }
 

@@ -173,6 +173,16 @@ TEST_F(MissedTouch, IsTakenByHandAndTheProgramGoesOn) {
   await_text("D 20.000");
 }
 
+TEST_F(MissedTouch, IsAskedForThoughAnotherWindowHoldsThePointer) {
+  start_all("touch 1: miss\ntouch 1: delay 4000");
+  execute(kMeasureHole);
+  EXPECT_TRUE(wait_for([&] { return hands.press("xHELP"); }));
+  await_traffic(own ? "21GB" : "PROBE");
+  tell_machine("delay 0\n");
+  answer("PointNotFound", "pointABORT");
+  EXPECT_EQ(next_state(), kErrServo);
+}
+
 TEST_F(MissedTouch, IsAnErrorWhenThePopupIsAbortedOrLostAndEndsWithTheProgram) {
   start_all("touch 1: miss\ntouch 2: miss\ntouch 3: miss\ntouch 4: miss");
   ASSERT_EQ(GetAttachedSys(0), 0);
