@@ -5,14 +5,6 @@
 
 namespace qt7 {
 
-namespace {
-
-class LinkStation : public LoneStation {
-  int CheckCtllinkError() override { return kOk; }
-};
-
-}  // namespace
-
-Station& the_station() { return only<LinkStation>(); }
+Station& the_station() { return only<QuietStation>(); }
 
 }  // namespace qt7

@@ -39,15 +39,15 @@ class ServedStation : public Station {
   }
 };
 
-// A desk without other processes: nobody interrupts, and no position needs correcting.
-class LoneStation : public Station {
+// Nobody interrupts, no position needs correcting, and no link reports errors.
+class QuietStation : public Station {
  public:
   int InitSys() override { return kOk; }
   void CloseDalvo() override {}
   void MessageState(bool) override {}
   int CheckForAction(const char*) override { return kOk; }
   void SetCanDoAPause(bool) override {}
-  int CheckCtllinkError() override { return qt7::CheckCtllinkError(); }
+  int CheckCtllinkError() override { return kOk; }
   int GetAttachedCompData() override { return kOk; }
   int InitCompData() override { return kOk; }
   void KillComp() override {}
@@ -61,6 +61,12 @@ class LoneStation : public Station {
     for (int i = 0; i < 3; ++i) offset[i] = a[i] - b[i];
     return kOk;
   }
+};
+
+// A desk without other processes.
+class LoneStation : public QuietStation {
+ public:
+  int CheckCtllinkError() override { return qt7::CheckCtllinkError(); }
 };
 
 // The frame's events, and those of server and jog box.
