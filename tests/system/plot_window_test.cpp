@@ -9,6 +9,7 @@
 namespace qt7::test {
 namespace {
 
+using testing::ElementsAre;
 using testing::HasSubstr;
 
 constexpr int32_t kAtDesk = 0x2;
@@ -46,12 +47,25 @@ TEST_F(PlotWindow, ShapesShowInsideTheirViewPortOnlyHoweverFarTheyReach) {
     EXPECT_EQ(rows[y], y == 70 || (y >= 140 && y <= 150) ? across : empty) << "row " << y;
 }
 
+TEST_F(PlotWindow, APictureIsDrawnAsItWasSavedAndTheCursorLeavesNoTrace) {
+  std::filesystem::create_directories(tree("/u/qt7/usr_data/icon"));
+  start_window(kAtDesk);
+  execute(
+      "PLOT/OPEN; PIXEL, 0, 0, 100, 100\nPLOT/COLOR; RED\nPLOT/BOX; 1, 0, 3, 2, YES\n"
+      "PLOT/CURSOR; 2, 1, X\nPLOT/CURSOR; 50, 50, PLUS\nPLOT/SAVEBITMAP; FIRST, 0, 0, 8, 3\n"
+      "PLOT/VIEWPORT; 0, 0, 10, 10, 0, 10, 0, 10\nPLOT/BITMAP; FIRST, 22, 71, BLUE, WHITE\n"
+      "PLOT/SAVEBITMAP; SECOND, 20, 70, 8, 3\nPLOT/SAVEBITMAP; NONE, 200, 0\n");
+  expect_to_stop_with(kErrWrite);
+  EXPECT_THAT(saved_picture("FIRST", 8), ElementsAre(".###....", ".###....", "........"));
+  EXPECT_THAT(saved_picture("SECOND", 8), ElementsAre("........", "...###..", "...###.."));
+}
+
 TEST_F(PlotWindow, AClickIsStoredAndEscapeEndsTheProgramScreenshot) {
   start_window(kAtDesk);
   execute(
       std::string(kOpen) +
       "PLOT/COLOR; BLUE\nPLOT/CIRCLE; 200, 150, 100\nPLOT/STRING; 10, 20, \"Click the centre\"\n"
-      "AT = PLOT/CLICK; 10, 270, 1\n"
+      "PLOT/WARP; 180, 140, 0\nAT = PLOT/CLICK; 10, 270, 1\n"
       "FILE/WRITE; SCREEN, \"at %.0f %.0f\", AT.X, AT.Y\n"
       "PLOT/CLOSE;\nFILE/WRITE; SCREEN, \"went on\"\n");
   question("PlotReadHook");

@@ -64,11 +64,12 @@ int FormMain(const FormRequest& request, PlotScreen& screen, const Engine& other
   if (const int error = read_form_data(request.data_file, data)) return error;
   if (request.output != kFormOnPrinter && other.IsInitialized()) return kErrOpen;
   if (other.file().writes_to(request.plot_file)) return kErrPlotBeingWritten;
+  if (request.output <= kFormOnScreen) return draw(data, request, request.plot_file, screen);
   std::optional<TemporaryFile> temporary;
   const std::string& file =
       request.plot_file.empty() ? temporary.emplace().path : request.plot_file;
   if (const int error = draw(data, request, file, screen)) return error;
-  return request.output <= kFormOnScreen ? kOk : request.print(file, temporary.has_value());
+  return request.print(file, temporary.has_value());
 }
 
 }  // namespace qt7::plot

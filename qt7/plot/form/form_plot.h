@@ -11,7 +11,7 @@ enum FormOutput { kFormOnScreen = 0, kFormOnPrinter = 1, kFormOnBoth = 2 };
 
 struct FormRequest {
   std::string data_file;
-  std::string plot_file;  // empty: a temporary one
+  std::string plot_file;  // empty: a temporary one for the printer
   int output = kFormOnScreen;
   double tolerance_mm = 0;  // 0: none
   std::function<int(const std::string& plot_file, bool is_temporary)> print;
