@@ -13,6 +13,7 @@
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/boxes.h"
 #include "qt7/gui/toolkit/popups/popups.h"
+#include "tests/support/pictures.h"
 #include "tests/support/test_windows.h"
 
 #include <X11/IntrinsicP.h>
@@ -133,6 +134,25 @@ TEST_F(Window, ALongMessageIsShownWhole) {
     EXPECT_LE(shell->core.y + shell->core.height, 600) << words;
     msge_popdown();
   }
+}
+
+TEST_F(Window, ScreenshotsOfTheOtherPopups) {
+  const auto answered = [](const char* name, const char* button) {
+    return [=](bool) {
+      test::picture(name, FlushAllEvents);
+      XtCallCallbacks(find(button), const_cast<char*>(XmNactivateCallback), nullptr);
+    };
+  };
+  upcalls().ServeIdleTurn = answered("qualified_tip", "msgAUX");
+  EXPECT_EQ(qualmsg_entry("TIP1", "Diameter:       5.9987\nForm error:     0.0012"), kAnswerAux);
+  upcalls().ServeIdleTurn = answered("inside_outside", "msgOK");
+  EXPECT_EQ(PromptIDOD("INSIDE/OUTSIDE", "Which one"), 2);
+  SelectionBox box("Choice");
+  box.items = {
+      {"Which tip?", 0, kWhite, kBlue}, {"Small", 4, kBlack, kGray}, {"WIDE", 8, kBlack, kGray}};
+  box.commands.items = {{"ESC", 1, 64}, {"OK", -1, 1}};
+  upcalls().ServeIdleTurn = answered("choice", "OK");
+  EXPECT_EQ(box.popup("Message"), 4 | 1);
 }
 
 TEST_F(Window, HelpLeavesTheQuestionOpen) {

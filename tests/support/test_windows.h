@@ -26,7 +26,7 @@ inline void start_toolkit(const char* screen = "800x600x24") {
   copy_vocabulary(windows_tree());
   copy_settings(windows_tree());
   // A font that is missing does no harm.
-  static char program[] = "qt7", option[] = "-xrm", missing[] = "*fontList: nosuch";
+  static char program[] = "qt7", option[] = "-xrm", missing[] = "*mainLLF.fontList: nosuch";
   static char* arguments[] = {program, option, missing, nullptr};
   int count = 3;
   const WidgetCallback nothing = [](Widget, void*, void*) {};

@@ -1,6 +1,7 @@
 // The measuring program as its operator sees it, and as real clicks and keys reach it.
 #include <gmock/gmock.h>
 
+#include "qt7/foundation/error_codes.h"
 #include "tests/support/pictures.h"
 #include "tests/system/operator_at_window.h"
 
@@ -9,7 +10,7 @@ namespace {
 
 using testing::HasSubstr;
 
-constexpr int kWithoutController = 2, kAborted = -197, kServoError = -128, kNoSuchFeature = -29;
+constexpr int kWithoutController = 2;
 constexpr const char* kPlate = "plane 0 0 0  0 0 1\nbore 50 40 0  0 0 -1  10  25\n";
 
 class OperatorsView : public OperatorAtWindow {
@@ -23,6 +24,12 @@ class OperatorsView : public OperatorAtWindow {
   }
   // The operator has read the screen.
   static void take_time() { std::this_thread::sleep_for(std::chrono::milliseconds(600)); }
+  // A press that comes while the window is still busy with the popup is refused.
+  void close(const char* button) {
+    hands.press(button);
+    EXPECT_TRUE(wait_for([&] { return !hands.sees(button); }));
+    take_time();
+  }
   std::string shown(const char* screen, const char* name) {
     const std::string text = question(screen);
     picture(name);
@@ -47,22 +54,21 @@ TEST_F(OperatorsView, ScreenshotsOfARunAtTheMachine) {
   hands.press("xHISTORY");
   await("xhistOK");
   picture("history");
-  hands.press("xhistOK");
+  close("xhistOK");
   hands.press("xresOK");
   shown("MeasureScreen", "measure");
   hands.press("xmeasHELP");
   await("helpOK");
   picture("help");
-  hands.press("helpOK");
-  EXPECT_TRUE(wait_for([&] { return !hands.sees("helpOK"); }));
+  close("helpOK");
   hands.press("xUSERABORT");
   EXPECT_EQ(next_state(), kHasPaused);
   shown("Pause_manage", "paused");
   hands.press("PauseESC");
-  expect_to_stop_with(kAborted);
+  expect_to_stop_with(kErrAborted);
 
   execute("HOLE = GEOM/CIRCLE; , INNER, 4, 50, 40, -5, 20\nDONE/;\n");
-  EXPECT_EQ(next_state(), kServoError);
+  EXPECT_EQ(next_state(), kErrServo);
   shown("ErrorRecScreen", "machine_error");
 }
 
@@ -82,13 +88,11 @@ TEST_F(OperatorsView, ScreenshotsOfQuestionsAndErrors) {
   hands.press("prterrOK");
   question("PromptScreenReply");
   hands.type("xpromptREPLY", "4");
-  EXPECT_EQ(next_state(), kNoSuchFeature);
+  EXPECT_EQ(next_state(), kErrNoFeature);
   shown("ErrorRecScreen", "recovery");
   hands.press("xerrRESTART");
   shown("msge_manage", "message");
-  hands.press("msgeESC");
-  EXPECT_TRUE(wait_for([&] { return !hands.sees("msgeESC"); }));
-  take_time();
+  close("msgeESC");
   hands.press("xerrJUMP2LINE");
   EXPECT_EQ(next_state(), kHasContinued);
   shown("jump2line_entry", "jump");
@@ -97,6 +101,23 @@ TEST_F(OperatorsView, ScreenshotsOfQuestionsAndErrors) {
 
   execute("STEP/STATE; ON\nV1=1\n");
   shown("x_delay", "delay");
+}
+
+TEST_F(OperatorsView, ScreenshotOfTheEditorWhichKeepsLatin1) {
+  unsetenv("EDITOR"), unsetenv("XXTERM");
+  start_window(kWithoutController);
+  execute("V1=NOSUCH+1 \nFILE/WRITE; SCREEN, \"\xd8 20\"\n");
+  EXPECT_EQ(next_state(), kErrNoFeature);
+  answer("ErrorRecScreen", "xerrEDIT");
+  EXPECT_EQ(next_state(), kHasContinued);
+  await(tree(kText).c_str());
+  take_time();
+  really("mousemove 300 300 type '! changed'");
+  really("key Return");
+  picture("editor");
+  really("key ctrl+s ctrl+x");
+  EXPECT_EQ(next_state(), kErrProgramChanged);
+  EXPECT_THAT(tree.read(kText), testing::AllOf(HasSubstr("changed"), HasSubstr("\"\xd8 20\"")));
 }
 
 TEST_F(OperatorsView, OneClickOrKeyAnswersOneQuestion) {

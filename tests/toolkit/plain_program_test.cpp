@@ -4,9 +4,12 @@
 #include <gtest/gtest.h>
 
 #include "qt7/gui/toolkit/events/event_filters.h"
+#include "qt7/gui/toolkit/motif/buttons.h"
+#include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "sim/operator/virtual_display.h"
+#include "tests/support/pictures.h"
 #include "tests/support/vocabulary.h"
 // The toolkit's macros come last.
 #include <Xm/XmAll.h>
@@ -14,16 +17,14 @@
 namespace qt7 {
 namespace {
 
-void press_soon(const char* name) {
-  const auto press = [](XtPointer path, XtIntervalId*) {
-    Widget button = XtNameToWidget(toolkit().toplevel, static_cast<const char*>(path));
-    ASSERT_TRUE(WindowIsViewable(button));
-    XtCallCallbacks(button, XmNactivateCallback, nullptr);
-  };
-  XtAppAddTimeOut(toolkit().context, 50, press, const_cast<char*>(name));
+// Again and again: a press that comes while its window comes up doesn't count.
+void keep_pressing(XtPointer path, XtIntervalId* = nullptr) {
+  XtAppAddTimeOut(toolkit().context, 20, keep_pressing, path);
+  Widget button = XtNameToWidget(toolkit().toplevel, static_cast<const char*>(path));
+  if (WindowIsViewable(button)) XtCallCallbacks(button, XmNactivateCallback, nullptr);
 }
 
-TEST(PlainProgram, ShowsItsWindowAsksAndEnds) {
+TEST(PlainProgram, ShowsItsWindowAsksAndEndsWithScreenshot) {
   test::PrivateTree tree;
   test::copy_vocabulary(tree);
   test::copy_settings(tree);
@@ -34,11 +35,17 @@ TEST(PlainProgram, ShowsItsWindowAsksAndEnds) {
   int count = 1;
 
   Widget form = start_plain_program(count, arguments, {.name = "SMALL", .title = "Small"});
-  on_press(XtVaCreateManagedWidget("Leave", xmPushButtonWidgetClass, form, nullptr), [] {
-    press_soon("*msgeOK");
+  Widget leave = make_button(form, "Leave", "OK", "OK.ICN", "Leave");
+  place(leave, 660, 540, 0, 0);
+  on_press(leave, [] {
+    test::picture("plain_program", FlushAllEvents);
+    keep_pressing(const_cast<char*>("*msgeOK"));
     end_plain_program(MsgeConfirm("", "Leave the program?") ? 7 : 1);
   });
-  press_soon("*Leave");
+  const auto press = [](XtPointer button, XtIntervalId*) {
+    XtCallCallbacks(static_cast<Widget>(button), XmNactivateCallback, nullptr);
+  };
+  XtAppAddTimeOut(toolkit().context, 20, press, leave);
   EXPECT_EQ(run_plain_program(), 7);
 }
 

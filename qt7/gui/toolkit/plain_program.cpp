@@ -6,7 +6,6 @@
 #include <cstdlib>
 
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
@@ -39,7 +38,6 @@ void open_files(int& argc, char** argv, PlainProgram program) {
 Widget start_plain_program(int& argc, char** argv, const PlainProgram& program) {
   open_files(argc, argv, program);
   InitErrorDb();
-  InitTextDb(20);
   Toolkit& kit = toolkit();
   XtVaSetValues(kit.toplevel, XmNtitle, program.title.c_str(), nullptr);
   refuse_close_request(kit.toplevel);

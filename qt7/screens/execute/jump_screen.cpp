@@ -37,7 +37,7 @@ constexpr WidgetRow kParts[] = {
     {"", "JumpScreen", kPlain},
     {"xjumpSEARCHLABEL", "JumpScreen", kPlain},
     {"xjumpSEARCHTEXT", "KeyinField", kPaper},
-    {"xjumpSEARCH", "JumpSearch", kAction, "SEARCH.ICN", 655, 656},
+    {"xjumpSEARCH", "JumpSearch", kAction, "SEARCH.ICN", 655},
     {"xjumpLISTSW", "JumpScreen", kPlain},
     {"xjumpLISTSW.xjumpLIST", "JumpList", kPaper},
     {"xjumpCMDS", "Toolbar", kFrame},

@@ -89,10 +89,10 @@ int fetch_scaled(Widget parent, const char* name, Widget& fetched, MrmType& type
 // For the editor that /u/qt7/shell/dovi opens: a terminal that fills the screen, in our type.
 void tell_terminals_the_size() {
   constexpr int kHeight = 14, kMargin = 8;
-  constexpr double kLetterWidth = 0.61, kLineHeight = 1.2;
+  constexpr double kLetterWidth = 0.603, kLineHeight = 1.2;
   const int height = scaled(kHeight);
   const auto fitting = [height](int room, double share) {
-    return std::to_string((room - kMargin) / static_cast<int>(std::ceil(height * share)));
+    return std::to_string((room - kMargin) / std::lround(height * share));
   };
   const std::string size =
       fitting(usable_width(), kLetterWidth) + "x" + fitting(usable_height(), kLineHeight);
@@ -138,6 +138,7 @@ int open_interface(int& argc, char** argv, std::span<const std::string> files,
   shared.language = IntConf(setting::kLanguage);
   Screen* screen = DefaultScreenOfDisplay(shared.display);
   shared.colormap = DefaultColormapOfScreen(screen);
+  InitTextDb(20);  // the buttons' captions
   measure_screen_size();
   ResourceFontCreate();
   tell_terminals_the_size();
