@@ -18,6 +18,7 @@
 #include "qt7/interpreter/run/life_cycle.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/text/compile_text.h"
+#include "qt7/interpreter/text/text_line.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/events.h"
@@ -64,22 +65,6 @@ int make_part(const std::string& part) {
   std::string main_file;
   const int result = f_InitFiles(part, part, main_file);
   return result == kErrFileMissing ? 0 : result;  // a new program has no stored form yet
-}
-
-// In front of a record: its own line and those of the text blocks above it.
-int line_in_text(const Co& failed) {
-  int64_t position = 0;
-  RewindCoRTL(position);
-  int line = 0;
-  Co co;
-  while (ReadCoRTL(co)) {
-    ++line;
-    if (co.CommOffset >= failed.CommOffset) break;
-    const bool has_block = std::any_of(std::begin(co.ar), std::end(co.ar),
-                                       [](const CoArg& a) { return a.ArgKind == kBlockArgument; });
-    if (has_block) line += co.NumLines;
-  }
-  return line;
 }
 
 int compile_subroutine(SourceText& source) {

@@ -16,6 +16,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
+#include "qt7/foundation/latin1.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/ipc/keys.h"
@@ -178,7 +179,7 @@ class Run {
       explanation_ = entry.text.substr(0, line);  // a status has room for the error's text only
       failed_line_ = "\n  " + entry.text.substr(line + 1);
     } else {
-      std::cout << entry.text;
+      std::cout << utf8_of(entry.text);
       if (entry.kind == JournalEntry::kQuestion && !entry.text.ends_with('\n')) std::cout << '\n';
       std::cout.flush();
     }
@@ -194,7 +195,7 @@ class Run {
     if (screen == "PromptScreenReply") {
       const std::optional<std::string> line = typed_.reply();
       if (!line) return give_up("Nobody is there to reply");
-      hands_.type("xpromptREPLY", *line);
+      hands_.type("xpromptREPLY", latin1_if_utf8(*line));
     }
     if (screen == kMeasureScreen && options_.at_desk) give_up(kNoHands);
   }
@@ -280,6 +281,6 @@ int main(int argc, char** argv) {
   qt7::InitErrorDb();  // without it errors have only their numbers
   const std::string failure = run(options);
   if (failure.empty()) return 0;
-  std::fprintf(stderr, "%s: %s\n", options.program.c_str(), failure.c_str());
+  std::fprintf(stderr, "%s: %s\n", options.program.c_str(), qt7::utf8_of(failure).c_str());
   return 1;
 }

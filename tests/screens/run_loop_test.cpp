@@ -40,9 +40,10 @@ class Run : public Requests {
     };
     window.take_down = [this](const char*) { steps += "down "; };
     window.show = [this](const char*) { steps += "show "; };
-    window.ErrorRecScreen = [this](const Co&, const std::string& line, int error, int valid) {
+    window.ErrorRecScreen = [this](const Co& co, const std::string& line, int error, int valid) {
       errors += std::to_string(error) + "/" + std::to_string(valid) + " ";
       failed_line = line;
+      failed_place = line_place(co);
       if (answers.empty()) return -197;
       const int answer = answers.front();
       answers.erase(answers.begin());
@@ -63,7 +64,7 @@ class Run : public Requests {
     next();
   }
 
-  std::string queued, steps, errors, failed_line;
+  std::string queued, steps, errors, failed_line, failed_place;
   std::vector<int> answers;
   std::function<void()> next;
 };
@@ -294,6 +295,14 @@ TEST_F(Run, RecoveryTextsNameTheProgramAndTheLine) {
   EXPECT_EQ(gm->co.Lineno, 7);
   EXPECT_EQ(begin_recovery(co, "V = 1\r\n", 0).error, "");
   EXPECT_EQ(begin_recovery(co, "V = 1\r\n", 0).line, "V=1");
+}
+
+TEST_F(Run, TheFailedLineIsNumberedAsInTheEditor) {
+  const std::string with_block = "TEXT/REMARK;{\nTwo\nlines\n}\n";
+  for (const char* wrong : {"V1=NOSUCH+1\n", "NOSUCH/THING;\n"}) {
+    execute_text(with_block + wrong + "V2=2\n");
+    EXPECT_EQ(failed_place, "Line 5: ") << wrong;
+  }
 }
 
 TEST_F(Run, LinesOfTheProgramLeadToItsCommands) {

@@ -143,10 +143,12 @@ TEST_F(OperatorsView, LettersOfLatin1CanBeTypedAndAQuoteIsRefused) {
   start_window(kWithoutController);
   execute("T = TEXT/STRING;{\nName?\n}\nFILE/WRITE; SCREEN, \"<%s>\", T\n");
   question("PromptScreenReply");
-  really("type '2\" bore\n'");
+  really("type '2\" bore'");
+  really("key Return");
   question("PromptScreenReply");
   take_time();
-  really("key ctrl+slash BackSpace type --delay 200 '\u00d8 5 \u00b5m\n'");
+  really("key ctrl+slash BackSpace type --delay 200 '\u00d8 5 \u00b5m'");
+  really("key Return");
   await_text("<\xd8 5 \xb5m>");
 }
 

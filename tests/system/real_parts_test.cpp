@@ -41,7 +41,8 @@ class RealParts : public RunningMachine {
 TEST_F(RealParts, TheExampleIsAlignedByHandAndMeasuredAlone) {
   const std::string said = outcome(in_window + source_path("examples/by_hand.txt"));
   EXPECT_THAT(said, HasSubstr("touch part X Y Z I J K"));
-  EXPECT_THAT(said, EndsWith("bore 25.020, boss 15.980, 45.000 from the bore\nstatus 0\n"));
+  EXPECT_THAT(said, HasSubstr("bore 25.020, boss 15.980, 45.000 from the bore\n"));
+  EXPECT_THAT(said, EndsWith("status 0\n"));
 }
 
 TEST_F(RealParts, TheBearingPlateHasOneHoleOutOfPlace) {

@@ -11,7 +11,6 @@
 #include "qt7/screens/common/question.h"
 #include "qt7/screens/execute/window.h"
 #include "qt7/screens/run/recovery.h"
-#include "qt7/store/records.h"
 
 namespace qt7 {
 namespace {
@@ -53,8 +52,6 @@ constexpr ButtonRow kButtons[] = {
     {kRecoveryAbort, "xerrABORT", "xerrABORTMSG", 4305},
 };
 
-constexpr int kLineText = 643;
-
 Form form;
 Question question("ErrorRecScreen");
 int error_code = 0;
@@ -95,9 +92,7 @@ int ErrorRecScreen(const Co& co, const std::string& line, int error, int valid) 
     error_code = error;
     show_fitted(form["xerrERRMSG"], view.error, kFontBig);
   }
-  const std::string place =
-      co.Lineno > 0 ? GetTextPtr(kText20, kLineText) + " " + std::to_string(co.Lineno) + ": " : "";
-  show_fitted(form["xerrLLF"], place + view.line, kFixed18);
+  show_fitted(form["xerrLLF"], line_place(co) + view.line, kFixed18);
   err_manage(valid);
   const int action =
       question.ask(view.error + "\n" + view.line, [] { return x_up(form.widget()), 0; });

@@ -10,6 +10,8 @@
 #include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/link/frame.h"
+#include "qt7/interpreter/text/compile_text.h"
+#include "qt7/interpreter/text/text_line.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/corrections.h"
 #include "qt7/screens/run/run_record.h"
@@ -19,9 +21,16 @@
 namespace qt7 {
 namespace {
 
-constexpr int kRestartText = 4301, kRetryText = 4303;
+constexpr int kRestartText = 4301, kRetryText = 4303, kLineText = 643;
 constexpr int kTextBehind = 6;  // the language whose verbs end the sentence
 constexpr size_t kShownLine = 50;
+
+// As the editor and the jump screen count; 0: the error has no line.
+int failed_line(const Co& co) {
+  constexpr int kAsk = 2;
+  if (SetInPreprocess(kAsk)) return compiler_place().BuildRandLineNo;
+  return co.Lineno > 0 ? line_in_text(co) : 0;
+}
 
 }  // namespace
 
@@ -73,6 +82,11 @@ std::string restart_label() {
   const std::string program =
       "[" + std::to_string(SubLevel) + "] " + current_program().program_name;
   return IntConf(setting::kLanguage) == kTextBehind ? program + " " + verb : verb + " " + program;
+}
+
+std::string line_place(const Co& co) {
+  const int number = failed_line(co);
+  return number ? GetTextPtr(kText20, kLineText) + " " + std::to_string(number) + ": " : "";
 }
 
 std::string recovery_question(int button) {

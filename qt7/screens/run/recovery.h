@@ -28,6 +28,7 @@ int recovery_action(int button);
 std::string recovery_question(int button);  // empty: it acts at once
 
 std::string restart_label();
+std::string line_place(const Co& failed);  // "Line 12: "; empty when the error has no line
 
 struct RecoveryView {
   std::string error;  // empty: the label stays as it is

@@ -1,0 +1,11 @@
+// Where a stored command stands in its program's text.
+#pragma once
+#include "qt7/store/records.h"
+
+namespace qt7 {
+
+// From 1, as an editor counts: a command's own number leaves out the text blocks above it. The
+// current program stays where it is.
+int line_in_text(const Co& command);
+
+}  // namespace qt7
