@@ -6,6 +6,7 @@
 
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/latin1.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text_db.h"
@@ -15,7 +16,10 @@
 
 namespace qt7 {
 
-void write_on_console(std::string_view text) { std::fwrite(text.data(), 1, text.size(), stdout); }
+void write_on_console(std::string_view text) {
+  const std::string bytes = utf8_of(text);
+  std::fwrite(bytes.data(), 1, bytes.size(), stdout);
+}
 
 void tell_on_console(std::string_view text) {
   write_on_console(text.substr(0, text.find_last_not_of(" \n") + 1));
@@ -25,7 +29,7 @@ void tell_on_console(std::string_view text) {
 int print_content(std::string_view path) {
   std::string content;
   if (const int error = read_file(path, content)) return error;
-  std::fwrite(content.data(), 1, content.size(), stdout);
+  write_on_console(content);
   return 0;
 }
 
@@ -34,7 +38,7 @@ void print_on_console() {
     std::string content(text);
     if (const int error = request == kPrintText ? 0 : read_file(text, content)) return error;
     content = without_escapes(content);  // a console has no codes for them
-    std::fwrite(content.data(), 1, content.size(), stdout);
+    write_on_console(content);
     return request == kPrintAndRemoveFile ? remove_file(text) : 0;
   });
 }
@@ -42,9 +46,10 @@ void print_on_console() {
 int read_answer(std::string& answer) {
   std::fflush(stdout);
   answer.clear();
-  for (int c; (c = std::getchar()) != '\n'; answer += static_cast<char>(c))
-    if (c == EOF) return answer.empty() ? kErrEndOfFile : 0;
-  return 0;
+  int c;
+  while ((c = std::getchar()) != '\n' && c != EOF) answer += static_cast<char>(c);
+  answer = latin1_if_utf8(answer);
+  return c == EOF && answer.empty() ? kErrEndOfFile : 0;
 }
 
 bool ask_on_console(std::string_view question) {

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <string_view>
 
+#include "qt7/foundation/latin1.h"
 #include "sim/runners/program_runner.h"
 
 int main(int argc, char** argv) {
@@ -21,11 +22,11 @@ int main(int argc, char** argv) {
   const qt7::ProgramError error = qt7::run_program(*program, {program + 1, argv + argc},
                                                    at_machine ? qt7::kAtMachine : qt7::kAtDesk);
   if (error.code == 0) return 0;
-  std::string line = error.line_text;
+  std::string line = qt7::utf8_of(error.line_text);
   while (!line.empty() && (line.back() == '\n' || line.back() == '\r')) line.pop_back();
   if (error.line) std::fprintf(stderr, "%s:%d: ", error.file.c_str(), error.line);
   if (!error.line && !error.file.empty()) std::fprintf(stderr, "%s: ", error.file.c_str());
-  std::fprintf(stderr, "%s (%d)\n", error.message.c_str(), error.code);
+  std::fprintf(stderr, "%s (%d)\n", qt7::utf8_of(error.message).c_str(), error.code);
   if (!line.empty()) std::fprintf(stderr, "  %s\n", line.c_str());
   return 1;
 }

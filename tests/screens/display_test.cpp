@@ -146,7 +146,7 @@ TEST_F(Display, AsksOnceBeforeTheFirstMoveAfterHitsTakenByHand) {
   EXPECT_EQ(measured.Required, 4);
   EXPECT_EQ(OkayToDoDCC(142, co, 0, 0), 0);
   ASSERT_EQ(questions.size(), 1u);
-  EXPECT_THAT(questions[0], testing::EndsWith(" 1.000 2.000 3.000"));
+  EXPECT_THAT(questions[0], testing::HasSubstr("\n1.000 2.000 3.000?"));
   EXPECT_EQ(OkayToDoDCC(142, co, 0, 0), 0);
   EXPECT_EQ(questions.size(), 1u);
 }
