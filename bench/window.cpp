@@ -17,7 +17,7 @@ class Window : public test::OperatorAtWindow {
   void TestBody() override {
     start_server();
     bench::timed("from the start to the window", 1, [this] {
-      program = ask(start_request(2, kVrx)).other_pid;
+      program = ask(start_request(2, kVarel)).other_pid;
       test::wait_for([this] { return hands.sees("mainHELP"); });
     });
     bench::timed("from there to idle", 1, [this] { next_state(); });

@@ -143,15 +143,15 @@ TEST_F(Window, ScreenshotsOfTheOtherPopups) {
       XtCallCallbacks(find(button), const_cast<char*>(XmNactivateCallback), nullptr);
     };
   };
-  upcalls().ServeIdleTurn = answered("qualified_tip", "msgAUX");
+  fakes().ServeIdleTurn = answered("qualified_tip", "msgAUX");
   EXPECT_EQ(qualmsg_entry("TIP1", "Diameter:       5.9987\nForm error:     0.0012"), kAnswerAux);
-  upcalls().ServeIdleTurn = answered("inside_outside", "msgOK");
+  fakes().ServeIdleTurn = answered("inside_outside", "msgOK");
   EXPECT_EQ(PromptIDOD("INSIDE/OUTSIDE", "Which one"), 2);
   SelectionBox box("Choice");
   box.items = {
       {"Which tip?", 0, kWhite, kBlue}, {"Small", 4, kBlack, kGray}, {"WIDE", 8, kBlack, kGray}};
   box.commands.items = {{"ESC", 1, 64}, {"OK", -1, 1}};
-  upcalls().ServeIdleTurn = answered("choice", "OK");
+  fakes().ServeIdleTurn = answered("choice", "OK");
   EXPECT_EQ(box.popup("Message"), 4 | 1);
 }
 

@@ -140,6 +140,7 @@ TEST_F(OperatorsView, OneClickOrKeyAnswersOneQuestion) {
 }
 
 TEST_F(OperatorsView, LettersOfLatin1CanBeTypedAndAQuoteIsRefused) {
+  ASSERT_EQ(std::system("setxkbmap no"), 0);  // a keyboard that has these letters
   start_window(kWithoutController);
   execute("T = TEXT/STRING;{\nName?\n}\nFILE/WRITE; SCREEN, \"<%s>\", T\n");
   question("PromptScreenReply");
@@ -147,9 +148,24 @@ TEST_F(OperatorsView, LettersOfLatin1CanBeTypedAndAQuoteIsRefused) {
   really("key Return");
   question("PromptScreenReply");
   take_time();
-  really("key ctrl+slash BackSpace type --delay 200 '\u00d8 5 \u00b5m'");
+  really("key ctrl+slash BackSpace type '\u00d8 5 \u00b5m'");
   really("key Return");
   await_text("<\xd8 5 \xb5m>");
+}
+
+TEST_F(OperatorsView, APopupThatComesOverAToolTipTakesAllInput) {
+  start_window(kWithoutController);
+  execute("PROGRAM/PAUSE; \"Turn the part\"\n");
+  question("PauseScreen");
+  really("mousemove 25 25 sleep 1.5 click 1");  // the logo
+  question("msge_manage");
+  take_time();
+  hands.press("xpauseOK");
+  close("msgeOK");
+  EXPECT_FALSE(asks_again());
+  EXPECT_TRUE(hands.sees("xpauseOK"));
+  really("key Return");
+  EXPECT_EQ(next_state(), kIsIdle);
 }
 
 TEST_F(OperatorsView, HelpThatIsOpenStaysInViewWhenARunStarts) {

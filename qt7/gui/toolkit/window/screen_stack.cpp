@@ -3,6 +3,8 @@
 #include <X11/Intrinsic.h>
 #include <X11/Shell.h>
 #include <X11/StringDefs.h>
+#include <Xm/MwmUtil.h>
+#include <Xm/Xm.h>
 
 #include <algorithm>
 #include <chrono>
@@ -64,17 +66,23 @@ int take_grabs(Widget shell, unsigned long cursor) {
 
 int grab_module(Widget shell, unsigned long cursor, bool up) {
   if (!toolkit().display) return GrabNotViewable;
-  if (up)
-    XtPopup(shell, XtGrabExclusive);
-  else if (XtWindow(shell))
-    XRaiseWindow(toolkit().display, XtWindow(shell));
+  if (up) {
+    // Motif keeps its own list of grabs. One that it doesn't know of is lost when a tool tip or the
+    // history, which came up earlier, goes down.
+    XtVaSetValues(shell, XmNmwmInputMode, MWM_INPUT_FULL_APPLICATION_MODAL, nullptr);
+    XtPopup(shell, XtGrabNone);
+  }
+  if (XtWindow(shell)) XRaiseWindow(toolkit().display, XtWindow(shell));
   XSync(toolkit().display, False);
   return take_grabs(shell, cursor);
 }
 
 void ungrab_module(Widget shell, bool down) {
   if (!toolkit().display) return;
-  if (down) XtPopdown(shell);
+  if (down) {
+    XtPopdown(shell);
+    XtVaSetValues(shell, XmNmwmInputMode, MWM_INPUT_MODELESS, nullptr);
+  }
   XUngrabPointer(toolkit().display, CurrentTime);
   XUngrabKeyboard(toolkit().display, CurrentTime);
   FlushAllEvents();
