@@ -25,13 +25,4 @@ class DrawingPlot {
   virtual void HighLight(std::span<const plot::Command> shape, int colour, int dashes) = 0;
 };
 
-class NoDrawingPlot final : public DrawingPlot {
- public:
-  int PlotFileAdd(std::string_view, bool, plot::Point) override { return kErrNotOpen; }
-  int GetButtonList(plot::Point, int, std::string_view, const FeatureAt&) override {
-    return kErrNotOpen;
-  }
-  void HighLight(std::span<const plot::Command>, int, int) override {}
-};
-
 }  // namespace qt7

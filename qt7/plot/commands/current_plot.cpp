@@ -1,8 +1,9 @@
 #include "qt7/plot/commands/current_plot.h"
 
 #include "qt7/foundation/error_explanation.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/lang_texts.h"
 #include "qt7/interpreter/commands/setting_commands.h"
+#include "qt7/interpreter/devices/checked_format.h"
 #include "qt7/ipc/print_messages.h"
 #include "qt7/plot/commands/shown_model.h"
 #include "qt7/plot/report/print_requests.h"
@@ -36,9 +37,11 @@ ViewMapping start_pick() {
 
 int name_bad_line(int result, std::string_view path) {
   if (result != kErrSyntax) return result;
-  const std::string name(path.substr(path.rfind('/') + 1));
-  return error_about(result,
-                     format_text("plot file %s, line %d", name.c_str(), current_plot().bad_line()));
+  constexpr int kBadLineText = 30;
+  const std::string text =
+      format_numbers(GetTextPtr(kText80, kBadLineText), std::array{current_plot().bad_line()});
+  set_explanation(result, text + " " + std::string(path.substr(path.rfind('/') + 1)));
+  return result;
 }
 
 int print_plot(const char* caller, std::string_view path, int device, bool is_temporary) {
