@@ -87,6 +87,7 @@ TEST_F(TipFiles, ReadingChecksTheMachine) {
   fakes().CheckSM_Overhang = [](double) { return 0; };
 
   int answer = kErrAborted, requests = 0;
+  fakes().CanDoDCC = [](char) { return 0; };
   fakes().consent = [&answer](const MoveQuestion& move, const Co& wrist, int first, int) {
     EXPECT_EQ(move.text, 145);
     EXPECT_EQ(wrist.ar[first + 1].u.d, 45);

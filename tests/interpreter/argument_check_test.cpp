@@ -124,7 +124,7 @@ TEST_F(ArgumentChecks, CoordinatesMayBeTakenFromFeatures) {
 TEST_F(ArgumentChecks, IndirectionsAreFollowedToTheirEnd) {
   set_text("V", "@W");
   set_text("W", "ABC");
-  set_text("LOOP", "@LOOP");
+  set_text("RING", "@RING");
   set_number("N", 2.5);
   const struct {
     int32_t code;
@@ -136,7 +136,7 @@ TEST_F(ArgumentChecks, IndirectionsAreFollowedToTheirEnd) {
                {kPlain, "@N*2", "5.000"},
                {kPlain, "@NOBODY", "@NOBODY"},
                {kNoIndirection, "@V", "error -278"},
-               {kPlain, "@LOOP", "error -278"}};
+               {kPlain, "@RING", "error -278"}};
   for (const auto& c : cases) EXPECT_EQ(resolved(c.code, c.text), c.expected) << c.text;
 
   std::string value;

@@ -12,6 +12,7 @@
 #include "qt7/interpreter/run/life_cycle.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/plot/report/report_commands.h"
 #include "qt7/store/command_records.h"
 #include "tests/support/fakes.h"
 #include "tests/support/vocabulary.h"
@@ -33,7 +34,9 @@ class Requests : public testing::Test {
     use_status_segment(nullptr);
     fakes() = {};
     fakes().UpdateText = [this](std::string_view text) { screen += text; };
+    fakes().fpxvaltalk = [](int) { return 0; };
     register_interpreter_handlers();
+    register_report_handlers();
     // Two settings commands of other folders.
     static constexpr HandlerRow kRows[] = {{10200, [](Co&, int) { return 0; }},
                                            {40011, [](Co&, int) { return 0; }}};

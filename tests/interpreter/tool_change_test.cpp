@@ -42,6 +42,7 @@ TEST_F(ToolChange, TheRacksProgramRunsWithTheSlot) {
             0);
   EXPECT_EQ(ToolData.slot_of_tool, 2);
   int asked = 0;
+  fakes().CanDoDCC = [](char) { return 0; };
   fakes().consent = [&](const MoveQuestion& move, const Co&, int, int) {
     return asked = move.text, 0;
   };

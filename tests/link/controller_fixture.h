@@ -28,7 +28,6 @@ namespace qt7::test {
 // The controller of a machine whose abilities the test chooses.
 class TestMachine : public ForwardingController {
  public:
-  MachineController* inner = &brand_controller();
   bool table = false, wrist = false;
 
   int CanDoDCC(char ability) override {

@@ -9,6 +9,9 @@ namespace {
 class Moves : public test::SimulatedMachine {
  protected:
   Moves() {
+    fakes().CanDoDCC = [](char ability) {
+      return tolower(ability) == 'w' && !vtalk.wrist ? kErrNoWrist : 0;
+    };
     fakes().consent = [this](const MoveQuestion&, const Co&, int, int) {
       return ++questions, answer;
     };

@@ -212,6 +212,11 @@ struct FakeLearnScreens : Base {
   bool IsAcqOk() override { return FAKED(IsAcqOk); }
 };
 
+template <class Base>
+struct FakeRunningProgram : Base {
+  int tool_changer_port() override { return FAKED(tool_changer_port); }
+};
+
 }  // namespace test
 
 }  // namespace qt7

@@ -19,11 +19,11 @@ class MachineController;
 enum class ShownPoints;
 
 struct Fakes {
-  // The controller as a whole, or single answers of the brand's. One whose consent is
-  // faked is able to make every move.
+  // The controller as a whole, or single answers of the brand's.
   MachineController* controller = nullptr;
   std::function<int(int)> fpxvaltalk;
   std::function<int(int, int)> CheckPoints;
+  std::function<int(char)> CanDoDCC;
   std::function<bool()> FlyCapable;
   std::function<double(int)> GETservovalue;
 
@@ -88,6 +88,9 @@ struct Fakes {
   std::function<void()> qt7_terminate;
   std::function<void()> qt7_kill;
   std::function<void(std::string_view)> DisplayPauseScreen;
+
+  // RunningProgram
+  std::function<int()> tool_changer_port;
 
   // RunDisplay
   std::function<void(std::string_view)> UpdateText;

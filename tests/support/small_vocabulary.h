@@ -97,6 +97,8 @@ struct SmallVocabulary {
     for (const ArgRec& record : arguments_) append(arguments, record);
     tree.write(folder + "DBargs.data", arguments);
     tree.write(own + "args.data", "");
+    if (!std::filesystem::exists(tree(own + "rsv.data")))
+      tree.write(own + "rsv.data", std::string(20 * 25 + 134 * 10, '\0'));  // no reserved names
     for (int16_t n = 1; !switches.empty() && n <= switches.rbegin()->first; ++n) {
       append(slots, n);
       const auto word = switches.find(n);

@@ -32,18 +32,20 @@ namespace {
 
 class FakeController : public ForwardingController {
   int FpxValTalk(ControllerCode code) override {
-    return fakes().fpxvaltalk ? fakes().fpxvaltalk(code) : brand.FpxValTalk(code);
+    return fakes().fpxvaltalk ? fakes().fpxvaltalk(code) : inner->FpxValTalk(code);
   }
   int CheckPoints(int hits, int seconds) override {
     if (fakes().CheckPoints) return fakes().CheckPoints(hits, seconds);
-    return fakes().fpxvaltalk ? 0 : brand.CheckPoints(hits, seconds);
+    return fakes().fpxvaltalk ? 0 : inner->CheckPoints(hits, seconds);
   }
-  int CanDoDCC(char ability) override { return fakes().consent ? 0 : brand.CanDoDCC(ability); }
+  int CanDoDCC(char ability) override {
+    return fakes().CanDoDCC ? fakes().CanDoDCC(ability) : inner->CanDoDCC(ability);
+  }
   bool FlyCapable() override {
-    return fakes().FlyCapable ? fakes().FlyCapable() : brand.FlyCapable();
+    return fakes().FlyCapable ? fakes().FlyCapable() : inner->FlyCapable();
   }
   double GETservovalue(int index) override {
-    return fakes().GETservovalue ? fakes().GETservovalue(index) : brand.GETservovalue(index);
+    return fakes().GETservovalue ? fakes().GETservovalue(index) : inner->GETservovalue(index);
   }
 };
 
@@ -69,7 +71,9 @@ Fakes& fakes() { return only<Fakes>(); }
 }
 [[gnu::weak]] Measuring& the_measuring() { return only<test::FakeMeasuring<NoMeasuring>>(); }
 [[gnu::weak]] Output& the_output() { return only<test::FakeOutput<NoOutput>>(); }
-[[gnu::weak]] RunningProgram& the_running_program() { return only<NoRunningProgram>(); }
+[[gnu::weak]] RunningProgram& the_running_program() {
+  return only<test::FakeRunningProgram<NoRunningProgram>>();
+}
 [[gnu::weak]] RunDisplay& the_run_display() { return only<test::FakeRunDisplay<NoRunDisplay>>(); }
 [[gnu::weak]] Frame& the_frame() { return only<test::FakeFrame<NoFrame>>(); }
 [[gnu::weak]] Learning& the_learning() { return only<test::FakeLearning<NoLearning>>(); }

@@ -21,7 +21,7 @@
 
 namespace qt7 {
 
-MeasureScreen EE;
+LearnMeasureScreen EE;
 pcd* D1 = nullptr;
 ShownPoints IP = ShownPoints::kNone;
 

@@ -9,13 +9,13 @@ namespace qt7 {
 
 struct pcd;
 
-struct MeasureScreen {
+struct LearnMeasureScreen {
   int16_t taken = 0, required = 0;  // hits
   std::string title;
   FixedText<15> name;
   bool up_for_feature = false;
 };
-extern MeasureScreen EE;
+extern LearnMeasureScreen EE;
 extern pcd* D1;  // the command that the screen edits; may be null
 
 // Whose points the screen shows, for the command that is pending.
