@@ -317,9 +317,8 @@ int ControllerProtocol::FpxValTalk(ControllerCode code) {
       return say(Phrase::kFlyOn);
     case CCDISABLEFLY:
       return say(Phrase::kFlyOff);
-    default:
-      return kErrBadRequest;
   }
+  return kErrBadRequest;  // no default above, so that the compiler misses a new request
 }
 
 int ControllerProtocol::GetNewCounter(double out[9]) {

@@ -79,5 +79,28 @@ TEST_F(RunningMachine, APartProgramMeasuresThePartOnTheMachine) {
   EXPECT_NE(stopped.find("(-128)"), std::string::npos) << stopped;
 }
 
+// Nobody's consent is taken for granted, and no move that the machine can't make.
+TEST_F(RunningMachine, TheConsoleAsksBeforeTheDrivesAndKnowsWhatTheMachineHas) {
+  const auto run = [&](const std::string& program, const std::string& typed) {
+    tree.write("/temp/ask.txt", program + "FILE/WRITE; SCREEN, \"the end\"\n");
+    return output_of(
+        "printf '" + typed + "' | timeout 60 " + test::source_path("sim/runners/at_machine.sh") +
+        " " + test::build_path("bin") + runner_option + tree("/temp/ask.txt").string() + " 2>&1");
+  };
+  const char* const drives = "SERVO/CONTROL; OFF\nSERVO/CONTROL; ON\n";
+  const struct {
+    const char *program, *typed, *shown;
+    bool ends;
+  } cases[] = {{drives, "yes\n", "Engage the drives now", false},
+               {drives, "", "(-197)", false},
+               {drives, "yes\nyes\n", "Engage the drives now", true},
+               {"MOVE/TABLE; 90\n", "", "(-312)", false}};
+  for (const auto& c : cases) {
+    const std::string output = run(c.program, c.typed);
+    EXPECT_NE(output.find(c.shown), std::string::npos) << output;
+    EXPECT_EQ(output.find("the end") != std::string::npos, c.ends) << output;
+  }
+}
+
 }  // namespace
 }  // namespace qt7::test

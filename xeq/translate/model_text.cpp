@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "qt7/foundation/keywords.h"
 #include "qt7/foundation/text.h"
-#include "qt7/interpreter/values/expression.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/label_name.h"
 #include "qt7/store/reserved_vars.h"
