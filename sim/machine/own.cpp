@@ -258,7 +258,10 @@ void OwnController::begin_move(const OwnLine& line, double now) {
 void OwnController::move_ended(Ending ending, double now) {
   if (ending == Ending::kMissed) {  // it goes back, blind as it came, before it says so
     went_back_ = true;
-    return machine_.begin({Move::kOnSurface, start_}, now);
+    const bool probe_on = machine_.probe_on();
+    machine_.switch_probe(false);
+    machine_.begin({Move::kTravel, start_}, now);
+    return machine_.switch_probe(probe_on);
   }
   if (presses_ && ending == Ending::kCollided) {
     hangs_ = std::max(hangs_ - 1, 0);

@@ -107,6 +107,7 @@ struct Accident {
   const char* event;
   int given_up;  // 0: the link mends it
 };
+void PrintTo(const Accident& accident, std::ostream* out) { *out << accident.event; }
 class OwnAccident : public OwnRecovery, public testing::WithParamInterface<Accident> {};
 INSTANTIATE_TEST_SUITE_P(, OwnAccident,
                          testing::Values(Accident{"bump", 0}, Accident{"hang 1", 0},
