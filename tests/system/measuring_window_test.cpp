@@ -25,6 +25,17 @@ TEST_F(MeasuringWindow, TheBuildForTheOwnProtocolNeedsNoParametersAtADesk) {
   await_text("5");
 }
 
+TEST_F(MeasuringWindow, AtAMachineThatBuildSaysThatItLacksItsParametersAndEnds) {
+  name_controller("T&K");
+  start_server();
+  const int lacking = ask(start_request(0)).other_pid;
+  EXPECT_NE(question("msge_manage").find("syspar.bin"), std::string::npos);
+  EXPECT_TRUE(hands.press("msgeOK"));
+  EXPECT_TRUE(wait_for([&] { return ended(lacking); }));
+  run("xstop");
+  expect_nothing_left();
+}
+
 TEST_F(MeasuringWindow, AnInterruptEndsItInOrder) {
   start_window(2);
   tree.write("/u/tmp/Dbuf", "scratch");
