@@ -19,12 +19,15 @@ struct Worst {
   double position = 0, direction = 0, size = 0, form = 0;
 };
 
+enum Touched { kLevelByLevel, kManyLevels, kInAnyOrder, kFromOneSide };
+
 struct Row {
   const char* name;
   int32_t kind;
   int least_hits;
   bool in_space;
   std::function<int(const Truth&, std::vector<SetPoint>&, FeatureRec&)> fit;
+  Touched touched = kLevelByLevel;
 };
 
 double off_axis(const Vec3& a, const Vec3& b) {
@@ -45,6 +48,16 @@ Shape random_shape(const Row& row, double smallest, double largest, Random& rand
   shape.arc = random.between(0, 1) < 0.5 ? D_2PI : random.between(30, 330) * CCDEGTORAD;
   shape.levels = row.kind == kCircle || row.kind == kLine ? 1 : random.whole(2, 5);
   shape.hits = std::min(shape.levels * random.whole(std::max(4, row.least_hits), 72), kMaxHits);
+  if (row.touched == kManyLevels) {
+    const int per_level = random.whole(3, 6);
+    shape.levels = random.whole(0, 1) ? 60 : random.whole(6, kMaxHits / per_level);
+    shape.hits = shape.levels * per_level;
+  }
+  if (row.touched == kFromOneSide) {  // a few hits on a narrow collar
+    shape.height *= random.between(0.1, 1);
+    shape.levels = 3;
+    shape.hits = shape.levels * random.whole(3, 8);
+  }
   // What makes an arc different from a straight line must stand out of the noise.
   const double bend = shape.radius * (1 - std::cos(std::min(shape.arc, D_PI) / 2));
   shape.noise = std::min(0.005, 0.02 * bend);
@@ -58,6 +71,9 @@ void measure(const Row& row, double smallest, double largest) {
     const Shape shape = random_shape(row, smallest, largest, random);
     const Truth truth = reference::make_truth(shape, random);
     std::vector<SetPoint> hits = truth.hits;
+    if (row.touched == kInAnyOrder) reference::shuffle(hits, random);
+    if (row.touched == kFromOneSide)
+      for (SetPoint& hit : hits) truth.axis.copy_to(hit.ijk);
     FeatureRec found;
     if (row.fit(truth, hits, found) != 0) {
       ++worst.refused;
@@ -98,6 +114,16 @@ FeatureRec workplane_of(const Truth& truth, const Vec3& normal) {
   return plane;
 }
 
+int cylinder(const Truth&, std::vector<SetPoint>& hits, FeatureRec& out) {
+  FeatureRec seed;
+  return cylinder_meas(seed, hits, out);
+}
+
+int cone(const Truth&, std::vector<SetPoint>& hits, FeatureRec& out) {
+  FeatureRec seed;
+  return cone_meas(false, seed, hits, out);
+}
+
 }  // namespace
 
 int main() {
@@ -125,16 +151,14 @@ int main() {
          FeatureRec seed;
          return sphere_meas(true, seed, hits, out);
        }},
-      {"Cylinder", kCylinder, 5, false,
-       [](const Truth&, std::vector<SetPoint>& hits, FeatureRec& out) {
-         FeatureRec seed;
-         return cylinder_meas(seed, hits, out);
-       }},
-      {"Cone", kCone, 6, false,
-       [](const Truth&, std::vector<SetPoint>& hits, FeatureRec& out) {
-         FeatureRec seed;
-         return cone_meas(false, seed, hits, out);
-       }},
+      {"Cylinder", kCylinder, 5, false, cylinder},
+      {"Cylinder, many levels of 3 to 6 hits", kCylinder, 5, false, cylinder, kManyLevels},
+      {"Cylinder, hits in any order", kCylinder, 5, false, cylinder, kInAnyOrder},
+      {"Cylinder, 9 to 24 hits from one side", kCylinder, 5, false, cylinder, kFromOneSide},
+      {"Cone", kCone, 6, false, cone},
+      {"Cone, many levels of 3 to 6 hits", kCone, 6, false, cone, kManyLevels},
+      {"Cone, hits in any order", kCone, 6, false, cone, kInAnyOrder},
+      {"Cone, 9 to 24 hits from one side", kCone, 6, false, cone, kFromOneSide},
   };
   std::printf(
       "# Accuracy of the fits\n\n"
@@ -144,7 +168,7 @@ int main() {
       "touched by up to 360 hits on arcs from 30 degrees to the full circumference. The "
       "deviations\n"
       "of the hits, up to 5 um, are at right angles to everything that a fit can change, so the\n"
-      "least-squares feature is the nominal one.\n\n"
+      "least-squares feature is the nominal one. From one side, all hits come along the axis.\n\n"
       "Positions (across the feature; of a cone its apex), sizes (diameters; of a cone the angle\n"
       "times the mean radius) and form errors are in nm, directions in nrad.\n\n"
       "| Feature | Size | Refused | Position | Direction | Size | Form |\n"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <limits>
+#include <vector>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
@@ -18,13 +19,12 @@ constexpr double kMostDamping = 1e10;
 constexpr int kSearchedDirections = 150, kRefinedStarts = 8;
 // A surface that leaves more than this share of how the hits stand out of a plane may be the wrong
 // one, and so may one that doesn't face the probe.
-constexpr double kGoodShare = 0.1, kFacing = 0.02;
-// How far hits are off a surface even at best, in mm, and probing directions off its normal, in
-// radians, when the operator moves the probe.
-constexpr double kLeastNoise = 1e-4, kLooseDirection = 0.3;
+constexpr double kGoodShare = 0.01, kFacing = 0.02;
+// Surfaces that pass this near to the hits, in mm, fit equally well: a short arc on two levels also
+// lies on a cylinder that touches both levels, and differs from it by less than any real part's
+// form.
+constexpr double kOrdinaryForm = 0.01;
 constexpr double kFurthestApex = 1e7;
-// Enough to tell which surface is the right one; all hits then say where exactly it is.
-constexpr int kTellingHits = 60;
 
 using Unknowns = std::array<double, kMostUnknowns>;
 
@@ -298,17 +298,12 @@ void point_to_apex(AxialSurface& cone) {
   cone.angle = std::atan2(s, c);
 }
 
-// Several surfaces can go through the same few hits. The most likely one leaves the least
-// deviations and faces the probe.
+// The least sum of squares wins. But several surfaces can go through the same few hits, as three
+// cylinders do through the corners of a box: of those that fit equally well, one faces the probe.
 class Choice {
  public:
-  // likely: axes that the order of all hits suggests.
-  Choice(std::span<const SetPoint> hits, const LikelyAxes& likely, AxialKind kind)
-      : hits_(hits),
-        likely_(likely),
-        positions_(hits),
-        kind_(kind),
-        middle_(centroid(positions_)) {}
+  Choice(std::span<const SetPoint> hits, AxialKind kind)
+      : hits_(hits), positions_(hits), kind_(kind), middle_(centroid(positions_)) {}
 
   int find(const AxialSurface* given, AxialSurface& surface) {
     if (!find_scatter(positions_, scatter_)) return kErrDegenerate;
@@ -317,16 +312,36 @@ class Choice {
       for (const RankedStart& start : search_starts(positions_, kind_, middle_, scatter_))
         if (std::isfinite(start.squares)) try_start(start.surface);
     }
-    surface = best_;
-    return result_;
+    if (found_.empty()) return failure_;
+    surface = best().surface;
+    return kOk;
   }
 
  private:
+  struct Candidate {
+    AxialSurface surface;
+    double deviation, turned;  // means over the hits
+  };
+
+  const Candidate& best() {
+    std::ranges::stable_sort(found_, {}, &Candidate::deviation);
+    // The fewer hits are left over, the more it is chance which of two surfaces leaves less.
+    const int unknowns = kind_ == AxialKind::kConeSurface ? 6 : 5;
+    const double spare = std::max(positions_.size() - unknowns, 1);
+    const double equal = std::max(kOrdinaryForm, found_[0].deviation * (1 + 2 / spare) +
+                                                     kGoodShare * scatter_.sizes[2] / spare);
+    const Candidate* best = &found_[0];
+    for (const Candidate& other : found_)
+      if (other.deviation <= equal && other.turned < best->turned / 4) best = &other;
+    return *best;
+  }
+
   bool try_likely_axes() {
     Vec3 axis;
     if (axis_of_directions(hits_, axis) && try_axis(axis)) return true;
-    for (int i = 0; i < likely_.count; ++i)
-      if (try_axis(likely_.axes[i])) return true;
+    const LikelyAxes likely = likely_axes(positions_);
+    for (int i = 0; i < likely.count; ++i)
+      if (try_axis(likely.axes[i])) return true;
     return false;
   }
 
@@ -343,30 +358,23 @@ class Choice {
     if (tried == kOk && kind_ == AxialKind::kConeSurface &&
         !(std::fabs(candidate.offset) < kFurthestApex * std::fabs(std::sin(candidate.angle))))
       tried = kErrDegenerate;
-    if (result_ != kOk) result_ = tried;
-    if (tried != kOk) return false;
-
-    const double count = positions_.size(), turned = turned_from_probe(hits_, candidate);
-    const double freedom = count - (kind_ == AxialKind::kConeSurface ? 6 : 5);
-    const double unlikely = freedom / 2 * std::log(squares / count + kLeastNoise * kLeastNoise) +
-                            turned / (kLooseDirection * kLooseDirection);
-    if (unlikely < least_unlikely_) {
-      least_unlikely_ = unlikely;
-      best_ = candidate;
+    if (tried != kOk) {
+      failure_ = tried;
+      return false;
     }
-    const double good = kGoodShare * scatter_.sizes[2];
-    return squares <= count * good * good && turned <= count * kFacing;
+    const double count = positions_.size();
+    const Candidate& added = found_.emplace_back(Candidate{
+        candidate, std::sqrt(squares / count), turned_from_probe(hits_, candidate) / count});
+    return added.deviation <= kGoodShare * scatter_.sizes[2] && added.turned <= kFacing;
   }
 
   std::span<const SetPoint> hits_;
-  const LikelyAxes& likely_;
   HitPositions positions_;
   AxialKind kind_;
   Vec3 middle_;
   Scatter scatter_;
-  AxialSurface best_;
-  double least_unlikely_ = std::numeric_limits<double>::infinity();
-  int result_ = kErrDegenerate;
+  std::vector<Candidate> found_;
+  int failure_ = kErrDegenerate;
 };
 
 }  // namespace
@@ -379,14 +387,7 @@ double AxialSurface::deviation(const Vec3& point) const {
 
 int fit_axial(std::span<const SetPoint> hits, AxialKind kind, const AxialSurface* given,
               AxialSurface& surface) {
-  const HitPositions positions(hits);
-  const LikelyAxes likely = likely_axes(positions);
-  std::array<SetPoint, kTellingHits> some;
-  const size_t count = std::min(hits.size(), some.size());
-  for (size_t i = 0; i < count; ++i) some[i] = hits[i * hits.size() / count];
-  int result = Choice({some.data(), count}, likely, kind).find(given, surface);
-  double squares;
-  if (result == kOk && count < hits.size()) result = refine(positions, kind, surface, squares);
+  const int result = Choice(hits, kind).find(given, surface);
   if (result == kOk && kind == AxialKind::kConeSurface) point_to_apex(surface);
   trace_vector("result xyz ", surface.place);
   trace_vector("result ijk ", surface.axis);

@@ -62,7 +62,6 @@ struct Plane {
 int plane_between_planes(const FeatureRec& first, const FeatureRec& second, int mode, Plane& out) {
   const Vec3 na = first.ijk;
   Vec3 nb = second.ijk;
-  const double da = first.scn[1], db = second.scn[1];
   const bool alike = dot(na, nb) >= 0;
   FeatureRec line;
   const int meet = int_planeplane(first, second, line);
@@ -74,20 +73,12 @@ int plane_between_planes(const FeatureRec& first, const FeatureRec& second, int 
     return result;
   }
   lprintf(trace::kMath, "%s: int_planeplane = %d\n", "sym_plane", meet);
-  // The distance belongs to the first normal; a result along the second one counts the other way
-  // when the planes face each other.
-  out.d = (alike ? da + db : da - db) / 2;
-  if (mode == 0) {
-    out.normal = na;
-    return kOk;
-  }
-  if (mode == 1) {
-    out.normal = nb;
-    if (!alike) out.d = -out.d;
-    return kOk;
-  }
-  out.normal = na + (alike ? nb : -nb);
-  return normalise(out.normal);
+  // Faces that count as parallel aren't quite: their distances from the origin say little about
+  // where they are.
+  out.normal = mode == 0 ? na : mode == 1 ? nb : na + (alike ? nb : -nb);
+  const int result = normalise(out.normal);
+  out.d = dot(0.5 * (Vec3(first.xyz) + Vec3(second.xyz)), out.normal);
+  return result;
 }
 
 int plane_between_points(const FeatureRec& first, const FeatureRec& second, Plane& out,

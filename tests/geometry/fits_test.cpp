@@ -299,6 +299,9 @@ TEST(Fits, RandomFeaturesAreFoundExactly) {
           break;
       }
       ASSERT_EQ(result, 0) << set.kind << " set " << i;
+      // Without directions, another cylinder that leaves less of a few hits is the better answer.
+      const double squares = out.sdev * out.sdev * (shape.hits - 5);
+      if (set.kind == kCylinder && !set.directions && squares < 0.999 * truth.squares) continue;
       ASSERT_NEAR(out.form, truth.form, 1e-6) << set.kind << " set " << i;
       if (set.kind == kCone || set.kind == kLine) {
         // Cones point to their apex, lines from the first hit to the last.
@@ -398,6 +401,45 @@ TEST(Fits, SlotsFromSidesAndFromRoundEnds) {
   EXPECT_THAT(out.ijk, near(turned[0][0], turned[1][0], 0, 1e-9));
   EXPECT_THAT(out.scn, near(10, 30, 0, 1e-9));
   EXPECT_EQ(out.pts, 7);
+}
+
+// Regular patterns of many hits, in their order and shuffled, and hits that all come from above.
+TEST(Fits, NeitherOrderNorDirectionsOutvoteTheDeviations) {
+  const struct {
+    int levels, per_level;
+    double radius, height;
+    bool from_above;
+  } patterns[] = {{60, 4, 20, 100, false}, {60, 6, 3, 600, false}, {30, 4, 70, 30, false},
+                  {2, 180, 20, 10, false}, {3, 3, 20, 4, true},    {3, 4, 20, 4, true},
+                  {2, 8, 20, 4, true}};
+  Random random(1);
+  for (const int32_t kind : {kCylinder, kCone}) {
+    for (const auto& pattern : patterns) {
+      for (const bool shuffled : {false, true}) {
+        SCOPED_TRACE(testing::Message() << kind << ": " << pattern.levels << " x "
+                                        << pattern.per_level << ", shuffled " << shuffled);
+        const double half_angle = std::min(D_PI6, pattern.radius / pattern.height);
+        Truth truth = reference::make_truth({.kind = kind,
+                                             .radius = pattern.radius,
+                                             .height = pattern.height,
+                                             .half_angle = half_angle,
+                                             .noise = 0.005,
+                                             .hits = pattern.levels * pattern.per_level,
+                                             .levels = pattern.levels,
+                                             .place = {100, 200, 0}},
+                                            random);
+        if (shuffled) reference::shuffle(truth.hits, random);
+        if (pattern.from_above)
+          for (SetPoint& hit : truth.hits) Vec3(0, 0, -1).copy_to(hit.ijk);
+        FeatureRec seed, out;
+        ASSERT_EQ(kind == kCone ? cone_meas(false, seed, truth.hits, out)
+                                : cylinder_meas(seed, truth.hits, out),
+                  0);
+        EXPECT_NEAR(std::abs(out.ijk[2]), 1, 1e-9);
+        EXPECT_NEAR(out.form, truth.form, 1e-6);
+      }
+    }
+  }
 }
 
 }  // namespace

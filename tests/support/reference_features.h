@@ -125,6 +125,11 @@ inline void keep_unexplained(const std::vector<SurfacePoint>& points, const Vec3
 
 }  // namespace detail
 
+inline void shuffle(std::vector<SetPoint>& hits, Random& random) {
+  for (int i = static_cast<int>(hits.size()) - 1; i > 0; --i)
+    std::swap(hits[i], hits[random.whole(0, i)]);
+}
+
 // Hits go round level by level, as a measuring program takes them.
 inline Truth make_truth(const Shape& shape, Random& random) {
   std::vector<detail::SurfacePoint> points;
