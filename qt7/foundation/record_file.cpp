@@ -15,6 +15,7 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/raw_records.h"
 #include "qt7/foundation/safe_file.h"
 
 namespace qt7 {
@@ -166,16 +167,23 @@ int f_WriteNext(const void* record) {
 int f_WriteRec(std::string_view name, int kind, const FileHead& head, const void* named_record) {
   NamedRecord start;
   std::memcpy(&start, named_record, sizeof start);
-  std::string path;
-  if (const int bad = f_WriteOpen(name, kind, head, path)) return bad;
-  int result = f_WriteSeek(start.offset);
+  std::string path, bytes;
+  if (const int bad = f_MakeName(name, kind, path)) return bad;
+  if (read_file(path, bytes) == kErrRead) return kErrRead;
+  if (bytes.empty())
+    bytes.assign(reinterpret_cast<const char*>(&head), sizeof head);
+  else if (std::ssize(bytes) < kHeadSize)
+    return kErrHeadUnreadable;
+  else if (value_at<FileHead>(bytes.data()).version != file_kind(kind)->version)
+    return kErrFileVersion;
+  const int size = record_size(kind);
+  if (size <= 0) return kErrWrite;
   // A damaged offset would leave a hole or cut through the neighbours.
-  if (result == kOk &&
-      ((start.offset - kHeadSize) % record_size(kind) != 0 || start.offset > file_size(path)))
-    result = kErrOffset;
-  if (result == kOk) result = f_WriteNext(named_record);
-  const int closed = f_WriteClose();
-  return result != kOk ? result : closed;
+  if (start.offset < kHeadSize || (start.offset - kHeadSize) % size != 0 ||
+      start.offset > std::ssize(bytes))
+    return kErrOffset;
+  bytes.replace(start.offset, size, static_cast<const char*>(named_record), size);
+  return replace_file(path, bytes);
 }
 
 int f_WriteClose() { return writing.close(); }

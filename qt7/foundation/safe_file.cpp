@@ -1,6 +1,8 @@
 #include "qt7/foundation/safe_file.h"
 
+#include <dirent.h>
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -27,6 +29,39 @@ std::string behind_links(const std::string& path) {
 std::string folder_of(const std::string& path) {
   const std::size_t slash = path.rfind('/');
   return slash == path.npos ? "./" : path.substr(0, slash + 1);
+}
+
+constexpr std::string_view kBeside = ".new-XXXXXX";
+
+// The lock tells others that the file's writer is alive.
+int make_locked_file(const std::string& folder, std::string& path) {
+  for (;;) {
+    path = folder + std::string(kBeside);
+    const int descriptor = mkostemp(path.data(), O_CLOEXEC);
+    struct stat status;
+    if (descriptor < 0 || flock(descriptor, LOCK_EX) != 0 || fstat(descriptor, &status) != 0 ||
+        status.st_nlink > 0)
+      return descriptor;
+    ::close(descriptor);  // it was cleared away before it had its lock
+  }
+}
+
+// Clears away what killed writers have left, and waits until the new name is on the disk.
+bool settle_folder(const std::string& folder) {
+  DIR* entries = opendir(folder.c_str());
+  if (!entries) return true;  // one that may only be written to
+  while (const dirent* entry = readdir(entries)) {
+    const std::string_view name = entry->d_name;
+    if (name.size() != kBeside.size() || !name.starts_with(".new-")) continue;
+    const int left =
+        openat(dirfd(entries), entry->d_name, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+    if (left < 0) continue;
+    if (flock(left, LOCK_EX | LOCK_NB) == 0) unlinkat(dirfd(entries), entry->d_name, 0);
+    ::close(left);
+  }
+  const bool synced = fsync(dirfd(entries)) == 0 || errno == EINVAL;  // not all file systems can
+  closedir(entries);
+  return synced;
 }
 
 mode_t mode_for_new_files() {
@@ -59,8 +94,8 @@ int SafeFile::open(std::string_view path) {
     file_ = fopen(target_.c_str(), "w");
     return file_ ? kOk : kErrCreate;
   }
-  std::string beside = folder_of(target_) + ".new-XXXXXX";
-  const int descriptor = mkostemp(beside.data(), O_CLOEXEC);
+  std::string beside;
+  const int descriptor = make_locked_file(folder_of(target_), beside);
   if (descriptor < 0) return kErrCreate;
   beside_ = beside;
   // Only the superuser can keep another owner; for others the file becomes theirs.
@@ -85,12 +120,15 @@ int SafeFile::commit(bool survives_crash) {
   if (fflush(file_) != 0 || ferror(file_)) failed_ = true;
   if (survives_crash && !beside_.empty() && !failed_ && fdatasync(fileno(file_)) != 0)
     failed_ = true;
+  const int lock = beside_.empty() ? -1 : fcntl(fileno(file_), F_DUPFD_CLOEXEC, 0);
   if (fclose(file_) != 0) failed_ = true;
   file_ = nullptr;
   if (beside_.empty()) return failed_ ? kErrWrite : kOk;
   if (!failed_ && rename(beside_.c_str(), target_.c_str()) != 0) failed_ = true;
   if (failed_) unlink(beside_.c_str());
+  if (lock >= 0) ::close(lock);
   beside_.clear();
+  if (survives_crash && !failed_ && !settle_folder(folder_of(target_))) failed_ = true;
   return failed_ ? kErrWrite : kOk;
 }
 

@@ -6,8 +6,10 @@
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/paths.h"
 #include "qt7/foundation/record_file.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/units.h"
@@ -59,7 +61,10 @@ int read_tips(std::string_view file, FileHead& head, std::vector<TipRecord>& tip
     tips.push_back(tip);
   }
   f_ReadClose();
-  return kOk;
+  std::string path;
+  if (const int bad = f_MakeName(file, layout->kind, path)) return bad;
+  const int64_t whole = sizeof head + tips.size() * file_kind(layout->kind)->record_size;
+  return file_size(path) == whole ? kOk : error_about(kErrRead, path);
 }
 
 int write_tips(std::string_view file, FileHead& head, const std::vector<TipRecord>& tips) {
