@@ -1,4 +1,4 @@
-// Expressions of part programs, next to a well-known library that reads the text anew as well; and
+// Expressions of part programs, next to a well-known library, which usually reads a text once; and
 // lines written to a file through a part program's device.
 #include <muParser.h>
 
@@ -45,6 +45,13 @@ int main() {
       parser.SetExpr("2*(A+4)/1.5");
       sum += parser.Eval();
     }
+  });
+  bench::timed("the same with muParser, text read once", 10, [&] {
+    double a = 7.25;
+    mu::Parser parser;
+    parser.DefineVar("A", &a);
+    parser.SetExpr("2*(A+4)/1.5");
+    for (int i = 0; i < kTimes; ++i) sum += parser.Eval();
   });
 
   InitFileTable();

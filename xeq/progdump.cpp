@@ -6,6 +6,7 @@
 #include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/store/program_set.h"
@@ -29,12 +30,27 @@ bool last_program(std::string& part, std::string& program) {
   return complete;
 }
 
+// kErrRefused when somebody has changed the text since the program was stored.
+int write_unless_edited() {
+  const std::string text_path = GetNameRTL(-1);
+  if (file_time_ns(text_path) <= file_time_ns(GetNameRTL(kCommandSection))) return BuildAscii();
+  const std::string trial = text_path + ".dump";
+  std::string text, stored;
+  int result = BuildAscii(trial);
+  if (result != kOk || !file_exists(trial)) return result;
+  result = read_file(trial, stored);
+  remove_file(trial);
+  if (result == kOk) result = read_file(text_path, text);
+  if (result != kOk || text == stored) return result;
+  return text.empty() ? BuildAscii() : kErrRefused;
+}
+
 int write_text(const std::string& part, const std::string& program) {
   std::string path;
   const int prepared = f_InitFiles(part, program, path);
   if (prepared != kOk && prepared != kErrFileMissing) return prepared;
   if (const int bad = OpenAllRTL("r+")) return bad;
-  const int result = BuildAscii();
+  const int result = write_unless_edited();
   const int closed = CloseAllRTL(0);
   return result != kOk ? result : closed;
 }

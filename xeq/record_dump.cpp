@@ -9,7 +9,6 @@
 
 #include "qt7/foundation/alloc.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/switch_db.h"
 #include "qt7/foundation/units.h"
 #include "qt7/ipc/machine_records.h"
 #include "qt7/store/feature_files.h"
@@ -195,9 +194,9 @@ void DumpFeature3(const char* suffix, int version, const Fields& record) {
   time_stamp(" tstamp = ", feature.time);
 }
 
-std::string switch_word(int n) {
-  const std::string word = GetSwitchENG(n);
-  return word.empty() ? std::to_string(n) : word;
+std::string line_type(int32_t type) {
+  constexpr const char* kWords[] = {"SOLID", "DOTTED", "DASHED"};
+  return type >= 0 && type < std::ssize(kWords) ? kWords[type] : std::to_string(type);
 }
 
 constexpr const char* kShown[] = {"HIDDEN", "CAD", "MEASURED", "ALL"};
@@ -209,7 +208,7 @@ void dump_cad_table(const Fields& record) {
   switch (id) {
     case kCadLineTable:
       std::printf(" Type = %s  Width = %2d  Symbol = %d  Scaling = %s  Size = %f\n",
-                  switch_word(315 + record.at<int32_t>(148)).c_str(), record.at<int32_t>(152),
+                  line_type(record.at<int32_t>(148)).c_str(), record.at<int32_t>(152),
                   record.at<int32_t>(156), record.at<int32_t>(160) ? "YES" : "NO",
                   record.at<double>(168));
       break;

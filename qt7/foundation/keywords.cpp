@@ -1,5 +1,7 @@
 #include "qt7/foundation/keywords.h"
 
+#include <array>
+
 namespace qt7 {
 namespace {
 
@@ -63,15 +65,29 @@ constexpr Keyword kKeywords[] = {
     {"NUMBER", kNumber},
 };
 
+// Most names of a program are no keywords, which their first two letters tell.
+constexpr unsigned pair_code(std::string_view word) { return (word[0] & 31) << 5 | (word[1] & 31); }
+
+bool begins_like_a_keyword(std::string_view word) {
+  static constexpr auto kBeginnings = [] {
+    std::array<bool, 1024> beginnings = {};
+    for (const Keyword& keyword : kKeywords) beginnings[pair_code(keyword.name)] = true;
+    return beginnings;
+  }();
+  return word.size() >= 2 && kBeginnings[pair_code(word)];
+}
+
 }  // namespace
 
 int iskwd(std::string_view word) {
+  if (!begins_like_a_keyword(word)) return kIdentifier;
   for (const Keyword& keyword : kKeywords)
     if (keyword.name == word) return keyword.token;
   return kIdentifier;
 }
 
 bool IsItMath(std::string_view name) {
+  if (!begins_like_a_keyword(name)) return false;
   for (const Keyword& keyword : kKeywords) {
     if (!name.starts_with(keyword.name)) continue;
     const std::string_view rest = name.substr(keyword.name.size());

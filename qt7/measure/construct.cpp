@@ -11,15 +11,15 @@
 #include "qt7/geometry/orientation.h"
 #include "qt7/geometry/projection.h"
 #include "qt7/geometry/symmetry.h"
+#include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/trace_command.h"
 #include "qt7/interpreter/values/argument_values.h"
-#include "qt7/ipc/hit_buffer.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/measure/feature_hits.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/roles/argument_defaults.h"
 #include "qt7/store/roles/measuring.h"
-#include "qt7/store/set_points.h"
 
 namespace qt7 {
 
@@ -61,12 +61,6 @@ struct Construction {
 };
 
 int option(const Co& co, int slot) { return given(co, slot) ? co.ar[slot].u.i : 0; }
-
-// The hits that the last feature was fitted to. A copy: the link may be writing further ones.
-std::vector<SetPoint> last_hits() {
-  const SetPoint* hits = GetPointAddr();
-  return {hits, hits + std::clamp(PointsRequested, 0, kMaxHits)};
-}
 
 int distance(const Inputs& in, FeatureRec& out) {
   return dist_calc(cv()->tip.data.prbdia, false, in.first, in.second, Misc.refpl, out);
@@ -160,8 +154,11 @@ int perpendicular_plane(const Inputs& in, FeatureRec& out) {
 }
 
 int orientation(const Inputs& in, bool in_plane, double nominal_angle, FeatureRec& out) {
-  return form_compute(in_plane, in.code, nominal_angle, in.length, last_hits(), Misc.refpl,
-                      in.first, in.second, out);
+  std::vector<SetPoint> hits;
+  if (in.length == 0)
+    if (const int error = surface_hits(in.first, hits)) return error;
+  return form_compute(in_plane, in.code, nominal_angle, in.length, hits, Misc.refpl, in.first,
+                      in.second, out);
 }
 
 template <bool in_plane>
@@ -204,13 +201,17 @@ int coaxiality(const Inputs& in, FeatureRec& out) {
 int coaxiality_to_both(const Inputs& in, FeatureRec& out) {
   FeatureRec datum = in.second;
   sym_point(in.second.xyz, in.third.xyz, datum.xyz);
-  sym_point(in.second.ijk, in.third.ijk, datum.ijk);
+  // Two seats are often measured from opposite ends.
+  const Vec3 other = in.third.ijk;
+  sym_point(in.second.ijk, (dot(in.second.ijk, other) < 0 ? -other : other).v, datum.ijk);
   if (m_normvect(datum.ijk, datum.ijk)) return kErrDegenerate;
   return form_coax(in.length, in.first, datum, out);
 }
 
 int runout(const Inputs& in, FeatureRec& out) {
-  return form_runout(last_hits(), in.first, in.second, out);
+  std::vector<SetPoint> hits;
+  if (const int error = surface_hits(in.first, hits)) return error;
+  return form_runout(hits, in.first, in.second, out);
 }
 
 constexpr Construction kConstructions[] = {

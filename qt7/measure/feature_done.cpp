@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/feature_fits.h"
@@ -15,6 +16,7 @@
 #include "qt7/measure/command_table.h"
 #include "qt7/measure/datum_point.h"
 #include "qt7/measure/feature_commands.h"
+#include "qt7/measure/feature_hits.h"
 #include "qt7/measure/feature_start.h"
 #include "qt7/measure/machine.h"
 #include "qt7/store/command_records.h"
@@ -136,12 +138,14 @@ constexpr struct {
 int read_creator(Co& co) {
   if (ReadCoPosRTL(co, CurFeat.CommAddr, true) != 0 || co.comm_opt_num != CurFeat.comm_opt_num)
     return kErrNoHandler;
-  return 0;
+  const OptionRec* option = GetOptId(co.comm_opt_num);
+  return option && option->kind_letter == 'D' ? 0 : kErrNoHandler;
 }
 
 int complete(Co& co) {
   const Handler handler = FindFunc(co);
   if (!handler) return kErrNoHandler;
+  if (co.comm_opt_num != op::kGeomEmpty) note_fitted_hits(CurFeat, {});
   if (const int error = handler(co, 1)) return error;
   return DoMultBuffer();
 }
@@ -163,6 +167,7 @@ int complete_feature(Co& co) {
   FeatureHits hits;
   if (const int error = take_hits(hits)) return error;
   if (const int error = row->fit(co, hits)) return error;
+  note_fitted_hits(CurFeat, std::span<SetPoint>(hits));
   if (const int error = UpdateFeatureFile(CurFeat)) return error;
   if (row->after == kBecomePlane) Misc.refpl = CurFeat;
   if (row->after != kNothingMore) UpdatePlane();

@@ -15,6 +15,7 @@
 #include "qt7/link/move_check.h"
 #include "qt7/measure/datum_point.h"
 #include "qt7/measure/feature_commands.h"
+#include "qt7/measure/feature_hits.h"
 #include "qt7/measure/machine.h"
 #include "qt7/measure/machine_state.h"
 #include "qt7/measure/manual_hits.h"
@@ -44,6 +45,7 @@ bool left_empty(const Co& co, int slot) { return co.ar[slot].ArgError != 0; }
 int open_feature(Co& co, bool reset = true) {
   const int result = StartCurFeat(co, reset, row_of(co).minimum_hits);
   Misc.seed = {};
+  forget_fitted_hits();
   return result;
 }
 

@@ -132,9 +132,9 @@ int hit_under_control(Co& co) {
   return kOk;
 }
 
-// The operator takes these hits and those of the commands that follow.
+// The operator takes these hits and those of the commands that follow, which are passed over.
 int hits_by_hand(const Co& co, int hits) {
-  const int further = CountCommands(op::kMeasure, true);
+  const int further = CountCommands(op::kMeasure, false);
   return further < 0 ? further : DoMANUALs(co, hits + further);
 }
 

@@ -16,7 +16,7 @@ namespace {
 // As a double, so that a tiny spacing is refused instead of overflowing.
 double count_points(double length, double spacing) {
   if (spacing == 0) return 2;
-  const double gaps = length / std::abs(spacing);
+  const double gaps = spacings_in(length, std::abs(spacing));
   return std::max(2.0, (spacing > 0 ? std::ceil(gaps) : std::floor(gaps)) + 1);
 }
 
@@ -31,6 +31,12 @@ int free_move_to(const Vec3& approach, const double axis[3]) {
 }
 
 }  // namespace
+
+double spacings_in(double length, double spacing) {
+  constexpr double kRounding = 1e-6;
+  const double quotient = length / spacing, whole = std::round(quotient);
+  return std::abs(quotient - whole) <= kRounding ? whole : quotient;
+}
 
 int auto_line(double spacing, const double start[3], const double direction[3], const double end[3],
               bool free_move, const double axis[3]) {

@@ -76,7 +76,7 @@ int check_edges(const std::array<Vec3, 4>& corners) {
 }
 
 double count_steps(double length, double spacing) {
-  return spacing == 0 ? 2 : std::max(2.0, std::floor(length / spacing) + 1);
+  return spacing == 0 ? 2 : std::max(2.0, std::floor(spacings_in(length, spacing)) + 1);
 }
 
 int lay_out_rows(const std::array<Vec3, 4>& corners, double spacing, double row_spacing,

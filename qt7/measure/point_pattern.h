@@ -77,4 +77,7 @@ class KeepMoveSettings {
   int retmode_;
 };
 
+// length / spacing; what only rounding keeps from being a whole number is that number.
+double spacings_in(double length, double spacing);
+
 }  // namespace qt7

@@ -6,6 +6,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/raw_records.h"
 #include "qt7/store/program_file.h"
 #include "qt7/store/program_section.h"
 #include "qt7/store/program_set.h"
@@ -28,9 +29,9 @@ void end_text(FixedText<N>& text) {  // a damaged file's text may have no end
   if (text.data()[N - 1] != '\0') text = text.view();
 }
 
-enum class Found { kRecord, kEnd, kDamage };
+enum class Found { kRecord, kDeletedRecord, kEnd, kDamage };
 
-// Reads a record and gives the position behind it.
+// Reads a record and gives the position behind it. Only a live one changes co.
 Found read_record(const FileData& program, int64_t position, Co& co, int64_t& next) {
   char bytes[sizeof(int32_t) + sizeof(Co)];
   const int64_t got = read_section(program, kCommandSection, position, bytes, sizeof bytes);
@@ -41,8 +42,12 @@ Found read_record(const FileData& program, int64_t position, Co& co, int64_t& ne
   if (!valid_length(length) || got < static_cast<int64_t>(sizeof length) + length)
     return Found::kDamage;
 
-  co = Co();
-  std::memcpy(static_cast<void*>(&co), bytes + sizeof length, length);
+  next = position + static_cast<int64_t>(sizeof length) + length;
+  const char* record = bytes + sizeof length;
+  if (value_at<int32_t>(record + offsetof(Co, comm_opt_num)) == op::kDeleted)
+    return Found::kDeletedRecord;
+  std::memcpy(static_cast<void*>(&co), record, length);
+  std::memset(reinterpret_cast<char*>(&co) + length, 0, sizeof co - length);
   const int slots = (length - kFixedPart) / kSlotSize;
   co.num_args_req = std::clamp(co.num_args_req, 0, slots);
   co.num_args_act = std::clamp(co.num_args_act, 0, kMaxArguments);
@@ -52,7 +57,6 @@ Found read_record(const FileData& program, int64_t position, Co& co, int64_t& ne
   end_text(co.Command);
   end_text(co.Option);
   for (int i = 0; i < slots; ++i) end_text(co.ar[i].arg);
-  next = position + static_cast<int64_t>(sizeof length) + length;
   return Found::kRecord;
 }
 
@@ -106,24 +110,12 @@ int ModifyCoPosRTL(const Co& co) {
 bool ReadCoRTL(Co& co) {
   FileData& program = current_program();
   read_error = kOk;
-  Co found;
   int64_t& position = program.position[kCommandSection];
-  for (;;) {
-    int64_t next = position;
-    switch (read_record(program, position, found, next)) {
-      case Found::kEnd:
-        return false;
-      case Found::kDamage:
-        read_error = kErrRead;
-        return false;
-      case Found::kRecord:
-        break;
-    }
-    position = next;
-    if (found.comm_opt_num == op::kDeleted) continue;
-    co = found;
-    return true;
-  }
+  Found found;
+  do found = read_record(program, position, co, position);
+  while (found == Found::kDeletedRecord);
+  if (found == Found::kDamage) read_error = kErrRead;
+  return found == Found::kRecord;
 }
 
 int ReadErrorRTL() { return read_error; }

@@ -113,8 +113,11 @@ void load_standard_names() {
 int standard_feature_index(std::string_view name) {
   if (name.empty()) return -1;
   if (rsv[0].empty() && switch_count() > 0) load_standard_names();
+  const auto is_name = [name](const FixedText<25>& standard) {
+    return standard.c_str()[0] == name[0] && standard == name;
+  };
   for (int i = 0; i < kStandardFeatures; ++i)
-    if (rsv[i] == name || Ersv[i] == name) return i;
+    if (is_name(rsv[i]) || is_name(Ersv[i])) return i;
   return -1;
 }
 
@@ -132,6 +135,7 @@ void close_working_features() {
   if (store.file) TKfclose("feature_db", store.file);
   store = {};
   InitTnode();
+  forget_free_places();
 }
 
 int flush_working_features() { return store.file && fflush(store.file) ? kErrWrite : kOk; }
@@ -212,11 +216,13 @@ int store_feature(FeatureRec& feature) {
 
   if (!in_memory_only(feature.id)) {
     const bool has_place = known && !in_memory_only(stored.id);
-    const int64_t place = has_place ? stored.FeatOffset : store.end;
+    const int64_t place = has_place          ? stored.FeatOffset
+                          : free_place() > 0 ? free_place()
+                                             : store.end;
     if (place > INT32_MAX - static_cast<int64_t>(sizeof feature)) return kErrSeek;
     feature.FeatOffset = static_cast<int32_t>(place);
     if (const int bad = write_record(feature)) return bad;
-    if (!has_place) store.end += sizeof feature;
+    if (place == store.end) store.end += sizeof feature;
   }
   if (const int bad = AddNode(name, feature)) return bad;
   return AppendFeatToDelete(feature);
@@ -241,7 +247,7 @@ int UpdateFeatureFile(FeatureRec& feature) {
 int FixArrayFeatureName(std::string& name, int room) {
   ++DbgProfile[kProfileFixArrayFeatureName];
   constexpr std::size_t kDeepest = 5, kLongest = 199;
-  if (name.find_first_of("[]") == std::string::npos)
+  if (name.find('[') == name.npos && name.find(']') == name.npos)
     return std::ssize(name) < room ? kOk : kErrIndexExpression;
 
   std::vector<std::string> levels(1);

@@ -4,6 +4,8 @@
 
 #include <cmath>
 #include <cstring>
+#include <memory>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -28,9 +30,11 @@ constexpr int kReplaceQuestion = 99;
 
 // The file that WriteFeatureDataWA keeps open between its calls.
 struct StepwiseFile {
-  FILE* file = nullptr;
+  std::unique_ptr<SafeFile> replacing;  // a new file takes the old one's place when it is closed
+  FILE* file = nullptr;                 // or one that is appended to
   std::string path;
   int close() {
+    if (const auto complete = std::move(replacing)) return complete->commit();
     FILE* closing = std::exchange(file, nullptr);
     return closing && TKfclose(kOwner, closing) != 0 ? kErrWrite : kOk;
   }
@@ -49,6 +53,25 @@ int write_empty(const std::string& path) {
   return replace_file(path, {reinterpret_cast<const char*>(&head), sizeof head});
 }
 
+int open_for_replacing(std::string_view name, bool confirm) {
+  std::string path;
+  if (const int bad = confirm_replacing(name, confirm, path)) return bad;
+  auto file = std::make_unique<SafeFile>();
+  if (const int bad = file->open(path)) return bad;
+  FileHead head;
+  f_SetFileHead(kFeatureFile, head);
+  if (file->write(&head, sizeof head) != 0) return kErrWriteHead;
+  WFDWA.replacing = std::move(file);
+  return kOk;
+}
+
+// A program that was killed while it appended has left half a record, which would shift all others.
+int cut_to_whole_records(const std::string& path) {
+  const int64_t size = file_size(path);
+  const int64_t rest = (size - int64_t{sizeof(FileHead)}) % int64_t{sizeof(FeatureRec)};
+  return rest == 0 || truncate(real_path(path).c_str(), size - rest) == 0 ? kOk : kErrWrite;
+}
+
 int open_for_appending(const std::string& path) {
   WFDWA.file = TKfopen(kOwner, path.c_str(), "a+");
   WFDWA.path = path;
@@ -62,7 +85,7 @@ int prepare_appending(std::string_view name, std::string& path) {
   const int state = f_ReadOpen(name, kFeatureFile, head);
   if (state == kOk) {
     f_ReadClose();
-    return kOk;
+    return cut_to_whole_records(path);
   }
   if (state == kErrFileMissing || state == kErrHeadUnreadable || state == kErrOnlyHead)
     return write_empty(path);
@@ -74,6 +97,12 @@ int prepare_appending(std::string_view name, std::string& path) {
 // After a failure the file ends where it ended before: half a record would shift all that follow.
 template <typename Write>
 int append_whole(Write write) {
+  if (WFDWA.replacing) {
+    const int result = write(WFDWA.replacing->stream());
+    if (result != kOk && result != kErrNoFeature) WFDWA.replacing.reset();
+    return result;
+  }
+  if (!WFDWA.file) return kErrOpen;
   const int file = fileno(WFDWA.file);
   const off_t size = lseek(file, 0, SEEK_END);
   const int result = write(WFDWA.file);
@@ -161,6 +190,25 @@ bool has_lower_case(std::string_view name) {
   return false;
 }
 
+bool is_listed(const FeatureRec& feature, int32_t kind) {
+  return !(feature.id & (kCadTable | kCadFeature)) &&
+         (kind == 0 || ElementMatches(feature.id, kind)) && !has_lower_case(feature.name);
+}
+
+// The record that is stored last is the current feature afterwards.
+template <typename Wanted>
+int store_from_file(std::string_view file, Wanted wanted) {
+  const CadQuiet quiet;
+  FeatureReader reader;
+  int result = reader.open(file);
+  FeatureRec feature;
+  while (result == kOk) {
+    result = reader.next(feature);
+    if (result == kOk && wanted(feature)) result = UpdateFeatureFile(CurFeat = feature);
+  }
+  return result == kErrEndOfFile ? kOk : result;
+}
+
 template <typename T>
 void take(const void* old, std::size_t offset, T& field) {
   std::memcpy(&field, static_cast<const char*>(old) + offset, sizeof field);
@@ -175,22 +223,17 @@ void take(const void* old, std::size_t offset, FixedText<N>& field) {
 }  // namespace
 
 int WriteFeatureData(std::string_view name, bool confirm) {
-  std::string path;
-  if (const int bad = confirm_replacing(name, confirm, path)) return bad;
-  SafeFile file;
-  if (const int bad = file.open(path)) return bad;
-  FileHead head;
-  f_SetFileHead(kFeatureFile, head);
-  if (file.write(&head, sizeof head) != 0) return kErrWriteHead;
-  if (const int bad = DumpFeaturesToFile(file.stream())) return bad;
-  return file.commit();
+  (void)WFDWA.close();
+  const int result = open_for_replacing(name, confirm);
+  return result == kOk ? append_all() : result;
 }
 
+int add_all_to_feature_file() { return append_whole(DumpFeaturesToFile); }
+void abandon_feature_file() { WFDWA.replacing.reset(); }
+
 int WriteFeatureDataWA(std::string_view name, int mode, const char* text) {
-  if (mode == kWriteOneFeature) {
-    if (!WFDWA.file) return kErrOpen;
+  if (mode == kWriteOneFeature)
     return append_whole([&](FILE* file) { return DumpOneFeatureToFile(file, text ? text : ""); });
-  }
 
   const int closed = WFDWA.close();
   std::string path;
@@ -203,9 +246,7 @@ int WriteFeatureDataWA(std::string_view name, int mode, const char* text) {
       if (result == kOk) result = open_for_appending(path);
       return result == kOk ? append_all() : result;
     case kOpenFeatureFile:
-      result = confirm_replacing(name, text != nullptr, path);
-      if (result == kOk) result = write_empty(path);
-      return result == kOk ? open_for_appending(path) : result;
+      return open_for_replacing(name, text != nullptr);
     case kOpenFeatureFileForAppending:
       result = prepare_appending(name, path);
       return result == kOk ? open_for_appending(path) : result;
@@ -217,22 +258,22 @@ int WriteFeatureDataWA(std::string_view name, int mode, const char* text) {
 }
 
 int ReadFeatureData(std::string_view file) {
-  const CadQuiet quiet;
-  FeatureReader reader;
-  int result = reader.open(file);
-  FeatureRec feature;
-  while (result == kOk) {
-    result = reader.next(feature);
-    if (result == kOk) result = UpdateFeatureFile(feature);
-  }
-  return result == kErrEndOfFile ? kOk : result;
+  return store_from_file(file, [](const FeatureRec&) { return true; });
+}
+
+int read_features_by_name(std::string_view file, int32_t kind,
+                          const std::function<bool(std::string_view)>& wanted) {
+  std::set<std::string> stored;  // of several records of a name the first one counts
+  return store_from_file(file, [&](const FeatureRec& feature) {
+    return is_listed(feature, kind) && wanted(feature.name) &&
+           stored.insert(feature.name.str()).second;
+  });
 }
 
 int ReadFeatureDataOne(std::string_view file, std::string_view name) {
   const CadQuiet quiet;
-  FeatureRec feature;
-  if (const int bad = find_in_file(file, name, feature)) return bad;
-  return UpdateFeatureFile(feature);
+  if (const int bad = find_in_file(file, name, CurFeat)) return bad;
+  return UpdateFeatureFile(CurFeat);
 }
 
 int ReadFeatureDataOnePeek(std::string_view file, std::string_view feature, FeatureRec& record) {
@@ -248,9 +289,7 @@ int ReadFeatureDataList(std::string_view file, std::string_view list_path, int32
   int count = 0;
   FeatureRec feature;
   while ((result = reader.next(feature)) == kOk) {
-    if ((feature.id & (kCadTable | kCadFeature)) ||
-        (kind != 0 && !ElementMatches(feature.id, kind)) || has_lower_case(feature.name))
-      continue;
+    if (!is_listed(feature, kind)) continue;
     std::fprintf(list, "%4d %s\n", feature.time, feature.name.c_str());
     ++count;
   }

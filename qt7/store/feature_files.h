@@ -1,5 +1,6 @@
 // Named feature files: features and variables of a part saved, read back and listed.
 #pragma once
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -29,5 +30,13 @@ int ReadFeatureDataList(std::string_view file, std::string_view list_path, int32
 
 // old: a record of that version's size.
 void MapFeatureToCurrentVersion(int version, const void* old, FeatureRec& feature);
+
+// The features that ReadFeatureDataList would list, as far as their names are wanted.
+[[nodiscard]] int read_features_by_name(std::string_view file, int32_t kind,
+                                        const std::function<bool(std::string_view)>& wanted);
+
+// For the file that WriteFeatureDataWA has opened. A new one that is abandoned replaces nothing.
+[[nodiscard]] int add_all_to_feature_file();
+void abandon_feature_file();
 
 }  // namespace qt7

@@ -14,6 +14,7 @@
 #include "qt7/foundation/keywords.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/record_file.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/label_name.h"
@@ -34,7 +35,8 @@ struct Node {
   Node* right = nullptr;
   std::string_view name;  // the index's key
   int32_t id = 0, time = 0;
-  bool deleted = false;
+  int64_t stored = 0;
+  bool deleted = true;
   double value = 0;        // of a variable kept in memory
   int32_t FeatOffset = 0;  // of any other record
 };
@@ -42,6 +44,8 @@ struct Node {
 struct NameTree {
   std::map<std::string, Node, std::less<>> index;
   Node* root = nullptr;
+  int64_t stored = 0;
+  std::vector<int32_t> free_places;
 };
 NameTree tree;
 
@@ -54,7 +58,9 @@ std::string plain_name(std::string_view name) {
 }
 
 Node* live_node(std::string_view name) {
-  const auto found = tree.index.find(plain_name(name));
+  const bool is_plain =
+      name.size() <= kLongestNodeName && !name.starts_with('\'') && !name.starts_with('`');
+  const auto found = is_plain ? tree.index.find(name) : tree.index.find(plain_name(name));
   return found == tree.index.end() || found->second.deleted ? nullptr : &found->second;
 }
 
@@ -73,6 +79,11 @@ Node& insert_node(const std::string& name) {
   else
     next->second.left = &node;
   return node;
+}
+
+void give_up_place(const Node& node) {
+  if (!node.deleted && !in_memory_only(node.id) && node.FeatOffset > 0)
+    tree.free_places.push_back(node.FeatOffset);
 }
 
 // Left, right, node; names may hang in one long chain, so no recursion.
@@ -148,7 +159,11 @@ char cad_prefix(int32_t code) {
 
 int SaveGetIdCntNames = 0;
 
+int32_t free_place() { return tree.free_places.empty() ? -1 : tree.free_places.back(); }
+void forget_free_places() { tree.free_places.clear(); }
+
 void InitTnode() {
+  for (const auto& [name, node] : tree.index) give_up_place(node);
   tree.root = nullptr;
   tree.index.clear();
 }
@@ -156,7 +171,12 @@ void InitTnode() {
 int AddNode(std::string_view name, const FeatureRec& feature) {
   try {
     Node& node = insert_node(plain_name(name));
+    const bool in_file = !in_memory_only(feature.id);
+    if (in_file && !tree.free_places.empty() && feature.FeatOffset == free_place())
+      tree.free_places.pop_back();
+    if (!in_file || feature.FeatOffset != node.FeatOffset) give_up_place(node);
     node.id = feature.id;
+    node.stored = ++tree.stored;
     node.time = feature.time;
     node.deleted = false;
     node.value = in_memory_only(feature.id) ? feature.scn[0] : 0;
@@ -174,16 +194,33 @@ int FindNode(std::string_view name, FeatureRec& feature) {
   return kOk;
 }
 
+bool read_variable(std::string_view name, double& value) {
+  const Node* node = live_node(name);
+  if (!node || node->id != kNumericVariable) return false;
+  value = node->value;
+  return true;
+}
+
+bool change_variable(std::string_view name, double value) {
+  Node* node = live_node(name);
+  if (!node || node->id != kNumericVariable) return false;
+  node->value = value;
+  node->time = time_now();
+  node->stored = ++tree.stored;
+  return true;
+}
+
 int DelNode(std::string_view name) {
   Node* node = live_node(name);
   if (!node) return kErrNoFeature;
+  give_up_place(*node);
   node->deleted = true;
   return kOk;
 }
 
 void for_each_feature(const std::function<void(const NamedFeature&)>& visit) {
   walk([&](const Node& node) {
-    visit({node.name, node.id, node.time});
+    visit({node.name, node.id, node.time, node.stored});
     return true;
   });
 }
@@ -357,6 +394,7 @@ int ChangeNodeName(std::string_view old_name, std::string_view new_name) {
   // both names stay as they were.
   Node* existing = live_node(to);
   const Node before = existing ? *existing : Node{};
+  const std::size_t free_places = tree.free_places.size();
   old_node->deleted = true;
   result = AddNode(to, record);
   record.name = to;
@@ -367,6 +405,7 @@ int ChangeNodeName(std::string_view old_name, std::string_view new_name) {
       *existing = before;
     else
       DelNode(to);
+    tree.free_places.resize(free_places);
     return result;
   }
   if (is_plane(record.id)) {

@@ -19,10 +19,20 @@ void InitTnode();  // forgets all names
 int FindNode(std::string_view name, FeatureRec& feature);
 int DelNode(std::string_view name);
 
+// The short way to a plain numeric variable. Both are false when the name is none.
+bool read_variable(std::string_view name, double& value);
+bool change_variable(std::string_view name, double value);
+
+// Places in the working file that no name leads to any more. -1: there is none. The place stays on
+// offer until a name is added with it.
+int32_t free_place();
+void forget_free_places();
+
 // Every live name in the order of lists and files.
 struct NamedFeature {
   std::string_view name;
   int32_t id, time;
+  int64_t stored;  // counts up with every record that is stored
 };
 void for_each_feature(const std::function<void(const NamedFeature&)>& visit);
 

@@ -83,6 +83,17 @@ int CanWeEndSubRTL(int32_t code) {
   return fits ? 0 : refusal;
 }
 
+int missing_end_error() {
+  switch (current_kind()) {
+    case kScanProgram:
+      return SOSErrorCmdRTL(cmd::kScan, op::kScanEnd, kErrNoEnd, 98);
+    case kAlignmentProgram:
+      return SOSErrorCmdRTL(cmd::kA321, op::kA321End, kErrNoEnd, 98);
+    default:
+      return SOSErrorCmdRTL(cmd::kSubroutine, op::kSubroutineEnd, kErrNoEnd, 98);
+  }
+}
+
 std::string AbortSubText() {
   return GetTextPtr(
       kText20, current_kind() == kAlignmentProgram ? kAbortAlignmentText : kAbortSubroutineText);

@@ -17,4 +17,6 @@ int CanWeEndSubRTL(int32_t code);
 // The question before a subroutine or an alignment program is given up.
 std::string AbortSubText();
 
+int missing_end_error();  // kErrNoEnd, naming the command that ends the current level's program
+
 }  // namespace qt7

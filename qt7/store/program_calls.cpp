@@ -18,6 +18,7 @@
 #include "qt7/foundation/safe_file.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/command_records.h"
+#include "qt7/store/half_built.h"
 #include "qt7/store/labels.h"
 #include "qt7/store/program_file.h"
 #include "qt7/store/program_section.h"
@@ -82,6 +83,7 @@ class KeptRunMode {
 
 bool runtime_set_is_newer(const std::string& text_path) {
   const int64_t text_time = file_time_ns(text_path);
+  if (is_half_built(text_path + kSuffixes[kCommandSection])) return false;
   return std::all_of(std::begin(kSuffixes), std::end(kSuffixes), [&](const char* suffix) {
     const std::string path = text_path + suffix;
     const bool may_be_empty = suffix[1] == 'T';  // few of these programs have texts
@@ -257,7 +259,8 @@ int ExecSubRTL() {
   ++SubLevel;
   int result = OpenAllRTL("r+");
   if (result == kOk) {
-    result = the_program_view().SubLevelInc();
+    result = is_half_built() ? error_about(kErrRead, GetNameRTL(kCommandSection))
+                             : the_program_view().SubLevelInc();
     if (result != kOk) CloseAllRTL(8);
   }
   if (result != kOk) SetPathNamesRTL(--SubLevel);

@@ -1,5 +1,6 @@
 // One open file of a stored program, read and written at given places.
 #pragma once
+#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <cstdio>
@@ -27,8 +28,18 @@ class ProgramFile {
   bool close();
 
  private:
+  // Loops read the same few records again and again, so what was read stays in memory.
+  static constexpr int64_t kPageSize = 4096;
+  struct Page {
+    int64_t number = -1;
+    std::string bytes;
+  };
+  const Page* page_at(int64_t offset) const;  // null when it can't be read
+  void forget_pages(int64_t from, int64_t to);
+
   FILE* file_;
   int64_t size_ = 0;
+  mutable std::array<Page, 64> pages_;
 };
 
 // The line that begins at offset, with its line end. False when there is none before end.

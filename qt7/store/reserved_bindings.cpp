@@ -159,6 +159,10 @@ void bind_reserved(int group, int index, const int16_t* value) {
 void bind_reserved(int group, int index, const uint8_t* value) {
   bind(group, index, kInt8Pointer, value);
 }
+void bind_reserved(int group, int index, int32_t (*value)()) {
+  bind(group, index, kIntegerPointer, nullptr);
+  if (ReservedEntry* entry = reserved_entry(group, index)) entry->computed = value;
+}
 void bind_reserved_time(int group, int index, const int32_t* value) {
   bind(group, index, kTimePointer, value);
 }

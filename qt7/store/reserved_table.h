@@ -14,6 +14,7 @@ struct ReservedEntry {
   int32_t integer = 0;  // kHeldInteger, kHeldTime
   const void* state = nullptr;
   std::string (*text)() = nullptr;
+  int32_t (*computed)() = nullptr;  // kIntegerPointer without a state
 };
 
 ReservedEntry* reserved_entry(int group, int index);  // null for an unknown one

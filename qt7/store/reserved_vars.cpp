@@ -52,7 +52,7 @@ int32_t entry_integer(const ReservedEntry& entry) {
       return entry.integer;
     case kIntegerPointer:
     case kTimePointer:
-      return pointed<int32_t>(entry);
+      return !entry.state && entry.computed ? entry.computed() : pointed<int32_t>(entry);
     case kInt16Pointer:
       return pointed<int16_t>(entry);
     case kInt8Pointer:
@@ -139,10 +139,9 @@ void trace_value(std::string_view name, std::string_view extension, int16_t flag
 }
 
 const RsvName* find_group(std::string_view name) {
-  const auto found = std::lower_bound(
-      reserved_names().groups.begin(), reserved_names().groups.end(), name,
-      [](const RsvName& group, std::string_view wanted) { return group.name.view() < wanted; });
-  return found != reserved_names().groups.end() && found->name == name ? &*found : nullptr;
+  for (const RsvName& group : reserved_names().groups)
+    if (name.starts_with(group.name.c_str()[0]) && group.name == name) return &group;
+  return nullptr;
 }
 
 // Several extensions may share a name; the group's entry for the first of them counts.
@@ -188,7 +187,8 @@ int CheckRsvName(std::string_view name, RsvName& group) {
 bool IsItRsvName(std::string_view name) {
   RsvName group;
   const bool reserved = CheckRsvName(name, group) == kErrReservedFound;
-  lprintf(trace::kFeat, "IsItRsvName(%s) == %d\n", std::string(name).c_str(), reserved);
+  if (debuglevel & trace::kFeat)
+    lprintf(trace::kFeat, "IsItRsvName(%s) == %d\n", std::string(name).c_str(), reserved);
   return reserved;
 }
 

@@ -68,6 +68,7 @@ void bind_reserved(int group, int index, const double* value);
 void bind_reserved(int group, int index, const int32_t* value);
 void bind_reserved(int group, int index, const int16_t* value);
 void bind_reserved(int group, int index, const uint8_t* value);
+void bind_reserved(int group, int index, int32_t (*value)());
 void bind_reserved_time(int group, int index, const int32_t* value);
 void bind_reserved_text(int group, int index, std::string (*text)());
 

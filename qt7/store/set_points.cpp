@@ -37,7 +37,7 @@ struct HitFiles {
 
   bool collecting = false;  // the buffer file of many features
   std::string collected_path;
-  FILE* collected = nullptr;  // null: a file for each feature
+  std::unique_ptr<SafeFile> collected;  // null: a file for each feature
 };
 HitFiles hit_files;
 
@@ -53,9 +53,28 @@ int append_to_scan(SetPoint& hit, int32_t code, bool first) {
   return answer == 1 ? kErrNoScanOpen : answer == 2 ? kOk : answer;
 }
 
-int write_hits(FILE* file, const SetPoint* hits, int count) {
-  const std::size_t wanted = static_cast<std::size_t>(count);
-  return std::fwrite(hits, sizeof *hits, wanted, file) == wanted ? kOk : kErrWrite;
+// The old file stays until the new one is closed.
+int start_hit_file(const std::string& path, std::unique_ptr<SafeFile>& started) {
+  auto file = std::make_unique<SafeFile>();
+  if (const int bad = file->open(path)) return bad;
+  FileHead head;
+  f_SetFileHead(kSetPointFile, head);
+  if (file->write(&head, sizeof head) != 0) return kErrWriteHead;
+  started = std::move(file);
+  return kOk;
+}
+
+// A program that recalls the file while it collects into it means the hits so far.
+int show_collected_hits(std::string_view name) {
+  std::string path, bytes;
+  if (!hit_files.collected || f_MakeName(name, kSetPointFile, path) != kOk ||
+      path != hit_files.collected_path)
+    return kOk;
+  SafeFile& file = *hit_files.collected;
+  int result = file.commit();
+  if (result == kOk) result = read_file(path, bytes);
+  if (result == kOk) result = file.open(path);
+  return result == kOk ? file.write(bytes) : result;
 }
 
 int hits_in_buffer() { return std::clamp(PointsRequested, 0, kMaxHits); }
@@ -68,6 +87,7 @@ class HitReader {
   }
   // count: how many are wanted, below 1 all; afterwards how many there are to read.
   int open(std::string_view name, int first, int& count) {
+    if (const int bad = show_collected_hits(name)) return bad;
     FileHead head;
     int kind = kSetPointFile;
     int result = f_ReadOpen(name, kind, head);
@@ -116,12 +136,7 @@ int OpenSetPoint(std::string_view name, int question, int kind) {
     hit_files.output = kScanOutput;
     return kOk;
   }
-  auto file = std::make_unique<SafeFile>();
-  if (const int bad = file->open(path)) return bad;
-  FileHead head;
-  f_SetFileHead(kind, head);
-  if (file->write(&head, sizeof head) != 0) return kErrWriteHead;
-  hit_files.output_file = std::move(file);
+  if (const int bad = start_hit_file(path, hit_files.output_file)) return bad;
   hit_files.output = kHitFileOutput;
   return kOk;
 }
@@ -259,9 +274,7 @@ int StartMultBuffer(std::string_view name) {
     if (const int bad = f_MakeName(name, kSetPointFile, path)) return bad;
     const int question = learning() ? kReplaceQuestion : 0;
     if (const int bad = confirm_replacing(name, path, question)) return bad;
-    FileHead head;
-    if (const int bad = f_WriteFileHead("", kSetPointFile, path, head, hit_files.collected))
-      return bad;
+    if (const int bad = start_hit_file(path, hit_files.collected)) return bad;
     hit_files.collected_path = path;
   }
   hit_files.collecting = true;
@@ -274,18 +287,18 @@ int DoMultBuffer() {
     const int result = WriteSetPoint(CurFeat.name, 0);
     return result == kErrNoHits ? kOk : result;
   }
-  if (write_hits(hit_files.collected, GetPointAddr(), hits_in_buffer()) == kOk &&
-      std::fflush(hit_files.collected) == 0)
-    return kOk;
+  SafeFile& file = *hit_files.collected;
+  const std::size_t size = sizeof(SetPoint) * static_cast<std::size_t>(hits_in_buffer());
+  if (file.write(GetPointAddr(), size) == kOk && std::fflush(file.stream()) == 0) return kOk;
   (void)CloseMultBuffer();
   return kErrWrite;
 }
 
 int CloseMultBuffer() {
-  FILE* file = std::exchange(hit_files.collected, nullptr);
+  const auto file = std::move(hit_files.collected);
   hit_files.collecting = false;
   hit_files.collected_path.clear();
-  return file && TKfclose(kOwner, file) != 0 ? kErrWrite : kOk;
+  return file ? file->commit() : kOk;
 }
 
 bool mult_buffer_active() { return hit_files.collecting; }

@@ -154,10 +154,11 @@ ProgramError run_program(const std::string& text_path,
   for (const std::string& path : subroutine_paths)
     subroutines.push_back({path, program_name(path), {}});
   const ProgramError error = run(subroutines, program);
+  const ProgramError lost_output = error_of(kErrWrite, text_path);  // while the texts are loaded
   fpxvaltalk(CCSENDIDLE);
   GuiInter(CLEANUP);
-  std::fflush(stdout);
-  return error;
+  const bool printed = std::fflush(stdout) == 0 && !std::ferror(stdout);
+  return error.code || printed ? error : lost_output;
 }
 
 RunPlace run_place() { return chosen_place; }

@@ -49,11 +49,13 @@ class ExternalPrograms : public Requests {
 TEST_F(ExternalPrograms, GetTheirArgumentsAsWordsOfTheirOwn) {
   ASSERT_EQ(line(7, "S = \"a b;touch /u/tmp/x $HOME\""), 0);
   ASSERT_EQ(line(7, "P = \"SHOW\""), 0);
+  cv()->resolution[0][0] = 2;  // of millimetres, not of the counters
   const struct {
     const char *command, *arguments;
   } cases[] = {
       {"EXEC/EXTERNAL; SHOW, SHELL, ABC, 2*3", "<ABC><2*3>"},
-      {"EXEC/EXTERNAL; SHOW, SHELL, @S, @2*3, @NONE", "<a b;touch /u/tmp/x $HOME><6.000><@NONE>"},
+      {"EXEC/EXTERNAL; SHOW, SHELL, @S, @2*3, @NONE", "<a b;touch /u/tmp/x $HOME><6.00><@NONE>"},
+      {"EXEC/EXTERNAL; SHOW, SHELL, \"two words\", B", "<two words><B>"},
       {"EXEC/EXTERNAL; @P, SHELL", "<>"},
       {"EXEC/EXTERNAL; SHOW, TERMINAL, @S", "<a b;touch /u/tmp/x $HOME>"},
   };

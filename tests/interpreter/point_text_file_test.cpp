@@ -25,7 +25,7 @@ TEST_F(PointTexts, ColumnsAndUnits) {
   EXPECT_EQ(find("P[1]").ijk[2], 1);
   EXPECT_EQ(find("P[2]").id, 9);
   EXPECT_EQ(find("P[2]").scn[1], 5);
-  EXPECT_EQ(find("P[3]").id, 13);
+  EXPECT_EQ(find("P[3]").id, 13 | kHasAngle);  // the columns behind TYP count
   EXPECT_NEAR(find("P[3]").scn[2], 3.14159265358979, 1e-12);
   EXPECT_EQ(find("P[0]").scn[0], 3);
   ASSERT_EQ(read("#XYZ SC2\n10 20 30 5\n", true), 0);

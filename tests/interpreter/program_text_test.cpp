@@ -18,6 +18,7 @@
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/store/command_records.h"
+#include "qt7/store/half_built.h"
 #include "qt7/store/labels.h"
 #include "qt7/store/program_number.h"
 #include "qt7/store/program_set.h"

@@ -34,6 +34,7 @@ class RunningProgram : public testing::Test {
     use_status_segment(nullptr);
     cv()->LearnMode = kExecuteMode;
     cv()->decimals = 3;
+    cv()->resolution[0][0] = 3;
     cv()->angle_format = 1;
     fakes() = {};
     fakes().UpdateText = [this](std::string_view text) { screen += text; };

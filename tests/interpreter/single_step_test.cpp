@@ -72,7 +72,7 @@ TEST_F(Steps, DeletesACommandWithWhatBelongsToIt) {
 }
 
 TEST_F(Steps, DeletesOnlyTheCommandWhenItsEndIsMissing) {
-  ASSERT_EQ(compile("C1 = GEOM/CIRCLE;\nA = 1\nB = 2\n"), 0);
+  ASSERT_EQ(compile("C1 = GEOM/CIRCLE;\nGOTO/; END\nB = GEOM/PLANE;\nDONE/;\nEND = 1\n"), 0);
   choice = 6;
   step(kStopOnce);
   EXPECT_EQ(execute(), 0);

@@ -2,8 +2,11 @@
 #include "qt7/interpreter/run/startup_settings.h"
 
 #include "qt7/foundation/config.h"
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/link/tool_rack.h"
 #include "qt7/plot/report/tolerance_tables.h"
+#include "qt7/store/measuring_context.h"
 #include "tests/interpreter/requests.h"
 
 namespace qt7::test {
@@ -61,6 +64,38 @@ TEST_F(Requests, LengthsOfSettingsFollowTheUnit) {
   ASSERT_TRUE(GetCurrentSettings(co, 50));
   EXPECT_EQ(co.comm_opt_num, 1101);
   EXPECT_FALSE(GetCurrentSettings(co, 7));
+}
+
+TEST_F(Requests, ASettingOutsideItsRangeIsRefused) {
+  std::string settings = tree.read("/u/qt7/sys_data/files/sysconfed.bin");
+  const int32_t huge = INT32_MAX;
+  memcpy(&settings[setting::kAutoExecute * 64], &huge, sizeof huge);
+  tree.write("/u/qt7/sys_data/files/sysconfed.bin", settings);
+  cv()->LearnMode = kExecuteMode;
+  ASSERT_EQ(GuiInter(RESETALL), 0);
+  EXPECT_EQ(GuiInter(RESETTREE), kErrArgumentsNeeded);
+}
+
+TEST_F(Requests, SetupReachesTheMeasuringContext) {
+  Misc = {};
+  ASSERT_EQ(compile("SETUP/DEFAULT; , , YES\nSETUP/OPTION; ON\n"), 0);
+  ASSERT_EQ(execute(), 0);
+  EXPECT_TRUE(Misc.autoexec && Misc.flatness);
+  EXPECT_FALSE(Misc.formplot);
+  Misc = {};
+}
+
+TEST_F(Requests, ToolAndControllerCanBeRead) {
+  ASSERT_EQ(compile("FILE/WRITE; SCREEN, \"%s %d %d %d\", TOOL.NAME, TOOL.NUMBER, TOOL.LAST, "
+                    "SYSTEM.PROTOCOL\nSINCE = SYSTEM.LINKTIME > 0\n"
+                    "FILE/WRITE; SCREEN, \" %d\", SINCE\n"),
+            0);
+  ToolData.tool_names[2] = "STAR";
+  ToolData.tool_names[5] = "LONG";
+  ToolData.slot_of_tool = 2;
+  ASSERT_EQ(execute(), 0);
+  EXPECT_EQ(screen, "STAR 2 5 3 1");
+  ToolData = {};
 }
 
 }  // namespace

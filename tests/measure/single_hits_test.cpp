@@ -3,6 +3,8 @@
 
 #include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/scan/append_buffer.h"
+#include "qt7/interpreter/text/pass1.h"
+#include "qt7/store/command_records.h"
 #include "qt7/store/set_points.h"
 #include "tests/measure/simulated_machine.h"
 #include "tests/support/fakes.h"
@@ -169,6 +171,18 @@ TEST_F(SingleHits, FeaturesAreRecalledAsTheHitsTheyWere) {
   EXPECT_EQ(GetPointAddr()[1].tip_address, 1);
   expect_near(hits()[1], {1, 2, 3});
   EXPECT_EQ(PointsRequested, 2);
+}
+
+TEST_F(SingleHits, ByHandARowOfHitsIsOneScreen) {
+  Co record;
+  for (const char* line : {"MEASURE/; 1, 0, 0", "MEASURE/; 2, 0, 0", "MEASURE/; 3, 0, 0"})
+    ASSERT_EQ(pass1(line, kPassParse | kPassWrite, record), 0);
+  cv()->tip.data.probetype = 0;  // a hard probe
+  std::vector<int> screens;
+  fakes().UpdateManual = [&](int hits) { return screens.push_back(hits), 0; };
+  ASSERT_EQ(SetPosRTL(kCommandSection, 0), 0);
+  while (ReadCoRTL(co)) ASSERT_EQ(execute(), 0);
+  EXPECT_THAT(screens, testing::ElementsAre(3));
 }
 
 }  // namespace

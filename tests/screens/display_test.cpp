@@ -380,7 +380,11 @@ TEST_F(Display, ProposesWhatEarlierCommandsLeftBehind) {
   SaveArgDefD("*", 25.4 * 1.5, 'R', kLength, 9);
   EXPECT_EQ(ArgDefault(spacing, text), 0);
   EXPECT_EQ(text, "1.5");
-  SaveArgDefD("DIA+1", 0, 'R', kLength, 9);
+  Co diameter;
+  diameter.comm_opt_num = op::kProbeDiameter;
+  diameter.num_args_act = 1;
+  diameter.ar[0].arg = "DIA+1";
+  EXPECT_EQ(ArgDefUpdateDb(diameter), 0);
   EXPECT_EQ(ArgDefault(spacing, text), 0);
   EXPECT_EQ(text, "DIA+1");
   SaveArgDefD(" -", 7, 'R', kLength, 9);

@@ -64,9 +64,11 @@ TEST_F(Dumper, Features) {
   std::memcpy(bytes + 186, &direction, sizeof direction);
   std::memcpy(bytes + 232, &half, sizeof half);
   std::memcpy(bytes + 360, &diameter, sizeof diameter);
-  write("/u/qt7/part/P1/feature/features", 6, circle, text, arc, layer);
+  write("/u/qt7/part/P1/feature/features", 6, circle, text, arc, layer,
+        feature("nN", kCadLineTable));
 
   const std::string printed = run("17", "P1\n");
+  EXPECT_THAT(printed, HasSubstr(" Type = SOLID  Width"));
   EXPECT_THAT(printed, AllOf(HasSubstr("enter the part directory: File Header Info for file: "),
                              HasSubstr("  software version  = 5.020000\n"),
                              HasSubstr("\nFeature Name: C1\n  ID: 13 0xd  RefPlane: XY\n"),
@@ -77,7 +79,7 @@ TEST_F(Dumper, Features) {
               AllOf(HasSubstr("  String: some text\n"),
                     HasSubstr("CMD = ARCV\n Diam = 8.000000  Ang = 0.000000 0.000000\n"),
                     HasSubstr(" IJK[1] = 0.500000 0.000000 0.000000\n"),
-                    HasSubstr("Displayed = HIDDEN\n"), HasSubstr("\n\nTotal records = 4\n")));
+                    HasSubstr("Displayed = HIDDEN\n"), HasSubstr("\n\nTotal records = 5\n")));
 
   write("/u/qt7/part/P1/feature/OLD", 2, std::array<char, 152>{'O', 'L', 'D'});
   EXPECT_THAT(run("17 OLD P1"),

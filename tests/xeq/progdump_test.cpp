@@ -50,6 +50,11 @@ TEST(ProgDump, WritesTheProgramThatWasPreparedLast) {
     EXPECT_EQ(progdump(), "0\n");
     EXPECT_EQ(tree.read(text_path), "A          =5\n");
   }
+  tree.write(text_path, "A = 6\n");
+  std::filesystem::last_write_time(
+      tree(text_path), std::filesystem::last_write_time(tree(path)) + std::chrono::seconds(1));
+  EXPECT_EQ(progdump(), "-297\n");
+  EXPECT_EQ(tree.read(text_path), "A = 6\n");
   CloseDb();
   CloseSysconfed();
 }

@@ -186,5 +186,11 @@ TEST_F(LibraryBuilder, SeveralAtOnceKeepOutOfEachOthersFiles) {
   }
 }
 
+TEST_F(LibraryBuilder, RefusesReservedNamesAsLabels) {
+  subroutine("SUB1", "SHAFT = GEOM/CIRCLE;\n");
+  EXPECT_NE(run(".P SUB1\n.L SUBS\n"), 0);
+  EXPECT_THAT(printed, HasSubstr("This name belongs to the system"));
+}
+
 }  // namespace
 }  // namespace qt7::test

@@ -28,7 +28,10 @@ int main(int argc, char** argv) {
   }
   const dbrefdoc::Reference reference = dbrefdoc::write_reference(choice);
   CloseDb();
-  std::fputs(reference.text.c_str(), stdout);
+  if (std::fputs(reference.text.c_str(), stdout) == EOF || std::fflush(stdout) != 0) {
+    std::perror("The reference can't be written");
+    return 1;
+  }
   if (letter != 'e') return 0;
 
   int result = make_directories("/u/qt7/doc/dbdump");

@@ -17,18 +17,17 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/fixed_text.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text.h"
 #include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/interpreter/values/expression.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/interpreter/values/value_ext_text.h"
-#include "qt7/ipc/status_segment.h"
 #include "qt7/link/attach.h"
 #include "qt7/link/events.h"
 
@@ -77,7 +76,7 @@ std::string argument_word(const Co& co, int slot) {
   if (FindStringFeature(name, extension, value) == 0) return value;
   double number = 0;
   if (expr(std::string_view(text).substr(1), number)) return text;
-  return format_text("%.*lf", std::clamp<int>(cv()->decimals, 0, 10), number);
+  return indirect_number(number);
 }
 
 Command build_command(int mode, const std::vector<std::string>& list) {

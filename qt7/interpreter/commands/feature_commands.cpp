@@ -5,6 +5,7 @@
 
 #include "qt7/foundation/database_records.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/units.h"
 #include "qt7/interpreter/devices/read_write.h"
@@ -18,6 +19,7 @@
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/feature_db.h"
+#include "qt7/store/feature_names.h"
 #include "qt7/store/reserved_vars.h"
 #include "qt7/store/text_section.h"
 
@@ -211,6 +213,10 @@ int N_7098(Co& co, int) {
 
 int assign_number(Co& co, std::string_view element, std::string_view extension, double value) {
   FeatureRec feature;
+  if (extension.empty() && change_variable(element, value)) {
+    feature.name = element;
+    return AppendFeatToDelete(feature);
+  }
   const int found = FindFeature(element, feature);
   if (found == kErrNoFeature) {
     BuildFeature(element, feature);
@@ -227,8 +233,11 @@ int assign_number(Co& co, std::string_view element, std::string_view extension, 
 // A value that is no number may be a text variable's.
 int assign_text(Co& co, std::string_view text, int number_error) {
   std::string value;
-  if (CheckForAtSign(StripTrailing(StripLeading(text)), value, kLongestExpression))
+  const ErrorSubject subject = error_subject();
+  if (CheckForAtSign(StripTrailing(StripLeading(text)), value, kLongestExpression)) {
+    error_subject() = subject;
     return number_error;
+  }
   return AddStringFeature(co.Label, co, kTextVariable, value);
 }
 
@@ -254,7 +263,8 @@ int N_7099(Co& co, int) {
     std::string expression = text;
     if (const int unresolved = fix_feature_name(expression, kLongestExpression)) return unresolved;
     error = expr(expression, value);
-    if (error == kErrQuotedText || error == kErrExpression) return assign_text(co, text, error);
+    if (error == kErrQuotedText || error == kErrExpression || error == kErrNoFeature)
+      return assign_text(co, text, error);
     if (error) return error;
   }
   return assign_number(co, element, extension, value);

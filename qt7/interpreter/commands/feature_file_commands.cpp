@@ -11,7 +11,6 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/safe_file.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/point_text_file.h"
 #include "qt7/interpreter/devices/read_write.h"
@@ -28,7 +27,6 @@
 namespace qt7 {
 namespace {
 
-constexpr const char* kListFile = "/u/tmp/QT7_RFD";
 constexpr int kPartTextFile = 15;
 constexpr int kAll = 0, kNone = -1;
 
@@ -73,24 +71,8 @@ bool same_letters(std::string_view pattern, std::string_view name) {
                     [](char wanted, char letter) { return wanted == '?' || wanted == letter; });
 }
 
-int names_in_database(int32_t kind, std::vector<std::string>& names) {
-  for_each_feature([&](const NamedFeature& feature) {
-    if (ElementMatches(feature.id, kind) || (kind == kAll && is_feature(feature.id)))
-      names.emplace_back(feature.name);
-  });
-  return kOk;
-}
-
-int names_in_file(const std::string& file, int32_t kind, std::vector<std::string>& names) {
-  const int count = ReadFeatureDataList(file, kListFile, kind);
-  if (count < 0) return count;
-  FILE* list = open_scratch(kListFile, "r");
-  if (!list) return kErrOpen;
-  int time;
-  char name[28];
-  while (std::fscanf(list, "%d %27s", &time, name) == 2) names.emplace_back(name);
-  std::fclose(list);
-  return kOk;
+bool is_of_kind(const NamedFeature& feature, int32_t kind) {
+  return ElementMatches(feature.id, kind) || (kind == kAll && is_feature(feature.id));
 }
 
 int do_everything(const Selection& selection) {
@@ -100,7 +82,7 @@ int do_everything(const Selection& selection) {
       return ReadFeatureData(selection.file);
     case op::kFeatureSave:
       lprintf(0, "Saving everything\n");
-      return WriteFeatureDataWA(selection.file, kAppendAllFeatures, nullptr);
+      return add_all_to_feature_file();
     default: {
       lprintf(0, "Deleting everything\n");
       const std::string question = GetTextPtr(kText20, 455) + "\n" + GetTextPtr(kText20, 456);
@@ -111,27 +93,23 @@ int do_everything(const Selection& selection) {
   }
 }
 
-int do_one(const Selection& selection, const std::string& name) {
-  switch (selection.code) {
-    case op::kFeatureMerge:
-      return ReadFeatureDataOne(selection.file, name);
-    case op::kFeatureSave:
-      return WriteFeatureDataWA(selection.file, kWriteOneFeature, name.c_str());
-    default:
-      return DelNode(name);
-  }
-}
-
 int do_kind(const Selection& selection, int32_t kind, const std::string& pattern) {
+  const auto wanted = [&](std::string_view name) {
+    if (!name_matches(pattern, name)) return false;
+    lprintf(0, "Filter: %s  Delete/Save/Merge: %s\n", pattern.c_str(), std::string(name).c_str());
+    return true;
+  };
+  if (selection.code == op::kFeatureMerge)
+    return read_features_by_name(selection.file, kind, wanted);
   std::vector<std::string> names;
-  const int listed = selection.code == op::kFeatureMerge
-                         ? names_in_file(selection.file, kind, names)
-                         : names_in_database(kind, names);
-  if (listed != kOk) return listed;
+  for_each_feature([&](const NamedFeature& feature) {
+    if (is_of_kind(feature, kind) && wanted(feature.name)) names.emplace_back(feature.name);
+  });
   for (const std::string& name : names) {
-    if (!name_matches(pattern, name)) continue;
-    lprintf(0, "Filter: %s  Delete/Save/Merge: %s\n", pattern.c_str(), name.c_str());
-    if (const int bad = do_one(selection, name)) return bad;
+    const int result = selection.code == op::kFeatureSave
+                           ? WriteFeatureDataWA(selection.file, kWriteOneFeature, name.c_str())
+                           : DelNode(name);
+    if (result != kOk) return result;
   }
   return kOk;
 }
@@ -158,15 +136,16 @@ int do_pairs(Co& co, const Selection& selection) {
 
 // FEATURE/KEEP
 int N_7002(Co& co, int) {
-  SaveGetIdCntNames = 1;
-  int count = GetIdCnt(kAll);
-  const int total = count;
-  std::vector<ListItem> newest_first(static_cast<std::size_t>(count));
-  if (const int bad = FindTimeNames(0, count, newest_first.data())) return bad;
-  const int keep = std::max(co.ar[0].u.i, 0);
+  // Many features are made in one second, so their times don't tell which are the newest.
+  std::vector<NamedFeature> oldest_first;
+  for_each_feature([&](const NamedFeature& feature) {
+    if (is_of_kind(feature, kAll)) oldest_first.push_back(feature);
+  });
+  std::ranges::sort(oldest_first, {}, &NamedFeature::stored);
+  const int keep = std::max(co.ar[0].u.i, 0), total = static_cast<int>(oldest_first.size());
   lprintf(0, "%s: Save = %d; Total Features = %d\n", "N_7002", keep, total);
-  for (int i = count - 1; i >= keep; --i)
-    if (const int bad = DelNode(newest_first[static_cast<std::size_t>(i)].name)) return bad;
+  for (int i = 0; i < total - keep; ++i)
+    if (const int bad = DelNode(oldest_first[i].name)) return bad;
   return kOk;
 }
 
@@ -193,6 +172,7 @@ int save_features(Co& co) {
   if (!given(co, 2)) return WriteFeatureDataWA(file, mode, ask);
   if (const int bad = WriteFeatureDataWA(file, mode + kOpenFeatureFile, ask)) return bad;
   const int result = do_pairs(co, {op::kFeatureSave, file, 2});
+  if (result != kOk) abandon_feature_file();
   const int closed = WriteFeatureDataWA(file, kCloseFeatureFile, nullptr);
   return result == kOk ? closed : result;
 }

@@ -66,7 +66,8 @@ class Sorting {
     if (const int error = evaluate_keys()) return error;
     sort();
     if (const int error = check_names(result.name.view())) return error;
-    if (const int error = store_features()) return error;
+    if (renumbers_)
+      if (const int error = store_features()) return error;
     if (keeps_order_)
       if (const int error = store_order(result)) return error;
     return store_result(result);
@@ -88,8 +89,11 @@ class Sorting {
     if (const int error = take_number(kOrder, kUp, order_)) return error;
     names_ = {co_.ar[kBase].arg.str(), array != 0};
     new_names_ = names_;
-    if (given(co_, kNewBase) && !co_.ar[kNewBase].arg.empty())
-      new_names_.base = co_.ar[kNewBase].arg.str();
+    renumbers_ = given(co_, kNewBase) && !co_.ar[kNewBase].arg.empty();
+    if (renumbers_) new_names_.base = co_.ar[kNewBase].arg.str();
+    for (const int slot : {kBase, kNewBase})
+      if (co_.ar[slot].arg.view().find('.') != std::string_view::npos)
+        return mark(co_, {slot}, kErrExtension);
     keeps_order_ = keep == 1;
     if (step_ == 0) step_ = 1;
     has_end_ = given(co_, kEnd);
@@ -113,7 +117,10 @@ class Sorting {
       if (has_end_ && (step_ > 0 ? number >= end_ : number <= end_)) break;
       Item item;
       item.old_number = static_cast<int>(number);
-      const int error = FindFeature(names_(item.old_number), item.feature);
+      // A longer name would be cut, and find the same feature for every number.
+      const std::string name = names_(item.old_number);
+      const int error =
+          name.size() > kLongestName ? kErrNoFeature : FindFeature(name, item.feature);
       if (error == kErrNoFeature && !has_end_) break;
       if (error) return error;
       items_.push_back(std::move(item));
@@ -165,6 +172,7 @@ class Sorting {
   int check_names(std::string_view label) const {
     const std::size_t index = keeps_order_ ? std::to_string(items_.size()).size() + 2 : 0;
     if (label.size() + index > kLongestName) return kErrTooLong;
+    if (!renumbers_) return 0;
     for (const Item& item : items_) {
       const std::string name = new_names_(item.new_number);
       if (name.size() > kLongestName) return kErrTooLong;
@@ -231,7 +239,7 @@ class Sorting {
   Co& co_;
   const bool by_numbers_;
   Names names_, new_names_;
-  bool keeps_order_ = false, has_end_ = false;
+  bool renumbers_ = false, keeps_order_ = false, has_end_ = false;
   int first_ = 1, end_ = 0, step_ = 1, order_ = kUp;
   std::vector<std::string> keys_;
   std::vector<Item> items_;

@@ -151,7 +151,7 @@ int N_1201(Co& co, int) {
   ProgramSettings& settings = program_settings();
   if (int32_t on; take_given(co, 0, on)) settings.nofreeride = !on;
   if (int32_t on; take_given(co, 1, on)) vtalk.noretract = !on;
-  take_given(co, 2, Misc.formplot);
+  take_given(co, 2, Misc.autoexec);
   take_given(co, 3, Misc.flatness);
   take_given(co, 4, settings.MiscSort);
   take_given(co, 5, settings.PrintLLF);
@@ -224,7 +224,7 @@ int N_1206(Co& co, int) {
 
 // SETUP/OPTION
 int N_1207(Co& co, int) {
-  take_given(co, 0, program_settings().byte_option);
+  take_given(co, 0, Misc.flatness);
   return 0;
 }
 

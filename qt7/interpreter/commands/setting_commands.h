@@ -13,7 +13,6 @@ struct ProgramSettings {
   int32_t PrintLLF = 0;       // learned lines are printed too
   int32_t PrintSCAN[2] = {};  // the same for scan and alignment programs
   int32_t WritePLOTtoLLF = 1, WritePLOTtoMETA = 1;
-  int32_t byte_option = 0;
   int32_t FlyMode = 0;
   int32_t servo_control = 0;  // chosen last
   std::string ServoEcho;

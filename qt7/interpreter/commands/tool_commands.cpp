@@ -89,7 +89,7 @@ int run_subprogram(const InterruptedProgram& interrupted) {
                                                                                         : result;
     if (result && result != kJumped) return result;
   }
-  return ReadErrorRTL();
+  return end_of_commands();
 }
 
 // Fly mode is off while the probe is being changed.

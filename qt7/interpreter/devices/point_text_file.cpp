@@ -132,7 +132,8 @@ void set_column(FeatureRec& feature, Column column, double value, double unit) {
       feature.sdev = value * unit;
       break;
     case kType:
-      break;  // replaces what the other columns say
+      feature.id = static_cast<int32_t>(std::clamp(value, 0.0, 2e9));
+      break;
   }
 }
 
@@ -157,8 +158,6 @@ FeatureRec make_feature(const Columns& columns, const std::vector<double>& numbe
   };
   if (has(kX, kZ)) a_part2mach(feature.xyz, true, part, feature.xyz);
   if (has(kI, kK)) a_part2mach(feature.ijk, false, part, feature.ijk);
-  for (std::size_t i = 0; i < columns.size(); ++i)
-    if (columns[i] == kType) feature.id = static_cast<int32_t>(std::clamp(numbers[i], 0.0, 2e9));
   return feature;
 }
 

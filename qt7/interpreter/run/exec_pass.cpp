@@ -1,7 +1,9 @@
 #include "qt7/interpreter/run/exec_pass.h"
 
 #include <chrono>
+#include <optional>
 #include <thread>
+#include <utility>
 
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
@@ -13,6 +15,7 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/alignment.h"
 #include "qt7/interpreter/devices/file_table.h"
+#include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/explain_failure.h"
@@ -47,10 +50,18 @@ namespace {
 
 constexpr int kGeneralTexts = 2, kNoFeatureText = 63;
 
+// A feature that waits for its DONE/ while another command makes the current one.
+struct OpenFeature {
+  FeatureRec feature = CurFeat, plane = Misc.refpl;
+  FixedText<25> label = CurLabel;
+  int32_t minimum_hits = Misc.minpts;
+};
+
 struct ExecPass {
   bool prepared = false;
   Co last_done;  // the last command that measures until DONE/
   Co automatic;  // the last automatic element learned
+  std::optional<OpenFeature> set_aside;
   bool show_history = true;
   int done_pause_ms = 350;
 } pass;
@@ -74,9 +85,28 @@ void remember_automatic_element(const Co& co, const OptionRec* option) {
 
 int start_measuring(Co& co, Handler handler) {
   pass.last_done = co;
+  pass.set_aside.reset();
   const int result = handler(co, 0);
   Misc.donepending = result == 0;
   if (result == 0) std::this_thread::sleep_for(std::chrono::milliseconds(pass.done_pause_ms));
+  return result;
+}
+
+int call_while_measuring(Co& co, Handler handler) {
+  if (co.comm_opt_num == op::kDone) {
+    if (const auto open = std::exchange(pass.set_aside, std::nullopt)) {
+      CurFeat = open->feature;
+      CurLabel = open->label;
+      Misc.refpl = open->plane;
+      Misc.minpts = open->minimum_hits;
+    }
+    return handler(co, 0);
+  }
+  const OpenFeature before;
+  const int result = handler(co, 0);
+  const bool replaced =
+      CurFeat.name != before.feature.name || CurFeat.comm_opt_num != before.feature.comm_opt_num;
+  if (replaced && !pass.set_aside) pass.set_aside = before;
   return result;
 }
 
@@ -105,7 +135,9 @@ int call_handler(Co& co, int flags) {
 
   PrintCo(co);
   const bool measures = option && option->kind_letter == 'D';
-  const int result = measures ? start_measuring(co, handler) : handler(co, 0);
+  const int result = measures           ? start_measuring(co, handler)
+                     : Misc.donepending ? call_while_measuring(co, handler)
+                                        : handler(co, 0);
   if (result) {
     CheckForDelete(flags, result, co);
     return result;
@@ -130,9 +162,20 @@ int failed_check(Co& co, int flags, int result) {
   return explain_failure(co, result, as_it_is ? result : kErrArgumentsNeeded);
 }
 
-bool ends_program(const Co& co) {
-  const OptionRec* option = GetOptId(co.comm_opt_num);
-  return option && option->option_class == kEndOfProgram;
+// After a program has ended with an error, the command that called it is the one that has failed.
+void take_calling_command(Co& co) {
+  const int64_t behind_call = program_level(SubLevel + 1).calling_position;
+  int64_t position = 0;
+  if (RewindCoRTL(position)) return;
+  for (Co next; ReadCoRTL(next) && next.CommOffset < behind_call;) co = next;
+}
+
+// What waits in the buffers of files would get lost unnoticed when they are closed later.
+int flush_devices() {
+  int result = 0;
+  for (int device = kStatisticsFile; device < kDevices; ++device)
+    if (files().FD[device].mode != kReadDevice && Fflush(device)) result = kErrWrite;
+  return result;
 }
 
 int run_program(int flags, Co& co) {
@@ -150,7 +193,7 @@ int run_program(int flags, Co& co) {
     if (result && result != kJumped) return result;
     if (result == 0 && ends_program(co)) return 0;  // what follows is reached by jumps only
   }
-  return ReadErrorRTL();
+  return end_of_commands();
 }
 
 }  // namespace
@@ -158,7 +201,8 @@ int run_program(int flags, Co& co) {
 int execpass(Co& co, int flags) {
   if (!(flags & kWholeProgram)) return NotErrors(ExecComm(co, flags));
   Co current;
-  const int result = NotErrors(run_program(flags, current));
+  int result = NotErrors(run_program(flags, current));
+  if (result == 0) result = flush_devices();
   if (result) co = current;
   the_measure_display().UpdateMacro(false);
   return result;
@@ -179,6 +223,7 @@ int ExecComm(Co& co, int flags) {
   if (checked) return failed_check(co, flags, checked);
 
   forget_explanation();  // the check has looked for the label, which needn't exist
+  const int level = SubLevel;
   const int result = call_handler(co, flags);
   if (result == 0 || result == kPassEnds || is_warning(result)) {
     the_argument_defaults().ArgDefUpdateDb(co);
@@ -189,9 +234,22 @@ int ExecComm(Co& co, int flags) {
     the_argument_defaults().ArgDefUpdateDb(co);
     return kJumped;
   }
+  if (SubLevel < level && !learning()) take_calling_command(co);
   back_to(co);
   const bool other_feature_needed = result == kErrFeatureKind && IsCmdInDB(co.comm_opt_num);
   return explain_failure(co, result, other_feature_needed ? kErrArgumentsNeeded : result);
+}
+
+bool ends_program(const Co& co) {
+  const OptionRec* option = GetOptId(co.comm_opt_num);
+  return option && option->option_class == kEndOfProgram;
+}
+
+int end_of_commands() {
+  if (const int error = ReadErrorRTL()) return error;
+  // A program that is being written has no end yet.
+  const bool cut_off = SubLevel > 0 && current_program().run_mode == kExecuteMode;
+  return cut_off ? missing_end_error() : 0;
 }
 
 int InitExecPass() {

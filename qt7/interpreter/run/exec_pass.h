@@ -8,6 +8,10 @@ namespace qt7 {
 int execpass(Co& co, int flags);
 int ExecComm(Co& co, int flags);
 
+bool ends_program(const Co& co);
+// Why there is no further command: 0 for a program that may end like this, else an error.
+int end_of_commands();
+
 int InitExecPass();  // once, until FreeExecPass
 void FreeExecPass();
 int InitStdFeatures();

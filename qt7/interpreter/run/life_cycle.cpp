@@ -14,6 +14,7 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/record_file.h"
 #include "qt7/foundation/trace_profile.h"
 #include "qt7/geometry/alignment.h"
 #include "qt7/geometry/tips.h"
@@ -80,6 +81,7 @@ enum ControllerState { kNotStarted = 0, kStarted = 1 };  // negative: the error 
 
 struct LifeCycleState {
   int controller = kNotStarted;
+  int32_t controller_started_at = 0;
   bool cleaned_up = false;
 } state;
 
@@ -116,6 +118,7 @@ void start_controller() {
   const int error = fpxvaltalk(CCINIT);
   if (error) BuildErrorStr(error, "fpxvaltalk(CCINIT)");
   state.controller = error ? error : kStarted;
+  if (error == 0) state.controller_started_at = time_now();
 }
 
 void stop_controller() {
@@ -147,6 +150,7 @@ int reset_real_part() {
 
 void register_interpreter_handlers() {
   bind_interpreter_state();
+  bind_reserved_time(kRsvSystem, 1, &state.controller_started_at);
   register_dumps();
   register_text_handlers();
   register_level_handlers();

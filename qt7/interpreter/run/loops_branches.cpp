@@ -23,6 +23,7 @@
 #include "qt7/store/command_records.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/labels.h"
+#include "qt7/store/placement.h"
 #include "qt7/store/program_set.h"
 #include "qt7/store/reserved_vars.h"
 
@@ -70,8 +71,9 @@ int start_loop_feature(Co& co, Loop& loop) {
 int skip_to_loop_end() {
   if (const int count = CountCommands(op::kLoopEnd, false); count < 0) return count;
   Co loop_end;
-  ReadCoRTL(loop_end);
-  return 0;
+  if (ReadCoRTL(loop_end)) return 0;
+  if (const int error = ReadErrorRTL()) return error;
+  return SOSErrorCmdRTL(cmd::kLoop, op::kLoopEnd, kErrNoEnd, 98);
 }
 
 // LOOP/START;end,start,increment
@@ -122,9 +124,9 @@ int N_9103(Co& co, int done) {
 
 int leave_loops(int count) {
   while (count-- > 0 && in_loop()) {
-    PopLoopStack();
     if (!learning())
       if (const int error = skip_to_loop_end()) return error;
+    PopLoopStack();
   }
   return 0;
 }
@@ -157,9 +159,10 @@ int holds(int relation, int order) {
 }
 
 int numbers_hold(const Co& co) {
-  const double difference = co.ar[0].u.d - co.ar[2].u.d;
-  const int order = std::abs(difference) < D_TEST_EPSILON ? 0 : difference > 0 ? 1 : -1;
-  return holds(co.ar[1].u.i, order);
+  const double a = co.ar[0].u.d, b = co.ar[2].u.d;
+  const int order = a == b || std::abs(a - b) < D_TEST_EPSILON ? 0 : a > b ? 1 : -1;
+  const int result = holds(co.ar[1].u.i, order);
+  return result > 0 && std::isunordered(a, b) ? 0 : result;
 }
 
 int texts_hold(Co& co) {
@@ -219,7 +222,8 @@ int run_command_text(Co& co) {
       break;
   }
   if (parsed) return parsed;
-  return execpass(command, kExecute | kCallHandler | kUseController);
+  const int result = ExecComm(command, kExecute | kCallHandler | kUseController);
+  return result == 0 && ends_program(command) ? kPassEnds : result;
 }
 
 // BRANCH/RUN

@@ -31,6 +31,7 @@
 #include "qt7/link/controller_request.h"
 #include "qt7/link/frame.h"
 #include "qt7/store/command_records.h"
+#include "qt7/store/half_built.h"
 #include "qt7/store/line_writer.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program_set.h"
@@ -73,6 +74,14 @@ int fail(int error, std::string_view text) {
 }
 
 bool is_accepted(int result) { return result == 0 || result == kErrAwaitsMoreLines; }
+
+// Nothing is wrong with the line: it couldn't be stored.
+bool is_file_error(int result) {
+  for (const int code : {kErrFatal, kErrCommandFile, kErrTextFile, kErrLabelFile, kErrBlockFile,
+                         kErrWrite, kErrRead})
+    if (result == code) return true;
+  return false;
+}
 
 uint8_t option_class(const Co& co) {
   const OptionRec* option = GetOptId(co.comm_opt_num);
@@ -170,6 +179,7 @@ class Compiler {
       ResetContinuation();
       result = kErrSyntax;
     }
+    if (is_file_error(result)) return result;
     if (!is_accepted(result)) {
       if (first_error_ == 0) explain_failure(co_, result, result);
       if (const int error = keep(line, result)) return error;
@@ -184,14 +194,17 @@ class Compiler {
     }
     const bool appending = cv()->LearnMode == kAppendMode;
     const bool end_to_remove = result == 0 && appending && co_.comm_opt_num == op::kEndofProgram;
-    if ((flags_ & kBuildViewBlocks) && !end_to_remove)
-      if (const int error = BuildBlocks(result, line, co_)) note_error(error, line);
+    if ((flags_ & kBuildViewBlocks) && !end_to_remove) {
+      const int error = BuildBlocks(result, line, co_);
+      if (is_file_error(error)) return error;
+      if (error) note_error(error, line);
+    }
     return end_to_remove ? remove_end() : 0;
   }
 
   int keep(const std::string& line, int error) {
     for (const std::string& piece : text_pieces("? " + line))
-      if (pass1(piece, kParseLine | kWriteCommand, co_)) return error;
+      if (const int lost = pass1(piece, kParseLine | kWriteCommand, co_)) return lost;
     text_changed_ = true;
     note_error(error, line);
     return 0;
@@ -259,8 +272,9 @@ int compile_program(int flags, RequestRecord& request) {
     if (const int error = SeekEndAllRTL(); result == 0) result = error;
   }
   trace_profile();
-  if (compiler.first_error()) return compiler.first_error();
-  return result ? fail(result, path) : 0;
+  if (result == 0) return compiler.first_error();
+  compiler_place() = {};
+  return fail(result, path);
 }
 
 void report_command(const Co& co, RequestRecord& request) {
@@ -284,6 +298,7 @@ void report_controller_line(const Co& failed, RequestRecord& request) {
 int ExecPreProc(int flags, RequestRecord& request) {
   clear_profile();
   if (const int error = OpenAllRTL("r+")) return fail(error, "OpenAllRTL(r+)");
+  if (is_half_built()) return fail(kErrRead, GetNameRTL(kCommandSection));
   if (const int error = SetPosRTL(kCommandSection, request.co.CommOffset)) {
     BuildErrorStr(error, "SetPosRTL(gm->Co.CommOffset)");
     return kErrFatal;
@@ -327,7 +342,8 @@ int go_on(bool execute_first, RequestRecord& request) {
   if (const int error = SkipCoRTL(next, 1)) return fail(error, "SkipCoRTL()");
   if (execute_first) {
     const OptionWord option_word(true);
-    const int result = execpass(request.co, kExecute | kCallHandler | kUseController);
+    const int result = ExecComm(request.co, kExecute | kCallHandler | kUseController);
+    if (result == kPassEnds || (result == 0 && ends_program(request.co))) return 0;
     if (result && result != kJumped) return fail(result, "execpass()");
   }
   if (const int error = GetPosRTL(kCommandSection, false, request.co.CommOffset))

@@ -194,12 +194,16 @@ struct BusyCursor {
   ~BusyCursor() { the_operator().BusyCursor(false); }
 };
 
+bool measures(const Co& co) {
+  const OptionRec* option = option_of(co);
+  return option && option->kind_letter == 'D';
+}
+
 int delete_command(Co& co) {
   if (!CanWeEditRTL()) return kSkip;
-  const OptionRec* option = option_of(co);
   int32_t end = co.comm_opt_num;
   if (co.comm_opt_num == op::kMacroStart) end = op::kMacroEnd;
-  if (option && option->kind_letter == 'D') end = op::kDone;
+  if (measures(co)) end = op::kDone;
 
   // What belongs to the command ends at its end record, at the next such command, or at the end of
   // the program; without an end record only the command itself goes.
@@ -207,6 +211,7 @@ int delete_command(Co& co) {
   bool complete = co.comm_opt_num == end;
   for (Co next; !complete && ReadCoRTL(next);) {
     if (next.comm_opt_num == co.comm_opt_num || next.comm_opt_num == op::kEndofProgram) break;
+    if (end == op::kDone && measures(next)) break;
     records.push_back(next);
     complete = next.comm_opt_num == end;
   }

@@ -51,7 +51,17 @@ enum Switch {
   kAngleFormats = 726
 };
 
-std::string word(int base, int item) { return GetSwitch(base + IntConf(item)); }
+// A value that has no word stays a number, which the command refuses.
+std::string word(int base, int item) {
+  const int value = IntConf(item);
+  const bool has_word = value >= 0 && value < switch_count() - base;
+  return has_word ? GetSwitch(base + value) : std::to_string(value);
+}
+
+int16_t decimals(int item) {
+  constexpr int kMostDecimals = 10;
+  return static_cast<int16_t>(std::clamp(IntConf(item), 0, kMostDecimals));
+}
 
 std::string length_in_units(int item) {
   return format_text("%.6f",
@@ -135,11 +145,11 @@ int run_command(int command, int32_t option, std::initializer_list<std::string> 
 
 void use_decimals() {
   StatusSegment& status = *cv();
-  status.decimals = static_cast<int16_t>(IntConf(setting::kCounterDecimals));
-  status.wrist_decimals = static_cast<int16_t>(IntConf(setting::kWristDecimals));
-  status.table_decimals = static_cast<int16_t>(IntConf(setting::kTableDecimals));
-  std::fill_n(status.resolution[0], 3, IntConf(setting::kMmDecimals));
-  std::fill_n(status.resolution[1], 3, IntConf(setting::kInchDecimals));
+  status.decimals = decimals(setting::kCounterDecimals);
+  status.wrist_decimals = decimals(setting::kWristDecimals);
+  status.table_decimals = decimals(setting::kTableDecimals);
+  std::fill_n(status.resolution[0], 3, decimals(setting::kMmDecimals));
+  std::fill_n(status.resolution[1], 3, decimals(setting::kInchDecimals));
 }
 
 int use_printers() {

@@ -12,9 +12,9 @@
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/text/text_reader.h"
 #include "qt7/store/command_records.h"
+#include "qt7/store/half_built.h"
 #include "qt7/store/placement.h"
 #include "qt7/store/program_calls.h"
-#include "qt7/store/program_file.h"
 #include "qt7/store/program_set.h"
 #include "qt7/store/view_blocks.h"
 
@@ -135,6 +135,7 @@ int build_set(std::string_view name, std::string_view text_path, int32_t type) {
   CompilerPlace& place = compiler_place();
   TextReader text;
   if (const int result = text.open(text_path)) return result;
+  if (const int result = mark_half_built(true)) return result;
   Frame frame(type);
   while (text.next(place.BuildRandNextCmd)) {
     place.BuildRandLineNo = text.line_number();
@@ -145,7 +146,8 @@ int build_set(std::string_view name, std::string_view text_path, int32_t type) {
   if (text.error()) return text.error();
   if (const int result = frame.check_end_of_text()) return result;
   if (const int result = WriteBlockRTL(true)) return result;
-  return FlushAllRTL();
+  if (const int result = FlushAllRTL()) return result;
+  return mark_half_built(false);
 }
 
 }  // namespace
@@ -161,21 +163,6 @@ int BuildRand(std::string_view name, std::string_view text_path, int32_t type, b
   if (result == 0) result = make_library ? MakeLib1RTL() : CloseAllRTL(8);
   if (result != 0) DeleteAllRTL();
   return result;
-}
-
-int mark_half_built(bool half_built) {
-  FileData& program = current_program();
-  const auto& file = program.file[kCommandSection];
-  if (!file) return kErrOpen;
-  const int32_t time = half_built ? 0 : program.head.time;
-  return file->write(offsetof(FileHeadRTL, time), &time, sizeof time) ? 0 : kErrWriteHead;
-}
-
-bool is_half_built() {
-  const auto& file = current_program().file[kCommandSection];
-  int32_t time = 0;
-  return CanWeEditRTL() && file &&
-         file->read(offsetof(FileHeadRTL, time), &time, sizeof time) == sizeof time && time == 0;
 }
 
 CompilerPlace& compiler_place() {

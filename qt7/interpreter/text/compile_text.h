@@ -12,11 +12,6 @@ namespace qt7 {
 // failed build leaves no files of the set. With make_library the set becomes a one-program library.
 int BuildRand(std::string_view name, std::string_view text_path, int32_t type, bool make_library);
 
-// Says in the set itself that it is being built from its text. A set that was left in this state,
-// by an error or a crash, is never written over the text.
-[[nodiscard]] int mark_half_built(bool half_built);
-bool is_half_built();
-
 // Where the compiler stopped: line 0 when it was no single line.
 struct CompilerPlace {
   int BuildRandLineNo = 0;

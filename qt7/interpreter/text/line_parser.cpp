@@ -269,6 +269,26 @@ int SetCoForText(Co& co, int32_t code, std::string_view text) {
   return store_text(text, co.txt);
 }
 
+bool opens_text_block(std::string_view text) {
+  if (text.find('{') == npos) return false;
+  std::string line(without_line_end(text));
+  std::replace(line.begin(), line.end(), '\t', ' ');
+  MakeUpper(line);
+  const Separators seps = FindSeps(line);
+  std::size_t brace = npos;
+  for_each_unquoted(line, [&](std::size_t i) {
+    if (line[i] == '{') brace = std::min(brace, i);
+  });
+  if (!seps.command() || brace == npos || brace < seps.semicolon) return false;
+  const std::size_t behind = skip_blanks(line, brace + 1);
+  if (behind < line.size() && line[behind] != '}') return false;
+  const int command = COMM_ID;
+  Co co;
+  const bool known = BuildCommStruct(line, seps, co) == 0;
+  COMM_ID = command;
+  return known;
+}
+
 int BuildStruct(std::string_view text, Co& co) {
   COMM_ID = -1;
   std::string line(without_line_end(text));

@@ -13,4 +13,7 @@ int BuildStruct(std::string_view line, Co& co);
 // Makes the record one that keeps a text: a comment, a kept line or an assignment.
 int SetCoForText(Co& co, int32_t code, std::string_view text);
 
+// Whether the line is a command with a text block. Nothing is stored.
+bool opens_text_block(std::string_view line);
+
 }  // namespace qt7

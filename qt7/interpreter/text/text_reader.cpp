@@ -6,6 +6,7 @@
 #include "qt7/foundation/alloc.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/interpreter/text/line_parser.h"
 #include "qt7/store/line_writer.h"
 
 namespace qt7 {
@@ -120,19 +121,13 @@ bool TextReader::next(std::string& line) {
 
 bool TextReader::block_ends() {
   if (in_block_ || !pieces_.empty()) return true;
-  if (last_closing_ < 0) find_last_closing();
-  in_block_ = ftello(file_) < last_closing_;
-  return in_block_;
-}
-
-void TextReader::find_last_closing() {
   const off_t here = ftello(file_);
   std::string line, kept;
-  last_closing_ = 0;
-  while (read_line(line))
-    if (keep_block_line(line, kept)) last_closing_ = ftello(file_);
+  while (!in_block_ && read_line(line) && !opens_text_block(line))
+    in_block_ = keep_block_line(line, kept);
   clearerr(file_);
   if (fseeko(file_, here, SEEK_SET) != 0) error_ = kErrRead;
+  return in_block_;
 }
 
 }  // namespace qt7

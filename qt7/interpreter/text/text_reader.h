@@ -24,19 +24,18 @@ class TextReader {
   int error() const { return error_; }
   int line_number() const { return line_number_; }  // in the file, from 1
 
-  // To be asked when pass 1 wants more lines: whether the text block is closed further down. If
-  // not, the line that opens it is a faulty one (kErrSyntax) and the lines after it are commands.
+  // To be asked when pass 1 wants more lines: whether the text block is closed before the next
+  // one opens. If not, the line that opens it is a faulty one (kErrSyntax) and the lines after it
+  // are commands.
   bool block_ends();
 
  private:
   bool read_line(std::string& line);
-  void find_last_closing();
 
   FILE* file_ = nullptr;
   int error_ = 0;
   int line_number_ = 0;
   bool in_block_ = false;
-  int64_t last_closing_ = -1;  // offset behind the last line that can close a block; -1 not known
   char* buffer_ = nullptr;
   size_t room_ = 0;
   std::deque<std::string> pieces_;

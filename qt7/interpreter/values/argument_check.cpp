@@ -157,6 +157,8 @@ int check_automatic(Co& co, int flags) {
   const int possible = nulls.auto_possible + nulls.learn_possible;
   const int empty = nulls.auto_empty + nulls.learn_empty;
   if (empty == 0) return 0;
+  // A slot can't be measured by hand, which its handler says.
+  if (co.comm_opt_num == op::kGeomSlot && co.num_args_act < 2 && !learning()) return 0;
   if (empty == possible && nulls.auto_possible > 0) {
     for (CoArg& slot : co.ar)
       if (slot.ArgError) slot.ArgError = kErrArgumentEmpty;
@@ -257,6 +259,9 @@ int DoArgCheck(int slot, Co& co, const OptionRec& option) {
     argument.u.position = 0;
     return empty_argument(*record);
   }
+  // The words for another program may need blanks and small letters.
+  const bool may_be_quoted = co.comm_opt_num == op::kExecExternal && record->type == 'A';
+  if (argument.ArgKind == kQuotedArgument && may_be_quoted) return 0;
   if (argument.ArgKind != kPlainArgument) return kErrQuotedText;
   switch (record->type) {
     case 'A':
@@ -321,6 +326,11 @@ int CheckFile(const ArgRec& argument, std::string_view name, bool is_label) {
   return good ? 0 : kErrNameCharacter;
 }
 
+std::string indirect_number(double value) {
+  const double decimals = std::clamp(cv()->resolution[cv()->inch ? 1 : 0][0], 0.0, 10.0);
+  return format_text("%.*lf", static_cast<int>(decimals), value);
+}
+
 int CheckForAtSignArg(Co& co, int slot, const ArgRec& argument) {
   const bool is_label = slot == kLabelSlot;
   if (is_label) {
@@ -349,7 +359,7 @@ int CheckForAtSignArg(Co& co, int slot, const ArgRec& argument) {
     if (error == kErrNoFeature || error == kErrNotAText) {
       double number = 0;
       if (expr(std::string_view(text).substr(1), number)) return 0;
-      return replace(format_text("%.*lf", std::clamp<int>(cv()->decimals, 0, 10), number));
+      return replace(indirect_number(number));
     }
     if (error) return 0;
     bool made_reference = false;

@@ -32,4 +32,7 @@ int MakeDouble(Co& co, int slot);   // evaluates the text into u.d and checks it
 int CheckBounds(Co& co, int slot);  // 0, -76 below or -77 above the argument's range
 int FindSwitch(Co& co, int slot, const ArgRec& argument);  // index of the word into u.i, or -5
 
+// What @NAME stands for when NAME is a number: with the decimals of the current unit.
+std::string indirect_number(double value);
+
 }  // namespace qt7

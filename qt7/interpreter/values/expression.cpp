@@ -18,6 +18,7 @@
 #include "qt7/ipc/memory_cells.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/feature_db.h"
+#include "qt7/store/feature_names.h"
 #include "qt7/store/reserved_vars.h"
 
 namespace qt7 {
@@ -442,10 +443,11 @@ double DoIdent(std::string_view identifier, int& error) {
     error = kErrQuotedText;
     return 0;
   }
+  double value = 0;
+  if (extension.empty() && read_variable(name, value)) return value;
   FeatureRec feature;
   error = FindFeature(name, feature);
   if (error && error != kErrStandardFeature) return 0;
-  double value = 0;
   error = GetExtValue(value, feature, extension);
   return error ? 0 : value;
 }

@@ -196,6 +196,7 @@ int device_default(int configured_device, std::string& text) {
   constexpr int kFirstDeviceWord = 231, kLastUsed = 2;
   const int device = IntConf(configured_device);
   if (device == kLastUsed || !learning()) return copy_text(write_device().FileDesc, text);
+  if (device < 0 || device > kLastUsed) return kErrBadRequest;
   return DASSwitch(kFirstDeviceWord + device, text);
 }
 
@@ -255,6 +256,37 @@ bool is_one_of(const char* letters, char type) { return type && std::strchr(lett
 void keep_alignment_program(const Co& co) {
   if (co.comm_opt_num == op::kA321Execute && co.ar[0].ArgError == 0)
     state.proposed.alignment_program = co.ar[0].arg.str();
+}
+
+// A value that was written as a name or a calculation is proposed again as it was written.
+void keep_written_values(const Co& co) {
+  static constexpr struct {
+    int32_t code;
+    int argument, slot, count;
+  } kRemembered[] = {{op::kSetupMotion, 0, 0, 8},
+                     {op::kToleranceTruePos, 4, 8, 1},
+                     {op::kToleranceAnglePlane, 4, 8, 1},
+                     {op::kToleranceAngleSpace, 3, 8, 1},
+                     {op::kToleranceParallelPlane, 3, 8, 1},
+                     {op::kToleranceParallelSpace, 2, 8, 1},
+                     {op::kToleranceSquarePlane, 3, 8, 1},
+                     {op::kToleranceSquareSpace, 2, 8, 1},
+                     {op::kToleranceCoaxial, 2, 8, 1},
+                     {op::kToleranceCommonAxis, 3, 8, 1},
+                     {op::kProbeDiameter, 0, 9, 1},
+                     {op::kQualifyDiameter, 1, 9, 1},
+                     {op::kQualifySetup, 0, 10, 4},
+                     {op::kGeom2dLine, 1, 14, 1},
+                     {op::kGeom3dLine, 1, 14, 1},
+                     {op::kGeomPlane, 0, 15, 2}};
+  for (const auto& row : kRemembered) {
+    if (row.code != co.comm_opt_num) continue;
+    for (int i = 0; i < row.count; ++i) {
+      const RememberedValue& kept = state.ArgDef[row.slot + i];
+      if (given(co, row.argument + i) && kept.type == 'R')
+        SaveArgDefD(co.ar[row.argument + i].arg, kept.value, kept.type, kept.units, row.slot + i);
+    }
+  }
 }
 
 }  // namespace
@@ -327,6 +359,7 @@ void ArgDefSaveArgIds(int slot, int argument_record) {
 
 int ArgDefUpdateDb(const Co& co) {
   keep_alignment_program(co);
+  keep_written_values(co);
   int result = 0;
   for (int i = 0; i < kMaxArguments && i < co.num_args_act; ++i) {
     if (co.ar[i].ArgError != 0 || state.argids[i] == 0) continue;
