@@ -37,10 +37,19 @@ double angular_step(const LevelPattern& level) {
     if (end < 0) end += D_2PI;
     if (level.clockwise && end >= D_2PI) end -= D_2PI;
   }
-  const double step = end - level.angles.start;
-  if (std::abs(step) > D_PI) CircLongDriver = 1;
-  return step;
+  return end - level.angles.start;
 }
+
+// The arc from one point to the next may be the long one. No other arc may find that flag.
+class ArcLength {
+ public:
+  explicit ArcLength(double step) : long_way_(std::abs(step) > D_PI) {}
+  ~ArcLength() { CircLongDriver = 0; }
+  void announce() const { CircLongDriver = long_way_; }
+
+ private:
+  bool long_way_;
+};
 
 struct Touch {
   Vec3 point, direction;
@@ -84,6 +93,11 @@ Clearance getradii(double feature_radius, double retract, int side) {
   return {side, distance, side != kInner};
 }
 
+void search_far_enough() {
+  constexpr double kLeastSearch = 1, kUsualSearch = 3;
+  if (vtalk.searchfactor < kLeastSearch) vtalk.searchfactor = kUsualSearch;
+}
+
 int free_z(double& height) {
   if (const int error = request(CCREADCOUNTER)) return error;
   double local[3];
@@ -104,16 +118,16 @@ int MEASIT(bool circular) {
 }
 
 int autolevel(const LevelPattern& level) {
-  constexpr double kLeastSearch = 1, kUsualSearch = 3;
   const bool arrives_on_arc = std::exchange(autolevelforcecircular, 0) != 0;
   if (level.count < 1) return kErrTooFewHits;
   const double step = angular_step(level);
 
   const KeepMoveSettings keep;
+  const ArcLength arc(step);
   if (level.circular) set_arc_centre(level);
   vtalk.prehit = level.approach;
   vtalk.retract = level.retract;
-  if (vtalk.searchfactor < kLeastSearch) vtalk.searchfactor = kUsualSearch;
+  search_far_enough();
   vtalk.retmode = level.straight_retract && vtalk.retmode != 0 ? 2 : 1;
 
   Touch next;
@@ -132,6 +146,7 @@ int autolevel(const LevelPattern& level) {
     if (const int error = MEASIT(level.circular && (i > 0 || arrives_on_arc))) return error;
     if (level.circular && !last) {
       Vec3(vtalk.nextpre).copy_to(vtalk.xyz);
+      arc.announce();
       if (const int error = request(CCCIRCMOVE)) return error;
     }
   }

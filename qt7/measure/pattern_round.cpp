@@ -64,7 +64,11 @@ int free_move_to(double radius, double angle) {
   return request_at(cyltorect(radius, angle, height), CCFREEMOVE);
 }
 
-void use_distance(const Clearance& clearance) { vtalk.prehit = vtalk.retract = clearance.distance; }
+int use_distance(const Clearance& clearance) {
+  vtalk.prehit = vtalk.retract = clearance.distance;
+  search_far_enough();
+  return request(CCMOVEDEFAULT);
+}
 
 // The controller knows the pattern's distances while it runs.
 template <typename Pattern>
@@ -72,8 +76,7 @@ int run_with_distance(const Clearance& clearance, Pattern pattern) {
   int result = 0;
   {
     const KeepMoveSettings keep;
-    use_distance(clearance);
-    if (const int error = request(CCMOVEDEFAULT)) return error;
+    if (const int error = use_distance(clearance)) return error;
     result = pattern();
   }
   const LeaveLinkErrors for_the_next_request;
@@ -113,17 +116,20 @@ int run_levels(const Taper& shape, int side, const Clearance& first_clearance, d
   const HitLevels levels = split_into_levels(PointsRequested);
   const double steps = levels.count > 1 ? levels.count - 1 : 1;
   const double slant = std::hypot(shape.length, shape.growth);
-  const double approach = first_clearance.distance;
-  const double radial = away_from(side, approach * shape.length / slant);
-  const double axial = -away_from(side, approach * shape.growth / slant);
-
-  if (const int error = free_move_to(shape.radius + radial, angles.start)) return error;
   Clearance clearance = first_clearance;
   double radius = shape.radius;
+  const auto beside = [&] {
+    return radius + away_from(side, clearance.distance * shape.length / slant);
+  };
+
+  if (const int error = free_move_to(beside(), angles.start)) return error;
   for (int i = 0; i < levels.count; ++i) {
     const bool back = i % 2 != 0;
     const ArcAngles turn = turned(angles, back);
-    if (const int error = request_at(cyltorect(radius + radial, turn.start, axial), CCFIRSTPREHIT))
+    if (clearance.distance != vtalk.prehit)
+      if (const int error = use_distance(clearance)) return error;
+    const double axial = -away_from(side, clearance.distance * shape.growth / slant);
+    if (const int error = request_at(cyltorect(beside(), turn.start, axial), CCFIRSTPREHIT))
       return error;
     LevelPattern level = level_of(clearance, radius, levels.size(i), turn);
     level.clockwise = back;
@@ -205,8 +211,10 @@ struct SpherePattern {
   int levels, points_per_level;
   bool start_pole, end_pole;
 
-  // From the surface to the ball's centre when it touches.
-  double ball() const { return away_from(side, probe_radius()); }
+  // A pole is aimed at where the ball's centre is when it touches, unless its approach would then
+  // begin beyond the middle of a hollow.
+  bool is_narrow() const { return side != kOuter && clearance.distance + probe_radius() > radius; }
+  double ball() const { return is_narrow() ? 0 : away_from(side, probe_radius()); }
   double approach() const { return away_from(side, clearance.distance); }
 };
 
@@ -220,7 +228,8 @@ int touch_pole(const SpherePattern& sphere, double polar) {
   if (normalise(direction) != 0) return kErrDegenerate;
   a_part2mach(direction.v, false, featalign, vtalk.ijk);
   vtalk.retmode = 1;
-  return request_at(sphtorect(sphere.radius + sphere.ball(), 0, polar), CCMEASMOVE);
+  target(sphtorect(sphere.radius + sphere.ball(), 0, polar));
+  return sphere.is_narrow() ? MEASIT(false) : request(CCMEASMOVE);
 }
 
 // Over the sphere's surface to the next approach point.
@@ -285,10 +294,8 @@ int auto_sph(bool keep_frame, const double centre[3], const double axis[3], int 
   if (int64_t{levels} * points_per_level + poles > kMaxHits) return kErrTooManyHits;
   PointsRequested = levels * points_per_level + poles;
 
-  const KeepMoveSettings keep;
-  use_distance(sphere.clearance);
-  if (const int error = request(CCMOVEDEFAULT)) return error;
-  const int result = run_sphere(sphere, (polar.end - polar.start) / steps);
+  const int result = run_with_distance(
+      sphere.clearance, [&] { return run_sphere(sphere, (polar.end - polar.start) / steps); });
   if (result == 0 && keep_frame)
     for (int i = 0; i < 3; ++i)
       for (int j = 0; j < 3; ++j) cv()->tip.data.spmat[i][j] = featalign.matrix[i][j];

@@ -2,6 +2,7 @@
 // round end).
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
@@ -18,18 +19,22 @@ namespace qt7 {
 namespace {
 
 struct SlotPoint {
-  Vec3 at, direction;  // in the slot's frame: X along its length
+  Vec3 at, direction;    // in the slot's frame: X along its length
+  bool on_wall = false;  // else it is the ball's centre when it touches
 };
+
+void aim_at_wall(SlotPoint& point) {
+  if (!std::exchange(point.on_wall, true)) point.at = point.at + probe_radius() * point.direction;
+}
 
 std::vector<SlotPoint> five_points(double width, double length, double approach) {
   const double ball = probe_radius(), end = length / 2 - ball;
   const double from_middle = ball <= length / 4 ? 0.1 * length : length / 2 - 1.25 * ball;
-  double side = width / 2 - ball;
-  // In a narrow slot the machine searches on into the side; a simulated hit stays on its target.
-  if (side < approach && !without_controller()) side = width / 2;
-  return {{{-from_middle, -side, 0}, {0, -1, 0}},
-          {{from_middle, -side, 0}, {0, -1, 0}},
-          {{0, side, 0}, {0, 1, 0}},
+  const bool narrow = width / 2 - ball < approach;
+  const double side = narrow ? width / 2 : width / 2 - ball;
+  return {{{-from_middle, -side, 0}, {0, -1, 0}, narrow},
+          {{from_middle, -side, 0}, {0, -1, 0}, narrow},
+          {{0, side, 0}, {0, 1, 0}, narrow},
           {{end, 0, 0}, {1, 0, 0}},
           {{-end, 0, 0}, {-1, 0, 0}}};
 }
@@ -78,7 +83,10 @@ int go_to_first(const SlotPoint& first) {
   return request(CCFIRSTPREHIT);
 }
 
-int touch(const std::vector<SlotPoint>& points) {
+int touch(std::vector<SlotPoint> points) {
+  // Beyond the middle the ball would come too near the opposite wall.
+  for (SlotPoint& point : points)
+    if (dot(approach_of(point), point.direction) < 0) aim_at_wall(point);
   if (const int error = go_to_first(points.front())) return error;
   for (std::size_t i = 0; i < points.size(); ++i) {
     const bool last = i + 1 == points.size();
@@ -86,7 +94,7 @@ int touch(const std::vector<SlotPoint>& points) {
     a_part2mach(points[i].direction.v, false, featalign, vtalk.ijk);
     if (!last) target(approach_of(points[i + 1]), vtalk.nextpre);
     vtalk.retmode = last ? 1 : 2;
-    if (const int error = request(CCMEASMOVE)) return error;
+    if (const int error = points[i].on_wall ? MEASIT(false) : request(CCMEASMOVE)) return error;
   }
   return 0;
 }

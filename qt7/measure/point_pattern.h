@@ -60,6 +60,7 @@ struct Clearance {
   bool circular;    // there is room to go from point to point on arcs
 };
 Clearance getradii(double feature_radius, double retract, int side);
+void search_far_enough();  // a search that would end before the surface gets the usual length
 
 [[nodiscard]] int free_z(double& height);  // of the probe in featalign
 [[nodiscard]] int MEASIT(bool circular);   // touches the point in vtalk

@@ -146,5 +146,56 @@ TEST_F(Patterns, AFailedMoveLeavesNoSettingBehind) {
   }
 }
 
+TEST_F(Patterns, OnlyTheArcBetweenTwoFarPointsIsTheLongOne) {
+  std::vector<int> long_at;
+  fakes().fpxvaltalk = [&](int code) {
+    if (CircLongDriver) long_at.push_back(code);
+    return serve(code);
+  };
+  const double centre[3] = {};
+  PointsRequested = 2;
+  ASSERT_EQ(auto_circ(centre, kInner, 20, {0, 1.5 * D_PI}), 0);
+  EXPECT_EQ(long_at, std::vector<int>{}) << "it has no arcs";
+  autolevelforcecircular = 1;
+  ASSERT_EQ(auto_circ(centre, kOuter, 20, {0, 1.5 * D_PI}), 0);
+  EXPECT_EQ(long_at, (std::vector<int>{CCCIRCMOVE, CCMEASMOVECIRC}));
+}
+
+// The machine is real here: a touch begins as far from its target as the controller was last told.
+TEST_F(Patterns, EveryApproachBeginsOnItsOwnSideAndTheOldDistanceComesBack) {
+  XdvName = 0;
+  const double origin[] = {0, 0, 0}, up[] = {0, 0, 1}, deep[] = {0, 0, -30};
+  double along[] = {1, 0, 0};
+  const std::function<int()> patterns[] = {
+      [&] {
+        return auto_sph(false, origin, up, 2, 4, kOuter, 25, {0, D_PI / 2});
+      },
+      [&] {
+        return auto_sph(false, origin, up, 2, 4, kInner, 7, {D_PI, D_PI / 2});
+      },
+      [&] {
+        return PointsRequested = 9, auto_cone(origin, deep, kInner, 30, 6, {0, 4});
+      },
+      [&] { return auto_slot(origin, along, 6, 30, up, true); },
+      [&] { return auto_slot(origin, along, 10, 30, up, false); },
+      [&] { return auto_slot(origin, along, 6, 7, up, false); }};
+  for (const auto& pattern : patterns) {
+    SCOPED_TRACE(&pattern - patterns);
+    requests.clear();
+    double told = vtalk.prehit = vtalk.retract = 2.54;
+    ASSERT_EQ(pattern(), 0);
+    for (const test::Request& request : requests) {
+      if (request.code == CCMOVEDEFAULT) told = request.approach;
+      if (request.code != CCMEASMOVE && request.code != CCMEASMOVECIRC) continue;
+      EXPECT_EQ(told, request.approach);
+      const bool hollow = &pattern != patterns, cone = &pattern == patterns + 2;
+      Vec3 start = request.target - told * request.direction;
+      if (cone) start[2] = 0;  // its middle is its axis
+      EXPECT_TRUE(!hollow || dot(start, request.direction) > -1e-9);
+    }
+    EXPECT_EQ(told, 2.54);
+  }
+}
+
 }  // namespace
 }  // namespace qt7
