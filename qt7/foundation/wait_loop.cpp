@@ -1,11 +1,9 @@
 #include "qt7/foundation/wait_loop.h"
 
-#include <chrono>
-#include <thread>
-
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/program.h"
+#include "qt7/foundation/wait_rest.h"
 #include "qt7/foundation/wait_server.h"
 
 namespace qt7 {
@@ -26,12 +24,6 @@ Levels levels;
 
 bool is_aborted() { return levels.current > levels.aborted_above; }
 
-// A program that nobody has used for a moment looks less often, and leaves the processor alone.
-std::chrono::milliseconds pause_after(int quiet_turns) {
-  constexpr int kManyTurns = 300;
-  return std::chrono::milliseconds(quiet_turns < kManyTurns ? 1 : 10);
-}
-
 }  // namespace
 
 int WaitLoop(const char* name, bool polling) {
@@ -47,7 +39,7 @@ int WaitLoop(const char* name, bool polling) {
   else
     mp(3, "WaitLoop: [%d] %s\n", levels.current, name);
   for (int quiet_turns = 0; !level.ends && !is_aborted();) {
-    if (quiet_turns > 0) std::this_thread::sleep_for(pause_after(quiet_turns));
+    if (quiet_turns > 0) rest_after(quiet_turns);
     quiet_turns = the_wait_server().serve_once(level.result, polling) ? 0 : quiet_turns + 1;
   }
   const int result = is_aborted() ? kErrAborted : level.result;

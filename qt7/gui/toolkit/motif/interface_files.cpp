@@ -15,6 +15,7 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/wait_rest.h"
 #include "qt7/gui/toolkit/motif/fonts.h"
 #include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/smooth_picture.h"
@@ -133,6 +134,7 @@ int open_interface(int& argc, char** argv, std::span<const std::string> files,
                                     const_cast<char**>(kFallbacks), nullptr, 0);
   SetLocaleEnvironment();
   shared.display = XtDisplay(shared.toplevel);
+  end_rests_by(ConnectionNumber(shared.display));
   if (const int result = open_files(files, callbacks)) return result;
   InitConfigure();
   shared.language = IntConf(setting::kLanguage);
