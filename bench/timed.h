@@ -19,23 +19,30 @@ void timed(const char* what, double allowed_seconds, Work work) {
               allowed_seconds * 1000);
 }
 
-// Of one processor, that these processes take together in the next seconds.
+// Of one processor, that these processes take together in the next seconds, and how often they
+// wake.
 inline void processor_share(const char* what, std::initializer_list<int> processes) {
   constexpr int kSeconds = 5;
-  const auto ticks = [processes] {
-    double sum = 0, user = 0, system = 0;
+  struct Use {
+    double running_ns = 0, turns = 0;
+  };
+  const auto so_far = [processes] {
+    Use sum;
     for (const int pid : processes) {
-      std::ifstream file("/proc/" + std::to_string(pid) + "/stat");
-      std::string word;
-      for (int i = 0; i < 13; ++i) file >> word;
-      if (file >> user >> system) sum += user + system;
+      Use use;
+      double waiting_ns = 0;
+      std::ifstream("/proc/" + std::to_string(pid) + "/schedstat") >> use.running_ns >>
+          waiting_ns >> use.turns;
+      sum = {sum.running_ns + use.running_ns, sum.turns + use.turns};
     }
     return sum;
   };
-  const double before = ticks();
+  const Use before = so_far();
   sleep(kSeconds);
-  const double used_s = (ticks() - before) / static_cast<double>(sysconf(_SC_CLK_TCK));
-  std::printf("%-48s %8.1f %% of a processor\n", what, 100 * used_s / kSeconds);
+  const Use after = so_far();
+  std::printf("%-48s %8.2f %% of a processor, %.0f wake-ups a second\n", what,
+              (after.running_ns - before.running_ns) / 1e7 / kSeconds,
+              (after.turns - before.turns) / kSeconds);
 }
 
 }  // namespace qt7::bench

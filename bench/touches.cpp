@@ -28,13 +28,13 @@ class Touches : public test::RunningMachine {
     vtalk.xyz[2] = 20;
     if (fpxvaltalk(CCMACHMOVE)) return fail("a move");
     vtalk.xyz[2] = 1;
-    bench::timed("100 touches at once", 15, [this] {
+    bench::timed("100 touches at once", 0.05, [this] {
       for (int i = 0; i < 100; ++i)
         if (vtalk.xyz[0] += 4, fpxvaltalk(CCMEASMOVE)) return fail("a touch");
       if (CheckPoints(100, 0)) fail("a hit");
     });
     ResetPB();
-    bench::timed("100 touches one by one", 15, [this] {
+    bench::timed("100 touches one by one", 0.05, [this] {
       for (int i = 0; i < 100; ++i)
         if (vtalk.xyz[0] -= 4, fpxvaltalk(CCMEASMOVE) || CheckPoints(i + 1, 0))
           return fail("a touch");

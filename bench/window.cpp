@@ -1,5 +1,6 @@
 // The measuring program with its window, as the operator feels it: start, rest, work and answers.
 #include "bench/timed.h"
+#include "qt7/ipc/process_tree.h"
 #include "tests/system/operator_at_window.h"
 
 namespace {
@@ -42,9 +43,22 @@ class Window : public test::OperatorAtWindow {
   }
 };
 
+class WaitingQuestion : public test::OperatorAtWindow {
+ public:
+  void TestBody() override {
+    start_machine("");
+    start_window(0);
+    execute("HOLE = GEOM/CIRCLE; XY_PLANE\nMANUAL/HITS; 4\nDONE/;\n");
+    question("MeasureScreen");
+    bench::processor_share("the window while hits are awaited", {program});
+    bench::processor_share("the link process meanwhile", {descendants_of(program).at(1)});
+  }
+};
+
 }  // namespace
 
 int main() {
   Window().TestBody();
+  WaitingQuestion().TestBody();
   return testing::Test::HasFailure();
 }

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "ctl/brand_errors.h"
 #include "ctl/line_reader.h"
 #include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
@@ -13,6 +12,7 @@
 #include "qt7/ipc/command_tags.h"
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/link/link_watch.h"
 
 namespace qt7::ctl {
 namespace {
@@ -61,15 +61,15 @@ constexpr KindRow kKinds[] = {
 
 struct ConstantRow {
   std::string_view command, keyword;
-  int lines;
+  int lines, values;
   std::string_view comment;
 };
 constexpr ConstantRow kConstants[] = {
-    {"SHOW VMAX", "VMAX ", 2, "! Maximum position velocity"},
-    {"SHOW MAXVECV", "MAXVECV ", 1, "! Maximum contact  velocity"},
-    {"SHOW MAX_ACCL", "MAX_ACCL ", 2, "! Maximum acceleration"},
-    {"SHOW P_HWLIM", "P_HWLIM ", 2, "! Positive HW Limit"},
-    {"SHOW M_HWLIM", "M_HWLIM ", 2, "! Negative HW Limit"},
+    {"SHOW VMAX", "VMAX ", 2, 6, "! Maximum position velocity"},
+    {"SHOW MAXVECV", "MAXVECV ", 1, 1, "! Maximum contact  velocity"},
+    {"SHOW MAX_ACCL", "MAX_ACCL ", 2, 6, "! Maximum acceleration"},
+    {"SHOW P_HWLIM", "P_HWLIM ", 2, 6, "! Positive HW Limit"},
+    {"SHOW M_HWLIM", "M_HWLIM ", 2, 6, "! Negative HW Limit"},
 };
 constexpr std::size_t kConstantTextAt = 12;
 
@@ -95,7 +95,7 @@ int BrandLink::load_settings() {
 }
 
 void BrandLink::begin() {
-  write_line("\x13\x11\r\n");
+  write_at_once("\x13\x11\r\n");
   for (const std::string_view byte : {kHold, kClearErrors, kReset, kStatus}) write_line(byte);
   forget_unanswered();
   cv()->report_rate = 100;
@@ -121,11 +121,11 @@ void BrandLink::take_control_code(int32_t code) {
       full_reset();
       break;
     case kPauseAndAbort:  // the move is given up, and begins anew when the operator goes on
-      for (const std::string_view byte : {kCancel, kClearErrors, kStatus}) write_line(byte);
+      for (const std::string_view byte : {kCancel, kClearErrors, kStatus}) write_at_once(byte);
       held_ = true;
       break;
     case kPauseMachine:
-      write_line(kHold);
+      write_at_once(kHold);
       held_ = true;
       break;
     case kContinueMachine:
@@ -266,6 +266,10 @@ bool BrandLink::in_between() {
   return true;
 }
 
+std::chrono::milliseconds BrandLink::longest_rest() const {
+  return scanning_ ? kScanQueryEvery : LinkProcess::longest_rest();
+}
+
 // The unanswered commands
 
 void BrandLink::update_window() {
@@ -354,8 +358,24 @@ void BrandLink::take_reply(const std::string& line) {
   if (awaits_compensation_state_ && (line.starts_with("ENABLE") || line.starts_with("DISABLE")))
     return on_compensation_state(line);
   if (constant_ >= 0) return on_constant(line);
+  if (resembles_awaited_reply(line)) return stop_for(kDamagedReply, line_in_work());
   if (line.find_first_not_of("\r\n") != std::string::npos)
     log("unknown response to parser - " + line.substr(0, line.find_first_of("\r\n")));
+}
+
+// But for one character of its keyword. Its command would stay unanswered for ever.
+bool BrandLink::resembles_awaited_reply(std::string_view line) const {
+  if (unanswered_.empty()) return false;
+  line = line.substr(0, line.find_first_of("\r\n"));
+  const std::string_view keyword = unanswered_.front().expected;
+  if (keyword.size() <= 1) return keyword.size() == 1 && line.size() == 1;
+  for (std::size_t lost = 0; lost < keyword.size(); ++lost) {
+    if (!line.starts_with(keyword.substr(0, lost))) break;
+    for (const std::size_t rest : {lost, lost + 1})
+      if (rest <= line.size() && line.substr(rest).starts_with(keyword.substr(lost + 1)))
+        return true;
+  }
+  return false;
 }
 
 void BrandLink::on_done(const std::string&) {
@@ -438,7 +458,13 @@ void BrandLink::on_switch_word(const std::string& line) {
 
 bool BrandLink::read_position(const std::string& line, ReplyLayout layout,
                               const RingSlot* command) {
-  if (!read_reply(line, layout, has_wrist_, last_reading_)) return false;
+  if (!read_reply(line, layout, has_wrist_, last_reading_)) {
+    errors_.write(line.substr(0, line.find_first_of("\r\n")));
+    const bool only_shown =
+        command && command->tag == kReportPosition && !scanning_ && !wanted_position_;
+    if (!only_shown) stop_for(kDamagedReply, command ? command->line : line_in_work());
+    return false;
+  }
   if (external_angle_) last_reading_.reading.table_angle = *external_angle_;
   const double* offset = command ? command->tip_offset : cv()->tip.data.xyz;
   if (!take_position(last_reading_.reading, offset)) return false;
@@ -541,36 +567,49 @@ int32_t BrandLink::line_in_work() const {
 }
 
 void BrandLink::give_up(const std::string& line, bool no_touch) {
-  const BrandError error = brand_error(line, no_touch);
-  ServoErrorRecord report;
-  report.line = line_in_work();
-  report.text = error.text;
-  errors_.write(error.text);
-
-  write_line(kClearErrors);
+  write_at_once(kClearErrors);
   write_line(kStatus);
+  report(brand_error(line, no_touch), line_in_work());
+}
+
+// The controller knows of no error, and would go on with what it was sent.
+void BrandLink::stop_for(int servo_error, int32_t program_line) {
+  drop_all_commands();
+  BrandError error{servo_error, {}};
+  GetServoErrorText(servo_error, error.text);
+  report(error, program_line);
+}
+
+void BrandLink::report_blocked_line() { stop_for(kLineBlocked, line_in_work()); }
+
+void BrandLink::report(const BrandError& error, int32_t program_line) {
+  errors_.write(error.text);
   forget_unanswered();
   held_ = awaits_resume_ = false;
   ResetAll();
   PutJumpError(error.jump_error);
-  send(kAnswerServoError, report);
+  send(kAnswerServoError, ServoErrorRecord{program_line, {error.text}});
 }
 
 void BrandLink::purge() {
-  write_line(kHold);
+  write_at_once(kHold);
   scanning_ = false;
 }
 
-void BrandLink::full_reset() {
+void BrandLink::drop_all_commands() {
   purge();
   pause_ms(settle_ms);
-  drop_messages();
+  drop_replies();
   forget_unanswered();
+  wanted_position_ = 0;
+  for (const std::string_view byte : {kHold, kClearErrors, kReset, kStatus}) write_at_once(byte);
+}
+
+void BrandLink::full_reset() {
+  drop_all_commands();
   cv()->kill_request = 0;
   wait_for_purge_ = held_ = awaits_resume_ = false;
-  wanted_position_ = 0;
   ResetAll();
-  for (const std::string_view byte : {kHold, kClearErrors, kReset, kStatus}) write_line(byte);
   PutJumpError(1);
   send(kAnswerPurged);
 }
@@ -601,6 +640,12 @@ void BrandLink::on_constant(const std::string& line) {
     return;
   }
   std::string values = constant_text_.substr(std::min(kConstantTextAt, constant_text_.size()));
+  // They are known by their places, so one that is missing would shift all the others.
+  if (count_constants(values) != row.values) {
+    errors_.write(constant_text_);
+    constant_ = -1;
+    return stop_for(kDamagedReply, -1);
+  }
   for (std::size_t at = 0; (at = values.find("    ", at)) != std::string::npos; at += 2)
     values.erase(at, 2);
   constants_file_ += std::string(row.comment) + "\n" + values + "\n";

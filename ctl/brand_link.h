@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 
+#include "ctl/brand_errors.h"
 #include "ctl/brand_replies.h"
 #include "ctl/link_process.h"
 #include "ctl/positions.h"
@@ -24,6 +25,8 @@ class BrandLink : public LinkProcess {
   bool send_next() override;
   PopupReply read_for_popup(const std::string& line) const override;
   bool in_between() override;
+  void report_blocked_line() override;
+  std::chrono::milliseconds longest_rest() const override;
 
  private:
   struct ReplyRow;
@@ -77,9 +80,13 @@ class BrandLink : public LinkProcess {
   // Errors
   void take_touch_by_hand(const std::string& line);
   void give_up(const std::string& line, bool no_touch);
+  void stop_for(int servo_error, int32_t program_line);
+  void report(const BrandError& error, int32_t program_line);
+  bool resembles_awaited_reply(std::string_view line) const;
   int32_t line_in_work() const;
 
   void purge();
+  void drop_all_commands();
   void full_reset();
   void start_constants();
   void ask_for_constant();

@@ -2,7 +2,11 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <cstdint>
+#include <optional>
+#include <sstream>
+#include <string>
 
 namespace qt7::ctl {
 namespace {
@@ -11,11 +15,31 @@ constexpr double kWristIsOff = -99.0;
 constexpr int64_t kFlyBit = 0x80000;
 constexpr std::size_t kSwitchWord = 5;
 
-double number(std::string_view text) {
-  text.remove_prefix(std::min(text.find_first_not_of(" +"), text.size()));
+std::optional<double> number(std::string_view text) {
+  text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
+  text = text.substr(0, text.find_last_not_of(" \r\n") + 1);
+  if (text.starts_with('+')) text.remove_prefix(1);
   double value = 0;
-  std::from_chars(text.data(), text.data() + text.size(), value);
+  const char* end = text.data() + text.size();
+  const auto read = std::from_chars(text.data(), end, value, std::chars_format::fixed);
+  if (read.ec != std::errc() || read.ptr != end || !std::isfinite(value)) return std::nullopt;
   return value;
+}
+
+// X, Y, Z and W may be followed by a direction, by the wrist's angles, or by both: all or nothing.
+bool is_complete(ReplyLayout layout, std::size_t fields) {
+  constexpr std::size_t kAxes = 4, kWithAngles = 6, kWithDirection = 7, kWithBoth = 9;
+  switch (layout) {
+    case ReplyLayout::kPosition:
+      return fields == kAxes || fields == kWithDirection || fields >= kWithBoth;
+    case ReplyLayout::kMove:
+      return fields == kAxes || fields >= kWithAngles;
+    case ReplyLayout::kTouch:
+      return fields == kAxes || fields >= kWithDirection;
+    case ReplyLayout::kHandTouch:
+      return fields >= kWithDirection;
+  }
+  return false;
 }
 
 }  // namespace
@@ -27,24 +51,36 @@ std::vector<double> reply_values(std::string_view line) {
   line = line.substr(keyword_end + 1, line.find_first_of("\r\n") - keyword_end - 1);
   while (true) {
     const std::size_t comma = line.find(',');
-    values.push_back(number(line.substr(0, comma)));
+    const std::optional<double> value = number(line.substr(0, comma));
+    if (!value) return {};
+    values.push_back(*value);
     if (comma == std::string_view::npos) return values;
     line.remove_prefix(comma + 1);
   }
 }
 
+int count_constants(std::string_view text) {
+  std::istringstream words{std::string(text)};
+  std::string word;
+  words >> word;
+  int count = 0;
+  for (; words >> word; ++count)
+    if (!number(word)) return 0;
+  return count;
+}
+
 bool read_reply(std::string_view line, ReplyLayout layout, bool has_wrist, BrandReading& out) {
   const std::vector<double> values = reply_values(line);
   const auto value = [&](std::size_t i) { return i < values.size() ? values[i] : 0; };
-  if (values.size() < 3) return false;
+  if (!is_complete(layout, values.size())) return false;
   for (int i = 0; i < 3; ++i) out.reading.xyz[i] = value(i);
   out.reading.table_angle = value(3);
   for (int i = 0; i < 3; ++i) out.ijk[i] = layout == ReplyLayout::kHandTouch ? value(4 + i) : 0;
 
   const bool has_angles =
       layout == ReplyLayout::kMove || (layout == ReplyLayout::kPosition && has_wrist);
-  if (!has_angles) return true;  // those of the last reply still hold
   const std::size_t first = layout == ReplyLayout::kMove ? 4 : 7;
+  if (!has_angles || values.size() <= first) return true;  // those of the last reply still hold
   out.wrist_off = false;
   for (int i = 0; i < 2; ++i) {
     const double angle = value(first + i);
@@ -60,7 +96,8 @@ bool tells_fly_capability(std::string_view line) {
     if (comma == std::string_view::npos) return false;
     line.remove_prefix(comma + 1);
   }
-  return static_cast<int64_t>(number(line)) & kFlyBit;
+  const double word = number(line.substr(0, line.find(','))).value_or(0);
+  return std::abs(word) <= UINT32_MAX && (static_cast<int64_t>(word) & kFlyBit);
 }
 
 }  // namespace qt7::ctl

@@ -7,9 +7,10 @@
 
 namespace qt7::ctl {
 
-std::vector<double> reply_values(std::string_view line);  // a field that is no number reads as 0
+std::vector<double> reply_values(std::string_view line);  // none when a field isn't wholly a number
+int count_constants(std::string_view text);  // behind its name, between blanks; likewise
 
-// Where the values of a reply stand. A reply that is too short leaves the reading as it was.
+// Where the values of a reply stand. False for a damaged one, which leaves the reading as it was.
 enum class ReplyLayout { kPosition, kMove, kTouch, kHandTouch };
 struct BrandReading {
   Reading reading;

@@ -1,15 +1,19 @@
 #include "ctl/link_process.h"
 
 #include <fcntl.h>
+#include <poll.h>
 #include <sys/ioctl.h>
 #include <sys/ipc.h>
+#include <sys/prctl.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <csignal>
 #include <cstdlib>
 #include <ctime>
 #include <thread>
+#include <utility>
 
 #include "ctl/line_reader.h"
 #include "ctl/point_popup.h"
@@ -17,7 +21,9 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/servo_db.h"
+#include "qt7/ipc/doorbell.h"
 #include "qt7/ipc/hit_buffer.h"
+#include "qt7/ipc/machine_hold.h"
 #include "qt7/ipc/memory_cells.h"
 #include "qt7/ipc/message_queue.h"
 #include "qt7/ipc/ring_buffer.h"
@@ -32,10 +38,8 @@ using Clock = std::chrono::steady_clock;
 using std::chrono::milliseconds;
 
 constexpr int kPortWaitSeconds = 10;
-constexpr int kWriteLimitMs = 5000;
-constexpr int kPopupLook_ms = 20;
-// Quick while something happens, so that a touch isn't slowed down; else it costs next to nothing.
-constexpr milliseconds kQuickPause{1}, kIdlePause{10}, kStaysQuick{30};
+constexpr int kPopupLook_ms = 20, kBlockedLook_ms = 20;
+constexpr milliseconds kAfterRestart{500};
 
 volatile std::sig_atomic_t ended_by_signal = 0;
 
@@ -88,9 +92,9 @@ void LinkProcess::send_message(int32_t code, CtlMsg message) {
 }
 
 bool LinkProcess::receive(CtlMsg& message) {
-  if (kept_codes_.empty()) return take_from_queue(message);
-  message = kept_codes_.front();
-  kept_codes_.pop_front();
+  if (kept_.empty()) return take_from_queue(message);
+  message = kept_.front();
+  kept_.pop_front();
   return true;
 }
 
@@ -115,17 +119,23 @@ void LinkProcess::drop_messages() {
 }
 
 void LinkProcess::drop_replies() {
-  for (CtlMsg message; take_from_queue(message);)
-    if (message.sender == kMeasuringProgram) kept_codes_.push_back(message);
+  order_waits();
+  std::erase_if(kept_, [](const CtlMsg& message) { return message.sender != kMeasuringProgram; });
+}
+
+bool LinkProcess::order_waits() {
+  for (CtlMsg message; take_from_queue(message);) kept_.push_back(message);
+  return std::ranges::count(kept_, kMeasuringProgram, &CtlMsg::sender) > 0;
 }
 
 // A code of the measuring program ends it, and is obeyed afterwards.
 bool LinkProcess::PointNotFound(std::string_view error, std::string& line) {
-  if (!cv()->popup_enabled || !kept_codes_.empty()) return false;
+  if (!cv()->popup_enabled || std::ranges::count(kept_, kMeasuringProgram, &CtlMsg::sender))
+    return false;
   PointPopup popup(error);
   while (!i_must_die_ && !ended_by_signal) {
     for (CtlMsg message; take_from_queue(message);) {
-      if (message.sender == kMeasuringProgram) return kept_codes_.push_back(message), false;
+      if (message.sender == kMeasuringProgram) return kept_.push_back(message), false;
       const PopupReply reply = read_for_popup(message.text.str());
       if (reply == PopupReply::kEnd) return false;
       if (reply == PopupReply::kNothing) continue;
@@ -148,17 +158,45 @@ void LinkProcess::show_position() {
   display_.OITDisplay(position_);
 }
 
+// An XOFF may keep it back for a while, but not a hold that waits behind it.
 void LinkProcess::write_line(std::string_view bytes) {
-  const auto limit = Clock::now() + milliseconds(kWriteLimitMs);
-  while (!bytes.empty() && fdout_ >= 0) {
+  auto limit = Clock::now() + milliseconds(write_limit_ms);
+  for (bool restarted = false; !bytes.empty() && fdout_ >= 0;) {
     const ssize_t count = ::write(fdout_, bytes.data(), bytes.size());
+    const bool blocked = count < 0 && (errno == EINTR || errno == EAGAIN);
+    const bool late = Clock::now() > limit;
     if (count > 0) {
       bytes.remove_prefix(count);
-    } else if ((errno != EINTR && errno != EAGAIN) || Clock::now() > limit) {
+    } else if (!blocked || (late && restarted)) {
       log("the controller's line takes no more bytes");
-      return;
+      return give_up_link();
+    } else if (!restarted && (late || ended_by_signal || order_waits())) {
+      restart_output(fdout_);
+      restarted = true;
+      line_was_blocked_ |= late;
+      limit = Clock::now() + kAfterRestart;
+    } else {
+      pollfd room = {fdout_, POLLOUT, 0};
+      poll(&room, 1, kBlockedLook_ms);
     }
   }
+}
+
+void LinkProcess::write_at_once(std::string_view bytes) {
+  restart_output(fdout_);
+  write_line(bytes);
+}
+
+// A serial line takes much into its buffer before a write is refused.
+void LinkProcess::watch_output() {
+  int unsent = 0;
+  if (ioctl(fdout_, TIOCOUTQ, &unsent) != 0 || unsent == 0 || unsent < unsent_ || unsent_ == 0)
+    unsent_since_ = Clock::now();
+  unsent_ = unsent;
+  if (Clock::now() - unsent_since_ <= milliseconds(write_limit_ms) || unsent == 0) return;
+  restart_output(fdout_);
+  unsent_ = 0;
+  line_was_blocked_ = true;
 }
 
 bool LinkProcess::may_send() const {
@@ -183,7 +221,10 @@ bool LinkProcess::take_position(const Reading& reading, const double tip_offset[
   return false;
 }
 
-void LinkProcess::use_line(int descriptor) { fdout_ = descriptor; }
+void LinkProcess::use_line(int descriptor) {
+  fdout_ = descriptor;
+  fcntl(fdout_, F_SETFL, fcntl(fdout_, F_GETFL) | O_NONBLOCK);
+}
 
 // The queue outlives its users: an older message names a descriptor that isn't here.
 void LinkProcess::take_line(const CtlMsg& message) {
@@ -207,6 +248,7 @@ bool LinkProcess::turn() {
   }
   const bool sent = !received && send_next();
   const bool acted = in_between();
+  if (std::exchange(line_was_blocked_, false)) report_blocked_line();
   return received || sent || acted;
 }
 
@@ -276,7 +318,9 @@ int LinkProcess::run(int argc, char** argv) {
   }
   struct sigaction action {};
   action.sa_handler = [](int signal) { ended_by_signal = signal; };
-  sigaction(SIGTERM, &action, nullptr);
+  for (const int signal : {SIGTERM, SIGINT, SIGHUP, SIGQUIT}) sigaction(signal, &action, nullptr);
+  std::signal(SIGPIPE, SIG_IGN);     // nobody may read its log any more
+  prctl(PR_SET_PDEATHSIG, SIGTERM);  // without the port process it would hear no reply
 
   if (const int error = attach(argv[1])) return error;
   wait_for_port();
@@ -285,14 +329,13 @@ int LinkProcess::run(int argc, char** argv) {
   errors_.open();
   if (!display_.OITOpen() && !names_.debug_file) log("warning - could not open oit");
   send(kAnswerReady);
-  auto last_activity = Clock::now();
-  while (!i_must_die_ && !ended_by_signal) {
+  for (Doorbell bell(kLinkProcess); !i_must_die_ && !ended_by_signal;) {
     if (turn()) {
-      last_activity = Clock::now();
+      ring_doorbell(kMeasuringProgram);  // there may be a hit, an error, or room in the ring
       continue;
     }
-    const bool quick = Clock::now() - last_activity < kStaysQuick;
-    std::this_thread::sleep_for(quick ? kQuickPause : kIdlePause);
+    watch_output();
+    bell.wait(longest_rest());
   }
   return leave();
 }

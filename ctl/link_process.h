@@ -51,7 +51,8 @@ class LinkProcess {
   // about it; without a display nobody can be asked.
   std::function<bool(std::string_view error, std::string& line)> ask_for_touch =
       [this](std::string_view error, std::string& line) { return PointNotFound(error, line); };
-  int settle_ms = 500;  // how long the controller takes to stop
+  int settle_ms = 500;        // how long the controller takes to stop
+  int write_limit_ms = 5000;  // how long an XOFF may keep the output back
 
  protected:
   enum class PrintMode { kNone, kPosition, kHit, kScan };  // what the print button does
@@ -63,6 +64,9 @@ class LinkProcess {
   virtual void take_reply(const std::string& line) = 0;
   virtual bool send_next() = 0;  // a command, when one may be sent
   virtual bool in_between() { return false; }
+  virtual void report_blocked_line() { give_up_link(); }
+  // Replies and commands wake it. This is for what nobody rings for.
+  virtual std::chrono::milliseconds longest_rest() const { return std::chrono::milliseconds(50); }
   enum class PopupReply { kNothing, kPoint, kEnd };  // what a line means while the pop-up is open
   virtual PopupReply read_for_popup(const std::string& line) const = 0;
 
@@ -80,6 +84,7 @@ class LinkProcess {
   void drop_replies();                      // the codes of the measuring program are kept
   bool line_is_free() const;                // no XOFF stands, and all that was written has gone out
   void write_line(std::string_view bytes);  // to the controller, unchanged
+  void write_at_once(std::string_view bytes);  // even against an XOFF
   void pause_ms(int milliseconds);
   void give_up_link() { i_must_die_ = true; }
   // Neither an error nor a purge stands against sending.
@@ -102,12 +107,17 @@ class LinkProcess {
   void wait_for_port();
   int leave();
   bool take_from_queue(CtlMsg& message);
+  bool order_waits();
+  void watch_output();
   bool PointNotFound(std::string_view error, std::string& line);
   void send_message(int32_t code, CtlMsg message);
 
   const Names names_;
   OperatorDisplay display_;
-  std::deque<CtlMsg> kept_codes_;
+  std::deque<CtlMsg> kept_;  // taken from the queue ahead of their turn
+  bool line_was_blocked_ = false;
+  int unsent_ = 0;  // bytes in the line's buffer
+  std::chrono::steady_clock::time_point unsent_since_;
   FILE* debug_ = nullptr;
   int fdout_ = -1;
   bool i_must_die_ = false;

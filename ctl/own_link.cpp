@@ -10,6 +10,7 @@
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/link/link_watch.h"
 
 namespace qt7::ctl {
 namespace {
@@ -129,6 +130,12 @@ bool OwnLink::in_between() {
   const bool acts = !own_commands_.empty();
   write_own_commands();
   return acts;
+}
+
+// Nothing says when the line's buffer has emptied.
+std::chrono::milliseconds OwnLink::longest_rest() const {
+  const bool waits_for_line = !braked_ && NumberToBeRead() > 0 && !line_is_free();
+  return waits_for_line ? std::chrono::milliseconds(2) : LinkProcess::longest_rest();
 }
 
 void OwnLink::write_own_commands() {

@@ -28,6 +28,7 @@ class OwnLink : public LinkProcess {
   void take_reply(const std::string& line) override;
   bool send_next() override;
   bool in_between() override;
+  std::chrono::milliseconds longest_rest() const override;
   PopupReply read_for_popup(const std::string& line) const override;
 
  private:

@@ -28,7 +28,7 @@ enum OwnTag : int {
   kRecover = 112,
 };
 // Servo errors of the link process itself.
-inline constexpr int kServoChoke = 75, kDamagedReply = 76, kStillDeflected = 265;
+inline constexpr int kServoChoke = 75, kStillDeflected = 265;
 
 inline constexpr int kOwnSlot = 0x4B;  // in the number of every command of the link process
 

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cerrno>
 #include <chrono>
 #include <csignal>
 #include <cstdio>
@@ -19,7 +20,9 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/ipc/hit_buffer.h"
+#include "qt7/ipc/machine_hold.h"
 #include "qt7/ipc/memory_cells.h"
+#include "qt7/ipc/process_tree.h"
 #include "qt7/ipc/processes.h"
 #include "qt7/ipc/ring_buffer.h"
 #include "qt7/ipc/status_segment.h"
@@ -29,9 +32,10 @@ namespace qt7::ctl {
 namespace {
 
 constexpr int kTenthsWithoutData = 25;
-constexpr int kAfterHangUpMs = 200;
+constexpr timespec kLookAtStarter = {0, 250'000'000};
+constexpr int kLinkEndLimit_ms = 1000;
 
-volatile std::sig_atomic_t end_signal = 0;
+volatile std::sig_atomic_t end_signal = 0, link_has_ended = 0;
 
 class PortProcess {
  public:
@@ -48,7 +52,8 @@ class PortProcess {
   bool pass_on(const std::string& line);
   bool send(int32_t code, std::string_view text);
   int leave(int status);
-  int leave_orphaned();
+  int leave_because(const char* reason);
+  void end_link();
 
   const PortKind& kind_;
   int line_ = -1;      // only read here
@@ -74,7 +79,7 @@ int PortProcess::fail(const std::string& system_error, const std::string& text) 
 }
 
 int PortProcess::open_line(const PortEntry& servo) {
-  line_ = open(real_path(servo.device.view()).c_str(), O_RDWR | O_NOCTTY | O_CLOEXEC);
+  line_ = open(real_path(servo.device.view()).c_str(), O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC);
   if (line_ < 0)
     return fail(std::string(kind_.log_prefix) + ": could not open SERVO",
                 "exiting - could not open servo");
@@ -133,24 +138,17 @@ int PortProcess::read_lines() {
   LineReader reader(kind_.servo == kVarel);
   sigset_t none;
   sigemptyset(&none);
-  bool hung_up = false;
   while (!end_signal) {
     pollfd waiting = {line_, POLLIN, 0};
-    const timespec limit = {kTenthsWithoutData / 10, kTenthsWithoutData % 10 * 100'000'000};
-    const int ready = ppoll(&waiting, 1, &limit, &none);
-    if (getppid() != starter_) return leave_orphaned();
+    const int ready = ppoll(&waiting, 1, &kLookAtStarter, &none);
+    // The next program starts processes of its own, and two readers would take each other's lines.
+    if (getppid() != starter_) return leave_because("the measuring program has gone");
+    if (link_has_ended) return leave_because("the link process has gone");
     if (ready <= 0) continue;
     char bytes[256];
     const ssize_t count = read(line_, bytes, sizeof bytes);
-    if (count <= 0) {
-      // Nobody at the other end: such reads return at once.
-      if (!hung_up) log("nobody answers on the controller's line");
-      hung_up = true;
-      const timespec pause = {0, kAfterHangUpMs * 1'000'000};
-      ppoll(nullptr, 0, &pause, &none);
-      continue;
-    }
-    hung_up = false;
+    if (count < 0 && errno == EAGAIN) continue;
+    if (count <= 0) return leave_because("the controller's line was hung up");
     for (ssize_t i = 0; i < count; ++i) {
       const bool brakes = kind_.servo == kOwnServo && (bytes[i] == kXon || bytes[i] == kXoff);
       if (!brakes && !reader.take(static_cast<uint8_t>(bytes[i]))) continue;
@@ -162,16 +160,21 @@ int PortProcess::read_lines() {
   return leave(end_signal);
 }
 
-// The measuring program was killed. The next one starts processes of its own, and two readers would
-// take each other's lines.
-int PortProcess::leave_orphaned() {
-  log("the measuring program has gone");
-  kill(link_process_, SIGTERM);
+int PortProcess::leave_because(const char* reason) {
+  log(reason);
   return leave(0);
 }
 
+// It holds the machine at its end. One that died couldn't.
+void PortProcess::end_link() {
+  if (!end_process(link_process_, kLinkEndLimit_ms) && !send_hold(line_, kind_.servo))
+    log("the machine can't be held");
+  if (cv()->link_process == link_process_) cv()->link_process = 0;  // the number is free again
+}
+
+// The line stays raw: with an echo the controller would get its own replies as commands.
 int PortProcess::leave(int status) {
-  IOCTLrawmode(line_, false);
+  end_link();
   close(line_);
   RemovePoint();
   RemoveRing();
@@ -189,6 +192,7 @@ int PortProcess::run(const char* program_path, const char* option_word) {
     return 0;
   }
   if (open_line(servo)) return -1;
+  IOCTLrawmode(line_, true);  // at once: a line begins with its echo on
 
   const std::string link_name = std::filesystem::path(kind_.link).filename();
   link_process_ = start_program(kind_.link, {link_name, option_word});
@@ -227,6 +231,10 @@ void take_signals() {
     sigaddset(&taken, signal);
     sigaction(signal, &action, nullptr);
   }
+  action.sa_handler = [](int) { link_has_ended = 1; };
+  action.sa_flags = SA_NOCLDSTOP;
+  sigaddset(&taken, SIGCHLD);
+  sigaction(SIGCHLD, &action, nullptr);
   sigprocmask(SIG_BLOCK, &taken, nullptr);
 }
 

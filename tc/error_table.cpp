@@ -9,17 +9,18 @@
 #include "qt7/ipc/keys.h"
 #include "qt7/ipc/leftovers.h"
 #include "qt7/ipc/segments.h"
+#include "qt7/ipc/thermcomp_message.h"
 
 namespace qt7 {
 
 int ErrorTable::loadcomp() {
   remove();
-  if (!file_exists(kFile)) return 1;
+  if (!file_exists(kFile)) return kNoTable;
   TableFile table;
   std::string bytes;
   if (read_file(kFile, bytes) != 0 || !read_table(doubles_in(bytes), table)) {
     printf("thermcomp: %s can't be read\n", kFile.data());
-    return 1;
+    return kTableUnusable;
   }
   const std::size_t size = table.columns.size() * sizeof(double);
   if (has_extra_x(table.head.type))
@@ -41,7 +42,7 @@ int ErrorTable::loadcomp() {
 
 int ErrorTable::reloadcomp() {
   if (!head_) return loadcomp();
-  if (!file_exists(kFile)) return 1;
+  if (!file_exists(kFile)) return kNoTable;
   TableFile table;
   std::string bytes;
   if (read_file(kFile, bytes) != 0) return EACCES;

@@ -15,7 +15,7 @@ class ErrorTable : public ErrorGrid {
   ErrorTable(const ErrorTable&) = delete;
   ErrorTable& operator=(const ErrorTable&) = delete;
 
-  // 0 loaded; 1 no file or a damaged one; below 0 no segment.
+  // A TableState; below 0 no segment.
   int loadcomp();
   // Reads a changed file; -2 when its type or numbers of samples differ, which changes nothing.
   int reloadcomp();

@@ -76,7 +76,7 @@ void correct_point(CompensationServer& server, const ThermcompMsg& request, Ther
   correction.with_table = request.table_switch == 1;
   if (correction.with_table) std::copy_n(request.centre, 3, correction.centre);
   correction.direction = request.direction;
-  volcomp(server.table, correction);
+  if (request.setting != kTemperatureOnly) volcomp(server.table, correction);
   server.temperatures.correct(correction.point, request.probe, request.direction);
   std::copy_n(correction.point, 3, answer.point);
   answer.point[3] = correction.angle;

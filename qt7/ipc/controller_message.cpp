@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <thread>
 
+#include "qt7/ipc/doorbell.h"
 #include "qt7/ipc/message_queue.h"
 
 namespace qt7 {
@@ -26,14 +27,19 @@ static_assert(sizeof(Body) == 208);
 int PutMsg(const CtlMsg& message) {
   const MessageQueue queue(message.queue);
   const Body body{0, message.code, message.sender, message.text};
-  if (queue.send(message.type, body)) return 0;
+  const auto send = [&] {
+    if (!queue.send(message.type, body)) return false;
+    ring_doorbell(message.type == kLinkProcess ? kLinkProcess : kMeasuringProgram);
+    return true;
+  };
+  if (send()) return 0;
   msqid_ds state{};
   const int result = msgctl(message.queue, IPC_STAT, &state);
   printf("PutMsg pid=%d (status=%d): #msgs= %d; #bytes= %d\n", getpid(), result,
          static_cast<int>(state.msg_qnum), static_cast<int>(state.__msg_cbytes));
   fflush(stdout);
   std::this_thread::sleep_for(std::chrono::seconds(1));
-  return queue.send(message.type, body) ? 0 : -1;
+  return send() ? 0 : -1;
 }
 
 int GetMsg(CtlMsg& message, int receiver, int flags) {

@@ -8,10 +8,15 @@
 #include <chrono>
 #include <thread>
 
+#include "qt7/ipc/owner_only.h"
+
 namespace qt7 {
 
 MessageQueue MessageQueue::create(int32_t key) {
-  return MessageQueue(key == 0 || key == -1 ? -1 : msgget(key, IPC_CREAT | 0666));
+  const int id = key == 0 || key == -1 ? -1 : msgget(key, IPC_CREAT | kOwnerOnly);
+  msqid_ds state;
+  if (id < 0 || msgctl(id, IPC_STAT, &state) != 0 || !is_private(state.msg_perm)) return {};
+  return MessageQueue(id);
 }
 
 MessageQueue MessageQueue::open(int32_t key) {

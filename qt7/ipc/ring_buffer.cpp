@@ -1,6 +1,7 @@
 #include "qt7/ipc/ring_buffer.h"
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/ipc/doorbell.h"
 #include "qt7/ipc/segments.h"
 #include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
@@ -51,7 +52,7 @@ int ResetAll() {
 
 int PutNext(const RingSlot& slot) {
   if (const int error = the_station().CheckCtllinkError()) return error;
-  return locked([&](RingBuffer& r) {
+  const int result = locked([&](RingBuffer& r) {
     if (IsFull()) return kErrRingFull;
     r.write_index = in_ring(r.write_index);
     r.slots[r.write_index] = slot;
@@ -63,6 +64,8 @@ int PutNext(const RingSlot& slot) {
     if (r.read_index < 0) r.read_index = 0;
     return 0;
   });
+  if (result == 0) ring_doorbell(kLinkProcess);
+  return result;
 }
 
 int IsFull() { return ring->unread >= CUTOFF ? kErrRingFull : 0; }

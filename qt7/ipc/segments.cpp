@@ -5,6 +5,8 @@
 
 #include <cerrno>
 
+#include "qt7/ipc/owner_only.h"
+
 namespace qt7 {
 namespace {
 
@@ -25,10 +27,15 @@ int change_semaphore(int set, int number, short by) {
 }  // namespace
 
 int MakeShm(std::size_t size, int32_t key) {
-  return is_key(key) ? shmget(key, size, IPC_CREAT | 0666) : -1;
+  const int segment = is_key(key) ? shmget(key, size, IPC_CREAT | kOwnerOnly) : -1;
+  shmid_ds state;
+  if (segment < 0 || shmctl(segment, IPC_STAT, &state) != 0) return -1;
+  return is_private(state.shm_perm) ? segment : -1;
 }
 
-int GetShm(std::size_t size, int32_t key) { return is_key(key) ? shmget(key, size, 0666) : -1; }
+int GetShm(std::size_t size, int32_t key) {
+  return is_key(key) ? shmget(key, size, kOwnerOnly) : -1;
+}
 
 void* ShmAttach(int segment) {
   void* address = shmat(segment, nullptr, 0);
@@ -46,8 +53,10 @@ std::size_t segment_size(int segment) {
 
 int MakeSem(int32_t key, int count) {
   if (count > 25) return -2;
-  const int set = is_key(key) ? semget(key, count, IPC_CREAT | 0666) : -1;
-  for (int i = 0; set >= 0 && i < count; ++i)
+  const int set = is_key(key) ? semget(key, count, IPC_CREAT | kOwnerOnly) : -1;
+  semid_ds state;
+  if (set < 0 || semctl(set, 0, IPC_STAT, &state) != 0 || !is_private(state.sem_perm)) return -1;
+  for (int i = 0; i < count; ++i)
     if (const int result = semctl(set, i, SETVAL, 1); result < 0) return result;
   return set;
 }

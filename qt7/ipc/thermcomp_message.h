@@ -29,6 +29,8 @@ enum ThermcompCode : int32_t {
 };
 
 enum CorrectionDirection : int16_t { kFromMachine = 0, kToMachine = 1 };
+enum TableState : int16_t { kTableLoaded = 0, kNoTable = 1, kTableUnusable = 2 };
+inline constexpr int16_t kTemperatureOnly = 1;  // the setting of a kCorrectPoint
 
 struct ThermcompMsg {
   int32_t pid = 0;
@@ -46,7 +48,7 @@ struct ThermcompMsg {
   int16_t setting = 0;             // unit, interval or sensor
   int16_t sensor_states[32] = {};  // 0: the sensor fails
   int16_t inputs[2] = {};
-  int16_t direction = 0;     // CorrectionDirection; in answers about the error table 0 when loaded
+  int16_t direction = 0;     // CorrectionDirection; in answers about the error table its TableState
   int16_t table_switch = 0;  // 1: the rotary table is corrected too
   int16_t on = 0;
   int16_t second_setting = 0;

@@ -13,6 +13,7 @@
 #include "qt7/link/controller_protocol.h"
 #include "qt7/link/jog_buttons.h"
 #include "qt7/link/link_state.h"
+#include "qt7/link/link_watch.h"
 #include "qt7/link/running_program.h"
 #include "qt7/link/scan.h"
 #include "qt7/link/startup.h"
@@ -70,6 +71,17 @@ int switch_wrist(bool on) {
   return error ? error : send_line(kSetting, on ? "ENABLE ABOUT" : "DISABLE ABOUT");
 }
 
+int take_over() {
+  if (const int error = send_line(kVolcompOff, "SET_PAR VOLCOMP,0")) return error;
+  if (const int error = movwait()) return error;  // refused, positions would be corrected twice
+  if (link_state.can_fly)
+    if (const int error = send_line(kFlyOff, "DISABLE FLY")) return error;
+  link_state.flying = false;
+  if (const int error = send_line(kSetting, "PRBRPT 0.0,0.0,0.0")) return error;
+  NeedMoveCenter(true);
+  return fplcounters(true);
+}
+
 class BrandController final : public ControllerProtocol {
  public:
   bool IsTTP() override { return cv()->tip.data.probetype >= 1; }
@@ -80,6 +92,8 @@ class BrandController final : public ControllerProtocol {
 
   int initialise() override;
   void uninitialise() override;
+  int reconnect() override;
+  int repeat_settings() override;
   int say(Phrase phrase) override;
   int send_defaults() override;
   int switch_buttons(unsigned buttons) override;
@@ -110,13 +124,25 @@ int BrandController::initialise() {
     return error;
   }
   if (const int error = turnwriston('W')) return error;
-  if (const int error = send_line(kVolcompOff, "SET_PAR VOLCOMP,0")) return error;
-  if (link_state.can_fly)
-    if (const int error = send_line(kFlyOff, "DISABLE FLY")) return error;
-  link_state.flying = false;
-  if (const int error = send_line(kSetting, "PRBRPT 0.0,0.0,0.0")) return error;
+  return take_over();
+}
+
+int BrandController::reconnect() {
+  if (const int error = restart_processes()) return error;
+  if (GetMachineInfo('w'))
+    if (const int error = switch_wrist(vtalk.wrist)) return error;
+  if (const int error = repeat_settings()) return error;
+  const bool flew = link_state.flying;
+  if (const int error = take_over()) return error;
+  return flew ? fly(true) : 0;
+}
+
+int BrandController::repeat_settings() {
   NeedMoveCenter(true);
-  return fplcounters(true);
+  if (const int error = send_defaults()) return error;
+  if (probe_is_owed())
+    if (const int error = send_line(kSetting, "DISABLE MOVALL")) return error;
+  return vtalk.probetype ? send_probe_type() : 0;
 }
 
 void BrandController::uninitialise() {

@@ -30,7 +30,7 @@ int queue_axes(CommandTag tag, const char* word, const Vec3& corrected, bool sta
 
 // The controller wants the direction from the surface to the probe.
 int queue_probing(const char* word, const Vec3& corrected) {
-  const Vec3 away = -Vec3(vtalk.ijk);
+  const Vec3 away = -direction_to_machine(vtalk.ijk);
   return queue_axes(kProbe, word, corrected, false, behind_axes() + number_list(away.v));
 }
 

@@ -2,24 +2,23 @@
 
 #include <algorithm>
 #include <charconv>
-#include <chrono>
 #include <cmath>
-#include <thread>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/log.h"
+#include "qt7/ipc/doorbell.h"
 #include "qt7/ipc/ring_buffer.h"
 #include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/link_state.h"
+#include "qt7/link/link_watch.h"
 #include "qt7/store/measuring_context.h"
 
 namespace qt7 {
 namespace {
 
-constexpr auto kWaitForRoom = std::chrono::milliseconds(200);
 constexpr std::string_view kLineEnd = "\r\n";
 
 RingSlot Shold;
@@ -54,7 +53,7 @@ int stopped(int number, int error) {
 }
 
 int queue_line() {
-  for (;;) {
+  for (Doorbell bell(kMeasuringProgram);; bell.wait(kLookForRequests)) {
     if (!cv()->link_busy) {
       const int error = PutNext(Shold);
       if (error && error != kErrRingFull)
@@ -64,7 +63,7 @@ int queue_line() {
     lprintf(trace::kVmodule, "vareladdnode: ring buffer is full\n");
     if (const int action = the_station().CheckForAction("vareladdnode")) return stopped(1, action);
     if (const int error = CheckCtllinkError()) return stopped(2, error);
-    std::this_thread::sleep_for(kWaitForRoom);
+    if (link_is_lost()) return stopped(2, lost_link_error());
   }
 }
 
@@ -94,11 +93,11 @@ int addbytes(char letter, const uint8_t bytes[10], LineStep step) {
   }
   if (step != kAppendAndQueue || without_controller()) return 0;
   if (const int error = take_text()) return error;
-  for (;;) {
+  for (Doorbell bell(kMeasuringProgram);; bell.wait(kLookForRequests)) {
     const int error = PutNext(Shold);
     if (error != kErrRingFull) return error;
     if (const int action = the_station().CheckForAction("addbytes")) return action;
-    std::this_thread::sleep_for(kWaitForRoom);
+    if (link_is_lost()) return lost_link_error();
   }
 }
 

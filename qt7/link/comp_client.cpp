@@ -31,6 +31,7 @@ struct CompensationClient {
 CompensationClient client;
 
 int& volumetric_switch() { return cv()->volcomp_switch; }
+int& temperature_switch() { return cv()->unused7; }  // as the server was last told
 
 // An answer that came after its request was given up must not count for the next one.
 int SendTHERMCOMPMessage() {
@@ -111,7 +112,10 @@ int GetAttachedCompData(int wait_ms) {
 bool has_compensation() { return static_cast<bool>(client.queue); }
 
 int loadcomp() { return ask_for_table(kDefaults); }
-int reloadcomp() { return ask_for_table(kReloadTable); }
+int reloadcomp() {
+  const int state = ask_for_table(kReloadTable);
+  return state > kNoTable ? kErrCompensationData : state;
+}
 
 int InitCompData() {
   int state = loadcomp();
@@ -119,6 +123,13 @@ int InitCompData() {
   if (state < 0 && queue_now() != client.queue.id() && GetAttachedCompData() == 0)
     state = loadcomp();  // that was a server on its way out
   if (state < 0) return -1;
+  if (state == kTableUnusable) {
+    // The controller's own correction is switched off for it, so the machine would have none.
+    fprintf(stderr,
+            "QT7: The error table /u/qt7/sys_data/files/comp.bin is damaged. Restore it from the "
+            "machine's calibration\n");
+    return kErrCompensationData;
+  }
   volumetric_switch() = state == 0;
   if (state == 0) {
     printf("Using qt7 comp file: /u/qt7/sys_data/files/comp.bin\n");
@@ -140,7 +151,7 @@ int dovolcomp(const double in[3], double table_angle, const double probe[3], int
   double point[3] = {in[0], in[1], in[2]};
   const AlignRec& alignment = cv()->head_alignment;
   if (direction == kToMachine) a_part2mach(in, true, alignment, point);
-  if (!volumetric_switch()) {
+  if (!volumetric_switch() && !temperature_switch()) {
     lprintf(trace::kVolcomp, "dovolcomp: VComp_Addr.state = %d\n", volumetric_switch());
     std::copy_n(point, 3, out);
     table_angle_out = table_angle;
@@ -152,6 +163,7 @@ int dovolcomp(const double in[3], double table_angle, const double probe[3], int
   std::copy_n(probe, 3, message.probe);
   std::copy_n(cv()->table_alignment.origin, 3, message.centre);
   message.direction = static_cast<int16_t>(direction);
+  message.setting = volumetric_switch() ? 0 : kTemperatureOnly;
   message.table_switch = static_cast<int16_t>(cv()->table_alignment.state);
   if (exchange()) return kErrCompensation;
   std::copy_n(client.rmsg.point, 3, out);
@@ -212,7 +224,9 @@ int TCLimits(const double lower[3], const double upper[3]) {
 
 int TCOnOff(int16_t on) {
   request(kSwitchTemperature).on = on;
-  return exchange();
+  if (const int error = exchange()) return error;
+  temperature_switch() = on == 1;
+  return 0;
 }
 
 int TCCoeff(double per_degree) {

@@ -11,12 +11,15 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/units.h"
 #include "qt7/ipc/coordinate_frames.h"
+#include "qt7/ipc/doorbell.h"
 #include "qt7/ipc/hit_buffer.h"
+#include "qt7/ipc/ring_buffer.h"
 #include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/jog_buttons.h"
 #include "qt7/link/link_state.h"
+#include "qt7/link/link_watch.h"
 #include "qt7/link/motion.h"
 #include "qt7/link/move_consent.h"
 #include "qt7/link/scan.h"
@@ -99,6 +102,7 @@ int initialise_with_limits() {
   link_state.initialising = true;
   const int error = protocol().initialise();
   link_state.initialising = false;
+  if (!error) allow_link_restart();
   return error;
 }
 
@@ -128,6 +132,13 @@ int set_defaults() {
   PromptForMDP = GETservotypemodel(type, model) == 6;
   NeedMoveCenter(true);
   return DoJogButtons(kHitsOff);
+}
+
+// The line that switched the probe on again may be among those that are dropped.
+int purge() {
+  if (link_is_lost()) return messclear(), ResetAll(), PutValMode(kManualMode);
+  if (const int error = protocol().DoPurge(0)) return error;
+  return probe_is_owed() && !link_is_lost() ? protocol().say(Phrase::kProbeType) : 0;
 }
 
 int ask(Phrase question, LinkAnswer answer, const char* name) {
@@ -195,6 +206,7 @@ int PutOfflinePoint(const char* caller) {
 }
 
 int ControllerProtocol::FpxValTalk(ControllerCode code) {
+  if (const int error = restore_link_for(code)) return error;
   switch (code) {
     case CCONCOUNTERS:
       return fplcounters(true);
@@ -232,7 +244,7 @@ int ControllerProtocol::FpxValTalk(ControllerCode code) {
     case CCINIT:
       return initialise_with_limits();
     case CCUNINIT:
-      return uninitialise(), 0;
+      return reset_link_watch(), uninitialise(), 0;
     case CCONMEAS:
       return DoJogButtons(kManualValues | kHitsOn);
     case CCOFFMEAS:
@@ -259,6 +271,8 @@ int ControllerProtocol::FpxValTalk(ControllerCode code) {
       return say(Phrase::kWriteOutputs);
     case CCKILLNOW:
       if (!without_controller()) cv()->kill_request = 1;
+      ring_doorbell(kLinkProcess);
+      settings_may_be_lost();
       return PutValMode(kManualMode);
     case CCALLMOVE:
       return alldrive();
@@ -292,7 +306,7 @@ int ControllerProtocol::FpxValTalk(ControllerCode code) {
     case CCINITDEFAULTS:
       return set_defaults();
     case CCDOPURGE:
-      return DoPurge(0);
+      return purge();
     case CCMESSCLEAR:
       return messclear(), 0;
     case CCDOPAUSE:

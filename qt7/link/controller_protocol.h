@@ -52,6 +52,9 @@ class ControllerProtocol : public MachineController {
 
   [[nodiscard]] virtual int initialise() = 0;
   virtual void uninitialise() = 0;
+  // New processes in place of lost ones. The program's settings and its tip stay as they are.
+  [[nodiscard]] virtual int reconnect() = 0;
+  [[nodiscard]] virtual int repeat_settings() = 0;   // those that a move depends on
   [[nodiscard]] virtual int say(Phrase phrase) = 0;  // queues its lines; a controller may have none
   [[nodiscard]] virtual int send_defaults() = 0;
   [[nodiscard]] virtual int switch_buttons(unsigned jog_buttons) = 0;

@@ -207,6 +207,12 @@ void end_mode(const char* reason, void (Frame::*entry)()) {
   (the_frame().*entry)();
 }
 
+// The machine is held. What the program still tells it on its way out would wait for ever.
+void abort_from_pause() {
+  if (state.WeArePaused) fpxvaltalk(CCDOPURGE);
+  end_level("AbortFromPause", kErrAborted);
+}
+
 // Marks one request as possible and turns the other's bit over.
 void change_valid(int32_t now, int32_t before) {
   state.WhatIsValid |= now;
@@ -245,8 +251,7 @@ void pause_program(int value) {
 
 void continue_program(int value, bool polling) {
   lprintf(kTrace, "%s() Process CONTINUE\n", "CheckForMsgEv");
-  if (state.WeArePaused == kControllerPause && value != kJogContinue)
-    return end_level("AbortFromPause", kErrAborted);
+  if (state.WeArePaused == kControllerPause && value != kJogContinue) return abort_from_pause();
   state.WeArePaused = kNotPaused;
   the_frame().ClearPauseScreen();
   SendStatus("XCONTINUE OR W_CONTINUE", kHasContinued, kPlainStatus);
@@ -355,10 +360,10 @@ void CheckForMsgEv(int value, bool polling) {
     case kStopAndAbort:
       fpxvaltalk(CCDOPURGE);
       fpxvaltalk(CCDCC_ENABLEHIT);
-      [[fallthrough]];
+      return end_level("AbortFromPause", kErrAborted);
     case kAbortFromPause:
     case kErrAborted:
-      return end_level("AbortFromPause", kErrAborted);
+      return abort_from_pause();
     case kJogScanDone:
     case kScanDone:
       lprintf(kTrace, "%s() Process DONESCAN\n", "CheckForMsgEv");

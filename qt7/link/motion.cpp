@@ -103,6 +103,11 @@ Vec3 to_machine(Vec3 point) {
   return point;
 }
 
+Vec3 direction_to_machine(Vec3 direction) {
+  a_trans2raw(false, cv()->table_alignment, cv()->table_matrix, direction.v);
+  return direction;
+}
+
 int wait_for_head() { return movwaittimed(has_learn_limits() ? kLearnedWristLimit_s : 0); }
 
 int pause_before_contact() {

@@ -5,6 +5,7 @@
 namespace qt7 {
 
 Vec3 to_machine(Vec3 point);  // from table coordinates, without the tip's offset
+Vec3 direction_to_machine(Vec3 direction);
 // The point as the machine must be told, so that it arrives there in spite of its errors. Refuses
 // what is no position.
 [[nodiscard]] int compensate(const Vec3& machine, Vec3& corrected);

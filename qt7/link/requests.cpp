@@ -11,6 +11,7 @@
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/link_state.h"
+#include "qt7/link/link_watch.h"
 #include "qt7/link/machine_controller.h"
 #include "qt7/link/rack_moves.h"
 #include "qt7/link/wait.h"
@@ -163,6 +164,7 @@ int GetNewCounter(double out[9]) {
 }
 
 int look_at_counter(double out[9]) {
+  watch_link();
   // The error's text waits among the events.
   if (int jump_error = 0; GetJumpError(jump_error) == 0 && jump_error) return GetCounters(out);
   const LeaveLinkErrors for_later;
@@ -213,6 +215,7 @@ void NeedMoveCenter(bool needed) { link_state.center_needed = needed; }
 void reset_controller_link() {
   vtalk = {};
   link_state = {};
+  reset_link_watch();
   LPScanLineData = {};
   ServoEcho = "";
   CircLongDriver = PromptForMDP = valerror = InValtalk = immediate = 0;

@@ -1,11 +1,9 @@
 #include "qt7/link/scan.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <cstdio>
 #include <string>
-#include <thread>
 
 #include "qt7/foundation/alloc.h"
 #include "qt7/foundation/error_codes.h"
@@ -14,6 +12,7 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/ipc/doorbell.h"
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/command_line.h"
@@ -65,6 +64,7 @@ int adjusted(SetPoint& hit) {
 // Until the scan is done and all its hits are taken, or its program refuses one.
 int collect(int targets, bool by_hand, SetPoint& last) {
   bool done = false;
+  Doorbell bell(kMeasuringProgram);
   for (int turn = 1;; ++turn) {
     if (without_controller()) {
       if (turn > kSimulatedHits) return 0;
@@ -79,7 +79,7 @@ int collect(int targets, bool by_hand, SetPoint& last) {
     const int unread = GetPoint(hit);
     if (unread == kErrNothingThere) {
       if (done) return 0;
-      std::this_thread::sleep_for(std::chrono::milliseconds(5));
+      bell.wait(kLookForRequests);
       continue;
     }
     if (unread < 0) return unread;
@@ -127,18 +127,21 @@ struct Places {
   }
 };
 
+std::string turned(const double direction[3]) {
+  return number_list(direction_to_machine(direction).v);
+}
+
 int start_line_scan() {
   const LineScan& scan = LPScanLineData;
   Places at;
   const auto place = [&at](const ScanPlace& p, const char* between) {
-    return at(p.point) + between + number_list(p.direction);
+    return at(p.point) + between + turned(p.direction);
   };
   std::string lines[5 + kSpeedChanges];
   int count = 0;
   lines[count++] = "SCAPAR " + number_list({scan.third_length, scan.speed, scan.first_length}) +
                    (cv()->tip.data.probetype == kScanningProbe ? ",SCA" : ",STE");
-  lines[count++] =
-      "SCADAT PLA," + at(scan.plane_point) + ',' + number_list(scan.plane_normal) + ",0";
+  lines[count++] = "SCADAT PLA," + at(scan.plane_point) + ',' + turned(scan.plane_normal) + ",0";
   lines[count++] = "SCASTA " + place(scan.start, ",0.0,");
   lines[count++] = "SCADIR " + place(scan.towards, ",0.0,");
   for (int i = 0; i < std::clamp(scan.speed_changes, 0, kSpeedChanges); ++i) {

@@ -15,12 +15,12 @@
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/ipc/processes.h"
 #include "qt7/ipc/serial_ports.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_protocol.h"
 #include "qt7/link/link_state.h"
+#include "qt7/link/link_watch.h"
 #include "qt7/link/wait.h"
 #include "qt7/store/roles/sheet_metal.h"
 
@@ -60,16 +60,12 @@ int32_t time_of_homing() {
   return homed ? homed : now;
 }
 
-// The port process starts the link process, which first reads the controller's constants.
+// The link process first reads the controller's constants.
 int start_processes() {
-  constexpr std::string_view kPortProcess = "/u/qt7/xeq/vrxportpump.exe";
-  messclear();
-  const int pid = start_program(kPortProcess, {"vrxportpump.exe", std::to_string(XdvName)});
-  if (pid < 0) {
+  if (!start_port_process("vrxportpump.exe")) {
     perror("VRXQT7: forking vrxportpump ");
     return kErrPortProcess;
   }
-  cv()->port_process = pid;
   if (const int error = wait_for(32, kAnswerReady)) {
     printf("ERROR: waiting for ctllink module to startup\n");
     return error;
@@ -115,9 +111,13 @@ void fill_motion_sets(const MachineValues& machine) {
   probing.speed = static_cast<int32_t>(probing.speed * 0.05);
 }
 
-MachineValues brand_values() {
+void set_table_limits() {
   SETservovalue(kTableSpeed, 360);
   SETservovalue(kTableAcceleration, 360);
+}
+
+MachineValues brand_values() {
+  set_table_limits();
   const auto limits = [](int acceleration, int speed) {
     return MotionSet{thousandths(GETservovalue(acceleration)), thousandths(GETservovalue(speed))};
   };
@@ -215,6 +215,12 @@ int talkinit() {
   return 0;
 }
 
+int restart_processes() {
+  if (const int error = start_processes()) return error;
+  set_table_limits();
+  return link_state.engaged ? switch_relays(true) : 0;
+}
+
 int set_servomode(bool start) {
   if (start) {
     if (const int error = switch_relays(true)) return error;
@@ -249,6 +255,7 @@ int probetype(bool report) {
   int error = protocol().say(Phrase::kProbeType);
   if (!error) error = movwait();
   if (error) vtalk.probetype = 0;
+  probe_is_owed() = false;
   cv()->tip.data.probetype = static_cast<int16_t>(vtalk.probetype);
   lprintf(trace::kVmodule, "probetype(%d): probe = %d; valerror = %d\n", report, vtalk.probetype,
           error);

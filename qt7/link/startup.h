@@ -13,6 +13,7 @@ inline constexpr std::string_view kParameterFile = "/u/qt7/sys_data/files/qt7var
 // Of the brand controller.
 [[nodiscard]] int talkinit();
 [[nodiscard]] int onetimeinit();
+[[nodiscard]] int restart_processes();
 void read_sysparam();
 
 // Of all controllers.

@@ -6,7 +6,6 @@
 #include <cerrno>
 #include <chrono>
 #include <cstdio>
-#include <thread>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
@@ -14,6 +13,7 @@
 #include "qt7/foundation/servo_db.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/ipc/coordinate_frames.h"
+#include "qt7/ipc/doorbell.h"
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/ipc/ring_buffer.h"
 #include "qt7/ipc/station.h"
@@ -23,6 +23,7 @@
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_protocol.h"
 #include "qt7/link/link_state.h"
+#include "qt7/link/link_watch.h"
 
 namespace qt7 {
 namespace {
@@ -33,19 +34,6 @@ using std::chrono::seconds;
 
 constexpr int kStartLimit_s = 4, kLearnLimit_s = 60;
 constexpr milliseconds kMessageLimit{250};
-
-// Looks often at first, since most answers come at once.
-class Pause {
- public:
-  explicit Pause(int longest_ms) : longest_(longest_ms) {}
-  void operator()() {
-    std::this_thread::sleep_for(next_);
-    next_ = std::min(2 * next_, longest_);
-  }
-
- private:
-  milliseconds next_{1}, longest_;
-};
 
 // The command that failed is not the one that the interpreter is at.
 void note_servo_error(int error) {
@@ -59,13 +47,14 @@ int end_link_error(int jump_error) {
   ResetAll();
   PutJumpError(0);
   PutValMode(kManualMode);
+  settings_may_be_lost();
   return jump_error > 0 ? protocol().result_of(jump_error) : jump_error;
 }
 
 // It follows the error in the segment, and may still be on the way.
 bool await_error_message(milliseconds limit) {
   const auto end = Clock::now() + limit;
-  for (Pause pause(20); !without_controller(); pause()) {
+  for (Doorbell bell(kMeasuringProgram); !without_controller(); bell.wait(kLookForRequests)) {
     while (take_answer() == 1)
       if (answer().code == kAnswerServoError) return true;
     if (Clock::now() >= end) break;
@@ -117,7 +106,7 @@ int drop_late_answers() {
 }
 
 void sendit(ControlCode order, std::string_view text) {
-  if (without_controller()) return;
+  if (without_controller() || link_is_lost()) return;
   CtlMsg message;
   message.queue = answer().queue;
   message.type = kLinkProcess;
@@ -157,7 +146,7 @@ int wait_for(int limit_s, int code, std::optional<int> other_code) {
   Clock::time_point start = Clock::now();
   int hits = NumberToBeReadPB();
   answer().code = -1;
-  for (Pause pause(25);; pause()) {
+  for (Doorbell bell(kMeasuringProgram);; bell.wait(kLookForRequests)) {
     if (const int error = CheckCtllinkError()) return error;
     if (const int action = the_station().CheckForAction("v1")) return action;
     for (int taken; (taken = take_answer()) != 0;) {
@@ -175,6 +164,7 @@ int wait_for(int limit_s, int code, std::optional<int> other_code) {
       }
       if (answer().code == code || answer().code == other_code) return 0;
     }
+    if (link_is_lost()) return lost_link_error();
     if (since_hit && NumberToBeReadPB() != hits) {
       hits = NumberToBeReadPB();
       start = Clock::now();
@@ -199,6 +189,7 @@ int movwait() { return movwaittimed(0); }
 
 int take_link_error() {
   if (link_state.taking_error) return 0;
+  watch_link();
   int jump_error = 0;
   if (const int error = GetJumpError(jump_error)) return error;
   if (jump_error == 0) return 0;
@@ -279,6 +270,7 @@ int valauto() {
   if (const int error = GetValMode(mode)) return error;
   if (mode == kAutoMode) return 0;
   if (const int error = protocol().say(Phrase::kAutomatic)) return error;
+  if (const int error = repeat_lost_settings()) return error;
   if (CanDoDCC('T') == 0) link_state.ask_table = true;
   if (const int error = valread()) return error;
   double raw[3];
@@ -311,13 +303,16 @@ int no_estop() { return protocol().say(Phrase::kRelaysOn); }
 
 void await_purge(bool (*is_done)()) {
   const auto end = Clock::now() + seconds(5);
-  for (Pause pause(100); !is_done(); pause()) {
+  for (Doorbell bell(kMeasuringProgram); !is_done(); bell.wait(kLookForRequests)) {
+    watch_link();
+    if (link_is_lost()) break;
     if (Clock::now() < end) continue;
     lprintf(0, "Timeout from DoPurge\n");
     break;
   }
   PutJumpError(0);
   PutValMode(kManualMode);  // the probe isn't where it was sent
+  settings_may_be_lost();
 }
 
 void DoServoContinue() {
@@ -349,7 +344,7 @@ int wait_for_hits(int hits, int limit_s) {
   hits = std::min(hits, kMaxHits);
   const Clock::time_point start = Clock::now();
   bool move_ended = false;
-  for (Pause pause(20);; pause()) {
+  for (Doorbell bell(kMeasuringProgram);; bell.wait(kLookForRequests)) {
     if (const int action = the_station().CheckForAction("CheckPoints")) return action;
     if (const int error = CheckCtllinkError()) return error;
     const int unread = NumberToBeReadPB();
@@ -358,12 +353,14 @@ int wait_for_hits(int hits, int limit_s) {
       return unread;
     }
     if (unread >= hits) return 0;
+    if (link_is_lost()) return lost_link_error();
     if (!link_state.flying) {
       if (move_ended) return kErrMissingHits;
       // The other link process uses that word for the state of the probe.
       if (cv()->motion_check || servo_kind() != kVarel) {
         if (const int error = movwait()) return error;
         move_ended = true;
+        ring_doorbell(kMeasuringProgram);  // the hits have come by now, or never will
       }
     }
     if (limit_s > 0 && Clock::now() - start >= seconds(limit_s)) return kErrTimeOut;

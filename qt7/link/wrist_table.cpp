@@ -8,6 +8,7 @@
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_protocol.h"
+#include "qt7/link/link_watch.h"
 #include "qt7/link/motion.h"
 #include "qt7/link/startup.h"
 #include "qt7/link/wait.h"
@@ -56,8 +57,11 @@ int turnwriston(char ability) {
 void forget_wrist(int32_t probe) {
   set_pair(vtalk.AB, -1, -1);
   if (vtalk.probetype == probe) return;
-  vtalk.probetype = probe;
-  if (probetype(true)) lprintf(trace::kVmodule, "the probe stays off\n");
+  // Nobody waits for the answer: the machine may be held.
+  cv()->tip.data.probetype = static_cast<int16_t>(vtalk.probetype = probe);
+  probe_is_owed() = true;
+  settings_may_be_lost();
+  if (protocol().say(Phrase::kProbeType)) lprintf(trace::kVmodule, "the probe is still off\n");
 }
 
 bool wrist_check() {

@@ -1,18 +1,18 @@
 #include "qt7/ownlink/node.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
-#include <thread>
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
+#include "qt7/ipc/doorbell.h"
 #include "qt7/ipc/station.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/link_state.h"
+#include "qt7/link/link_watch.h"
 #include "qt7/link/wrist_table.h"
 #include "qt7/store/measuring_context.h"
 
@@ -20,7 +20,6 @@ namespace qt7::own {
 namespace {
 
 constexpr int kTable = 3;  // among the axes
-constexpr std::chrono::milliseconds kFirstPause{1}, kLongestPause{25};
 
 std::string text_of(Field field) {
   return field.value ? format_text("%c%X", field.letter, field.value)
@@ -107,17 +106,18 @@ int Node::queue() {
     lprintf(0, "addnode error %d  >%s<\n", number, slot_.text.c_str());
     return error;
   };
-  for (auto pause = kFirstPause;; pause = std::min(2 * pause, kLongestPause)) {
+  Doorbell bell(kMeasuringProgram);
+  for (bool first = true;; first = false) {
     const int error = put();
     if (error == 0) book_targets();
     if (error != kErrRingFull) return error;
-    if (pause == kFirstPause)
-      lprintf(trace::kVmodule, "addnode: ring buffer is full: Calling CheckForAction\n");
+    if (first) lprintf(trace::kVmodule, "addnode: ring buffer is full: Calling CheckForAction\n");
     if (const int action = the_station().CheckForAction("addnode")) return stopped(1, action);
     if (const int failure = CheckCtllinkError()) return stopped(2, failure);
     // The moves before it were dropped, so it would start from the wrong place.
     if (state.purges != purges) return stopped(1, kErrAborted);
-    std::this_thread::sleep_for(pause);
+    if (link_is_lost()) return stopped(2, lost_link_error());
+    bell.wait(kLookForRequests);
   }
 }
 

@@ -10,6 +10,7 @@
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_protocol.h"
 #include "qt7/link/jog_buttons.h"
+#include "qt7/link/link_watch.h"
 #include "qt7/link/startup.h"
 #include "qt7/link/wait.h"
 #include "qt7/ownlink/moves.h"
@@ -102,6 +103,8 @@ class OwnController final : public ControllerProtocol {
 
   int initialise() override { return own::initialise(); }
   void uninitialise() override { sendit(kEndLink); }
+  int reconnect() override { return own::reconnect(); }
+  int repeat_settings() override;
   int say(Phrase phrase) override;
   int send_defaults() override { return own::send_defaults(); }
   int switch_buttons(unsigned buttons) override;
@@ -193,6 +196,11 @@ int OwnController::say(Phrase phrase) {
       return 0;
   }
   return kErrBadRequest;
+}
+
+int OwnController::repeat_settings() {
+  if (const int error = send_defaults()) return error;
+  return probe_is_owed() ? switch_probe() : 0;
 }
 
 int OwnController::switch_buttons(unsigned buttons) {

@@ -1,24 +1,20 @@
 #include "qt7/ownlink/own_startup.h"
 
-#include <sys/wait.h>
-
 #include <algorithm>
-#include <chrono>
-#include <csignal>
 #include <cstdio>
 #include <cstring>
 #include <string>
-#include <thread>
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/servo_db.h"
-#include "qt7/ipc/processes.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
+#include "qt7/link/controller_protocol.h"
 #include "qt7/link/link_state.h"
+#include "qt7/link/link_watch.h"
 #include "qt7/link/startup.h"
 #include "qt7/link/wait.h"
 #include "qt7/link/wrist_table.h"
@@ -58,27 +54,13 @@ int start_processes() {
     fprintf(stderr, "QT7: %s\n", kReason);
     return refuse(kReason);
   }
-  messclear();
-  const int pid =
-      start_program("/u/qt7/xeq/portpump.exe", {"portpump.exe", std::to_string(XdvName)});
-  if (pid < 0) {
+  if (!start_port_process("portpump.exe")) {
     perror("QT7: forking portpump ");
     return refuse("The program portpump can't be started. Check the installation");
   }
-  cv()->port_process = pid;
   const int error = wait_for(kLinkStartLimit_s, kAnswerReady);
   if (error) lprintf(0, "ERROR: waiting for ctllink module to startup\n");
   return error;
-}
-
-void end_process(int32_t& id) {
-  const ProcessMark process(std::exchange(id, 0));
-  if (process.pid() <= 1 || kill(process.pid(), SIGTERM) != 0) return;
-  const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(2);
-  while (process.alive() && std::chrono::steady_clock::now() < limit)
-    std::this_thread::sleep_for(std::chrono::milliseconds(5));
-  if (process.alive()) kill(process.pid(), SIGKILL);
-  waitpid(process.pid(), nullptr, 0);  // returns at once for one that isn't a child
 }
 
 int onetimeinit() {
@@ -141,7 +123,7 @@ int take_control() {
       {"flpcounters", [] { return fplcounters(false); }},
       {"clearing servo errors",
        [] { return servo_kind() == kOwnServo ? clear_servo_errors() : 0; }},
-      {"set_servomode", [] { return set_servomode(true); }},
+      {"set_servomode", [] { return link_state.engaged ? set_servomode(true) : 0; }},
       {"send_defaults", send_defaults},
       {"valread", valread},
       {"probetype", [] { return probetype(true); }},
@@ -166,6 +148,7 @@ int talkinit() {
   sendit(kReadConstants);
   step("varinit");
   take_parameters();
+  link_state.engaged = true;  // a later restart leaves released drives as they are
   const int error = take_control();
   lprintf(0, "exit talkinit()\n");
   return error;
@@ -178,11 +161,22 @@ int initialise() {
   if (!error) error = turnwriston('w');
   if (!error) error = addnode(kSetting, {{'m', 0x95}});
   if (!error) return 0;
-  end_process(cv()->link_process);
-  end_process(cv()->port_process);
+  end_link_processes();
   ResetAll();
   link_state.started = false;
   return error;
+}
+
+int reconnect() {
+  if (const int error = start_processes()) return error;
+  sendit(kReadConstants);
+  if (const int error = protocol().DoPurge(0)) return error;
+  const int32_t probe = vtalk.probetype;
+  const int error = take_control();
+  cv()->tip.data.probetype = static_cast<int16_t>(vtalk.probetype = probe);  // also after a failure
+  if (error) return error;
+  if (const int failed = turnwriston('W')) return failed;
+  return addnode(kSetting, {{'m', 0x95}});
 }
 
 }  // namespace qt7::own

@@ -8,5 +8,6 @@ inline constexpr std::string_view kParameterFile = "/u/qt7/sys_data/files/syspar
 
 // After a failure the processes have ended, and the next call begins anew.
 [[nodiscard]] int initialise();
+[[nodiscard]] int reconnect();
 
 }  // namespace qt7::own

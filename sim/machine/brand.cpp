@@ -9,7 +9,7 @@
 namespace qt7::sim {
 namespace {
 
-constexpr char kStatus = 2, kClearErrors = 3, kCancel = 25, kHold = 26;
+constexpr char kStatus = 2, kClearErrors = 3, kReset = 14, kCancel = 25, kHold = 26;
 constexpr const char* kButton = "\x8fP\x8f";
 constexpr const char* kDone = "%";
 constexpr std::string_view kOutputs = "??outwriteo";
@@ -133,6 +133,7 @@ void BrandController::take_control(char byte, double now) {
       machine_.hold(now);
       waiting_.clear();
       break;
+    case kReset:
     case kCancel:
       machine_.stop(now);
       legs_.clear();

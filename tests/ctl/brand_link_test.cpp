@@ -1,6 +1,9 @@
 // The link process against the simulated controller.
 #include "ctl/brand_link.h"
 
+#include <poll.h>
+#include <pty.h>
+
 #include "ctl/line_reader.h"
 #include "sim/machine/brand.h"
 #include "tests/ctl/link_test.h"
@@ -310,6 +313,85 @@ TEST_F(BrandLinkTest, AScanByHandKeepsPointsByTheirSpacing) {
   EXPECT_EQ(hits().size(), 2u);
   happens("done");
   EXPECT_EQ(cv()->jog_box_event, 19);
+}
+
+TEST_F(BrandLinkTest, ADamagedReplyIsAnErrorAndNeverAValue) {
+  for (const char* line :
+       {"POINT 2?.0000,20.0000,0.0000,0.0000", "POINT 20.0000,20.0000,0.0000",
+        "POINT 20.0000,20.00000.0000,0.0000", "POINT 20.0000,,0.0000,0.0000",
+        "POINT 2e1,20.0000,0.0000,0.0000", "POINT nan,20.0000,0.0000,0.0000",
+        "POINT?20.0000,20.0000,0.0000,0.0000", "P?INT 20.0000,20.0000,0.0000,0.0000",
+        "OINT 20.0000,20.0000,0.0000,0.0000"}) {
+    SCOPED_TRACE(line);
+    queue(33, kTouchAt20, 7);
+    queue(32, "MOVABS 1.0,2.0,30.0\r\n", 8);
+    settle(false);
+    sent.clear();
+    reply(std::string(line) + "\r\n");
+    settle(false);
+    EXPECT_THAT(answers(), ElementsAre(kAnswerServoError));
+    EXPECT_EQ(last.get<ServoErrorRecord>().line, 7);
+    EXPECT_EQ(cv()->jump_error, 76);
+    EXPECT_EQ(hits().size(), 0u);
+    EXPECT_THAT(sent, testing::StartsWith("\x1a")) << "the move behind it isn't made";
+    PutJumpError(0);
+  }
+  queue(1, "GETPOS\r\n");
+  happens("damage POS");
+  EXPECT_THAT(answers(), ElementsAre()) << "that one was only for the display";
+}
+
+TEST_F(BrandLinkTest, DamagedConstantsKeepTheOldFile) {
+  const std::string file = "/u/qt7/sys_data/files/qt7varel.asc";
+  tree.write(file, "old");
+  for (const char* noise : {"damage VMAX", "lose 300.0 1", "damage MAXVECV"}) {
+    ASSERT_EQ(controller.play(noise, 0), "");
+    control(kReadConstants);
+    settle();
+    EXPECT_THAT(answers(), ElementsAre(kAnswerServoError)) << noise;
+    EXPECT_EQ(tree.read(file), "old") << noise;
+    PutJumpError(0);
+  }
+}
+
+TEST_F(BrandLinkTest, AnXoffHasItsLimitAndNeverKeepsAHoldBack) {
+  int near_end, far_end;
+  termios raw = {};
+  cfmakeraw(&raw);
+  raw.c_iflag |= IXON;
+  raw.c_cc[VSTOP] = kXoff, raw.c_cc[VSTART] = kXon;
+  ASSERT_EQ(openpty(&far_end, &near_end, nullptr, &raw, nullptr), 0);
+  link.use_line(near_end);
+  const auto xoff = [&] {  // the letter behind it tells that it has arrived
+    char letter;
+    ASSERT_EQ(write(far_end, "\x13x", 2), 2);
+    for (pollfd input = {near_end, POLLIN, 0}; read(near_end, &letter, 1) != 1;)
+      poll(&input, 1, 50);
+  };
+  const auto heard_until = [&](char end) {
+    std::string bytes;
+    for (char byte; !bytes.ends_with(end) && read(far_end, &byte, 1) == 1;) bytes += byte;
+    return bytes;
+  };
+  link.write_limit_ms = 50;
+  xoff();
+  control(kPauseMachine);
+  settle(false);
+  EXPECT_EQ(heard_until('\x1a'), "\x1a");
+  EXPECT_EQ(cv()->jump_error, 0);
+
+  xoff();
+  queue(1, "GETPOS\r\n");
+  settle(false);
+  EXPECT_EQ(heard_until('\x1a'), "GETPOS\r\n\x1a");
+  EXPECT_EQ(cv()->jump_error, 78);
+  EXPECT_THAT(answers(), ElementsAre(kAnswerServoError));
+
+  close(far_end);
+  control(kPauseMachine);
+  settle(false);
+  EXPECT_TRUE(link.must_end()) << "a write that fails";
+  close(near_end);
 }
 
 }  // namespace

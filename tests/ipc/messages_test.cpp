@@ -9,6 +9,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/ipc/controller_message.h"
 #include "qt7/ipc/processes.h"
+#include "qt7/ipc/segments.h"
 #include "qt7/ipc/server_client.h"
 #include "tests/support/key_files.h"
 
@@ -90,6 +91,22 @@ TEST_F(Messages, OnlyOneProcessServesAKeyFile) {
     EXPECT_TRUE(is_served(kServerKeyFile));
   }
   EXPECT_FALSE(is_served(kServerKeyFile));
+}
+
+TEST_F(Messages, QueuesSegmentsAndSemaphoresAreTheirOwnersAlone) {
+  const int32_t key = ipc_key(kErrorTableKeyFile);
+  msqid_ds queue;
+  shmid_ds segment;
+  semid_ds set;
+  ASSERT_EQ(msgctl(MessageQueue::create(key).id(), IPC_STAT, &queue), 0);
+  ASSERT_EQ(shmctl(MakeShm(100, key), IPC_STAT, &segment), 0);
+  ASSERT_EQ(semctl(MakeSem(key, 1), 0, IPC_STAT, &set), 0);
+  for (const ipc_perm& rights : {queue.msg_perm, segment.shm_perm, set.sem_perm})
+    EXPECT_EQ(rights.mode & 0777, 0600u);
+
+  const int32_t open_key = ipc_key(kCompensationKeyFile);
+  ASSERT_GE(msgget(open_key, IPC_CREAT | 0666), 0);
+  EXPECT_FALSE(MessageQueue::create(open_key)) << "one that was laid out for us";
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 // The command lines that requests become, and what the answers do.
 #include <cmath>
+#include <thread>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
@@ -285,6 +286,79 @@ TEST_F(Controller, ProbeIsOffWhileTheHeadTurns) {
   EXPECT_EQ(fpxvaltalk(CCMOVEWRIST), kErrServo);
   EXPECT_EQ(vtalk.probetype, 1) << "a failure must not leave the probe off";
   EXPECT_EQ(vtalk.AB[0], -1);
+}
+
+TEST_F(Controller, AfterAPurgeAMoveStartsWhereTheProbeStandsWithTheSettingsInForce) {
+  position = {.xyz = {100, 100, 200}};
+  touch(400, 400, 20, 0, 0, -1);
+  ASSERT_EQ(fpxvaltalk(CCMACHMOVE), 0);
+  std::thread link([this] {
+    CtlMsg order = attachment().controller;
+    GetMsg(order, kLinkProcess, 0);
+    answer(kAnswerPurged);
+  });
+  EXPECT_EQ(fpxvaltalk(CCDOPURGE), 0);
+  link.join();
+  sent();
+  touch(0, 0, 10, 0, 0, -1);
+  ASSERT_EQ(fpxvaltalk(CCRELMOVE), 0);
+  const Lines lines = sent();
+  EXPECT_EQ(lines.back(), "MOVABS 100.0000,100.0000,210.0000");
+  EXPECT_EQ(std::ranges::count(lines, "PRBGPA 7.6200"), 1) << "it may have been dropped";
+}
+
+TEST_F(Controller, ARefusedCombinedMoveLeavesTheTableAsItIs) {
+  machine.table = true;
+  PutValMode(kAutoMode);
+  vtalk.W = 90;
+  touch(1e9, 0, 0, 0, 0, -1);
+  ASSERT_EQ(fpxvaltalk(CCALLMOVE), kErrBadRequest);
+  touch(1, 2, 3, 0, 0, -1);
+  ASSERT_EQ(fpxvaltalk(CCMACHMOVE), 0);
+  EXPECT_EQ(sent(), Lines{"MOVABS 1.0000,2.0000,3.0000,0.0000"});
+}
+
+TEST_F(Controller, DirectionsTurnWithTheTableAsPointsDo) {
+  AlignRec& table = cv()->table_alignment;
+  table = {};
+  table.state = 1;
+  for (int i = 0; i < 3; ++i) table.matrix[i][i] = 1;
+  table.origin[2] = 50;  // which a direction doesn't notice
+  cv()->table_angle = position.table_angle = 90;
+  update_table_matrix();
+  PutValMode(kAutoMode);
+  vtalk.prbdia = 0;
+  // Each line has a point at 10 along its direction, or against it.
+  const auto expect_along = [](const RingSlot& slot, double factor) {
+    double p[3], d[3];
+    const char* numbers = slot.text.c_str() + slot.text.view().find_first_of("-0123456789");
+    const bool has_angle = !slot.text.view().starts_with("SCADAT");
+    ASSERT_EQ(sscanf(numbers, has_angle ? "%lf,%lf,%lf,%*f,%lf,%lf,%lf" : "%lf,%lf,%lf,%lf,%lf,%lf",
+                     p, p + 1, p + 2, d, d + 1, d + 2),
+              6);
+    EXPECT_NEAR(std::abs(p[1]), 10, 1e-3) << slot.text.view();
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(p[i], factor * d[i], 1e-3) << slot.text.view();
+  };
+  touch(10, 0, 0, 1, 0, 0);
+  ASSERT_EQ(fpxvaltalk(CCMEASMOVE), 0);
+  poll();
+  expect_along(lines.back(), -10);
+  EXPECT_EQ(lines.back().ijk[0], 1) << "the hit keeps the direction on the table";
+
+  LineScan& scan = LPScanLineData;
+  scan.plane_point[0] = scan.start.point[0] = 10;
+  scan.plane_normal[0] = scan.start.direction[0] = 1;
+  lines.clear();
+  on_line = [](const RingSlot& slot) { return slot.tag == kScan && PutJumpError(kErrAborted); };
+  EXPECT_EQ(fpxvaltalk(CCSTARTSCANLPLINE), kErrAborted);
+  expect_along(lines.at(1), 10);
+  expect_along(lines.at(2), 10);
+}
+
+TEST_F(Controller, TheStartFailsWhenTheControllerKeepsItsOwnCorrection) {
+  link_state.started = true;
+  on_line = [](const RingSlot& slot) { return slot.tag == kVolcompOff && PutJumpError(265); };
+  EXPECT_EQ(fpxvaltalk(CCINIT), kErrServo);
 }
 
 }  // namespace

@@ -29,7 +29,6 @@ TEST_F(Compensation, TemperatureOfThePart) {
   start_compensation();
   EXPECT_EQ(cv()->volcomp_switch, 0) << "there is no error table";
   EXPECT_EQ(corrected_x(1000, 0), 1000) << "so nobody is asked";
-  cv()->volcomp_switch = 1;
   const double temperatures[4] = {22, 20, 20, 20};
   EXPECT_EQ(TCTemps(temperatures), 0);
   EXPECT_EQ(corrected_x(1000, 0), 1000) << "not switched on";

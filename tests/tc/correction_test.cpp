@@ -122,7 +122,7 @@ TEST_F(Correction, AChangedTableIsReadAgainUnlessItsShapeDiffers) {
   tree.write(std::string(ErrorTable::kFile), whole.substr(0, whole.size() - 8));
   EXPECT_GT(table.reloadcomp(), 0);
   EXPECT_EQ(corrected_x(10), 8) << "the old table stays";
-  EXPECT_EQ(table.loadcomp(), 1);
+  EXPECT_EQ(table.loadcomp(), 2) << "unusable, which isn't the same as none";
   EXPECT_EQ(corrected_x(10), 10);
 }
 

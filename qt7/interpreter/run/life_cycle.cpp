@@ -1,10 +1,6 @@
 #include "qt7/interpreter/run/life_cycle.h"
 
-#include <signal.h>
-
-#include <chrono>
 #include <cstdio>
-#include <thread>
 #include <utility>
 
 #include "qt7/foundation/argument_db.h"
@@ -60,6 +56,7 @@
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
+#include "qt7/link/link_watch.h"
 #include "qt7/link/tool_rack.h"
 #include "qt7/link/wait.h"
 #include "qt7/store/feature_db.h"
@@ -121,22 +118,13 @@ void start_controller() {
   if (error == 0) state.controller_started_at = time_now();
 }
 
+// The link process holds the machine at its end, and leaves it to the jog box.
 void stop_controller() {
-  const auto end_process = [](int32_t process) {
-    if (process > 1) kill(process, SIGTERM);
-    return process > 1;
-  };
-  const auto wait = [] { std::this_thread::sleep_for(std::chrono::seconds(2)); };
-  end_process(cv()->port_process);
-  if (state.controller != kStarted) return;
-  fpxvaltalk(CCVALMANUAL);
-  if (cv()->link_process > 1) {
-    wait();
-    end_process(cv()->link_process);
-    wait();
-    if (!CheckDeath()) std::printf("Cleanup: did not receive death message from ctllink\n");
-  }
-  fpxvaltalk(CCMESSCLEAR);
+  const bool was_linked = state.controller == kStarted && cv()->link_process > 1;
+  end_link_processes();
+  if (was_linked && !CheckDeath())
+    std::printf("Cleanup: did not receive death message from ctllink\n");
+  if (state.controller == kStarted) fpxvaltalk(CCMESSCLEAR);
 }
 
 int reset_real_part() {

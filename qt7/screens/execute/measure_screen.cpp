@@ -26,6 +26,7 @@
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/interpreter/roles/plot_view.h"
+#include "qt7/ipc/hit_buffer.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/events.h"
 #include "qt7/measure/datum_point.h"
@@ -206,6 +207,13 @@ void xmeascmds_clear() {
   if (drop_hit(screen.count)) hits_changed(screen.count.taken - 1);
 }
 
+// The word of the last hits before an error of the machine was dropped with it, but they are there.
+void go_back_to_hits() {
+  for (int uncounted = NumberToBeReadPB() - PointsRequested; uncounted > 0; --uncounted)
+    xmeascmds_measresp();
+  if (const int error = dcc_manual()) hits.answer(error);
+}
+
 int xmeas_counter(int event, CounterLevel& level) {
   switch (event) {
     case kNewHit:
@@ -213,11 +221,10 @@ int xmeas_counter(int event, CounterLevel& level) {
       return 1;
     case kNewPosition:
       return show_position(level);
-    case kErrServo: {
-      const bool go_on = PrteAskOk("", GetError(kErrServo));
-      hits.answer(go_on ? 0 : kAbortFromPause);
-      return go_on;
-    }
+    case kErrServo:
+      if (PrteAskOk("", GetError(kErrServo))) return go_back_to_hits(), 1;
+      hits.answer(kAbortFromPause);
+      return 0;
   }
   lprintf(0x4000000, "%s: default - rc = %d\n", "xmeas_counter", event);
   if (event < 0) hits.answer(event);  // the link has given up, and no hit can be trusted
