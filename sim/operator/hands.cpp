@@ -68,6 +68,11 @@ void strike(Display* display, Window window, KeySym key, unsigned modifiers = 0)
 Hands::Hands() : display_(XOpenDisplay(nullptr)) {
   // Windows go while they are looked at.
   XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
+  // So may the display. Whoever had windows on it will say so.
+  XSetIOErrorHandler([](Display*) { return 0; });
+  if (display_)
+    XSetIOErrorExitHandler(
+        display_, [](Display*, void*) {}, nullptr);
 }
 
 Hands::~Hands() {

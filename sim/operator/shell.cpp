@@ -5,13 +5,17 @@
 #include <unistd.h>
 
 #include <chrono>
+#include <filesystem>
+#include <fstream>
 #include <thread>
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/ipc/keys.h"
+#include "qt7/ipc/process_tree.h"
 #include "sim/operator/program_text.h"
 
 namespace qt7::sim {
@@ -19,15 +23,36 @@ namespace {
 
 constexpr const char* kProgram = "llf";
 constexpr int32_t kCompileAndExecute = 0x3;
+constexpr int kProgramEndLimit_ms = 5000;
+
+int find_text(const std::string& part, std::string& path) {
+  const int result = f_InitFiles(part, kProgram, path);
+  path = path.substr(0, path.rfind('.'));
+  return result == kErrFileMissing ? 0 : result;
+}
 
 }  // namespace
 
 int store_program(const std::string& part, const std::string& text) {
   if (const int error = make_part_directories(part)) return error;
-  std::string stored;
-  const int result = f_InitFiles(part, kProgram, stored);
-  if (result && result != kErrFileMissing) return result;
-  return replace_file(stored.substr(0, stored.rfind('.')), text);
+  std::string path;
+  if (const int error = find_text(part, path)) return error;
+  return replace_file(path, text);
+}
+
+std::string keep_edited_text(const std::string& part, const std::string& given_text,
+                             const std::string& given_file) {
+  std::string path, text;
+  if (find_text(part, path) || read_file(path, text) || text == given_text) return {};
+  const std::filesystem::path given = given_file;
+  std::filesystem::path copy;
+  for (int number = 1; copy.empty() || std::filesystem::exists(copy); ++number)
+    (copy = given)
+        .replace_extension(".edited" + (number > 1 ? std::to_string(number) : "") +
+                           given.extension().string());
+  std::ofstream file(copy, std::ios::binary);
+  file << text << std::flush;
+  return file ? copy.string() : real_path(path) + ", until the next run";
 }
 
 int Shell::start_server() {
@@ -73,6 +98,8 @@ bool Shell::next_status(StatusData& status, int timeout_ms) {
   return false;
 }
 
+bool Shell::server_lives() const { return is_served(kServerKeyFile); }
+
 void Shell::stop() {
   if (server_ <= 0) return;
   ServerMessage message;
@@ -80,8 +107,7 @@ void Shell::stop() {
   if (!client_.is_open() || client_.send(message)) kill(server_, SIGTERM);
   waitpid(std::exchange(server_, 0), nullptr, 0);
   // A server that a signal has ended didn't wait for the program to switch the controller off.
-  for (int tenths = 0; tenths < 100 && program_.alive(); ++tenths)
-    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  if (program_.alive()) end_process(program_.pid(), kProgramEndLimit_ms);
 }
 
 int Shell::ask(ServerMessage& message) {

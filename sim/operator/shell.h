@@ -11,6 +11,10 @@ namespace qt7::sim {
 
 // The text becomes the program of that part.
 [[nodiscard]] int store_program(const std::string& part, const std::string& text);
+// The next run stores the given text anew. When the operator has changed it, his is written beside
+// the given file: plate.edited.txt, then plate.edited2.txt. Its name; empty when nothing changed.
+std::string keep_edited_text(const std::string& part, const std::string& given_text,
+                             const std::string& given_file);
 
 class Shell {
  public:
@@ -23,6 +27,7 @@ class Shell {
   [[nodiscard]] int request(PassThroughRequest what, const std::string& part = "");
   bool next_status(StatusData& status, int timeout_ms);
   const ProcessMark& program() const { return program_; }
+  bool server_lives() const;
   void stop();
 
   ServerClient& client() { return client_; }

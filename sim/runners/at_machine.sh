@@ -17,12 +17,13 @@ if [ $controller = own ] && [ ! -f "$beside.part" ]; then
   exit 1
 fi
 logs=$QT7_ROOT/u/tmp
-options=(--log "$logs/traffic")
+options=(--ends-with-input --log "$logs/traffic")
 if [ -f "$beside.part" ]; then options+=(--part "$beside.part"); fi
 if [ -f "$beside.events" ]; then options+=(--script "$beside.events"); fi
 
 : > "$logs/machine.log"
-exec {events}> >(exec "$programs/${controller}_machine" "${options[@]}" > "$logs/machine.log")
+# In a session of its own: after a Ctrl-C it must still hear the hold.
+exec {events}> >(exec setsid "$programs/${controller}_machine" "${options[@]}" > "$logs/machine.log")
 machine=$!
 until grep -q ready "$logs/machine.log"; do
   kill -0 $machine 2> /dev/null
@@ -48,11 +49,32 @@ else
 fi
 
 "$programs/msgserver" $$ > "$logs/msgserver.log" 2>&1 &
+server=$!
 "$programs/thermcomp" "" > "$logs/thermcomp.log" 2>&1 &
-trap '"$programs/xstop"; kill $machine $typist 2> /dev/null || true; wait' EXIT
+compensation=$!
 
 # What the link processes say is not the program's output.
+exec {output}> >(trap '' INT TERM HUP QUIT; exec grep --line-buffered -Ev \
+  '^(VRX[A-Z]*: |CTLLINK: |PORTPUMP: |Could not open the display|Be sure your DISPLAY|It should be set to <)')
+filter=$!
+# In the background, or a signal would wait for its end.
+env --default-signal=INT,QUIT "$programs/run_program" "${kind[@]}" --machine "$@" \
+  <&0 >&"$output" {output}>&- {events}>&- &
+program=$!
+exec {output}>&-
+
+clear_up() {
+  trap '' INT TERM HUP QUIT
+  kill $program 2> /dev/null
+  wait $filter  # it ends with the link processes, which hold the machine
+  kill $server $compensation $machine $typist 2> /dev/null
+  wait $server $compensation $machine
+} 2> /dev/null
 set +e
-"$programs/run_program" "${kind[@]}" --machine "$@" | grep --line-buffered -Ev \
-  '^(VRX[A-Z]*: |CTLLINK: |PORTPUMP: |Could not open the display|Be sure your DISPLAY|It should be set to <)'
-exit "${PIPESTATUS[0]}"
+trap clear_up EXIT
+trap 'echo "$1: The run was interrupted" >&2; exit 1' INT TERM HUP QUIT
+wait $program 2> /dev/null
+status=$?
+[ $status -gt 128 ] || exit $status
+echo "$1: The measuring program was ended by signal $(kill -l $status)" >&2
+exit 1

@@ -1,8 +1,10 @@
 #include "sim/runners/program_runner.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdio>
 #include <iterator>
+#include <thread>
 
 #include "qt7/cad/translate/current_drawing_plot.h"
 #include "qt7/cad/translate/translate_commands.h"
@@ -19,6 +21,9 @@
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/text/compile_text.h"
 #include "qt7/interpreter/text/text_line.h"
+#include "qt7/ipc/keys.h"
+#include "qt7/ipc/processes.h"
+#include "qt7/ipc/server_client.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/events.h"
@@ -102,7 +107,8 @@ ProgramError compile(std::vector<SourceText>& subroutines, const SourceText& pro
 
 ProgramError execute(const std::vector<SourceText>& subroutines, const SourceText& program) {
   gm->co = {};
-  const int error = GuiInter(without_controller() ? EXECPRE : EXECPREDCC);
+  int error = GuiInter(without_controller() ? EXECPRE : EXECPREDCC);
+  if (error == 0) error = fpxvaltalk(CCVALWAIT);  // the end holds the machine where it is
   if (error == 0) return {};
   ProgramError result = error_of(error, program.path);
   const std::string running = GetNameRTL(-1);
@@ -111,6 +117,13 @@ ProgramError execute(const std::vector<SourceText>& subroutines, const SourceTex
   result.line = line_in_text(gm->co);
   result.line_text = gm->line;
   return result;
+}
+
+// It was started a moment ago, beside this program.
+void await_server() {
+  ServerClient server;
+  for (int look = 0; look < 2000 && (!is_served(kServerKeyFile) || server.open()); ++look)
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
 }
 
 ProgramError run(std::vector<SourceText>& subroutines, SourceText& program) {
@@ -122,6 +135,7 @@ ProgramError run(std::vector<SourceText>& subroutines, SourceText& program) {
   if (file_size(kSettings) <= 0)
     if (const int error = copy_file(kSettings, "/u/qt7/sys_data/files/Dsysconfed.bin"))
       return error_of(error, kSettings);
+  if (run_place() == kAtMachine) await_server();
   if (const int error = GuiInter(INITSYS)) return error_of(error);
   if (const int error = make_part(program.name)) return error_of(error, program.path);
   program.system_path = GetNameRTL(-1);

@@ -8,9 +8,11 @@
 
 #include <chrono>
 #include <cstdio>
+#include <cstring>
 #include <filesystem>
 #include <iostream>
 #include <optional>
+#include <sstream>
 #include <string>
 #include <thread>
 
@@ -101,6 +103,18 @@ class Logged {
   int kept_[3];
 };
 
+// With what the measuring program said when it had no window for it.
+std::string last_words(const std::string& summary) {
+  std::string log, words;
+  if (read_file(kLog, log)) return summary;
+  std::istringstream lines(log);
+  for (std::string line; std::getline(lines, line);)
+    if (line.starts_with("QT7: ") && !line.starts_with("QT7: exit") &&
+        !line.starts_with("QT7: main_fatal"))
+      words += "\n  " + line.substr(std::strlen("QT7: "));
+  return summary + "; see " + real_path(kLog) + words;
+}
+
 std::vector<std::string> machine_options(const Options& options) {
   std::vector<std::string> words;
   const std::string part = options.beside("part"), events = options.beside("events");
@@ -133,7 +147,7 @@ class Run {
     if (until_idle() && until_printed()) {
       printers_.grown_files();  // so far they have only been set up
       if (const int error = shell_.request(kExecuteProgram, part)) return describe(error);
-      const bool ended = until_idle(), printed = until_printed();
+      const bool ended = until_idle(), printed = !interrupted && until_printed();
       for (const std::string& file : printers_.grown_files())
         std::cerr << "What was printed lies in " << file << '\n';
       if (ended && printed && result_ == 0) return {};
@@ -141,7 +155,7 @@ class Run {
     if (!failure_.empty())
       return (explanation_.empty() ? failure_ : explanation_) + failure_code_ + failed_line_;
     if (interrupted || result_) return describe(kErrAborted);
-    return "The measuring program has given up; see " + real_path(kLog);
+    return last_words("The measuring program has given up");
   }
 
  private:
@@ -156,6 +170,7 @@ class Run {
       typed_.pass_on();
       if (typed_.waits_in_vain()) look_for_hands();
       if (told ? status.state == kIsIdle : !alive) return told;
+      if (!told && !shell_.server_lives()) return give_up_run("The message server has died");
     }
     return false;
   }
@@ -210,9 +225,14 @@ class Run {
   }
 
   void give_up(const char* why) {
-    failure_ = why;
-    explanation_ = failure_code_ = "";
+    give_up_run(why);
     if (shell_.request(kTerminateProgram)) interrupted = 1;
+  }
+
+  bool give_up_run(const char* why) {
+    failure_ = why;
+    explanation_ = failure_code_ = failed_line_ = "";
+    return false;
   }
 
   void take_picture() {
@@ -263,9 +283,12 @@ std::string run(Options options) {
     if (!error)
       error =
           shell.start(options.at_desk ? kWithoutController : 0, options.own ? kOwnServo : kVarel);
-    if (error) return describe(error) + "; see " + real_path(kLog);
+    if (error) return last_words(describe(error));
   }
-  return Run(options, shell, printers, machine).follow(part);
+  const std::string failure = Run(options, shell, printers, machine).follow(part);
+  if (const std::string copy = keep_edited_text(part, text, options.program); !copy.empty())
+    std::cerr << "The program as it was edited lies in " << copy << '\n';
+  return failure;
 }
 
 }  // namespace
@@ -277,7 +300,8 @@ int main(int argc, char** argv) {
   if (!read_options(argc, argv, options)) return std::fputs(kUsage, stderr), 2;
   struct sigaction action = {};
   action.sa_handler = [](int) { interrupted = 1; };
-  for (const int signal : {SIGINT, SIGTERM, SIGHUP, SIGPIPE}) sigaction(signal, &action, nullptr);
+  for (const int signal : {SIGINT, SIGTERM, SIGHUP, SIGQUIT, SIGPIPE})
+    sigaction(signal, &action, nullptr);
   qt7::InitErrorDb();  // without it errors have only their numbers
   const std::string failure = run(options);
   if (failure.empty()) return 0;

@@ -1,0 +1,51 @@
+// The window with a plate on the simulated machine, at which the test lets things happen.
+#pragma once
+#include <fcntl.h>
+
+#include "tests/system/operator_at_window.h"
+
+namespace qt7::test {
+
+constexpr const char* kPlate = "plane 0 0 0  0 0 1\nbore 50 40 0  0 0 -1  10  25\n";
+constexpr const char* kWriteDiameter = "DONE/;\nFILE/WRITE; SCREEN, \"D %.3f\", HOLE.D\n";
+const std::string kMeasureHole =
+    "MOVE/PROBE; 50, 40, 20\n"
+    "HOLE = GEOM/CIRCLE; , INNER, 4, 50, 40, -5, 20\n" +
+    std::string(kWriteDiameter);
+
+class MachineInWindow : public OperatorAtWindow {
+ protected:
+  using OperatorAtWindow::OperatorAtWindow;
+  ~MachineInWindow() override { close(events_); }
+
+  void start_all(const std::string& script = "", std::vector<std::string> options = {}) {
+    int ends[2];
+    ASSERT_EQ(pipe2(ends, O_CLOEXEC), 0);
+    const int input = dup(STDIN_FILENO);
+    dup2(ends[0], STDIN_FILENO);
+    start_machine(kPlate, script, std::move(options));
+    dup2(input, STDIN_FILENO);
+    close(input), close(ends[0]);
+    events_ = ends[1];
+    start_window(0);
+  }
+  // Once the link has been told all that the window wants of it, and has asked for the position.
+  void at_machine(const std::string& events) {
+    const auto answers = [&] { return std::ranges::count(tree.read("/traffic"), '<'); };
+    const auto before = answers();
+    EXPECT_TRUE(wait_for([&] { return answers() > before + 1; }));
+    tell_machine(events);
+  }
+  void tell_machine(const std::string& events) {
+    EXPECT_EQ(write(events_, events.data(), events.size()), std::ssize(events));
+  }
+  void await_traffic(const char* text, std::size_t from = 0) {
+    EXPECT_TRUE(
+        wait_for([&] { return tree.read("/traffic").find(text, from) != std::string::npos; }));
+  }
+
+ private:
+  int events_ = -1;
+};
+
+}  // namespace qt7::test

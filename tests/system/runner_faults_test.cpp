@@ -1,0 +1,132 @@
+// The commands behind ./run end with right values or a message, and leave nothing behind.
+#include <gmock/gmock.h>
+
+#include <ranges>
+
+#include "qt7/ipc/process_tree.h"
+#include "sim/operator/shell.h"
+#include "tests/system/running_machine.h"
+
+namespace qt7::test {
+namespace {
+
+using testing::EndsWith;
+using testing::HasSubstr;
+
+constexpr const char* kHole =
+    "MOVE/PROBE; 50, 40, 20\nHOLE = GEOM/CIRCLE; , INNER, 4, 50, 40, -5, 20\nDONE/;\n"
+    "FILE/WRITE; SCREEN, \"D %.3f\\n\", HOLE.D\n";
+
+class RunnerFaults : public RunningMachine {
+ protected:
+  RunnerFaults() {
+    install("VRXQT7", "/u/qt7/xeq/VRXQT7.exe");
+    install("msgserver", "/u/qt7/xeq/msgserver");
+    tree.write("/temp/p.part", "plane 0 0 0  0 0 1\nbore 50 40 0  0 0 -1  10  25\n");
+  }
+  // The output ends when the last process has closed it.
+  FILE* begin(bool window, const std::string& program) {
+    tree.write("/temp/p.txt", program);
+    const std::string runner =
+        window ? built_program("run_in_window")
+               : source_path("sim/runners/at_machine.sh") + " " + built_program("");
+    return popen(("cd " + tree("/temp").string() + "; env -u DISPLAY " + built_program("keep_run") +
+                  " " + runner + runner_option + "p.txt < /dev/null 2>&1; echo status $?")
+                     .c_str(),
+                 "r");
+  }
+  static std::string rest_of(FILE* run) {
+    std::string output;
+    for (int c; (c = fgetc(run)) != EOF;) output += static_cast<char>(c);
+    pclose(run);
+    return output;
+  }
+  std::string outcome(bool window, const std::string& program) {
+    return rest_of(begin(window, program));
+  }
+};
+
+struct Fault {
+  bool window;
+  const char* victim;  // the end of its name; empty: all, as by the terminal
+  int signal;
+};
+
+void PrintTo(const Fault& fault, std::ostream* out) { *out << fault.signal; }
+
+class KilledRun : public RunnerFaults, public testing::WithParamInterface<Fault> {};
+
+constexpr Fault kFaults[] = {
+    {false, "", SIGINT},          {false, "run_program", SIGKILL}, {false, "portpump.exe", SIGKILL},
+    {false, "_machine", SIGKILL}, {false, "bash", SIGKILL},        {false, "run_program", SIGSTOP},
+    {true, "", SIGINT},           {true, "QT7.exe", SIGKILL},      {true, "QT7.exe", SIGINT},
+    {true, "msgserver", SIGKILL}, {true, "Xvfb", SIGKILL},         {true, "run_in_window", SIGKILL},
+    {true, "keep_run", SIGKILL},
+};
+std::string name_of(const testing::TestParamInfo<Fault>& info) {
+  const auto [window, victim, signal] = info.param;
+  std::string name = (window ? "window_" : "console_") + std::string(victim) + "_";
+  std::erase(name, '.');
+  return name + sigabbrev_np(signal);
+}
+INSTANTIATE_TEST_SUITE_P(, KilledRun, testing::ValuesIn(kFaults), name_of);
+
+TEST_P(KilledRun, EndsWithAMessageAndTheNextOneWorks) {
+  const auto [window, victim, signal] = GetParam();
+  FILE* run = begin(window, "AGAIN = " + std::string(kHole) + "GOTO/; AGAIN\n");
+  ASSERT_TRUE(wait_for([&] { return tree.read("/u/tmp/traffic").size() > 6000; }));
+  const std::size_t before = tree.read("/u/tmp/traffic").size();
+  const std::vector<int> all = descendants_of(getpid());
+  for (const int pid : all | std::views::drop(1)) {  // the first tells the status
+    const std::string name = name_of_process(pid);
+    if (!*victim && getsid(pid) == getsid(0)) kill(pid, signal);
+    if (!*victim || !name.ends_with(victim)) continue;
+    kill(pid, signal);
+    break;
+  }
+  const std::string said = rest_of(run);
+  EXPECT_THAT(said, testing::AllOf(testing::ContainsRegex(" was | has |broken|\\(-[0-9]+\\)"),
+                                   testing::ContainsRegex("status [1-9]")));
+  for (const int pid : all)
+    EXPECT_TRUE(wait_for([&] { return ended(pid); })) << name_of_process(pid);
+  expect_nothing_left();
+  if (victim != std::string("_machine")) {
+    EXPECT_THAT(tree.read("/u/tmp/traffic").substr(before), HasSubstr(own ? "m40" : "> ^Z"));
+  }
+  EXPECT_THAT(outcome(window, kHole), EndsWith("D 20.000\nstatus 0\n"));
+}
+
+TEST_F(RunnerFaults, AWarmPartIsCorrectedWithoutAnErrorTable) {
+  tree.write("/temp/p.part", "plane 0 0 0  0 0 1\nbore 150 150 0  0 0 -1  100\nwarm 40\n");
+  EXPECT_THAT(outcome(false, R"(T = 40
+ROOM = 20
+COMPENSATE/DEGREES; T, ROOM, ROOM, ROOM
+COMPENSATE/TEMPERATURE; ON
+MOVE/PROBE; 150, 150, 20
+HOLE = GEOM/CIRCLE; , INNER, 4, 150, 150, -5, 200
+DONE/;
+FILE/WRITE; SCREEN, "D %.2f\n", HOLE.D
+)"),
+              EndsWith("D 200.00\nstatus 0\n"))
+      << "200.046 uncorrected";
+}
+
+TEST_F(RunnerFaults, ADamagedErrorTableFailsTheStart) {
+  tree.write("/u/qt7/sys_data/files/comp.bin", std::string(100, '\0'));
+  for (const bool window : {false, true})
+    EXPECT_THAT(outcome(window, kHole),
+                testing::AllOf(HasSubstr("comp.bin is damaged"), EndsWith("status 1\n")));
+  expect_nothing_left();
+}
+
+TEST_F(RunnerFaults, AnEditedTextIsKeptBesideTheGivenOne) {
+  const std::string given = tree("/temp/p.txt");
+  ASSERT_EQ(sim::store_program("P", "V1=6\n"), 0);
+  EXPECT_EQ(sim::keep_edited_text("P", "V1=6\n", given), "");
+  EXPECT_EQ(sim::keep_edited_text("P", "V1=NOSUCH\n", given), tree("/temp/p.edited.txt"));
+  EXPECT_EQ(sim::keep_edited_text("P", "V1=NOSUCH\n", given), tree("/temp/p.edited2.txt"));
+  EXPECT_EQ(tree.read("/temp/p.edited.txt"), "V1=6\n");
+}
+
+}  // namespace
+}  // namespace qt7::test
