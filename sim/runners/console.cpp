@@ -54,7 +54,7 @@ int read_answer(std::string& answer) {
 
 bool ask_on_console(std::string_view question) {
   tell_on_console(question);
-  tell_on_console("(yes or no)");
+  tell_on_console("(yes for OK, or no)");
   std::string answer;
   if (read_answer(answer)) return false;
   return answer == "y" || answer == "Y" || answer == "yes" || answer == "YES" || answer == "Yes";

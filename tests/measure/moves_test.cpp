@@ -9,6 +9,7 @@ namespace {
 class Moves : public test::SimulatedMachine {
  protected:
   Moves() {
+    vtalk.wrist = 1;
     fakes().CanDoDCC = [](char ability) {
       return tolower(ability) == 'w' && !vtalk.wrist ? kErrNoWrist : 0;
     };

@@ -34,6 +34,7 @@ constexpr int kAnyFeatureList = 29, kFileList = 18, kTipList = 9, kDeviceList = 
 class Display : public Requests {
  protected:
   Display() {
+    fakes().UpdateText = {};  // the real display takes the texts
     FakeScreens& screens = fake_screens();
     screens = {};
     screens.TextScreen = [this](std::string_view text) { return shown = text, 0; };

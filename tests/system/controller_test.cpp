@@ -94,7 +94,7 @@ TEST_F(RunningMachine, TheConsoleAsksBeforeTheDrivesAndKnowsWhatTheMachineHas) {
   } cases[] = {{drives, "yes\n", "Engage the drives now", false},
                {drives, "", "(-197)", false},
                {drives, "yes\nyes\n", "Engage the drives now", true},
-               {"MOVE/TABLE; 90\n", "", "(-312)", false}};
+               {"MOVE/TABLE; SHORTEST, 90\n", "", "(-312)", false}};
   for (const auto& c : cases) {
     const std::string output = run(c.program, c.typed);
     EXPECT_NE(output.find(c.shown), std::string::npos) << output;
