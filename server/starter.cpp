@@ -141,6 +141,7 @@ void PidStatus(Server& server, Auxiliary& auxiliary, const ServerMessage& reques
 void CmdToPid(Server& server, Auxiliary& auxiliary, const ServerMessage& request) {
   ServerMessage answer = request;
   answer.status = kNotFound;
+  answer.other_pid = auxiliary.program.pid();
   if (auxiliary.program.alive())  // the program answers to the sender, who stays named
     answer.status = server.post.send(auxiliary.program.pid(), request) ? kDone : kNotStarted;
   pass_on(server, request.pid, answer);

@@ -9,6 +9,11 @@ class Peers {
  public:
   virtual ~Peers() = default;
 
+  virtual int LoadNetwatch() = 0;  // the monitor that carries requests to them
+  virtual void UnloadNetwatch() = 0;
+  // Tells them of a reset ('R') or a clean-up.
+  virtual void merge_init(char kind) = 0;
+  virtual int MergeNodeRemote() = 0;  // the station that is proposed
   // Reads the head alignment that this station got from the others, or stores it for them.
   virtual int MergeAlign(bool write) = 0;
 };
@@ -17,6 +22,10 @@ Peers& the_peers();  // defined in each program's wiring.cpp
 // A station on its own.
 class NoPeers : public Peers {
  public:
+  int LoadNetwatch() override { return kOk; }
+  void UnloadNetwatch() override {}
+  void merge_init(char) override {}
+  int MergeNodeRemote() override { return 1; }
   int MergeAlign(bool) override { return kErrNotOffered; }
 };
 

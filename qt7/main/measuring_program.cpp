@@ -5,6 +5,8 @@
 #include "qt7/gui/frame/startup.h"
 #include "qt7/interpreter/run/life_cycle.h"
 #include "qt7/measure/feature_commands.h"
+#include "qt7/partners/merge.h"
+#include "qt7/partners/statistics.h"
 #include "qt7/plot/commands/plot_commands.h"
 #include "qt7/plot/report/printer_commands.h"
 #include "qt7/plot/report/report_commands.h"
@@ -18,6 +20,8 @@ void register_measuring_program() {
   register_report_handlers();
   register_printer_handlers();
   plot::register_plot_handlers();
+  register_statistics_handlers();
+  register_merge_handlers();
   register_translate_commands(current_drawing_plot());
   register_frame_hooks();
   register_execute_hooks();

@@ -1,7 +1,6 @@
 // What the measuring program is made of. Each build's own file adds its controller.
 
 #include "qt7/foundation/wiring.h"
-#include "qt7/geometry/peers.h"
 #include "qt7/gui/frame/companions.h"
 #include "qt7/gui/frame/frame_roles.h"
 #include "qt7/gui/frame/measuring_host.h"
@@ -10,10 +9,11 @@
 #include "qt7/gui/learn/macros.h"
 #include "qt7/interpreter/roles/contour_analysis.h"
 #include "qt7/interpreter/roles/interpreter_roles.h"
-#include "qt7/interpreter/roles/statistics.h"
 #include "qt7/interpreter/roles/stepping.h"
 #include "qt7/link/link_roles.h"
 #include "qt7/measure/measuring_role.h"
+#include "qt7/partners/merge.h"
+#include "qt7/partners/statistics.h"
 #include "qt7/plot/commands/shown_model.h"
 #include "qt7/plot/report/output_role.h"
 #include "qt7/plot/view/plot_window.h"
@@ -42,6 +42,8 @@ RunningProgram& the_running_program() { return only<InterpretedProgram>(); }
 ScanRecorder& the_scan_recorder() { return only<ScanPrograms>(); }
 Measuring& the_measuring() { return only<MeasuringCommands>(); }
 Output& the_output() { return only<ReportsAndPrinters>(); }
+Statistics& the_statistics() { return only<StatisticsLink>(); }
+Peers& the_peers() { return only<PeerStations>(); }
 Learning& the_learning() { return only<CommandBufferLearning>(); }
 
 Screens& the_screens() { return only<ModeScreens>(); }
@@ -66,7 +68,5 @@ SheetMetal& the_sheet_metal() { return only<NoSheetMetal>(); }
 plot::ShownModel& plot::the_shown_model() { return only<NoShownModel>(); }
 CadModel& the_cad_model() { return only<NoCadModel>(); }
 ContourAnalysis& the_contour_analysis() { return only<NoContourAnalysis>(); }
-Statistics& the_statistics() { return only<NoStatistics>(); }
-Peers& the_peers() { return only<NoPeers>(); }
 
 }  // namespace qt7

@@ -23,6 +23,7 @@ constexpr MeasuringCommand kCommands[] = {
     {op::kGeomCenter,        1,   0,  -1,  -1,     -1,  -1,  -1,  -1,  -1,  -1,  -1,  -1,  -1},
     {op::kGeomAfr,     1,  -1,  -1,  -1,     -1,  -1,  -1,  -1,  -1,  -1,  -1,  -1,  -1},
     {op::kQualifyNewTip,         4,  -1,   1,  -1,      4,   8,  -1,   7,  -1,  -1,  -1,  -1,  11},
+    {op::kTipqualSphere,         4,  -1,   1,  -1,      4,   8,  -1,   7,  -1,  -1,  -1,  -1,  11},
     {op::kQualifyOneTip,        4,  -1,   0,  -1,      3,   7,  -1,   6,  -1,  -1,  -1,  -1,  10},
     {op::kQualifyLocate, 1,  -1,  -1,  -1,     -1,  -1,  -1,  -1,  -1,  -1,  -1,  -1,  -1},
     {op::kQualifyTaper,          6,  -1,  -1,  -1,     -1,  -1,  -1,  -1,  -1,  -1,  -1,  -1,  -1},

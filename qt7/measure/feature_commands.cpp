@@ -17,6 +17,7 @@
 #include "qt7/measure/machine_state.h"
 #include "qt7/measure/manual_hits.h"
 #include "qt7/measure/moves.h"
+#include "qt7/measure/older_commands.h"
 #include "qt7/measure/probe_commands.h"
 #include "qt7/measure/qualification.h"
 #include "qt7/measure/recall.h"
@@ -76,6 +77,7 @@ void register_measuring_handlers() {
   register_recall_handlers();
   register_probe_handlers();
   register_temperature_handlers();
+  register_older_measuring_handlers();
 }
 
 void begin_program() {

@@ -10,6 +10,7 @@
 #include "qt7/geometry/locate_hole.h"
 #include "qt7/geometry/projection.h"
 #include "qt7/geometry/vector_matrix.h"
+#include "qt7/interpreter/older/older_language.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/ipc/hit_buffer.h"
@@ -136,7 +137,8 @@ constexpr struct {
 
 // The command that opened the current feature, as the program has it.
 int read_creator(Co& co) {
-  if (ReadCoPosRTL(co, CurFeat.CommAddr, true) != 0 || co.comm_opt_num != CurFeat.comm_opt_num)
+  if (ReadCoPosRTL(co, CurFeat.CommAddr, true) != 0 ||
+      native_code(co.comm_opt_num) != CurFeat.comm_opt_num)
     return kErrNoHandler;
   const OptionRec* option = GetOptId(co.comm_opt_num);
   return option && option->kind_letter == 'D' ? 0 : kErrNoHandler;

@@ -28,6 +28,8 @@
 #include "qt7/link/controller.h"
 #include "qt7/link/events.h"
 #include "qt7/measure/feature_commands.h"
+#include "qt7/partners/merge.h"
+#include "qt7/partners/statistics.h"
 #include "qt7/plot/commands/plot_commands.h"
 #include "qt7/plot/printers/printer_files.h"
 #include "qt7/plot/report/print_requests.h"
@@ -160,6 +162,8 @@ ProgramError run_program(const std::string& text_path,
   register_report_handlers();
   register_printer_handlers();
   plot::register_plot_handlers();
+  register_statistics_handlers();
+  register_merge_handlers();
   register_translate_commands(current_drawing_plot());
   print_on_console();
   done_pause_ms() = 0;

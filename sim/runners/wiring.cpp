@@ -2,16 +2,16 @@
 
 #include "qt7/foundation/wiring.h"
 #include "qt7/foundation/program.h"
-#include "qt7/geometry/peers.h"
 #include "qt7/interpreter/roles/contour_analysis.h"
 #include "qt7/interpreter/roles/interpreter_roles.h"
 #include "qt7/interpreter/roles/learning.h"
-#include "qt7/interpreter/roles/statistics.h"
 #include "qt7/link/frame.h"
 #include "qt7/link/link_roles.h"
 #include "qt7/link/machine_controller.h"
 #include "qt7/measure/measuring_role.h"
 #include "qt7/ownlink/own_controller.h"
+#include "qt7/partners/merge.h"
+#include "qt7/partners/statistics.h"
 #include "qt7/plot/commands/current_plot.h"
 #include "qt7/plot/commands/shown_model.h"
 #include "qt7/plot/report/output_role.h"
@@ -46,6 +46,8 @@ RunningProgram& the_running_program() { return only<InterpretedProgram>(); }
 ScanRecorder& the_scan_recorder() { return only<ScanPrograms>(); }
 Measuring& the_measuring() { return only<MeasuringCommands>(); }
 Output& the_output() { return only<ReportsAndPrinters>(); }
+Statistics& the_statistics() { return only<StatisticsLink>(); }
+Peers& the_peers() { return only<PeerStations>(); }
 PlotView& the_plot_view() { return only<plot::PaperPlotView>(); }
 
 // These need windows
@@ -61,7 +63,5 @@ plot::ShownModel& plot::the_shown_model() { return only<NoShownModel>(); }
 SheetMetal& the_sheet_metal() { return only<NoSheetMetal>(); }
 CadModel& the_cad_model() { return only<NoCadModel>(); }
 ContourAnalysis& the_contour_analysis() { return only<NoContourAnalysis>(); }
-Statistics& the_statistics() { return only<NoStatistics>(); }
-Peers& the_peers() { return only<NoPeers>(); }
 
 }  // namespace qt7

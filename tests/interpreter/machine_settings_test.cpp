@@ -2,6 +2,7 @@
 #include "qt7/geometry/tip_vector_comp.h"
 #include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/link/controller_request.h"
+#include "qt7/link/link_state.h"
 #include "qt7/store/measuring_context.h"
 #include "tests/interpreter/requests.h"
 #include "tests/support/fakes.h"
@@ -54,6 +55,7 @@ TEST_F(MachineSettings, TheControllerIsAsked) {
 }
 
 TEST_F(MachineSettings, MotionIsGivenInPartsOfWhatTheMachineCanDo) {
+  link_state.servo_kind = kOwnServo;  // whose limits count in its own units
   fakes().GETservovalue = [](int parameter) { return parameter == 20 ? 500.0 : 40.0; };
   cv()->inch = 1;
   ASSERT_EQ(run("SETUP/MOTION; 50,, 10, 0.1"), 0);
@@ -64,6 +66,7 @@ TEST_F(MachineSettings, MotionIsGivenInPartsOfWhatTheMachineCanDo) {
   EXPECT_DOUBLE_EQ(vtalk.prehit, 2.54);
   const ControllerRequest before = vtalk;
   EXPECT_LT(run("SETUP/MOTION; 20, 30, 101"), 0);
+  link_state = {};
   EXPECT_EQ(vtalk.motion[0].speed, before.motion[0].speed);
 }
 

@@ -241,8 +241,7 @@ int assign_text(Co& co, std::string_view text, int number_error) {
   return AddStringFeature(co.Label, co, kTextVariable, value);
 }
 
-// NAME = calculation
-int N_7099(Co& co, int) {
+int assign(Co& co, const std::string& text) {
   std::string label;
   int error = CheckForAtSignArg(co, kLabelSlot, ArgRec{});
   if (error == 0) {
@@ -256,10 +255,8 @@ int N_7099(Co& co, int) {
   const auto [element, extension] = split_name(label);
   if (IsItRsvName(element) || IsItMath(element)) return kErrStandardFeature;
 
-  std::string text;
   double value = 0;
-  if (co.NumLines > 0) {
-    if (const int unreadable = GetQuotedString(co.txt, text)) return unreadable;
+  if (!text.empty()) {
     std::string expression = text;
     if (const int unresolved = fix_feature_name(expression, kLongestExpression)) return unresolved;
     error = expr(expression, value);
@@ -268,6 +265,14 @@ int N_7099(Co& co, int) {
     if (error) return error;
   }
   return assign_number(co, element, extension, value);
+}
+
+// NAME = calculation
+int N_7099(Co& co, int) {
+  std::string text;
+  if (co.NumLines > 0)
+    if (const int unreadable = GetQuotedString(co.txt, text)) return unreadable;
+  return assign(co, text);
 }
 
 int store_triple(Target& target, const Triple& triple) {
@@ -343,5 +348,7 @@ void register_feature_handlers() {
       {7201, N_7201}, {7202, N_7202}, {7203, N_7203}, {7204, N_7204}, {7205, N_7205}};
   add_handlers(kRows);
 }
+
+int assign_expression(Co& co, const std::string& expression) { return assign(co, expression); }
 
 }  // namespace qt7

@@ -347,8 +347,9 @@ int DoSysconfedFormFeeds(const char* caller, int extra, FormFeedItem where) {
 }
 
 std::string MakePfileString(char first) {
-  std::this_thread::sleep_for(std::chrono::seconds(1));
-  const std::time_t now = std::time(nullptr);
+  static std::time_t last = 0;
+  while (std::time(nullptr) == last) std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  const std::time_t now = last = std::time(nullptr);
   std::tm t = {};
   localtime_r(&now, &t);
   return format_text("%c%02d%02d%02d%02d%02d%02d", first, t.tm_year % 100, t.tm_mon + 1, t.tm_mday,

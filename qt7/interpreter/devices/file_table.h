@@ -111,7 +111,7 @@ bool ClosePrinter();  // whether there was a redirection
 enum FormFeedItem { kStartOfProgram, kEndOfProgramFeed };
 int DoSysconfedFormFeeds(const char* caller, int extra, FormFeedItem where);
 
-std::string MakePfileString(char first);  // waits a second, so that names differ
+std::string MakePfileString(char first);  // waits while the name would be the last one again
 int MakeSeqString(Co& co);
 bool TruePrinter(std::string_view path);
 void DumpFD(int device);

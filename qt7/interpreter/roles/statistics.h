@@ -11,7 +11,7 @@ class Statistics {
  public:
   virtual ~Statistics() = default;
 
-  virtual int statistics_command(Co& co) = 0;
+  virtual void ResetStat() = 0;  // results that were not sent are dropped
   virtual bool SFileEnabled() = 0;
   // One reported value: value, nominal, upper and lower tolerance.
   virtual int TS_axes(std::string_view feature, char axis, const double values[4]) = 0;
@@ -21,7 +21,7 @@ Statistics& the_statistics();  // defined in each program's wiring.cpp
 // There is no package, and nothing is collected.
 class NoStatistics : public Statistics {
  public:
-  int statistics_command(Co&) override { return kErrNoStatistics; }
+  void ResetStat() override {}
   bool SFileEnabled() override { return false; }
   int TS_axes(std::string_view, char, const double*) override { return kOk; }
 };

@@ -13,6 +13,7 @@
 #include "qt7/foundation/record_file.h"
 #include "qt7/foundation/trace_profile.h"
 #include "qt7/geometry/alignment.h"
+#include "qt7/geometry/peers.h"
 #include "qt7/geometry/tips.h"
 #include "qt7/interpreter/commands/controller_commands.h"
 #include "qt7/interpreter/commands/correction_commands.h"
@@ -25,12 +26,14 @@
 #include "qt7/interpreter/commands/nominal_commands.h"
 #include "qt7/interpreter/commands/prompt_commands.h"
 #include "qt7/interpreter/commands/setting_commands.h"
-#include "qt7/interpreter/commands/statistics_commands.h"
 #include "qt7/interpreter/commands/tool_commands.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
+#include "qt7/interpreter/older/listing.h"
+#include "qt7/interpreter/older/older_language.h"
 #include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/interpreter/roles/run_display.h"
+#include "qt7/interpreter/roles/statistics.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/loops_branches.h"
@@ -155,7 +158,7 @@ void register_interpreter_handlers() {
   register_prompt_handlers();
   register_memory_handlers();
   register_nominal_handlers();
-  register_statistics_handlers();
+  register_older_handlers();
   register_scan_handlers();
   register_feature_handlers();
   register_feature_file_handlers();
@@ -170,6 +173,7 @@ int init_system() {
     files().FD[kPrinter].spool = 0;
     start_controller();
     the_station().MessageState(true);
+    if (const int error = the_peers().LoadNetwatch()) lprintf(0, "LoadNetwatch: %d\n", error);
     Loadspawnhelp();  // without it programs are started directly
   } else {
     OpenDb();  // so that the error can be shown
@@ -186,6 +190,7 @@ int reset_all() {
   FreeExecPass();
   FreePass1();
   if (SubLevel == 0) {
+    the_peers().merge_init('R');
     align_init();
     tip_init();
     tool_init(-1);
@@ -225,6 +230,7 @@ int close_programs(bool delete_program) {
   CloseThings();
   TempTextRTL('D');
   ResetSingleStep();
+  if (!learning()) the_peers().merge_init('I');
   return 0;
 }
 
@@ -238,6 +244,8 @@ void CloseThings() {
   trace_step("CloseMultBuffer", CloseMultBuffer());
   trace_step("ResetXPROC", ResetXPROC());
   trace_step("CloseScanFile", CloseScanFile());
+  the_statistics().ResetStat();
+  older::reset_listing();
   InitFeatToDelete(false);
   InitJ2L();
   the_measuring().ResetMDP();
@@ -260,6 +268,7 @@ int ResetFeatureFile() {
 void CleanUp() {
   the_run_display().ReleaseExecDisplay(true);
   if (std::exchange(state.cleaned_up, true)) return;
+  the_peers().UnloadNetwatch();
   Unloadspawnhelp();
   FreeCrsvData();
   stop_controller();

@@ -187,7 +187,7 @@ void choose_statistics_source(int device, int target, bool axes_given) {
   Device& statistics = files().FD[kStatisticsFile];
   if (axes_given || device == kStatisticsFile)
     statistics.spool = target;
-  else if (statistics.spool == target && the_statistics().SFileEnabled())
+  else if (statistics.spool == target && !the_statistics().SFileEnabled())
     statistics.PrtAxes = "";
 }
 

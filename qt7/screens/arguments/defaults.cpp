@@ -14,6 +14,7 @@
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/units.h"
 #include "qt7/geometry/alignment.h"
+#include "qt7/geometry/peers.h"
 #include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/values/argument_check.h"
@@ -176,7 +177,8 @@ int number_default(const ArgRec& record, std::string& text) {
     case 38:
       return DASLong(ModalHits.cone, kNoUnit, text);
     case 42:
-      return DASLong(proposed.station, kNoUnit, text);
+      return DASLong(proposed.station ? proposed.station : the_peers().MergeNodeRemote(), kNoUnit,
+                     text);
     case 43:
       return DASLong(proposed.cad_delay_s, kNoUnit, text);
     case 44:

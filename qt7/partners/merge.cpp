@@ -1,0 +1,226 @@
+#include "qt7/partners/merge.h"
+
+#include <cstdio>
+#include <string>
+#include <utility>
+
+#include "qt7/foundation/config.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/operator.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/paths.h"
+#include "qt7/foundation/safe_file.h"
+#include "qt7/geometry/alignment.h"
+#include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/attach.h"
+#include "qt7/link/events.h"
+#include "qt7/link/partner.h"
+#include "qt7/partners/station_table.h"
+#include "qt7/partners/tip_merge.h"
+#include "qt7/store/feature_files.h"
+
+namespace qt7 {
+namespace {
+
+constexpr const char* kReceived = "/u/tmp/MERGEtmp";
+constexpr int kPatienceMs = 5000;  // with a monitor that starts, or is told of a restart
+constexpr int kOverwriteQuestion = 100;
+
+struct MergeState {
+  StationTable stations;
+  bool monitored = false;
+  FILE* trace = nullptr;
+} state;
+
+void trace_line(const std::string& text) {
+  if (!state.trace) return;
+  std::fputs(text.c_str(), state.trace);
+  std::fflush(state.trace);
+}
+
+int MergeSendit(const char* name, MergeRequest request, int limit_ms = 0) {
+  request.local_station = state.stations.MergeNodeLocal;
+  ServerMessage message;
+  message.set(request);
+  int result = ask_partner(name, kMergeRequest, kMergeAnswer, message, limit_ms);
+  if (result == kOk) result = message.get<MergeRequest>().result;
+  trace_line(format_text("   RETVAL = %d\n", result));
+  return result > 0 ? kErrBadRequest : result;  // no handler's result may be positive
+}
+
+int MergeFile(const char* name, int32_t command, int station, const std::string& local,
+              const std::string& remote, std::string_view feature = {}) {
+  MergeRequest request;
+  for (const std::string& path : {local, remote})
+    if (path.size() > request.local_name.capacity()) return error_about(kErrTooLong, path);
+  request.command = command;
+  request.remote_station = station;
+  request.local_name = local;
+  request.remote_name = remote;
+  request.feature = feature;
+  trace_line(format_text("QT7 FILE(%s): C=%d L=%d R=%d\n   LN=%s RN=%s str=<%s>\n", name, command,
+                         state.stations.MergeNodeLocal, station, local.c_str(), remote.c_str(),
+                         request.feature.c_str()));
+  return MergeSendit(name, request);
+}
+
+// Every file arrives under the scratch name, so that a failure leaves this station's own alone.
+int fetch(const char* name, int station, const std::string& remote, std::string& bytes,
+          std::string_view feature = {}) {
+  if (const int error = remove_file(kReceived)) return error;
+  if (const int error =
+          MergeFile(name, MergeRequest::kGetFile, station, kReceived, remote, feature))
+    return error;
+  return read_file(kReceived, bytes);
+}
+
+int plain_path(Co& co, int slot, int kind, std::string& path) {
+  const std::string_view name = co.ar[slot].arg;
+  const bool leads_away = name.find('/') != name.npos || name.find("..") != name.npos;
+  return set_status(co, slot, leads_away ? kErrNameCharacter : f_MakeName(name, kind, path));
+}
+
+int confirm_overwriting(Co& co, const std::string& path) {
+  if (!learning() || !file_exists(path)) return kOk;
+  return set_status(co, 0, the_operator().DoFileConfirm(kOverwriteQuestion, "", path));
+}
+
+// MERGE/GET_ALIGNMENT
+int N_14001(Co& co, int) {
+  const bool one = given(co, 1);
+  std::string path, bytes;
+  if (const int error = plain_path(co, 0, kAlignmentFile, path)) return error;
+  if (const int refused = one ? kOk : confirm_overwriting(co, path)) return refused;
+  if (const int error = fetch("MERGE/GET_ALIGNMENT", co.ar[2].u.i, path, bytes)) return error;
+  if (const int error = check_record_file(bytes, kAlignmentFile)) return error;
+  if (!one) return replace_file(path, bytes);
+  if (const int error = align_read(kReceived, co.ar[1].arg, kAlignmentFile, cv()->part_alignment))
+    return set_status(co, 1, error);
+  BuildStdAlign();
+  return kOk;
+}
+
+// MERGE/GET_FEATURE
+int N_14002(Co& co, int) {
+  const std::string_view name = given(co, 0) ? co.ar[0].arg.view() : "";
+  std::string bytes;
+  if (const int error = fetch("MERGE/GET_FEATURE", co.ar[1].u.i, "?feature/features", bytes, name))
+    return error;
+  // The reader takes older versions too, and refuses those that it doesn't know.
+  if (const int error = check_record_file(bytes, kFeatureFile); error && error != kErrFileVersion)
+    return error;
+  return name.empty() ? ReadFeatureData(kReceived) : ReadFeatureDataOne(kReceived, name);
+}
+
+// MERGE/GET_PARTFILE
+int N_14003(Co& co, int) {
+  constexpr struct {
+    int kind;
+    const char* directory;
+  } kTypes[] = {{kSetPointFile, "buffer"}, {kScanFile, "contour"}, {kFormPlotFile, "formraw"},
+                {kPlotFile, "plot"},       {21, "stat"},           {kCadFile, "cad"},
+                {kFeatureFile, "feature"}, {kInfoFile, "info"}};
+  const auto& type = kTypes[co.ar[0].u.i];
+  std::string path, bytes;
+  if (const int error = plain_path(co, 1, type.kind, path)) return error;
+  const std::string remote = format_text("?%s/%s", type.directory, co.ar[1].arg.c_str());
+  if (const int error = fetch("MERGE/GET_PARTFILE", co.ar[2].u.i, remote, bytes)) return error;
+  return replace_file(path, bytes);
+}
+
+// MERGE/SYNC
+int N_14006(Co& co, int) {
+  MergeRequest request;
+  request.command = MergeRequest::kSynchronise;
+  request.tag = co.ar[0].u.i;
+  request.remote_station = co.ar[1].u.i;
+  trace_line(format_text("QT7 SYNC(%s): C=%d L=%d R=%d TAG=%d\n", "MERGE/SYNC", request.command,
+                         state.stations.MergeNodeLocal, request.remote_station, request.tag));
+  return MergeSendit("MERGE/SYNC", request);
+}
+
+int at_station(int station, int error) {
+  if (error == kErrAborted) return error;
+  set_explanation(error, format_text("Station %d: %s", station, GetError(error).c_str()));
+  return error;
+}
+
+// MERGE/TIP
+int N_14013(Co& co, int) {
+  std::string path, merged;
+  if (const int error = plain_path(co, 0, kTipFile, path)) return error;
+  if (const int error = read_file(path, merged)) return set_status(co, 0, error_about(error, path));
+  if (const int error = check_record_file(merged, kTipFile)) return set_status(co, 0, error);
+  if (const int refused = confirm_overwriting(co, path)) return refused;
+  std::vector<int> others = state.stations.NodeList;
+  std::erase(others, state.stations.MergeNodeLocal);
+
+  for (const int station : others) {
+    std::string theirs;
+    int error = fetch("MERGE/TIP", station, path, theirs);
+    if (error == kOk) error = check_record_file(theirs, kTipFile);
+    if (error) return at_station(station, error);
+    merge_tips(merged, theirs);
+  }
+  if (const int error = replace_file(path, merged)) return error;
+  for (const int station : others) {
+    trace_line(format_text("send back to %d\n", station));
+    if (const int error = MergeFile("MERGE/TIP", MergeRequest::kSendFile, station, path, path))
+      return at_station(station, error);
+  }
+  return kOk;
+}
+
+}  // namespace
+
+int PeerStations::LoadNetwatch() {
+  if (state.trace) std::fclose(state.trace);
+  state = {};
+  state.trace = open_scratch("/temp/mergeqt7.dbg", "w+");
+  if (IntConf(setting::kSeveralStations) == 0) return kOk;
+  std::string text;
+  if (read_file("/u/qt7/sys_data/files/netdef", text)) return kErrStationTable;
+  state.stations = parse_station_table(text);
+  state.monitored = true;
+  return start_partner("LoadNetwatch", kStartMonitor, kPatienceMs);
+}
+
+void PeerStations::UnloadNetwatch() {
+  if (state.trace) std::fclose(std::exchange(state.trace, nullptr));
+  if (std::exchange(state.monitored, false) && attachment().server.is_open())
+    SendServerMessage("UnloadNetwatch", kStopMonitor, 0);
+}
+
+void PeerStations::merge_init(char kind) {
+  if (!state.monitored) return;
+  MergeRequest request;
+  request.command = kind == 'R' ? MergeRequest::kAfterReset : MergeRequest::kAfterCleanUp;
+  if (const int error = MergeSendit("merge_init", request, kPatienceMs))
+    lprintf(0, "merge_init(%c): %d\n", kind, error);
+}
+
+int PeerStations::MergeAlign(bool write) {
+  if (!state.monitored) return kOk;
+  AlignRec& head = cv()->head_alignment;
+  return write ? align_write("MergeAlign", "Merge_1", 0, kHeadAlignmentFile, head)
+               : align_read("MergeAlign", "Merge_1", kHeadAlignmentFile, head);
+}
+
+int PeerStations::MergeNodeRemote() { return state.stations.MergeNodeRemote; }
+
+void register_merge_handlers() {
+  static constexpr HandlerRow kRows[] = {{op::kMergeGetAlignment, N_14001},
+                                         {op::kMergeGetFeature, N_14002},
+                                         {op::kMergeGetPartfile, N_14003},
+                                         {op::kMergeSync, N_14006},
+                                         {op::kMergeTip, N_14013}};
+  add_handlers(kRows);
+}
+
+}  // namespace qt7

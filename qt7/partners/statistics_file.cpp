@@ -1,0 +1,71 @@
+#include "qt7/partners/statistics_file.h"
+
+#include <cstdio>
+#include <utility>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
+#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/paths.h"
+#include "qt7/foundation/record_file.h"
+#include "qt7/interpreter/devices/file_table.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kExchangeFile = 21;
+
+int16_t SState = 0;
+FILE* file = nullptr;  // while it is written
+std::string SName;
+
+int write_bytes(const void* bytes, std::size_t size) {
+  if (std::fwrite(bytes, size, 1, file) == 1) return kOk;
+  drop_statistics_file();
+  return kErrWrite;
+}
+
+}  // namespace
+
+int OpenSFile(const NewPartData& part) {
+  drop_statistics_file();
+  do {
+    if (const int error = f_MakeName(MakePfileString('S'), kExchangeFile, SName)) return error;
+  } while (file_exists(SName));
+  file = std::fopen(real_path(SName).c_str(), "wxe");
+  if (!file) return error_about(kErrCreate, SName);
+  SState = 1;
+  FileHead head;
+  f_SetFileHead(kExchangeFile, head);
+  if (const int error = write_bytes(&head, sizeof head)) return error;
+  return write_statistics(&part);
+}
+
+void enable_without_writing() {
+  drop_statistics_file();
+  SState = 1;
+}
+
+int SFileEnabled() { return SState ? kOk : kErrStatisticsNotOpen; }
+const int16_t* SStatePtr() { return &SState; }
+
+int write_statistics(const void* record) {
+  return file ? write_bytes(record, kSDataSize) : SFileEnabled();
+}
+
+int CloseSFile(bool remove, std::string& written) {
+  written.clear();
+  SState = 0;
+  if (!file) return kOk;
+  const bool whole = std::fclose(std::exchange(file, nullptr)) == 0;
+  if (whole && !remove) return written = SName, kOk;
+  const int removed = remove_file(SName);
+  return remove ? removed : kErrWrite;
+}
+
+void drop_statistics_file() {
+  std::string none;
+  (void)CloseSFile(true, none);  // a file that stays does no harm: nobody is told of it
+}
+
+}  // namespace qt7
