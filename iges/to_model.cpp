@@ -118,8 +118,9 @@ void ModelText::add_statement(const std::string& line) {
 }
 
 std::string ModelText::number(double value) {
-  if (!std::isfinite(value)) fault_ = "its values are too large";
-  return fixed_number(value);
+  std::string text = fixed_number(value);
+  if (!is_argument(text)) fault_ = "its values are too large";
+  return text;
 }
 
 void ModelText::LST100(const IgesEntity& entity, const Placement& placement) {

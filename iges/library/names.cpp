@@ -258,6 +258,7 @@ constexpr struct Form {
     {406, 11, "Tabular Data"},
     {406, 12, "External Reference File List"},
     {406, 13, "Nominal Size"},
+    {406, 14, "Flow Line Specification"},
     {406, 15, "Name"},
     {406, 16, "Drawing Size"},
     {406, 17, "Drawing Units"},

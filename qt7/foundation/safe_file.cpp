@@ -143,6 +143,8 @@ int read_file(std::string_view path, std::string& bytes) {
   bytes.clear();
   FILE* file = fopen(real_path(path).c_str(), "re");
   if (!file) return errno == ENOENT || errno == ENOTDIR ? kErrFileMissing : kErrRead;
+  if (struct stat about; fstat(fileno(file), &about) == 0 && S_ISREG(about.st_mode))
+    bytes.reserve(about.st_size);
   std::array<char, 65536> block;
   while (const std::size_t count = fread(block.data(), 1, block.size(), file))
     bytes.append(block.data(), count);

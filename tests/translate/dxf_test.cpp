@@ -7,6 +7,7 @@
 namespace qt7::test {
 namespace {
 
+using namespace std::string_literals;
 using testing::AllOf;
 using testing::EndsWith;
 using testing::HasSubstr;
@@ -157,6 +158,16 @@ TEST_F(Dxf, DamagedDrawingsAreRefusedAndOldOutputsStay) {
   EXPECT_THAT(dxf("DXFCURVESTOSCAN"), StartsWith("-357\nCould not read DXF Curve file: "));
   tree.write(kCad + "AB", drawing_of("0 LWPOLYLINE|10 1|10 2"));
   EXPECT_THAT(dxf("DXFTOLLF", "DXFNAME AB"), StartsWith("-357\nThe name AB has no room"));
+  // Finite, but too long for an argument, or together for a line.
+  const std::string name(23, 'N'), far = "|10 1e22|20 1e22|30 1e22|11 1e22|21 1e22|31 1e22";
+  for (const std::string& entity : {"0 CIRCLE|40 1e308"s, "0 LWPOLYLINE|10 1|10 1e30"s,
+                                    "0 LINE|8 " + name + "|6 " + name + far}) {
+    draw(entity);
+    EXPECT_THAT(dxf("DXFTOLLF"), AllOf(StartsWith("-357\n"), HasSubstr("1 are too large")))
+        << entity;
+  }
+  draw("0 POINT|0 POINT|20 1e30");
+  EXPECT_THAT(dxf("DXFPOINTSTOSCAN"), StartsWith("-357\nPoint 2 has too many digits"));
   EXPECT_EQ(tree.read(kCad + "S"), "old");
 
   std::string foreign;

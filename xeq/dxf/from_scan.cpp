@@ -11,16 +11,15 @@
 namespace qt7::dxf {
 
 int ScanToDXF(const TranslatorOptions&, const ConversionPaths& paths) {
-  Drawing drawing;
+  std::vector<Vec3> points;
   const auto take_point = [&](const Statement& statement) {
-    if (const auto measured = statement.measured())
-      drawing.entities.emplace_back().point = measured->point;
+    if (const auto measured = statement.measured()) points.push_back(measured->point);
     return kOk;
   };
   if (const int bad = read_scan(paths.other, take_point)) return bad;
-  const int count = static_cast<int>(drawing.entities.size());
+  const int count = static_cast<int>(points.size());
   if (count == 0 && file_exists(paths.drawing)) return 0;  // for the caller that is a failure
-  if (const int bad = write_output(paths.drawing, drawing_text(drawing), paths.other,
+  if (const int bad = write_output(paths.drawing, drawing_text(points), paths.other,
                                    "Could not write DXF file: "))
     return failure(GetError(bad) + " - TotalPoints = " + std::to_string(count));
   return count;

@@ -21,26 +21,20 @@ namespace {
 using std::to_string;
 
 constexpr int kColourByLayerInComment = 100;
-constexpr std::size_t kLongestCommentWord = 39, kLongestArgument = 24;
+constexpr std::size_t kLongestCommentWord = 39;
 constexpr std::size_t kPointFileDigits = 3;
+constexpr std::size_t kUsualBytesOfEntity = 200;
 
-std::string joined(std::initializer_list<std::string_view> words, std::string_view between) {
-  std::size_t size = 0;
-  for (const std::string_view word : words) size += word.size() + between.size();
-  std::string text;
-  text.reserve(size);
-  for (const std::string_view& word : words)
-    text.append(&word == words.begin() ? "" : between).append(word);
-  return text;
+using Words = std::initializer_list<std::string_view>;
+
+void append(std::string& text, Words words, std::string_view between = "") {
+  for (const std::string_view& word : words) {
+    if (&word != words.begin() && !between.empty()) text += between;
+    text += word;
+  }
 }
 
 std::string S0(double value) { return short_number(value); }
-
-std::string numbers(const Vec3& v, std::string_view between, int decimals = kDefaultDecimals) {
-  return joined(
-      {short_number(v[0], decimals), short_number(v[1], decimals), short_number(v[2], decimals)},
-      between);
-}
 
 // Comments are read back word by word.
 std::string comment_word(std::string_view text) {
@@ -65,19 +59,26 @@ class ModelWriter {
   void DumpTables(const Drawing& drawing);
   void put_layer(const Layer& layer);
   void put_block(const Block& block);
-  std::string WriteQT7Cmd(
-      const Entity& entity);  // answers its label; empty when it has no statement
+  // Both answer its label; empty when it has no statement.
+  std::string WriteQT7Cmd(const Entity& entity);
   std::string put_polyline(const Entity& polyline);
-  std::string begin_entity(const Entity& entity, const std::string& label, std::string_view word);
 
-  void put_comment(std::initializer_list<std::string_view> words) {
-    text_ += line_with_text("CADMAN/COMMENT; ", "DXF:" + joined(words, " "));
+  void put_comment(Words words);
+  void put_table(std::string_view label, std::string_view word, Words arguments);
+  // A statement is begun, gets its values, and is ended.
+  void begin_entity(const Entity& entity, const std::string& label, std::string_view word);
+  void add_value(std::string_view word) { append(line_, {", ", word}); }
+  void add_value(double value) { add_value(argument(value, options_.DecRes)); }
+  void add_value(const Vec3& point) {
+    for (const double coordinate : point.v) add_value(coordinate);
   }
-  void put(std::string_view head, std::initializer_list<std::string_view> arguments) {
-    text_.append(head).append(joined(arguments, ", ")).push_back('\n');
+  void end_statement(const auto&... values) {
+    (add_value(values), ...);
+    put_line(line_ += '\n');
   }
-  std::string S1(double value) const { return short_number(value, options_.DecRes); }
-  std::string S1(const Vec3& point) const { return numbers(point, ", ", options_.DecRes); }
+  void put_line(std::string_view line);
+  std::string argument(double value, int decimals);
+
   const char* colour_name(int number) const {
     return GetColorName(options_.FGColor > 0 ? options_.FGColor : number);
   }
@@ -90,9 +91,38 @@ class ModelWriter {
   Labels labels_;
   std::set<std::string> declared_layers_;
   std::string text_;
+  std::string line_;  // the statement in the making
+  bool numbers_fit_ = true;
+  std::string too_large_;               // label of the first statement that can't hold its values
   std::vector<Output> outputs_ = {{}};  // the model, then its point files
   int status_ = kOk;
 };
+
+void ModelWriter::put_comment(Words words) {
+  line_ = "DXF:";
+  append(line_, words, " ");
+  text_ += line_with_text("CADMAN/COMMENT; ", line_);
+}
+
+void ModelWriter::put_table(std::string_view label, std::string_view word, Words arguments) {
+  line_.clear();
+  append(line_, {label, " = CADTABLE/", word, "; "});
+  append(line_, arguments, ", ");
+  end_statement();
+}
+
+// What stands behind the longest line, CAD/READ takes for a statement of its own.
+void ModelWriter::put_line(std::string_view line) {
+  const bool fits = line.size() <= kLongestModelLine + 1 && numbers_fit_;
+  if (!fits && too_large_.empty()) too_large_ = line.substr(0, line.find(' '));
+  text_ += line;
+}
+
+std::string ModelWriter::argument(double value, int decimals) {
+  std::string text = short_number(value, decimals);
+  numbers_fit_ = numbers_fit_ && is_argument(text);
+  return text;
+}
 
 void ModelWriter::reserve_names(const Drawing& drawing) {
   const auto reserve = [&](const auto& entries) {
@@ -109,7 +139,8 @@ void ModelWriter::DumpTables(const Drawing& drawing) {
     const std::string label = names_.label(type.name);
     put_comment({"LT 1", label, to_string(type.flags), to_string(type.alignment),
                  to_string(type.dashes), S0(type.pattern_length)});
-    put(label + " = CADTABLE/LINE; ", {MapLTYPEdxf2qt7(type.name), "1", "POINT", "NO", S1(1.5)});
+    put_table(label, "LINE",
+              {MapLTYPEdxf2qt7(type.name), "1", "POINT", "NO", short_number(1.5, options_.DecRes)});
   }
   if (!drawing.styles.empty()) text_ += '\n';
   for (const TextStyle& style : drawing.styles) {
@@ -117,7 +148,7 @@ void ModelWriter::DumpTables(const Drawing& drawing) {
                  to_string(style.generation), S0(style.height), S0(style.width_factor),
                  S0(style.oblique_deg), S0(style.last_height), comment_word(style.font_file),
                  comment_word(style.big_font_file)});
-    put(names_.label(style.name) + " = CADTABLE/TEXT; ", {"\"F6X10\""});
+    put_table(names_.label(style.name), "TEXT", {"\"F6X10\""});
   }
   if (!drawing.layers.empty()) text_ += '\n';
   for (const Layer& layer : drawing.layers) put_layer(layer);
@@ -128,24 +159,23 @@ void ModelWriter::put_layer(const Layer& layer) {
   const std::string label = names_.label(layer.name), line_type = label_if_named(layer.line_type);
   put_comment({"LA 2", names_.name(layer.name), to_string(layer.flags), comment_word(line_type),
                to_string(layer.colour)});
-  put(label + " = CADTABLE/LAYER; ", {line_type, "", colour_name(layer.colour)});
+  put_table(label, "LAYER", {line_type, "", colour_name(layer.colour)});
   declared_layers_.insert(label);
 }
 
-// Writes the comment; answers the statement up to its values.
-std::string ModelWriter::begin_entity(const Entity& entity, const std::string& label,
-                                      std::string_view word) {
+void ModelWriter::begin_entity(const Entity& entity, const std::string& label,
+                               std::string_view word) {
   const bool has_colour = entity.colour != kColourByLayer;
   const std::string line_type = label_if_named(entity.line_type);
   put_comment({"EN", to_string(static_cast<int>(entity.type)), comment_word(entity.handle),
                names_.name(entity.layer), line_type.empty() ? "0" : line_type, S0(entity.thickness),
                to_string(has_colour ? entity.colour : kColourByLayerInComment),
-               numbers(entity.extrusion, " ")});
-  return label + " = CAD/" + std::string(word) + "; " +
-         joined({"BYLAYER", names_.label(entity.layer),
-                 entity.type == Type::kText ? label_if_named(entity.style) : line_type,
-                 has_colour ? colour_name(entity.colour) : "", ""},
-                ", ");
+               S0(entity.extrusion[0]), S0(entity.extrusion[1]), S0(entity.extrusion[2])});
+  line_.clear();
+  append(line_, {label, " = CAD/", word, "; BYLAYER"});
+  add_value(names_.label(entity.layer));
+  add_value(entity.type == Type::kText ? label_if_named(entity.style) : line_type);
+  add_value(has_colour ? colour_name(entity.colour) : "");
 }
 
 std::string ModelWriter::put_polyline(const Entity& polyline) {
@@ -163,36 +193,46 @@ std::string ModelWriter::put_polyline(const Entity& polyline) {
     status_ =
         failure("The name " + drawing + " has no room for the number of point file " + number);
 
-  for (const Vertex& vertex : polyline.vertices)
-    file.bytes += numbers(vertex.point, " ", options_.DecRes) + '\n';
+  for (const Vertex& vertex : polyline.vertices) {
+    for (const double coordinate : vertex.point.v)
+      append(file.bytes, {argument(coordinate, options_.DecRes), " "});
+    file.bytes.back() = '\n';
+  }
   if (polyline.is_closed()) file.bytes += file.bytes.substr(0, file.bytes.find('\n') + 1);
-  put(begin_entity(polyline, label, "POLYLINE"), {name});
+  begin_entity(polyline, label, "POLYLINE");
+  end_statement(name);
   return label;
 }
 
 std::string ModelWriter::WriteQT7Cmd(const Entity& entity) {
   std::string label;
   const auto begin = [&](int kind, std::string_view word) {
-    return begin_entity(entity, label = labels_.next(kind), word);
+    begin_entity(entity, label = labels_.next(kind), word);
   };
-  const bool is_arc = entity.type == Type::kArc;
   switch (entity.type) {
     case Type::kPoint:
-      put(begin(op::kCadPoint, "POINT"), {S1(entity.point)});
+      begin(op::kCadPoint, "POINT");
+      end_statement(entity.point);
       break;
     case Type::kLine:
     case Type::k3dLine:
-      put(begin(op::kCadLine2pts, "LINE2PTS"), {S1(entity.point), S1(entity.end)});
+      begin(op::kCadLine2pts, "LINE2PTS");
+      end_statement(entity.point, entity.end);
       break;
     case Type::kCircle:
+      begin(op::kGeomCircle, "ARCV");
+      end_statement(entity.point, 2 * entity.radius, entity.extrusion, "0", "");
+      break;
     case Type::kArc:
-      put(begin(is_arc ? kArcLabel : op::kGeomCircle, "ARCV"),
-          {S1(entity.point), S1(2 * entity.radius), S1(entity.extrusion),
-           S1(reduced_deg(entity.start_deg)), is_arc ? S1(reduced_deg(entity.end_deg)) : ""});
+      begin(kArcLabel, "ARCV");
+      end_statement(entity.point, 2 * entity.radius, entity.extrusion,
+                    reduced_deg(entity.start_deg), reduced_deg(entity.end_deg));
       break;
     case Type::kText:
       if (entity.text.empty()) break;  // CAD/TEXT needs one
-      text_ += line_with_text(begin(op::kCadText, "TEXT") + S1(entity.point) + ", ", entity.text);
+      begin(op::kCadText, "TEXT");
+      add_value(entity.point);
+      put_line(line_with_text(line_ + ", ", entity.text));
       break;
     case Type::kPolyline:
       return put_polyline(entity);
@@ -211,21 +251,25 @@ void ModelWriter::put_block(const Block& block) {
   const auto word_for = [&](const std::string& name) {
     return name.empty() ? "?" : names_.name(name);
   };
+  const auto base = [&](int axis) { return argument(block.base[axis], kDefaultDecimals); };
   put_comment({"BL", label, to_string(block.flags), word_for(block.layer),
-               word_for(block.other_name), numbers(block.base, " ")});
-  put(label + " = CADTABLE/BLOCK; ", {names_.label(layer.name), numbers(block.base, ", ")});
+               word_for(block.other_name), base(0), base(1), base(2)});
+  put_table(label, "BLOCK", {names_.label(layer.name), base(0), base(1), base(2)});
   for (const Entity& entity : block.entities)
     if (const std::string member = WriteQT7Cmd(entity); !member.empty())
-      put("CAD/LINK; ", {label, member});
+      append(text_, {"CAD/LINK; ", label, ", ", member, "\n"});
 }
 
 int ModelWriter::write(const Drawing& drawing, const ConversionPaths& paths) {
   for (const std::string& comment : origin_comments(paths.drawing)) text_ += "! " + comment + '\n';
+  text_.reserve(kUsualBytesOfEntity * drawing.entities.size());
   reserve_names(drawing);
   DumpTables(drawing);
   for (const Entity& entity : drawing.entities) WriteQT7Cmd(entity);
   for (const Block& block : drawing.blocks) put_block(block);
   if (status_ != kOk) return status_;
+  if (!too_large_.empty())
+    return failure("The values of " + too_large_ + " are too large for a model: " + paths.drawing);
   outputs_[0] = {paths.other, std::move(text_)};
   return write_outputs(outputs_, paths.drawing, "Could not create SCAN file: ");
 }

@@ -82,8 +82,13 @@ class Plotter {
 
 void Plotter::WriteNomAsAscii(const Nom& nom) {
   const auto put = [&](std::initializer_list<double> values) {
-    for (const double value : values)
-      list.append(short_number(value, options_.DecRes)).push_back(' ');
+    for (const double value : values) {
+      if (value == 0)  // as most are
+        list += '0';
+      else
+        list += short_number(value, options_.DecRes);
+      list += ' ';
+    }
     list.back() = '\n';
   };
   list += nom.name + ' ' + std::to_string(nom.code) + " 0 0\n";  // no colour or style of its own

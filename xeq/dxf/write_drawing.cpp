@@ -145,11 +145,7 @@ void put_block(Groups& out, const Block& block) {
   out.put_name(8, layer);
 }
 
-}  // namespace
-
-std::string drawing_text(const Drawing& drawing, const std::vector<std::string>& comments) {
-  Groups out;
-  for (const std::string& comment : comments) out.put(999, comment);
+void put_all_but_entities(Groups& out, const Drawing& drawing) {
   out.section("HEADER", [] {});
   out.section("TABLES", [&] {
     put_table(out, "LTYPE", drawing.line_types);
@@ -159,6 +155,25 @@ std::string drawing_text(const Drawing& drawing, const std::vector<std::string>&
   out.section("BLOCKS", [&] {
     for (const Block& block : drawing.blocks) put_block(out, block);
   });
+}
+
+}  // namespace
+
+std::string drawing_text(const std::vector<Vec3>& points) {
+  Groups out;
+  put_all_but_entities(out, {});
+  out.section("ENTITIES", [&] {
+    Entity entity;
+    for (const Vec3& point : points) entity.point = point, put_entity(out, entity);
+  });
+  out.put(0, "EOF");
+  return std::move(out).text();
+}
+
+std::string drawing_text(const Drawing& drawing, const std::vector<std::string>& comments) {
+  Groups out;
+  for (const std::string& comment : comments) out.put(999, comment);
+  put_all_but_entities(out, drawing);
   out.section("ENTITIES", [&] {
     for (const Entity& entity : drawing.entities) put_entity(out, entity);
   });

@@ -56,23 +56,25 @@ std::string cut_to_fit(std::string name, const std::string& ending) {
 }  // namespace
 
 std::string clean_text(std::string_view text) {
-  std::string clean;
-  clean.reserve(text.size());
-  for (std::size_t i = 0; i < text.size(); ++i) {
-    const char c = text[i];
-    if (c == '%' && i + 2 < text.size() && text[i + 1] == '%' && sign_of(text[i + 2]))
-      clean += sign_of(text[i += 2]);
+  std::string clean(text);
+  for (std::size_t i = 0; i < clean.size(); ++i) {
+    char& c = clean[i];
+    if (c == '%' && i + 2 < clean.size() && clean[i + 1] == '%' && sign_of(clean[i + 2]))
+      clean.replace(i, 3, 1, sign_of(clean[i + 2]));
     else if (c == '"')
-      clean += '\'';
-    else
-      clean += c == '%' || c == '\\' || is_control(c) ? '_' : c;
+      c = '\'';
+    else if (c == '%' || c == '\\' || is_control(c))
+      c = '_';
   }
   return clean;
 }
 
 std::string line_with_text(std::string_view head, std::string_view text) {
   const std::size_t room = kLongestModelLine - std::min(kLongestModelLine, head.size() + 2);
-  return std::string(head) + '"' + clean_text(text).substr(0, room) + "\"\n";
+  std::string line;
+  line.reserve(head.size() + text.size() + 3);
+  line.append(head).append(1, '"').append(clean_text(text), 0, room).append("\"\n");
+  return line;
 }
 
 bool ModelNames::claim(const std::string& name) {

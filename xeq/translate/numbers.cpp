@@ -1,32 +1,27 @@
 #include "xeq/translate/numbers.h"
 
 #include <algorithm>
-#include <charconv>
-#include <climits>
-#include <cmath>
-#include <string_view>
+
+#include "qt7/foundation/number_text.h"
 
 namespace qt7 {
 
 std::string fixed_number(double value, int decimals) {
-  constexpr int kMostDecimals = 40, kMostDigits = 310;
-  char buffer[kMostDigits + kMostDecimals + 2];
-  decimals = decimals < 0 ? kDefaultDecimals : std::min(decimals, kMostDecimals);
-  const char* end =
-      std::to_chars(buffer, std::end(buffer), value, std::chars_format::fixed, decimals).ptr;
-  std::string_view text(buffer, end);
-  if (text[0] == '-' && text.find_first_not_of("-0.") == text.npos) text.remove_prefix(1);
-  return std::string(text);
+  constexpr int kMostDecimals = 40;
+  return fixed_text(value, 0, decimals < 0 ? kDefaultDecimals : std::min(decimals, kMostDecimals));
 }
 
 std::string short_number(double value, int decimals) {
-  if (std::abs(value) < INT_MAX && value == static_cast<int>(value))  // most of them are
-    return std::to_string(static_cast<int>(value));
+  if (value == 0) return "0";  // most of them are
   std::string text = fixed_number(value, decimals);
-  if (text.find('.') == text.npos) return text;
-  text.erase(text.find_last_not_of('0') + 1);
+  if (decimals == 0) return text;
+  while (text.back() == '0') text.pop_back();
   if (text.back() == '.') text.pop_back();
   return text;
+}
+
+bool is_argument(std::string_view number) {
+  return number.size() <= kLongestArgument && number.back() >= '0' && number.back() <= '9';
 }
 
 }  // namespace qt7

@@ -6,6 +6,7 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/paths.h"
 #include "xeq/translate/outputs.h"
+#include "xeq/translate/reply.h"
 
 namespace qt7 {
 namespace {
@@ -38,15 +39,25 @@ ScanText::ScanText(std::string_view scan_name, const ScanSettings& s) : decimals
 }
 
 void ScanText::add_point(const Vec3& point, const Vec3& probing_direction) {
-  text_ += " MEAS/; ";
-  add_line(number_list(point, probing_direction, decimals_));
   ++points_;
+  text_ += " MEAS/;";
+  for (const Vec3& values : {point, probing_direction}) {
+    for (const double value : values.v) {
+      const std::string number = fixed_number(value, decimals_);
+      if (!is_argument(number) && unfit_point_ == 0) unfit_point_ = points_;
+      text_.append(1, ' ').append(number).push_back(',');
+    }
+  }
+  text_.back() = '\n';
 }
 
 void ScanText::add_line(std::string_view line) { text_.append(line).push_back('\n'); }
 
 int ScanText::write(const std::string& path, std::string_view input) && {
   if (points_ == 0 && file_exists(path)) return kErrDrawingEmpty;
+  if (unfit_point_ != 0)
+    return failure(format_text("Point %d has too many digits for a scan: ", unfit_point_) +
+                   std::string(input));
   add_line(" SCAN/END;");
   if (const int bad = write_output(path, std::move(text_), input, "Could not create SCAN file: "))
     return bad;

@@ -50,6 +50,7 @@ class ScanText {
   std::string text_;
   int decimals_;
   int points_ = 0;
+  int unfit_point_ = 0;  // the first that no statement can hold, from 1
 };
 
 }  // namespace qt7

@@ -6,6 +6,8 @@
 #include <tuple>
 #include <utility>
 
+#include "qt7/foundation/number_text.h"
+
 namespace qt7::plot {
 namespace {
 
@@ -201,11 +203,9 @@ std::optional<Command> read_as(const Row<Record, Fields...>& row, Tokens& tokens
 bool can_hold(double value) { return value < 1e12 && value > -1e11; }
 
 std::string S0(double value) {
-  char digits[320];  // the largest double
-  const auto end = std::to_chars(digits, std::end(digits), value, std::chars_format::fixed, 6).ptr;
-  std::string_view text(digits, end);
-  while (text.ends_with('0') && !text.ends_with(".0")) text.remove_suffix(1);
-  return std::string(text == "-0.0" ? "0.0" : text);
+  std::string text = fixed_text(value, 0, 6);
+  while (text.ends_with('0') && !text.ends_with(".0")) text.pop_back();
+  return text;
 }
 
 std::string writable_text(std::string_view text) {
