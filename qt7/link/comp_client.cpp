@@ -22,6 +22,8 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
+constexpr int kLookAtServer_ms = 50;
+
 struct CompensationClient {
   MessageQueue queue;
   int32_t request_number = 0;
@@ -54,13 +56,11 @@ int SendTHERMCOMPMessage() {
 int GetTHERMCOMPMessage() {
   const auto end = Clock::now() + std::chrono::seconds(5);
   for (;;) {
-    const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(end - Clock::now());
-    const int left_ms = std::max(0, static_cast<int>(left.count()));
-    if (!client.queue.receive(getpid(), client.rmsg, left_ms)) {
-      if (errno == ENOMSG)
-        printf("Timeout: GetTHERMCOMPMessage\n");
-      else
-        perror("compman:GetTHERMCOMPMessage");
+    if (!client.queue.receive(getpid(), client.rmsg, kLookAtServer_ms)) {
+      if (errno != ENOMSG) return perror("compman:GetTHERMCOMPMessage"), kErrCompensation;
+      // A killed server leaves its queue, and a link process that waits here sends no hold.
+      if (Clock::now() < end && is_served(kCompensationKeyFile)) continue;
+      printf("Timeout: GetTHERMCOMPMessage\n");
       return kErrCompensation;
     }
     // Servers that don't number their answers send 0.

@@ -28,6 +28,12 @@ constexpr int kEndLimit_ms = 1500;
 
 bool is_machine(int pid) { return name_of_process(pid).ends_with("_machine"); }
 
+// The servers outlast their clients, and the machine must hear the hold.
+int turn_to_end(int pid) {
+  const std::string name = name_of_process(pid);
+  return is_machine(pid) ? 2 : name.starts_with("msgserver") || name.starts_with("thermcomp");
+}
+
 sigset_t awaited_signals() {
   sigset_t signals;
   sigemptyset(&signals);
@@ -80,11 +86,10 @@ class Keeper {
     }
   }
 
-  // The machine goes last: it must hear the hold.
   static void clear_up() {
-    for (const bool machines : {false, true})
+    for (const int turn : {0, 1, 2})
       for (const int pid : descendants_of(getpid()))
-        if (is_machine(pid) == machines) end_process(pid, kEndLimit_ms);
+        if (turn_to_end(pid) == turn) end_process(pid, kEndLimit_ms);
     ServingLock server, compensation;
     if (!server.take(kServerKeyFile, 0)) return;  // another system runs in this tree
     remove_instance_objects(0);

@@ -318,6 +318,17 @@ TEST_F(Controller, ARefusedCombinedMoveLeavesTheTableAsItIs) {
   EXPECT_EQ(sent(), Lines{"MOVABS 1.0000,2.0000,3.0000,0.0000"});
 }
 
+TEST_F(Controller, TheAxesOfATableMoveAreCorrectedToo) {
+  machine.table = true;
+  PutValMode(kAutoMode);
+  fakes().dovolcomp = [](const double* point, double, const double*, int, double* corrected) {
+    return (Vec3(point) + Vec3(0.5, 0, 0)).copy_to(corrected), 0;
+  };
+  vtalk.W = 90;
+  ASSERT_EQ(fpxvaltalk(CCTABLEWRITE), 0);
+  EXPECT_EQ(sent(), Lines{"MOVABS 0.5000,0.0000,0.0000,90.0000"});
+}
+
 TEST_F(Controller, DirectionsTurnWithTheTableAsPointsDo) {
   AlignRec& table = cv()->table_alignment;
   table = {};

@@ -75,6 +75,7 @@ TEST_F(Compensation, ANewServerTakesTheQueueOver) {
   EXPECT_EQ(InitCompData(), 0);
   kill(second, SIGKILL);
   EXPECT_TRUE(test::wait_for([&] { return ended(second); }));
+  EXPECT_EQ(TCOnOff(0), -83);
   const int third = start_compensation();
   EXPECT_EQ(KillComp(), 0);
   EXPECT_TRUE(test::wait_for([&] { return ended(third); }));

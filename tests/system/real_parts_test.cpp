@@ -108,10 +108,15 @@ TOP = GEOM/POINT; YES
 MEASURE/; 260,300,42, 0,0,-1
 DONE/;
 FILE/WRITE; SCREEN, "top %.3f %.3f %.3f\n", TOP.X, TOP.Y, TOP.Z
+MOVE/PROBE; 280, 300, 50
+SIDE = GEOM/POINT; YES
+MEASURE/; 267,300,35, -1,0,0
+DONE/;
+FILE/WRITE; SCREEN, "side %.3f %.3f\n", SIDE.X, SIDE.Y
 )");
   EXPECT_THAT(outcome(at_machine + "p.txt"),
               EndsWith("hub 40.000\npin 200.000 240.000 10.000\ntop 260.000 300.000 40.000\n"
-                       "status 0\n"))
+                       "side 265.000 300.000\nstatus 0\n"))
       << tree.read("/u/tmp/traffic");
 }
 

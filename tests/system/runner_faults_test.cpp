@@ -4,7 +4,6 @@
 #include <ranges>
 
 #include "qt7/ipc/process_tree.h"
-#include "sim/operator/shell.h"
 #include "tests/system/running_machine.h"
 
 namespace qt7::test {
@@ -96,6 +95,28 @@ TEST_P(KilledRun, EndsWithAMessageAndTheNextOneWorks) {
   EXPECT_THAT(outcome(window, kHole), EndsWith("D 20.000\nstatus 0\n"));
 }
 
+TEST_F(RunnerFaults, NoiseOnTheLineEndsTheRunWithItsReason) {
+  for (const auto& [event, reason] : {std::pair{"touch 2: damage POINT 4", "was damaged"},
+                                      {"0: damage VMAX 3", "was damaged"},
+                                      {"touch 2: xoff", "took no commands"}}) {
+    tree.write("/temp/p.events", event);
+    EXPECT_THAT(outcome(false, std::string(kHole) + kHole),
+                testing::AllOf(HasSubstr(reason), EndsWith("status 1\n")))
+        << event;
+  }
+}
+
+TEST_F(RunnerFaults, ANarrowSlotIsMeasuredWithoutTouchingItsOtherWall) {
+  tree.write("/temp/p.part", "block 0 0 -20  99 99 0\ncut slot 38 40 0  62 40 0  0 0 -1  3 15\n");
+  EXPECT_THAT(outcome(false, R"(QUALIFY/DIAMETER; TIP1, 4
+MOVE/PROBE; 50, 40, 20
+S = GEOM/SLOT; , 50,40,-5, 1,0,0, 6, 30, 1
+DONE/;
+FILE/WRITE; SCREEN, "%.3f %.3f\n", S.X, S.Y
+)"),
+              EndsWith("50.000 40.000\nstatus 0\n"));
+}
+
 TEST_F(RunnerFaults, AWarmPartIsCorrectedWithoutAnErrorTable) {
   tree.write("/temp/p.part", "plane 0 0 0  0 0 1\nbore 150 150 0  0 0 -1  100\nwarm 40\n");
   EXPECT_THAT(outcome(false, R"(T = 40
@@ -120,12 +141,14 @@ TEST_F(RunnerFaults, ADamagedErrorTableFailsTheStart) {
 }
 
 TEST_F(RunnerFaults, AnEditedTextIsKeptBesideTheGivenOne) {
-  const std::string given = tree("/temp/p.txt");
-  ASSERT_EQ(sim::store_program("P", "V1=6\n"), 0);
-  EXPECT_EQ(sim::keep_edited_text("P", "V1=6\n", given), "");
-  EXPECT_EQ(sim::keep_edited_text("P", "V1=NOSUCH\n", given), tree("/temp/p.edited.txt"));
-  EXPECT_EQ(sim::keep_edited_text("P", "V1=NOSUCH\n", given), tree("/temp/p.edited2.txt"));
-  EXPECT_EQ(tree.read("/temp/p.edited.txt"), "V1=6\n");
+  tree.write("/temp/p.edited.txt", "of an earlier run");
+  FILE* run = begin(true, "AGAIN = " + std::string(kHole) + "GOTO/; AGAIN\n");
+  ASSERT_TRUE(
+      wait_for([&] { return tree.read("/u/tmp/traffic").find("POINT") != std::string::npos; }));
+  tree.write("/u/qt7/part/P/program/llf", "V1=6\n");  // as the editor does
+  kill(descendants_of(getpid()).at(1), SIGINT);
+  EXPECT_THAT(rest_of(run), HasSubstr("edited lies in p.edited2.txt"));
+  EXPECT_EQ(tree.read("/temp/p.edited2.txt"), "V1=6\n");
 }
 
 }  // namespace
