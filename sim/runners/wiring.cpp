@@ -45,7 +45,7 @@ Language& the_language() { return only<InterpretedLanguage>(); }
 RunningProgram& the_running_program() { return only<InterpretedProgram>(); }
 ScanRecorder& the_scan_recorder() { return only<ScanPrograms>(); }
 Measuring& the_measuring() { return only<MeasuringCommands>(); }
-Output& the_output() { return only<ReportsAndPrinters>(); }
+Output& the_output() { return only<ReportsWithoutDrivers>(); }
 Statistics& the_statistics() { return only<StatisticsLink>(); }
 Peers& the_peers() { return only<PeerStations>(); }
 PlotView& the_plot_view() { return only<plot::PaperPlotView>(); }

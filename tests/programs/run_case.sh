@@ -4,7 +4,7 @@
 # CASE has program.txt (without one: the example of its name), texts of subroutines (NAME.sub),
 # perhaps a library.script that sublibmake runs first,
 # expected.txt with the output and the status, and below files/ what the tree must hold afterwards.
-# input.txt: what the operator types.
+# input.txt: what the operator types. before/: what the tree holds when the program starts.
 # With UPDATE=1 expected.txt is written anew.
 set -euo pipefail
 build=$1 case=$2
@@ -17,6 +17,7 @@ trap 'rm -rf "$QT7_ROOT"' EXIT
 cp -r "$build"/vocabulary/. "$build"/settings/. "$QT7_ROOT"
 
 mkdir -p "$QT7_ROOT/u/tmp" "$QT7_ROOT/u/qt7/usr_data/sub"
+if [ -d before ]; then cp -r before/. "$QT7_ROOT"; fi
 if [ -f library.script ]; then "$build/bin/sublibmake" library.script; fi
 shopt -s nullglob
 input=/dev/null

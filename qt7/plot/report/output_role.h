@@ -27,4 +27,14 @@ class ReportsAndPrinters : public Output {
   void ResetPrinterRedirection() override { qt7::ResetPrinterRedirection(); }
 };
 
+// For programs that print by themselves. The drivers of an earlier session have left their
+// descriptions behind, but nobody would answer a page feed.
+class ReportsWithoutDrivers : public ReportsAndPrinters {
+ public:
+  void InitPrinterSettings() override {
+    for (int printer = 0; printer < kPrinters; ++printer) GetPageSize(PrIn[printer].paper, printer);
+    GetXScreenSize();
+  }
+};
+
 }  // namespace qt7
