@@ -25,6 +25,7 @@ constexpr double kReach = 32767;
 constexpr DotBox kInReach = {-kReach, -kReach, 2 * kReach, 2 * kReach};
 constexpr std::size_t kBytesAtOnce = 16384;
 constexpr double kPenWidthMm = 0.35;
+constexpr double kUnseenOvality = 0.002;  // of the radius
 constexpr char kEndOfText = 3;
 constexpr std::string_view kHandshake = "\033.I20;;17:\033.N50;19:\033.M250:";
 
@@ -116,12 +117,14 @@ class PenPlotter : public Sheet {
 
   void plot(const Arc& arc) {
     const Dot centre = at({arc.x, arc.y});
-    const double radius = std::abs(painter_.transform.size(arc.radius, 0).x);
+    const Point signed_radii = painter_.transform.size(arc.radius, arc.radius);
+    const double radius = std::abs(signed_radii.x), radius_up = std::abs(signed_radii.y);
     double start = std::fmod(arc.start, 360), sweep = std::clamp(arc.extent, -360.0, 360.0);
     if (painter_.transform.scale.x < 0) start = 180 - start, sweep = -sweep;
     if (painter_.transform.scale.y < 0) start = -start, sweep = -sweep;
-    if (!in_reach({std::abs(centre.x) + radius, std::abs(centre.y) + radius}))
-      return large_arc(centre, radius, start, sweep);
+    const bool is_round = std::abs(radius - radius_up) <= std::max(kUnseenOvality * radius, 1.0);
+    if (!is_round || !in_reach({std::abs(centre.x) + radius, std::abs(centre.y) + radius}))
+      return arc_of_chords(centre, {radius, radius_up}, start, sweep);
     if (arc.fill && can_fill()) {
       move_pen(centre);
       PlotterOutput(is_version_2() ? format_text("WG%1i,%lf,%lf,2;PU;", units(radius), start, sweep)
@@ -214,9 +217,10 @@ class PenPlotter : public Sheet {
     pen_at_ = to;
   }
 
-  // Only its outline. The chords come with rows that count downwards, hence the other signs.
-  void large_arc(Dot centre, double radius, double start, double sweep) {
-    const DotBox box = {centre.x - radius, centre.y - radius, 2 * radius, 2 * radius};
+  // The outline of an arc that is too large for the plotter, or that two scales make oval. The
+  // chords come with rows that count downwards, hence the other signs.
+  void arc_of_chords(Dot centre, Point radii, double start, double sweep) {
+    const DotBox box = {centre.x - radii.x, centre.y - radii.y, 2 * radii.x, 2 * radii.y};
     const std::vector<Dot> points = arc_chords(kInReach, box, -start, -sweep);
     for (std::size_t n = 1; n < points.size(); ++n) stroke(points[n - 1], points[n]);
   }

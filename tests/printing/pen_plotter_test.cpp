@@ -79,6 +79,12 @@ TEST_F(PenPlotter, CommandsBecomeInstructions) {
   }
 }
 
+TEST_F(PenPlotter, AnArcFollowsBothScalesAsOnTheScreen) {
+  start_plotter("4 1");
+  EXPECT_THAT(drawing("SCALE(2.0,0.5)\nA(2.0,10.0,1.0,0.0,90.0,0)"),
+              testing::MatchesRegex("PU600,500;(PD[456]..,5[0-5].;){4,}PD400,550;"));
+}
+
 TEST_F(PenPlotter, FontsAreSelectedAsTheMaskSays) {
   std::string entries;
   for (int set = 0; set < 9; ++set)
