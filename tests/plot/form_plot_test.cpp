@@ -124,6 +124,16 @@ TEST_F(FormPlot, AStraightnessBandOnOneSideKeepsItsWidth) {
   EXPECT_THAT(rows, ElementsAre(62, 73));
 }
 
+// To the fit of a line along X, the hit with the lowest Y has the largest deviation.
+TEST_F(FormPlot, TheValleyOfALineIsTheHitThatIsDrawnLowest) {
+  const Triple low = {0, -0.02, 0}, high = {10, 0.02, 0};
+  const std::string extremes = bytes_of(low) + bytes_of(high);
+  std::string data = data_file(kLine, {low, high});
+  data.replace(kCountOffset - extremes.size(), extremes.size(), extremes);
+  ASSERT_EQ(plot_of(data, kFormOnPrinter), kOk);
+  EXPECT_THAT(printed, ElementsAre(HasSubstr("\"   -0.0200     0.0200\"")));
+}
+
 TEST_F(FormPlot, HitsThatAllLieInOnePlaceAreDrawn) {
   for (const int kind : {kLine, kCircle, kPlane, kSphere}) {
     ASSERT_EQ(plot_of(data_file(kind, std::vector(12, Triple())), kFormOnPrinter), kOk);

@@ -183,10 +183,14 @@ void FormPage::plot_readouts(FormText heading, const ReadOutPlace& place) {
     text({place.column + 100 * place.pixel_width, y}, value);
   }
   y += heading == kStraightnessText ? 30 : by_language(30, 40);
-  plot_extremes({place.column, y}, 20 * place.pixel_width, heading == kRoundnessText);
+  plot_extremes({place.column, y}, 20 * place.pixel_width, heading);
 }
 
-void FormPage::plot_extremes(Point corner, double indent, bool of_circle) {
+void FormPage::plot_extremes(Point corner, double indent, FormText heading) {
+  const bool of_circle = heading == kRoundnessText;
+  // A line's fit counts deviations to its right, and the picture has its left at the top.
+  const Triple& valley = heading == kStraightnessText ? data.pmax : data.pmin;
+  const Triple& peak = heading == kStraightnessText ? data.pmin : data.pmax;
   const auto row = [&](std::string name, std::string numbers) {
     corner.y += by_language(20, 25);
     text(corner, std::move(name));
@@ -196,7 +200,7 @@ void FormPage::plot_extremes(Point corner, double indent, bool of_circle) {
                                                 : column_heads(label(kColumnsText), 2));
   for (int axis = 0; axis < 3; ++axis)
     row({"XYZ"[axis]}, (of_circle ? column(data.userfeat.xyz[axis]) + " " : "") +
-                           column(data.pmin[axis]) + " " + column(data.pmax[axis]));
+                           column(valley[axis]) + " " + column(peak[axis]));
   if (of_circle) row("D", column(data.userfeat.scn[1]));
 }
 

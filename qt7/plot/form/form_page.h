@@ -74,7 +74,7 @@ class FormPage {
     return {place.x * pixel_.x, (kPageSize.y - place.y) * pixel_.y};
   }
   void box(Point corner, double width, double height);
-  void plot_extremes(Point corner, double indent, bool of_circle);
+  void plot_extremes(Point corner, double indent, FormText heading);
 
   Engine& plot_;
   Point pixel_;
