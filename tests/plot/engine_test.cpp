@@ -112,6 +112,14 @@ TEST_F(PlotEngine, AnAddedFileIsShiftedAndTheShiftIsTakenBack) {
   EXPECT_EQ(plot.state().transform.offset, Point());
 }
 
+TEST_F(PlotEngine, TheFileFollowsAnAddedPlotIntoItsUnitAndBack) {
+  tree.write(kOther, "WINDOW(1,0.0,0.0,2.0,2.0)\nL(1.0,1.0)\n");
+  open(kFirstPrinterDevice);
+  EXPECT_EQ(plot.PlotFile(kOther, true, false, KeepState::kWithFile), kOk);
+  EXPECT_THAT(file(), HasSubstr("WINDOW(1,0.0,0.0,400.0,300.0)\nL(1.0,1.0)\n"
+                                "WINDOW(2,0.0,0.0,400.0,300.0)\nSCALE(1.0,1.0)\n"));
+}
+
 TEST_F(PlotEngine, TheCursorGoesWhereItWasDrawnAndNeverReachesTheFile) {
   open();
   plot.DrawCursor({kDot, 5, 5, 0, -1, -1});

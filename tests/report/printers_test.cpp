@@ -93,7 +93,7 @@ TEST_F(PrintingTest, DriversTellWhatTheirPrintersAre) {
   tree.write("/u/tmp/P2", "Desk plotter\nPLOT 1 69 1\nA3 300 600 0\n");
   tree.write("/u/tmp/P3", "Half\nPLOT 1 69\n");
   tree.write(std::string(kUserPrinters) + "PLOT", "?BINARY\n4A4UN 2 10 20\n");
-  tree.write(std::string(kUserPrinters) + "SCREEN", "14 100 90\n14 111 99 1.5\n");
+  tree.write(std::string(kUserPrinters) + "SCREEN", "14 100 90\n14 100 90 0\n14 111 99 1.5\n");
   testing::internal::CaptureStdout();
   InitPrinterSettings();
   EXPECT_THAT(testing::internal::GetCapturedStdout(), testing::HasSubstr("Bad SCREEN line"));

@@ -72,6 +72,7 @@ int Engine::draw(Command command) {
   if (!is_writable(command)) return kErrArgumentsNeeded;
   if (!complete(command)) return kOk;
   if (writes()) {
+    if (file_unit_ != painter_.transform.unit) write_unit();  // a replay has changed it
     if (uses_pen(command)) file_.catch_up(painter_.pen);
     file_.write(command);
     // A marker is drawn solid, and files have always said so.

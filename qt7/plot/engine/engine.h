@@ -120,6 +120,7 @@ class Engine {
   void start(const Opening& opening);
   void reset();
   void write_header();
+  void write_unit();
   [[nodiscard]] int open_file(std::string_view path, bool append);
   [[nodiscard]] int close_file();
 
@@ -142,7 +143,8 @@ class Engine {
   std::optional<Cursor> cursor_;
 
   Writer file_;
-  bool detached_ = false;  // during a replay that is not added to the file
+  int file_unit_ = kMillimetres;  // in which its reader takes the next line
+  bool detached_ = false;         // during a replay that is not added to the file
   std::set<std::string, std::less<>> damaged_files_;
   std::string cad_file_ = "/u/tmp/cadplot";
   int bad_line_ = 0;

@@ -86,12 +86,17 @@ void Engine::reset() {
 // Whatever the writing switch says: without it no printer could draw the lines that come later.
 void Engine::write_header() {
   if (detached_) return;
-  Window window = settings_.window;
-  window.unit = painter_.transform.unit;
   file_.write(Version{kLanguageVersion});
-  file_.write(window);
+  write_unit();
   file_.write(settings_.printer_fills = Settings().printer_fills);
   file_.write(ScreenFills{kUsualFill, kUsualFill, kUsualFill});
+}
+
+// Of a WINDOW line after the first, readers take the unit alone.
+void Engine::write_unit() {
+  Window window = settings_.window;
+  window.unit = file_unit_ = painter_.transform.unit;
+  file_.write(window);
 }
 
 int Engine::close(bool at_once) {
@@ -112,6 +117,7 @@ int Engine::open_file(std::string_view path, bool append) {
   if (file_.failed()) damaged_files_.insert(file_.path());
   if (const int error = file_.open(path, append)) return error;
   if (!append) damaged_files_.erase(file_.path());
+  file_unit_ = painter_.transform.unit;
   return kOk;
 }
 

@@ -1,5 +1,6 @@
 #include "qt7/plot/printers/printer_table.h"
 
+#include <algorithm>
 #include <cstdio>
 
 #include "qt7/foundation/config.h"
@@ -82,7 +83,7 @@ void GetXScreenSize() {
     std::optional<double> sizes[3];
     for (std::size_t i = 0; i < 3 && i + 1 < words.size(); ++i)
       sizes[i] = parse_number(words[i + 1]);
-    if (!sizes[0] || !sizes[1] || !sizes[2]) {
+    if (!std::ranges::all_of(sizes, [](const auto& size) { return size > 0; })) {
       std::printf("QT7: Bad SCREEN line: %s\n", line.c_str());
     } else if (screen && words[0] == screen) {
       CRTXWIDTH = *sizes[0];
