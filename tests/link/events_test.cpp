@@ -31,6 +31,7 @@ class Events : public testing::Test {
     XdvName = 2;
     Fakes& calls = fakes();
     calls = {};
+    calls.PrteAskOk = [](auto...) { return false; };  // a missing part isn't looked for again
     calls.qt7_execute = [this] { entered += "execute "; };
     calls.qt7_learn = [this] { entered += "learn "; };
     calls.qt7_append = [this] { entered += "append "; };

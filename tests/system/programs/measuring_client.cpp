@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/foundation/wiring.h"
 #include "qt7/ipc/station.h"
@@ -36,6 +37,7 @@ class Modes : public qt7::NoFrame {
 
 namespace qt7 {
 
+Operator& the_operator() { return only<NoOperator>(); }
 Frame& the_frame() { return only<Modes>(); }
 Station& the_station() { return only<ServedStation>(); }
 
