@@ -205,12 +205,8 @@ void PeerStations::merge_init(char kind) {
     lprintf(0, "merge_init(%c): %d\n", kind, error);
 }
 
-int PeerStations::MergeAlign(bool write) {
-  if (!state.monitored) return kOk;
-  AlignRec& head = cv()->head_alignment;
-  return write ? align_write("MergeAlign", "Merge_1", 0, kHeadAlignmentFile, head)
-               : align_read("MergeAlign", "Merge_1", kHeadAlignmentFile, head);
-}
+// The link doesn't yet take directions and tip offsets through a head alignment, so none is loaded.
+int PeerStations::MergeAlign(bool) { return kErrNotOffered; }
 
 int PeerStations::MergeNodeRemote() { return state.stations.MergeNodeRemote; }
 
