@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "qt7/foundation/build_traits.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/lang_texts.h"
@@ -37,7 +38,7 @@ int load(TextDb& db, std::string_view file, std::string_view line_ends) {
        start < bytes.size() && db.lines.size() < static_cast<std::size_t>(count);) {
     const std::size_t end = std::min(bytes.find_first_of(line_ends, start), bytes.size());
     std::size_t length = end - start;
-    if (length > 0 && bytes[end - 1] == '\r') --length;
+    if (length > 0 && bytes[end - 1] == '\r' && !build_traits.keeps_carriage_return) --length;
     db.lines.push_back(
         {static_cast<uint32_t>(start), static_cast<uint32_t>(std::min(length, kLongestLine))});
     start = end + 1;

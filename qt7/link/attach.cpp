@@ -10,9 +10,12 @@
 #include "qt7/ipc/memory_cells.h"
 #include "qt7/ipc/ring_buffer.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/link/messages.h"
 
 namespace qt7 {
 namespace {
+
+void (*server_listener)(const ServerMessage&) = nullptr;
 
 int noted(int result) {
   if (result == kErrSystem) error_details().system_error = attachment().server.error_number();
@@ -110,6 +113,7 @@ int SendAMessage(int32_t code, int32_t reply_code) {
 int GetAMessage(int32_t reply_code) {
   ServerMessage& message = attachment().received;
   if (const int error = attachment().server.await(message)) return noted(error);
+  if (server_listener) server_listener(message);
   if (!reply_code) return message.code;
   return message.code == reply_code ? message.status : kErrWrongReply;
 }
@@ -117,7 +121,11 @@ int GetAMessage(int32_t reply_code) {
 int CheckServermessage() {
   ServerMessage& message = attachment().received;
   const int error = attachment().server.receive(message, 0);
-  return error ? noted(error) : message.code;
+  if (error) return noted(error);
+  if (server_listener) server_listener(message);
+  return message.code;
 }
+
+void listen_to_server(void (*listener)(const ServerMessage&)) { server_listener = listener; }
 
 }  // namespace qt7

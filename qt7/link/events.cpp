@@ -4,6 +4,7 @@
 #include <functional>
 #include <span>
 #include <string>
+#include <utility>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
@@ -22,6 +23,7 @@
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/link/frame.h"
+#include "qt7/link/messages.h"
 #include "qt7/link/partner.h"
 #include "qt7/link/running_program.h"
 #include "qt7/store/program_set.h"
@@ -35,6 +37,9 @@ constexpr int kJogBoxEvent = 0x10;
 enum JogBox { kJogReset = 16, kJogPause, kJogContinue, kJogScanDone };
 
 EventState state;
+
+constexpr int32_t kCondition = 1000;  // as Mreq: no message has this code
+const std::function<bool()>* awaited_condition = nullptr;
 
 bool valid(int32_t request) { return (state.WhatIsValid & request) != 0; }
 
@@ -315,6 +320,13 @@ int WaitForAction(const char* name, int32_t code) {
   return result;
 }
 
+int WaitUntil(const char* name, const std::function<bool()>& condition) {
+  const auto* outer = std::exchange(awaited_condition, &condition);
+  const int result = WaitForAction(name, kCondition);
+  awaited_condition = outer;
+  return result;
+}
+
 int CheckForAction(const char* name) {
   if (!state.ReadMessages) {
     lprintf(kTrace, "%s(%s): Call IGNORED (Processing INITSYS)\n", "CheckForAction", name);
@@ -379,6 +391,10 @@ void CheckForMsgEv(int value, bool polling) {
 
 int QT7GetServermessage() {
   if (!state.ReadMessages) return kNoEvent;
+  if (state.Mreq == kCondition && awaited_condition && !state.GotMreq && (*awaited_condition)()) {
+    attachment().received.status = kDone;
+    state.GotMreq = 1;
+  }
   const int code = CheckServermessage();
   if (code == kErrNoMessage) {
     static constexpr const char* JB_PCD[] = {"Reset", "PAUSE", "CONTINUE", "DONESCAN"};

@@ -1,5 +1,6 @@
 #include "qt7/main/measuring_program.h"
 
+#include "qt7/cad/contour/contour_commands.h"
 #include "qt7/cad/translate/current_drawing_plot.h"
 #include "qt7/cad/translate/translate_commands.h"
 #include "qt7/gui/frame/startup.h"
@@ -23,6 +24,7 @@ void register_measuring_program() {
   register_statistics_handlers();
   register_merge_handlers();
   register_translate_commands(current_drawing_plot());
+  contour::register_contour_handlers();
   register_frame_hooks();
   register_execute_hooks();
 }

@@ -1,13 +1,13 @@
 // What the measuring program is made of. Each build's own file adds its controller.
 
 #include "qt7/foundation/wiring.h"
+#include "qt7/cad/contour/contour_commands.h"
 #include "qt7/gui/frame/companions.h"
 #include "qt7/gui/frame/frame_roles.h"
 #include "qt7/gui/frame/measuring_host.h"
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/learning_role.h"
 #include "qt7/gui/learn/macros.h"
-#include "qt7/interpreter/roles/contour_analysis.h"
 #include "qt7/interpreter/roles/interpreter_roles.h"
 #include "qt7/interpreter/roles/stepping.h"
 #include "qt7/link/link_roles.h"
@@ -42,6 +42,7 @@ RunningProgram& the_running_program() { return only<InterpretedProgram>(); }
 ScanRecorder& the_scan_recorder() { return only<ScanPrograms>(); }
 Measuring& the_measuring() { return only<MeasuringCommands>(); }
 Output& the_output() { return only<ReportsAndPrinters>(); }
+ContourAnalysis& the_contour_analysis() { return only<contour::ServedAnalysis>(); }
 Statistics& the_statistics() { return only<StatisticsLink>(); }
 Peers& the_peers() { return only<PeerStations>(); }
 Learning& the_learning() { return only<CommandBufferLearning>(); }
@@ -67,6 +68,5 @@ ScanScreens& the_scan_screens() { return only<NoScanScreens>(); }
 SheetMetal& the_sheet_metal() { return only<NoSheetMetal>(); }
 plot::ShownModel& plot::the_shown_model() { return only<NoShownModel>(); }
 CadModel& the_cad_model() { return only<NoCadModel>(); }
-ContourAnalysis& the_contour_analysis() { return only<NoContourAnalysis>(); }
 
 }  // namespace qt7

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <ctime>
 
+#include "qt7/foundation/build_traits.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/file_kinds.h"
@@ -103,7 +104,7 @@ void InitRTL() {
 
 void SetFileHeadRTL(FileHeadRTL& head, int32_t type) {
   head = {.record_version = 2,
-          .software_version = 5020,
+          .software_version = build_traits.software_version,
           .type = type,
           .programs = 1,
           .time = time_now()};

@@ -6,6 +6,7 @@
 #include <iterator>
 #include <thread>
 
+#include "qt7/cad/contour/contour_commands.h"
 #include "qt7/cad/translate/current_drawing_plot.h"
 #include "qt7/cad/translate/translate_commands.h"
 #include "qt7/foundation/error_codes.h"
@@ -165,6 +166,7 @@ ProgramError run_program(const std::string& text_path,
   register_statistics_handlers();
   register_merge_handlers();
   register_translate_commands(current_drawing_plot());
+  contour::register_contour_handlers();
   print_on_console();
   done_pause_ms() = 0;
   SourceText program{text_path, program_name(text_path), {}};

@@ -1,8 +1,8 @@
 // What run_program is made of.
 
 #include "qt7/foundation/wiring.h"
+#include "qt7/cad/contour/contour_commands.h"
 #include "qt7/foundation/program.h"
-#include "qt7/interpreter/roles/contour_analysis.h"
 #include "qt7/interpreter/roles/interpreter_roles.h"
 #include "qt7/interpreter/roles/learning.h"
 #include "qt7/link/frame.h"
@@ -46,6 +46,7 @@ RunningProgram& the_running_program() { return only<InterpretedProgram>(); }
 ScanRecorder& the_scan_recorder() { return only<ScanPrograms>(); }
 Measuring& the_measuring() { return only<MeasuringCommands>(); }
 Output& the_output() { return only<ReportsWithoutDrivers>(); }
+ContourAnalysis& the_contour_analysis() { return only<contour::ServedAnalysis>(); }
 Statistics& the_statistics() { return only<StatisticsLink>(); }
 Peers& the_peers() { return only<PeerStations>(); }
 PlotView& the_plot_view() { return only<plot::PaperPlotView>(); }
@@ -62,6 +63,5 @@ plot::ShownModel& plot::the_shown_model() { return only<NoShownModel>(); }
 // Still missing
 SheetMetal& the_sheet_metal() { return only<NoSheetMetal>(); }
 CadModel& the_cad_model() { return only<NoCadModel>(); }
-ContourAnalysis& the_contour_analysis() { return only<NoContourAnalysis>(); }
 
 }  // namespace qt7

@@ -17,6 +17,8 @@ trap 'rm -rf "$QT7_ROOT"' EXIT
 cp -r "$build"/vocabulary/. "$build"/settings/. "$QT7_ROOT"
 
 mkdir -p "$QT7_ROOT/u/tmp" "$QT7_ROOT/u/qt7/usr_data/sub"
+ln -s "$build/bin/contourconv" "$QT7_ROOT/u/qt7/xeq"
+unset DISPLAY  # no terminal windows for external programs
 if [ -d before ]; then cp -r before/. "$QT7_ROOT"; fi
 if [ -f library.script ]; then "$build/bin/sublibmake" library.script; fi
 shopt -s nullglob

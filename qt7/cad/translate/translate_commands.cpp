@@ -102,9 +102,7 @@ int name_output(Co& co, int kind, std::string& path) {
 int N_36021(Co& co, int) {
   PrintCo(co);
   std::string scan, path;
-  int found = ExpandScanName(kNewestActual, file_name(co, 0), scan, path);
-  if (found <= 0) found = ExpandScanName(kNominalName, file_name(co, 0), scan, path);
-  if (found <= 0) return set_status(co, 0, found == 0 ? kErrFileMissing : found);
+  if (const int bad = find_scan(file_name(co, 0), scan)) return set_status(co, 0, bad);
   if (const int bad = name_output(co, kCadFile, path)) return bad;
   if (const int refused = confirm_output(co, path)) return refused;
 

@@ -113,6 +113,24 @@ int format_value(const FormatPiece& e, Co& co, int slot, std::string& output) {
   return 0;
 }
 
+std::optional<FormatPiece> real_conversion(std::string_view format, std::size_t& length) {
+  const std::size_t flags_end = std::min(format.find_first_not_of("-+#0 ", 1), format.size());
+  const std::size_t letter = format.find_first_not_of("0123456789.l", flags_end);
+  if (letter == format.npos) return {};
+  length = letter + 1;
+  // A blank is a flag here, where the language's own formats end with it.
+  std::string written(format.substr(0, length));
+  const bool blank = std::erase(written, ' ') > 0;
+  FormatPiece piece = CheckedFormat(written).next();
+  if (piece.kind != FormatPiece::conversion || !is_real(piece)) return {};
+  if (blank) piece.flags += ' ';
+  return piece;
+}
+
+std::string format_real(const FormatPiece& e, double value) {
+  return formatted(e, e.letter, value);
+}
+
 std::string format_numbers(std::string_view format, std::span<const int> numbers) {
   std::string text;
   CheckedFormat pieces(format);

@@ -1,6 +1,7 @@
 // Formats that an operator writes or a translator has worded. They never reach the C library as
 // they are: they are taken apart, and each conversion is checked and built anew.
 #pragma once
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -40,6 +41,10 @@ bool has_value(const Co& co, int slot);
 // Appends the argument's value. A conversion without a value formats an empty text or 0.
 [[nodiscard]] int format_value(const FormatPiece& conversion, Co& co, int slot,
                                std::string& output);
+
+// The conversion at the front of a format and its length, if it takes a double and nothing else.
+std::optional<FormatPiece> real_conversion(std::string_view format, std::size_t& length);
+std::string format_real(const FormatPiece& conversion, double value);
 
 // The format with whole numbers in the places of its conversions.
 std::string format_numbers(std::string_view format, std::span<const int> numbers);

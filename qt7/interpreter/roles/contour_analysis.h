@@ -11,6 +11,7 @@ class ContourAnalysis {
   virtual ~ContourAnalysis() = default;
 
   virtual int RunContourAnalysis(std::string_view scan) = 0;
+  virtual void Initialize_com_mat() = 0;  // forgets what the contour commands have set
 };
 ContourAnalysis& the_contour_analysis();  // defined in each program's wiring.cpp
 
@@ -18,6 +19,7 @@ ContourAnalysis& the_contour_analysis();  // defined in each program's wiring.cp
 class NoContourAnalysis : public ContourAnalysis {
  public:
   int RunContourAnalysis(std::string_view) override { return kErrNoContourProgram; }
+  void Initialize_com_mat() override {}
 };
 
 }  // namespace qt7

@@ -31,6 +31,7 @@
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/older/listing.h"
 #include "qt7/interpreter/older/older_language.h"
+#include "qt7/interpreter/roles/contour_analysis.h"
 #include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/roles/statistics.h"
@@ -246,6 +247,7 @@ void CloseThings() {
   trace_step("CloseScanFile", CloseScanFile());
   the_statistics().ResetStat();
   older::reset_listing();
+  the_contour_analysis().Initialize_com_mat();
   InitFeatToDelete(false);
   InitJ2L();
   the_measuring().ResetMDP();

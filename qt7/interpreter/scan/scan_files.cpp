@@ -141,6 +141,14 @@ int ExpandScanName(int rule, std::string_view name, std::string& full_name, std:
   return f_FileExists(full_name, kScanOutputFile, 0, path) == 0;
 }
 
+int find_scan(std::string_view name, std::string& full_name) {
+  std::string path;
+  int found = ExpandScanName(kNewestActual, name, full_name, path);
+  if (found <= 0) found = ExpandScanName(kNominalName, name, full_name, path);
+  if (found == 0) return kErrFileMissing;
+  return found < 0 ? found : kOk;
+}
+
 int LastScanActual(std::string_view name, std::string& full_name, std::string& path) {
   const std::string element = GetElementName(name);
   int newest = 0;

@@ -63,6 +63,8 @@ enum ScanNameRule : int {
 };
 // 1 the file exists, 0 a new name, or an error.
 int ExpandScanName(int rule, std::string_view name, std::string& full_name, std::string& path);
+// The scan's latest actual, else its nominal. 0, kErrFileMissing or the error of the name.
+int find_scan(std::string_view name, std::string& full_name);
 int LastScanActual(std::string_view name, std::string& full_name, std::string& path);
 int CreateDummyActual(std::string_view name, std::string_view default_extension);
 

@@ -4,6 +4,8 @@
 #include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/run/on_error.h"
+#include "qt7/interpreter/scan/last_scans.h"
+#include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/link/tool_rack.h"
@@ -78,6 +80,9 @@ void bind_interpreter_state() {
   bind_reserved(kRsvSetup, 3, &vtalk.prehit);
   bind_reserved(kRsvSetup, 4, &vtalk.retract);
   bind_reserved(kRsvSetup, 7, &vtalk.searchfactor);
+  bind_reserved_text(kRsvContour, 0, [] { return last_scans.Cnt_Lastinp.str(); });
+  bind_reserved_text(kRsvContour, 1, [] { return last_scans.Cnt_Lastout.str(); });
+  bind_reserved_text(kRsvContour, 2, [] { return ScanInfo.actual_name.str(); });
   bind_reserved(kRsvPlot, 0, &settings.WritePLOTtoMETA);
   bind_reserved(kRsvPlot, 1, &settings.WritePLOTtoLLF);
 }

@@ -260,6 +260,12 @@ void keep_alignment_program(const Co& co) {
     state.proposed.alignment_program = co.ar[0].arg.str();
 }
 
+void keep_scan_axes(const Co& co) {
+  constexpr int kAxesSlot = 8;
+  if (co.comm_opt_num == op::kContourToascii && given(co, kAxesSlot))
+    state.proposed.scan_axes = co.ar[kAxesSlot].arg.str();
+}
+
 // A value that was written as a name or a calculation is proposed again as it was written.
 void keep_written_values(const Co& co) {
   static constexpr struct {
@@ -361,6 +367,7 @@ void ArgDefSaveArgIds(int slot, int argument_record) {
 
 int ArgDefUpdateDb(const Co& co) {
   keep_alignment_program(co);
+  keep_scan_axes(co);
   keep_written_values(co);
   int result = 0;
   for (int i = 0; i < kMaxArguments && i < co.num_args_act; ++i) {

@@ -1,0 +1,11 @@
+#include "qt7/plot/commands/shown_model.h"
+#include "tests/contour/contour_commands.h"
+#include "tests/plot/paper_screen.h"
+
+namespace qt7 {
+
+RunDisplay& the_run_display() { return only<test::EscapedDisplay>(); }
+plot::PlotScreen& plot::the_plot_screen() { return only<test::PaperScreen>(); }
+plot::ShownModel& plot::the_shown_model() { return only<NoShownModel>(); }
+
+}  // namespace qt7
