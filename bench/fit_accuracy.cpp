@@ -15,7 +15,7 @@ using reference::Truth;
 constexpr int kSets = 2000;
 
 struct Worst {
-  int refused = 0;
+  int refused = 0, better = 0;
   double position = 0, direction = 0, size = 0, form = 0;
 };
 
@@ -79,6 +79,12 @@ void measure(const Row& row, double smallest, double largest) {
       ++worst.refused;
       continue;
     }
+    // Few hits on a narrow strip may lie nearer to another surface than to the one they came from.
+    const int spare = shape.hits - (row.kind == kCone ? 6 : 5);
+    if (row.touched == kFromOneSide && found.sdev * found.sdev * spare < 0.999 * truth.squares) {
+      ++worst.better;
+      continue;
+    }
     const Vec3 from = Vec3(found.xyz) - truth.place;
     double position = length(from), size = 0;
     if (row.kind == kPlane) position = std::fabs(dot(from, truth.axis));
@@ -93,7 +99,8 @@ void measure(const Row& row, double smallest, double largest) {
       worst.direction = std::max(worst.direction, off_axis(found.ijk, truth.axis));
     worst.form = std::max(worst.form, std::fabs(found.form - truth.form));
   }
-  std::printf("| %s | %g to %g mm | %d", row.name, smallest, largest, worst.refused);
+  std::printf("| %s | %g to %g mm | %d | %d", row.name, smallest, largest, worst.refused,
+              worst.better);
   for (const double value :
        {worst.position * 1e6, worst.direction * 1e9, worst.size * 1e6, worst.form * 1e6}) {
     if (value == 0)
@@ -171,8 +178,11 @@ int main() {
       "least-squares feature is the nominal one. From one side, all hits come along the axis.\n\n"
       "Positions (across the feature; of a cone its apex), sizes (diameters; of a cone the angle\n"
       "times the mean radius) and form errors are in nm, directions in nrad.\n\n"
-      "| Feature | Size | Refused | Position | Direction | Size | Form |\n"
-      "|---|---|---|---|---|---|---|\n",
+      "Other: sets of a few hits that another surface fits better than the nominal one, which is\n"
+      "then the answer. Only between fits that are equally good do the probing directions decide;\n"
+      "when the hits come from several sides, that is within chance or within 0.01 mm.\n\n"
+      "| Feature | Size | Refused | Other | Position | Direction | Size | Form |\n"
+      "|---|---|---|---|---|---|---|---|\n",
       kSets);
   for (const Row& row : rows) {
     measure(row, 1, 30);

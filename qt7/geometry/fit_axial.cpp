@@ -24,7 +24,7 @@ constexpr double kGoodShare = 0.01, kFacing = 0.02;
 // lies on a cylinder that touches both levels, and differs from it by less than any real part's
 // form.
 constexpr double kOrdinaryForm = 0.01;
-constexpr double kFurthestApex = 1e7;
+constexpr double kRounding = 1e-6, kFurthestApex = 1e7;
 
 using Unknowns = std::array<double, kMostUnknowns>;
 
@@ -256,6 +256,15 @@ bool axis_of_directions(std::span<const SetPoint> hits, Vec3& axis) {
   return scatter.sizes[1] > 2 * scatter.sizes[2];
 }
 
+// Hits that all come from one side say little about the surface's normals.
+bool directions_differ(std::span<const SetPoint> hits) {
+  constexpr double kCosineOfTenDegrees = 0.985;
+  const Vec3 first = hits[0].ijk;
+  return std::ranges::any_of(hits, [&](const SetPoint& hit) {
+    return dot(first, hit.ijk) < kCosineOfTenDegrees * length(first) * length(hit.ijk);
+  });
+}
+
 struct RankedStart {
   double squares = std::numeric_limits<double>::infinity();
   AxialSurface surface;
@@ -328,8 +337,10 @@ class Choice {
     // The fewer hits are left over, the more it is chance which of two surfaces leaves less.
     const int unknowns = kind_ == AxialKind::kConeSurface ? 6 : 5;
     const double spare = std::max(positions_.size() - unknowns, 1);
-    const double equal = std::max(kOrdinaryForm, found_[0].deviation * (1 + 2 / spare) +
-                                                     kGoodShare * scatter_.sizes[2] / spare);
+    const double least = found_[0].deviation;
+    const double chance = (2 * least + kGoodShare * scatter_.sizes[2]) / spare;
+    const double equal =
+        directions_differ(hits_) ? std::max(least + chance, kOrdinaryForm) : least + kRounding;
     const Candidate* best = &found_[0];
     for (const Candidate& other : found_)
       if (other.deviation <= equal && other.turned < best->turned / 4) best = &other;
