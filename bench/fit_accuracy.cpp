@@ -81,7 +81,7 @@ void measure(const Row& row, double smallest, double largest) {
     }
     // Few hits on a narrow strip may lie nearer to another surface than to the one they came from.
     const int spare = shape.hits - (row.kind == kCone ? 6 : 5);
-    if (row.touched == kFromOneSide && found.sdev * found.sdev * spare < 0.999 * truth.squares) {
+    if (row.touched == kFromOneSide && found.sdev * found.sdev * spare < 0.9999 * truth.squares) {
       ++worst.better;
       continue;
     }

@@ -416,7 +416,7 @@ int CheckBounds(Co& co, int slot) {
   const double unit = argument->range_kind == 'C' && cv()->inch ? kMmPerInch : 1;
   const double value = co.ar[slot].u.d;
   if (value < GetRange(argument->first) / unit) return kErrBelowRange;
-  return value > GetRange(argument->last) / unit ? kErrAboveRange : 0;
+  return value <= GetRange(argument->last) / unit ? 0 : kErrAboveRange;  // or no number at all
 }
 
 int FindSwitch(Co& co, int slot, const ArgRec& argument) {

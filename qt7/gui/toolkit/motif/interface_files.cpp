@@ -264,3 +264,9 @@ void UpdateQT7TitleBar(std::string_view text) {
 }
 
 }  // namespace qt7
+
+#ifdef __SANITIZE_ADDRESS__
+// Xt and the font libraries never free what they load, so programs with windows can't be checked
+// for leaks. All others are.
+extern "C" int __lsan_is_turned_off() { return 1; }
+#endif
