@@ -109,6 +109,7 @@ class Simulation {
 
   const ControllerKind& kind_;
   Options options_;
+  const bool in_tree_ = options_.device.empty();
   Machine machine_;
   std::unique_ptr<Controller> controller_;
   Terminal line_, rack_line_;
@@ -127,16 +128,14 @@ class Simulation {
 };
 
 std::string Simulation::start() {
-  const bool in_tree = options_.device.empty();
-  if (PortEntry servo; in_tree && PORTgetcodes("SERVO", servo) >= 0)
+  if (PortEntry servo; in_tree_ && PORTgetcodes("SERVO", servo) >= 0)
     driver_before_ = servo.driver.str();
-  if (in_tree && !enter_port_table(kind_.driver, options_.device, options_.rack))
+  if (in_tree_ && !enter_port_table(kind_.driver, options_.device, options_.rack))
     return "no tree with a port table; name a device";
   if (std::string wrong = load_part(options_.part); !wrong.empty()) return wrong;
   if (const char* tree = std::getenv("QT7_ROOT");
       tree && *tree && kind_.equip_tree && !kind_.equip_tree(machine_))
     return "the tree can't be written";
-  if (in_tree && !machine_.scene().rack.empty()) fitted_rack_.emplace(kind_.rack);
   std::string script;
   if (!options_.script.empty() && read_file(options_.script, script))
     return "can't read " + options_.script;
@@ -155,6 +154,8 @@ std::string Simulation::load_part(const std::string& file) {
   if (!file.empty() && read_file(file, text)) return "can't read " + file;
   const std::string wrong = machine_.load(text, file);
   mark_missing_part(!machine_.scene().has_part());
+  fitted_rack_.reset();
+  if (in_tree_ && !machine_.scene().rack.empty()) fitted_rack_.emplace(kind_.rack);
   return wrong;
 }
 

@@ -22,6 +22,8 @@ constexpr struct {
                    {"/temp/plotter.pcl", "laserprint", "PCL colour"},
                    {"/temp/penplotter.hpgl", "vecplot", "HP-GL/2 plotter"}};
 
+}  // namespace
+
 int enter_print_files() {
   const char* tree = std::getenv("QT7_ROOT");
   if (!tree || !*tree) return 0;  // there the printers are real ones
@@ -29,7 +31,7 @@ int enter_print_files() {
   for (std::size_t printer = 0; printer < std::size(kPrintFiles); ++printer) {
     const char* role = spool::kRoles[printer].name;
     const auto& [file, driver, description] = kPrintFiles[printer];
-    if (PortEntry* port = ports.place_of(role); port && port->name.empty())
+    if (PortEntry* port = ports.place_of(role); port && port->driver.empty())
       *port = {.name = {role},
                .connection = 'P',
                .device = {file},
@@ -38,8 +40,6 @@ int enter_print_files() {
   }
   return ports.save();
 }
-
-}  // namespace
 
 // Without the window the server asks nobody at its end, and prints what is left.
 DeskPrinters::~DeskPrinters() {

@@ -11,6 +11,8 @@
 
 namespace qt7::sim {
 
+[[nodiscard]] int enter_print_files();  // in the port table, for the roles that have no driver
+
 class DeskPrinters {
  public:
   explicit DeskPrinters(Shell& shell) : shell_(shell) {}

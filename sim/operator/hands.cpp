@@ -45,7 +45,11 @@ Window find_below(Display* display, Window window, std::string_view name) {
 }
 
 Window find(Display* display, std::string_view name) {
-  return display ? find_below(display, DefaultRootWindow(display), name) : 0;
+  if (!display) return 0;
+  const std::size_t slash = name.rfind('/');
+  if (slash == name.npos) return find_below(display, DefaultRootWindow(display), name);
+  const Window around = find(display, name.substr(0, slash));
+  return around ? find_below(display, around, name.substr(slash + 1)) : 0;
 }
 
 void strike(Display* display, Window window, KeySym key, unsigned modifiers = 0) {

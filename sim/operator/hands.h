@@ -1,5 +1,6 @@
 // An operator's mouse and keyboard in the windows of another program. Windows are found by the
-// names of their widgets; all but `sees` answer whether there was such a window in view.
+// names of their widgets ("msg/BigOK": within another); all but `sees` answer whether there was
+// such a window in view.
 #pragma once
 #include <string_view>
 

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <utility>
 
+#include "qt7/foundation/access_table.h"
 #include "qt7/foundation/argument_db.h"
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/config.h"
@@ -197,6 +198,7 @@ int reset_all() {
     tool_init(-1);
     the_station().comp_force(1);
     ResetCV();
+    password_init();
   }
   InitPass1();
   return InitExecPass();

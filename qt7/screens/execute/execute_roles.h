@@ -17,6 +17,7 @@
 #include "qt7/gui/frame/startup.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
+#include "qt7/gui/toolkit/popups/password.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/ipc/screen_journal.h"
@@ -90,7 +91,7 @@ class ExecuteRunWindow : public RunWindow {
   int EditScreen(std::string_view path, std::string_view line, const char* caller) override {
     return qt7::EditScreen(path, line, caller);
   }
-  bool Password(int) override { return true; }
+  bool Password(int function) override { return qt7::Password(function); }
   void var_initarg(int command, int option, bool clear) override {
     qt7::var_initarg(command, option, clear);
   }

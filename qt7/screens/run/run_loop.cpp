@@ -3,6 +3,7 @@
 #include <string>
 #include <utility>
 
+#include "qt7/foundation/access_table.h"
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
@@ -28,8 +29,6 @@
 
 namespace qt7 {
 namespace {
-
-constexpr int kEditTextRight = 51, kEditBlocksRight = 52;
 
 AbortableWork* running_work = nullptr;
 
@@ -140,11 +139,11 @@ int edit() {
   if (const int error = BuildAscii()) return error;
   constexpr int kBlockEditor = kEditBlocks | kBlocksRun;
   if ((block_flags() & kBlockEditor) == kBlockEditor) {
-    if (!the_corrections().offers(Correction::kBlocks) || !window.Password(kEditBlocksRight))
+    if (!the_corrections().offers(Correction::kBlocks) || !window.Password(right::kEditBlocks))
       return 0;
     return the_corrections().block_entry("edit", kCaller);
   }
-  if (!window.Password(kEditTextRight)) return 0;
+  if (!window.Password(right::kEditText)) return 0;
   return window.EditScreen(GetNameRTL(-1), "+1", kCaller);
 }
 

@@ -1,0 +1,166 @@
+// The operator's day at the shell, and the ways in which it can end.
+#include "tests/station/station.h"
+
+namespace qt7::test {
+namespace {
+
+TEST_F(Station, IsHomedRunsAPartPausesAndEndsWithScreenshots) {
+  start_station();
+  await("wait");
+  picture("shell_start");
+  begin_homing();
+  picture("shell_homing");
+  load_first_part();
+  EXPECT_TRUE(tree.exists("/u/qt7/run_data/toolchange/LastTimeHomed"));
+  EXPECT_EQ(tree.read("/u/qt7/sys_data/files/partname"), "WAITS");
+  picture("shell_ready");
+
+  execute();
+  await("xpauseOK");
+  EXPECT_FALSE(hands->is_on_top("Qyd5"));
+  const int program = process_named("VRXQT7.exe");
+  EXPECT_EQ(run("qyd"), 1);  // a second shell
+  EXPECT_FALSE(ended(program));
+  press("xpauseOK", [&] { return !hands->sees("xpauseOK"); });
+
+  hands->press("Qyd5");
+  await("PauseOK");
+  await("pause", false);
+  end_system();
+}
+
+TEST_F(Station, StartsThePrintersAndShowsItsWindowsWithScreenshots) {
+  start_station();
+  press("Qyd7", "viewSearch");
+  std::this_thread::sleep_for(std::chrono::milliseconds(200));
+  hands->press("viewSearch");
+  EXPECT_TRUE(hands->type("viewSearch", "PASSWORDS"));
+  picture("shell_help");
+  EXPECT_TRUE(hands->press("viewBigPrinter"));
+  EXPECT_TRUE(wait_for(
+      [&] { return tree.read("/temp/printer.prn").find("start it again.") != std::string::npos; }));
+  press("viewBigOK", [&] { return !hands->sees("viewSearch"); });
+  for (const auto& [button, window] :
+       {std::pair{"Qyd6", "status"}, {"Qyd8", "utilities"}, {"Qyd9", "files"}}) {
+    press(button, window);
+    picture(std::string("shell_") + window);
+    press("BigEscape", "captions");
+  }
+  choose("Qyd10", "QydMakePart");
+  picture("shell_program");
+  press("BigOK", "GetResponse");
+  picture("shell_new_part");
+  hands->type("GetResponse", "NEW 1");
+  EXPECT_TRUE(wait_for([&] { return tree.read("/u/qt7/sys_data/files/partname") == "NEW1"; }));
+  press("BigEscape", "captions");
+  end_system();
+}
+
+TEST_F(Station, ASignalStopsAHoming) {
+  start_station();
+  begin_homing();
+  kill(process_named("qyd"), SIGHUP);
+  expect_clean_end();
+  EXPECT_TRUE(controller_heard("^Y"));
+  EXPECT_FALSE(tree.exists("/u/qt7/run_data/toolchange/LastTimeHomed"));
+}
+
+TEST_F(Station, ALostDisplayStopsAHoming) {
+  start_station({"--own"});
+  begin_homing("NF5G5XYZ");
+  hands.reset();
+  display.reset();
+  expect_clean_end();
+  EXPECT_TRUE(controller_heard("NFFm40"));
+}
+
+TEST_F(Station, GuardedFunctionsAskInTheShellAndInTheMeasuringProgramWithScreenshot) {
+  guard(right::kExecute, kOperatorLevel);
+  guard(right::kEditText, kServiceLevel);
+  guard(right::kMakePart, kManagerLevel);
+  ASSERT_EQ(sim::store_program("WRONG", "V1=NOSUCH+1\n"), 0);
+  tree.write("/u/qt7/shell/dovi", "#!/bin/sh\ntouch \"$QT7_ROOT/edited\"\n");
+  start_off_line();
+  load_first_part();
+  for (const char* typed : {"jq9", "JQ9"}) {
+    EXPECT_FALSE(process_named("VRXQT7.exe"));
+    choose("Qyd4", "QydExecute");
+    press("BigOK", "formdialog");
+    picture("shell_password");
+    hands->type("text", typed);
+    await("captions");
+  }
+  press("xerrEDIT", "formdialog");
+  EXPECT_FALSE(tree.exists("/edited"));
+  ASSERT_TRUE(
+      wait_for([&] { return tree.read("/journal").find("Password") != std::string::npos; }));
+  hands->type("text", "KOLMARTEX");
+  EXPECT_TRUE(wait_for([&] { return tree.exists("/edited"); }));
+  press("xerrABORT", [&] { return hands->is_on_top("Qyd10"); });
+
+  choose("Qyd10", "QydMakePart");
+  press("BigOK", "formdialog");
+  kill(runner, SIGTERM);
+  expect_clean_end();
+}
+
+TEST_F(Station, ADeadServerIsToldOfAndACrashedShellIsClearedUpAfter) {
+  ASSERT_EQ(sim::store_program("WAITS", tree.read("/examples/waits.txt")), 0);
+  start_off_line();
+  load_first_part();
+  execute();
+  await("xpauseOK");
+  const int program = process_named("VRXQT7.exe");
+  kill(runner, SIGKILL);
+  await("captions", false);
+  start_off_line();
+  EXPECT_TRUE(wait_for([&] { return ended(program); }));
+
+  execute();
+  await("xpauseOK");
+  kill(process_named("msgserver"), SIGKILL);
+  await("msg");
+  picture("shell_dead_server");
+  answer("BigOK");
+  await("msg", false);
+  end_system();
+}
+
+TEST_F(Station, TheServoTestTalksToTheOwnControllerWithScreenshots) {
+  start_station({"--own"});
+  choose("Qyd8", "QydService");
+  press("BigOK", "service");
+  choose("QydStest", "QydStest");
+  picture("shell_service");
+  press("BigOK", "formdialog");
+  std::this_thread::sleep_for(std::chrono::milliseconds(200));
+  hands->type("text", "KOLMARTEX");
+  press("QydStestStatus", [&] { return controller_heard("NAD85m85"); });
+  hands->type("StestCommand", "N7M50");
+  EXPECT_TRUE(wait_for([&] { return controller_heard("< N7X"); }));
+  picture("shell_servo_test");
+  kill(runner, SIGINT);
+  expect_clean_end();
+}
+
+TEST_F(Station, TheCounterBoardIsHomedWithItsHandButtonWithScreenshot) {
+  ASSERT_EQ(sim::store_program("PLATE", ""), 0);
+  PortEntry ports[kPortEntries] = {
+      {.name = {"SERVO"}, .device = {}, .driver = {"MORLIX"}, .text = {}}};
+  ASSERT_EQ(PORTwritecodes(ports), 0);
+  SettingsFile settings;
+  ASSERT_EQ(settings.InitSysconfed(kMorlix), 0);
+  settings.conf[setting::kMachineUse].set(0);
+  ASSERT_TRUE(settings.WriteSysConfigFile(kMorlix));
+  runner = start("qyd_at_board");
+  press("Qyd2", "msg");
+  picture("shell_board");
+  std::this_thread::sleep_for(std::chrono::milliseconds(500));
+  tree.write("/u/tmp/hit_button", "");
+  await("msg", false);
+  load_first_part();
+  end_system();
+}
+
+}  // namespace
+}  // namespace qt7::test
