@@ -125,7 +125,7 @@ void DisplayHelp(int index) {
            }});
   show_screen(!viewer);
   if (!viewer) return tell('"' + path + "\" " + GetLabText(kDoesNotExist));
-  pop_up(viewer, -4, 10, XtGrabNone);
+  pop_up(viewer, -4, 35, XtGrabNone);
   focus_text_viewer();
 }
 

@@ -136,8 +136,11 @@ TEST_F(Station, TheServoTestTalksToTheOwnControllerWithScreenshots) {
   std::this_thread::sleep_for(std::chrono::milliseconds(200));
   hands->type("text", "KOLMARTEX");
   press("QydStestStatus", [&] { return controller_heard("NAD85m85"); });
-  hands->type("StestCommand", "N7M50");
-  EXPECT_TRUE(wait_for([&] { return controller_heard("< N7X"); }));
+  EXPECT_TRUE(wait_for([&] {  // no command goes out until the status has been shown
+    hands->type("StestCommand", "N7M50");
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    return controller_heard("< N7X");
+  }));
   picture("shell_servo_test");
   kill(runner, SIGINT);
   expect_clean_end();
