@@ -66,12 +66,14 @@ bool serve_display() {
   const Toolkit& kit = toolkit();
   if (!kit.context) return false;
   const XtInputMask pending = XtAppPending(kit.context);
-  if (pending & XtIMXEvent) {
-    XEvent event;
-    XtAppNextEvent(kit.context, &event);
-    pass_on(event);
+  if (const XtInputMask others = pending & ~XtIMXEvent) {
+    XtAppProcessEvent(kit.context, others);
   } else if (pending) {
-    XtAppProcessEvent(kit.context, XtIMTimer | XtIMAlternateInput | XtIMSignal);
+    // XtAppNextEvent would first run a timer that has become due, and block when that one has
+    // taken the event.
+    XEvent event;
+    XNextEvent(kit.display, &event);
+    pass_on(event);
   }
   return pending != 0;
 }
