@@ -11,6 +11,7 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/units.h"
 #include "qt7/ipc/machine_records.h"
+#include "qt7/store/cad_records.h"
 #include "qt7/store/feature_files.h"
 #include "qt7/store/records.h"
 
@@ -201,19 +202,17 @@ std::string line_type(int32_t type) {
 
 constexpr const char* kShown[] = {"HIDDEN", "CAD", "MEASURED", "ALL"};
 
-void dump_cad_table(const Fields& record) {
-  const auto id = record.at<int32_t>(28);
-  std::printf(" Trans = <%s>\n", record.text(48, 100).c_str());
-  const auto line = record.text(148, 25), text = record.text(173, 25);
-  switch (id) {
+void dump_cad_table(const CadTableRec& entry) {
+  std::printf(" Trans = <%s>\n", entry.comment.str().c_str());
+  const std::string line = entry.layer.line_table.str(), text = entry.layer.text_table.str();
+  switch (entry.id) {
     case kCadLineTable:
       std::printf(" Type = %s  Width = %2d  Symbol = %d  Scaling = %s  Size = %f\n",
-                  line_type(record.at<int32_t>(148)).c_str(), record.at<int32_t>(152),
-                  record.at<int32_t>(156), record.at<int32_t>(160) ? "YES" : "NO",
-                  record.at<double>(168));
+                  line_type(entry.line.type).c_str(), entry.line.width, entry.line.symbol,
+                  entry.line.scales ? "YES" : "NO", entry.line.size);
       break;
     case kCadTextTable:
-      std::printf(" XLFD = %s\n", record.text(148, 80).c_str());
+      std::printf(" XLFD = %s\n", entry.font.str().c_str());
       break;
     case kCadDimensionTable:
     case kCadFrameTable:
@@ -221,26 +220,26 @@ void dump_cad_table(const Fields& record) {
       break;
     case kCadLayerTable:
       std::printf(" Line = %s;  Text = %s;  Color = %3d;  Displayed = %s\n", line.c_str(),
-                  text.c_str(), record.at<int32_t>(200), kShown[record.at<int32_t>(204) & 3]);
+                  text.c_str(), entry.layer.colour, kShown[entry.layer.display & 3]);
       break;
     case kCadBlockTable:
-      std::printf(" Layer = %s;  Basept = %f %f %f\n", line.c_str(), record.at<double>(176),
-                  record.at<double>(184), record.at<double>(192));
+      std::printf(" Layer = %s;  Basept = %f %f %f\n", entry.block.layer.str().c_str(),
+                  entry.block.base[0], entry.block.base[1], entry.block.base[2]);
       break;
     default:
       break;
   }
 }
 
-// What a CAD command keeps beside its defining items: label and place of each value.
+// What a CAD command keeps beside its defining items: label and field of each value.
 struct CadCommand {
   int32_t code;
-  const char* format;  // gets the values below as doubles
-  int values[4];       // offsets, 0 none
-  bool filled;         // Fill and Method follow
-  bool items;          // the defining items follow
+  const char* format;  // gets the values below
+  double CadShape::*values[4];
+  bool filled;  // Fill and Method follow
+  bool items;   // the defining items follow
 };
-constexpr int kD1 = 360, kD2 = 368, kSA = 376, kEA = 384;
+constexpr auto kD1 = &CadShape::D1, kD2 = &CadShape::D2, kSA = &CadShape::SA, kEA = &CadShape::EA;
 constexpr CadCommand kCadCommands[] = {
     {1751, " ARCRP\n Diam = %f  Ang = %f %f\n", {kD1, kSA, kEA}, false, true},
     {1750, " ARCV\n Diam = %f  Ang = %f %f\n", {kD1, kSA, kEA}, false, true},
@@ -265,57 +264,51 @@ constexpr CadCommand kCadCommands[] = {
     {1720, " SLOTRP\n WL = %f %f\n", {kD1, kD2}, true, true},
     {1790, " SPHERE\n Diam = %f  Ang = %f %f\n", {kD1, kSA, kEA}, false, true}};
 
-void dump_defining_items(const Fields& record) {
-  for (int i = 0; i < 5; ++i) {
-    const std::size_t place = 200 + 32 * static_cast<std::size_t>(i);
-    const auto type = record.at<int16_t>(184 + 2 * static_cast<std::size_t>(i));
-    const auto x = record.at<double>(place), y = record.at<double>(place + 8),
-               z = record.at<double>(place + 16);
-    if (type == 1) std::printf(" XYZ[%d] = %f %f %f\n", i, x, y, z);
-    if (type == 2) std::printf(" IJK[%d] = %f %f %f\n", i, x, y, z);
-    if (type == 3) std::printf(" Ref[%d] = %s\n", i, record.text(place, 32).c_str());
+void dump_defining_items(const CadShape& shape) {
+  for (int i = 0; i < CadShape::kBlocks; ++i) {
+    const auto [x, y, z] = shape.block[i].xyz;
+    if (shape.sw[i] == CadShape::kPoint) std::printf(" XYZ[%d] = %f %f %f\n", i, x, y, z);
+    if (shape.sw[i] == CadShape::kDirection) std::printf(" IJK[%d] = %f %f %f\n", i, x, y, z);
+    if (shape.sw[i] == CadShape::kReference)
+      std::printf(" Ref[%d] = %s\n", i, shape.block[i].name.str().c_str());
   }
 }
 
-void dump_text_position(const Fields& record) {
-  std::printf(" XYZ = %f %f %f\n", record.at<double>(184), record.at<double>(192),
-              record.at<double>(200));
+void dump_text_position(const CadText& text) {
+  std::printf(" XYZ = %f %f %f\n", text.position[0], text.position[1], text.position[2]);
 }
 
-void dump_cad_feature(const Fields& record) {
-  const auto shown = record.at<uint16_t>(176);
-  std::printf(" Any = %s;  Layer = %s;  Block = %s;  View = %s;\n", record.text(73, 25).c_str(),
-              record.text(98, 25).c_str(), record.text(123, 25).c_str(),
-              record.text(148, 25).c_str());
-  std::printf(" Color = %3d  Displayed = %s  CMD =", record.at<int16_t>(174),
-              shown < 4 ? kShown[shown] : "LAYER");
-  const auto code = record.at<int32_t>(44);
+void dump_cad_feature(const CadFeatureRec& record) {
+  std::printf(" Any = %s;  Layer = %s;  Block = %s;  View = %s;\n", record.table.str().c_str(),
+              record.layer.str().c_str(), record.block.str().c_str(), record.view.str().c_str());
+  std::printf(" Color = %3d  Displayed = %s  CMD =", record.colour,
+              record.display < kCadByLayer ? kShown[record.display] : "LAYER");
+  const int32_t code = record.comm_opt_num;
   if (code == op::kCadPolyline) {
-    std::printf(" POLYLINE\n Filename = %s\n", record.text(184, 25).c_str());
+    std::printf(" POLYLINE\n Filename = %s\n", record.polyline.file.str().c_str());
   } else if (code == op::kCadText) {
     std::printf(" TEXT\n");
-    dump_text_position(record);
-    std::printf(" Text = <%s>\n", record.text(232, 100).c_str());
+    dump_text_position(record.text);
+    std::printf(" Text = <%s>\n", record.text.text.str().c_str());
   } else if (code == op::kCadnameFeature) {
     std::printf(" CADNAME\n");
-    dump_text_position(record);
-    std::printf(" Name = <%s>  IsDefault = %d\n", record.text(232, 100).c_str(),
-                record.at<int32_t>(332));
+    dump_text_position(record.text);
+    std::printf(" Name = <%s>  IsDefault = %d\n", record.text.text.str().c_str(),
+                record.text.placed_by_default);
   }
   const auto command = std::find_if(std::begin(kCadCommands), std::end(kCadCommands),
                                     [&](const CadCommand& c) { return c.code == code; });
   if (command == std::end(kCadCommands)) return;
   double v[4];
-  for (int i = 0; i < 4; ++i)
-    v[i] = command->values[i] ? record.at<double>(static_cast<std::size_t>(command->values[i])) : 0;
+  for (int i = 0; i < 4; ++i) v[i] = command->values[i] ? record.shape.*command->values[i] : 0;
 #pragma GCC diagnostic push
 #pragma GCC diagnostic ignored "-Wformat-nonliteral"
 #pragma GCC diagnostic ignored "-Wformat-security"
   std::printf(command->format, v[0], v[1], v[2], v[3]);
 #pragma GCC diagnostic pop
   if (command->filled)
-    std::printf(" Fill = %2d  Method = %2d\n", record.at<int16_t>(394), record.at<int16_t>(392));
-  if (command->items) dump_defining_items(record);
+    std::printf(" Fill = %2d  Method = %2d\n", record.shape.fill, record.shape.slot_method);
+  if (command->items) dump_defining_items(record.shape);
 }
 
 void dump_value_record(const FeatureRec& f, const Fields& record) {
@@ -378,9 +371,9 @@ void DumpFeature(const char* suffix, const Fields& record) {
   if (f.id & kTextVariable)
     std::printf("  String: %s\n", record.text(48, 100).c_str());
   else if (f.id & kCadTable)
-    dump_cad_table(record);
+    dump_cad_table(as_cad_table(f));
   else if (f.id & kCadFeature)
-    dump_cad_feature(record);
+    dump_cad_feature(as_cad_feature(f));
   else
     dump_value_record(f, record);
   time_stamp("  tstamp = ", f.time);

@@ -85,7 +85,8 @@ int first_approach() {
     if (const int error = send_line(kReportPosition, "GETPOS")) return error;
   if (const int action = the_station().CheckForAction("FpxValTalk")) return action;
   if (const int error = start_move()) return error;
-  if (without_controller()) the_cad_model().FlyingProbe(vtalk.xyz, true, true);
+  if (without_controller())
+    if (const int stop = the_cad_model().FlyingProbe(vtalk.xyz, true, true)) return stop;
   to_machine(vtalk.xyz).copy_to(link_state.writemach);
   return 0;
 }

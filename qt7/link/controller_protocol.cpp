@@ -38,7 +38,8 @@ int read_position(int (*read)()) {
 }
 
 int go_to_target() {
-  if (without_controller()) the_cad_model().FlyingProbe(vtalk.xyz, true, true);
+  if (without_controller())
+    if (const int stop = the_cad_model().FlyingProbe(vtalk.xyz, true, true)) return stop;
   return protocol().move_to(to_machine(vtalk.xyz));
 }
 
@@ -200,9 +201,8 @@ int PutOfflinePoint(const char* caller) {
   hit.table_angle = vtalk.W;
   hit.tip_address = cv()->tip.data.rbyteoffset;
   lprintf(trace::kPoints, "%s: %lf %lf %lf\n", caller, hit.xyz[0], hit.xyz[1], hit.xyz[2]);
-  const int error = PutPoint(hit);
-  the_cad_model().FlyingProbe(vtalk.xyz, true, true);
-  return error;
+  if (const int error = PutPoint(hit)) return error;
+  return the_cad_model().FlyingProbe(vtalk.xyz, true, true);
 }
 
 int ControllerProtocol::FpxValTalk(ControllerCode code) {
@@ -351,7 +351,7 @@ int ControllerProtocol::GetNewCounter(double out[9]) {
   if (status.inch)
     for (int i = 0; i < 3; ++i) out[i] /= kMmPerInch;
   if (code == kNewHit) a_mach2part(vtalk.ijk, false, status.part_alignment, out + 3);
-  the_cad_model().FlyingProbe(vtalk.xyz, true, true);
+  if (const int stop = the_cad_model().FlyingProbe(vtalk.xyz, true, true)) return stop;
   return code;
 }
 

@@ -1,5 +1,6 @@
 #include "qt7/main/measuring_program.h"
 
+#include "qt7/cad/cad_roles.h"
 #include "qt7/cad/contour/contour_commands.h"
 #include "qt7/cad/translate/current_drawing_plot.h"
 #include "qt7/cad/translate/translate_commands.h"
@@ -11,6 +12,7 @@
 #include "qt7/plot/commands/plot_commands.h"
 #include "qt7/plot/report/printer_commands.h"
 #include "qt7/plot/report/report_commands.h"
+#include "qt7/plot/view/window_plot_view.h"
 #include "qt7/screens/execute/window.h"
 
 namespace qt7 {
@@ -21,6 +23,7 @@ void register_measuring_program() {
   register_report_handlers();
   register_printer_handlers();
   plot::register_plot_handlers();
+  cad::register_cad_handlers(plot::pick_features);
   register_statistics_handlers();
   register_merge_handlers();
   register_translate_commands(current_drawing_plot());

@@ -1,6 +1,7 @@
 // What the measuring program is made of. Each build's own file adds its controller.
 
 #include "qt7/foundation/wiring.h"
+#include "qt7/cad/cad_roles.h"
 #include "qt7/cad/contour/contour_commands.h"
 #include "qt7/gui/frame/companions.h"
 #include "qt7/gui/frame/frame_roles.h"
@@ -14,7 +15,6 @@
 #include "qt7/measure/measuring_role.h"
 #include "qt7/partners/merge.h"
 #include "qt7/partners/statistics.h"
-#include "qt7/plot/commands/shown_model.h"
 #include "qt7/plot/report/output_role.h"
 #include "qt7/plot/view/plot_window.h"
 #include "qt7/plot/view/window_plot_view.h"
@@ -22,7 +22,6 @@
 #include "qt7/screens/execute/execute_roles.h"
 #include "qt7/screens/run/corrections.h"
 #include "qt7/screens/run/scan_screens.h"
-#include "qt7/store/roles/cad_model.h"
 #include "qt7/store/roles/sheet_metal.h"
 #include "qt7/store/roles/stored_programs.h"
 
@@ -56,6 +55,8 @@ MoveConsent& the_move_consent() { return only<AskedMoves>(); }
 ArgumentDefaults& the_argument_defaults() { return only<RememberedDefaults>(); }
 ProgramView& the_program_view() { return only<BlockListView>(); }
 PlotView& the_plot_view() { return only<plot::WindowPlotView>(); }
+CadModel& the_cad_model() { return cad::model(); }
+plot::ShownModel& plot::the_shown_model() { return cad::shown_model(); }
 plot::PlotScreen& plot::the_plot_screen() { return only<ToolkitPlotScreen>(); }
 
 // Still missing
@@ -66,7 +67,5 @@ Stepping& the_stepping() { return only<NoStepping>(); }
 Companions& the_companions() { return only<NoCompanions>(); }
 ScanScreens& the_scan_screens() { return only<NoScanScreens>(); }
 SheetMetal& the_sheet_metal() { return only<NoSheetMetal>(); }
-plot::ShownModel& plot::the_shown_model() { return only<NoShownModel>(); }
-CadModel& the_cad_model() { return only<NoCadModel>(); }
 
 }  // namespace qt7

@@ -47,8 +47,7 @@ int N_36301(Co& co, int) {
   mark_changed();
   Misc.level = features[0].name;
   BuildStdAlign();
-  the_cad_model().CadRedraw(true);
-  return kOk;
+  return the_cad_model().CadRedraw(true);
 }
 
 // ALIGN/SAVE
@@ -77,8 +76,7 @@ int N_36304(Co& co, int) {
   PrintCo(co);
   cv()->part_alignment.state = 1;
   BuildStdAlign();
-  the_cad_model().CadAlignState(true);
-  return kOk;
+  return the_cad_model().CadAlignState(true);
 }
 
 // ALIGN/OFF
@@ -86,8 +84,7 @@ int N_36305(Co& co, int) {
   PrintCo(co);
   cv()->part_alignment.state = 0;
   StdAlignInit();
-  the_cad_model().CadAlignState(false);
-  return kOk;
+  return the_cad_model().CadAlignState(false);
 }
 
 // ALIGN/MOVE
@@ -106,8 +103,7 @@ int N_36306(Co& co, int) {
   BuildStdAlign();
   if (was_off) StdPartAlignInit();
   mark_changed();
-  the_cad_model().CadAlignTranslate(origin);
-  return kOk;
+  return the_cad_model().CadAlignTranslate(origin);
 }
 
 // ALIGN/ROTATE
@@ -122,8 +118,7 @@ int N_36307(Co& co, int) {
   BuildStdAlign();
   if (was_off) StdPartAlignInit();
   mark_changed();
-  the_cad_model().CadAlignRotate(degrees, axis);
-  return kOk;
+  return the_cad_model().CadAlignRotate(degrees, axis);
 }
 
 }  // namespace

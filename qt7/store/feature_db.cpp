@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <vector>
 
 #include "qt7/foundation/alloc.h"
@@ -23,6 +24,7 @@
 #include "qt7/foundation/trace_profile.h"
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/store/feature_compaction.h"
 #include "qt7/store/feature_names.h"
 #include "qt7/store/program_calls.h"
 #include "qt7/store/reserved_vars.h"
@@ -148,6 +150,30 @@ int read_working_feature(int32_t offset, FeatureRec& feature) {
   if (pread(fileno(store.file), &record, sizeof record, offset) != sizeof record)
     return kErrNoFeature;
   feature = record;
+  return kOk;
+}
+
+int compact_working_features() {
+  if (!store.file) return kErrSeek;
+  std::map<int32_t, std::string> names_by_place;
+  for_each_feature([&](const NamedFeature& named) {
+    FeatureRec found;
+    if (!in_memory_only(named.id) && FindNode(named.name, found) == kOk)
+      names_by_place[found.FeatOffset] = named.name;
+  });
+  forget_free_places();  // they are filled here
+  int32_t end = sizeof(FileHead);
+  for (const auto& [place, name] : names_by_place) {
+    FeatureRec feature;
+    if (const int bad = read_working_feature(place, feature)) return bad;
+    feature.FeatOffset = end;
+    end += sizeof feature;
+    if (feature.FeatOffset == place) continue;
+    if (const int bad = write_record(feature)) return bad;
+    move_node(name, feature.FeatOffset);
+  }
+  if (ftruncate(fileno(store.file), end) != 0) return kErrFeatureWrite;
+  store.end = end;
   return kOk;
 }
 

@@ -16,6 +16,8 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/record_file.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/store/cad_records.h"
+#include "qt7/store/feature_compaction.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/label_name.h"
 #include "qt7/store/reserved_vars.h"
@@ -52,8 +54,8 @@ NameTree tree;
 // Names of CAD items may be written with a mark in place of their first letter.
 std::string plain_name(std::string_view name) {
   std::string plain(name.substr(0, kLongestNodeName));
-  if (plain.starts_with('\'')) plain[0] = 'p';
-  if (plain.starts_with('`')) plain[0] = 'm';
+  if (plain.starts_with('\'')) plain[0] = kNominalPrefix;
+  if (plain.starts_with('`')) plain[0] = kMeasuredPrefix;
   return plain;
 }
 
@@ -149,10 +151,9 @@ int dump_node(FILE* file, const Node& node) {
 // The letter in front of the names of CAD items, 0 for other commands.
 char cad_prefix(int32_t code) {
   constexpr int32_t kLastCadCode = 1999;
-  if (code >= op::kCadSlotrp && code <= kLastCadCode) return 'p';
-  return code >= op::kCadtableLine && code <= op::kCadtableView
-             ? "ntdflbv"[code - op::kCadtableLine]
-             : '\0';
+  if (code >= op::kCadSlotrp && code <= kLastCadCode) return kNominalPrefix;
+  const CadTableKind* table = std::ranges::find(PLOT_TABLE, code, &CadTableKind::code);
+  return table == std::end(PLOT_TABLE) ? '\0' : table->prefix;
 }
 
 }  // namespace
@@ -185,6 +186,10 @@ int AddNode(std::string_view name, const FeatureRec& feature) {
   } catch (const std::bad_alloc&) {
     return kErrNoMemory;
   }
+}
+
+void move_node(std::string_view name, int32_t place) {
+  if (Node* node = live_node(name)) node->FeatOffset = place;
 }
 
 int FindNode(std::string_view name, FeatureRec& feature) {

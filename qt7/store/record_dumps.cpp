@@ -8,6 +8,7 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
+#include "qt7/store/cad_records.h"
 
 namespace qt7 {
 namespace {
@@ -38,6 +39,33 @@ std::string text_value(const FeatureRec& feature) {
   return std::string(text, strnlen(text, 100));
 }
 
+std::string cad_table_values(const CadTableRec& entry) {
+  std::string text;
+  if (entry.id == kCadLayerTable)
+    text = format_text(" Plot Table Name: %s   Displayed = %s\n", entry.name.str().c_str(),
+                       entry.layer.display ? "YES" : "NO");
+  return text + format_text(" Trans = <%s>\n", entry.comment.str().c_str());
+}
+
+std::string cad_feature_values(const CadFeatureRec& record) {
+  std::string text = format_text(
+      " Plot Feature Name: %s\n Any = %s;  Layer = %s;  Block = %s;  View = %s;  Displayed: %s\n"
+      " Color = %3d  CMD =",
+      record.name.str().c_str(), record.table.str().c_str(), record.layer.str().c_str(),
+      record.block.str().c_str(), record.view.str().c_str(), record.display ? "YES" : "NO",
+      record.colour);
+  for (int i = 0; i < 4; ++i) {
+    const CadShape::Block& block = record.shape.block[i];
+    const int16_t kind = record.shape.sw[i];
+    if (kind == CadShape::kPoint || kind == CadShape::kDirection)
+      text += format_text(" %s[%d] = %lf %lf %lf\n", kind == CadShape::kPoint ? "XYZ" : "IJK", i,
+                          block.xyz[0], block.xyz[1], block.xyz[2]);
+    if (kind == CadShape::kReference)
+      text += format_text(" Ref[i] = %s\n", block.name.str().c_str());
+  }
+  return text;
+}
+
 void dump_feature(uint32_t mask, const char* label, const void* record, intptr_t) {
   const auto& feature = *static_cast<const FeatureRec*>(record);
   std::string text = format_text("\n%s : CTELEMENT - Feature Name: %s\n  ID: %d\n", label,
@@ -46,7 +74,11 @@ void dump_feature(uint32_t mask, const char* label, const void* record, intptr_t
     text += format_text("  str = %s\n", text_value(feature).c_str());
   else if (feature.id & kNumericVariable)
     text += format_text("  assign = %lf\n", feature.scn[0]);
-  else if (!(feature.id & (kCadTable | kCadFeature)))
+  else if (feature.id & kCadTable)
+    text += cad_table_values(as_cad_table(feature));
+  else if (feature.id & kCadFeature)
+    text += cad_feature_values(as_cad_feature(feature));
+  else
     text += measured_values(feature);
   text += format_text("  FeatOffset = %d   CommAddr = %d\n", feature.FeatOffset, feature.CommAddr);
   text += format_text("  time = %u  %s", static_cast<uint32_t>(feature.time),

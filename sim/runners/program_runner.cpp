@@ -6,6 +6,7 @@
 #include <iterator>
 #include <thread>
 
+#include "qt7/cad/cad_roles.h"
 #include "qt7/cad/contour/contour_commands.h"
 #include "qt7/cad/translate/current_drawing_plot.h"
 #include "qt7/cad/translate/translate_commands.h"
@@ -163,6 +164,7 @@ ProgramError run_program(const std::string& text_path,
   register_report_handlers();
   register_printer_handlers();
   plot::register_plot_handlers();
+  cad::register_cad_handlers();
   register_statistics_handlers();
   register_merge_handlers();
   register_translate_commands(current_drawing_plot());

@@ -1,6 +1,7 @@
 // What run_program is made of.
 
 #include "qt7/foundation/wiring.h"
+#include "qt7/cad/cad_roles.h"
 #include "qt7/cad/contour/contour_commands.h"
 #include "qt7/foundation/program.h"
 #include "qt7/interpreter/roles/interpreter_roles.h"
@@ -13,10 +14,8 @@
 #include "qt7/partners/merge.h"
 #include "qt7/partners/statistics.h"
 #include "qt7/plot/commands/current_plot.h"
-#include "qt7/plot/commands/shown_model.h"
 #include "qt7/plot/report/output_role.h"
 #include "qt7/store/roles/argument_defaults.h"
-#include "qt7/store/roles/cad_model.h"
 #include "qt7/store/roles/measure_display.h"
 #include "qt7/store/roles/program_view.h"
 #include "qt7/store/roles/sheet_metal.h"
@@ -50,6 +49,8 @@ ContourAnalysis& the_contour_analysis() { return only<contour::ServedAnalysis>()
 Statistics& the_statistics() { return only<StatisticsLink>(); }
 Peers& the_peers() { return only<PeerStations>(); }
 PlotView& the_plot_view() { return only<plot::PaperPlotView>(); }
+CadModel& the_cad_model() { return cad::model(); }
+plot::ShownModel& plot::the_shown_model() { return cad::shown_model(); }
 
 // These need windows
 Frame& the_frame() { return only<NoFrame>(); }
@@ -58,10 +59,8 @@ ProgramView& the_program_view() { return only<NoProgramView>(); }
 ArgumentDefaults& the_argument_defaults() { return only<NoArgumentDefaults>(); }
 Learning& the_learning() { return only<NoLearning>(); }
 plot::PlotScreen& plot::the_plot_screen() { return only<NoPlotScreen>(); }
-plot::ShownModel& plot::the_shown_model() { return only<NoShownModel>(); }
 
 // Still missing
 SheetMetal& the_sheet_metal() { return only<NoSheetMetal>(); }
-CadModel& the_cad_model() { return only<NoCadModel>(); }
 
 }  // namespace qt7

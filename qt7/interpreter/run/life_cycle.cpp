@@ -69,6 +69,7 @@
 #include "qt7/store/program_set.h"
 #include "qt7/store/reserved_vars.h"
 #include "qt7/store/roles/argument_defaults.h"
+#include "qt7/store/roles/cad_model.h"
 #include "qt7/store/roles/measuring.h"
 #include "qt7/store/roles/output.h"
 #include "qt7/store/set_points.h"
@@ -199,6 +200,7 @@ int reset_all() {
     the_station().comp_force(1);
     ResetCV();
     password_init();
+    the_cad_model().InitCadData();
   }
   InitPass1();
   return InitExecPass();

@@ -502,12 +502,12 @@ int GetFeatAxisValue(int index, FeatureRec feature, double& value) {
 }
 
 int PutFeatAxisValue(int index, FeatureRec& feature, double value) {
-  SystemAxis(GetConversion(index), value);
   const int subscript = state().subscript;
   if (feature.id & kCadFeature)
     return the_cad_model().CadPutFeatAxisValue(index, feature, subscript, value);
   if (feature.id & kCadTable)
     return the_cad_model().CadPutTableAxisValue(index, feature, subscript, value);
+  SystemAxis(GetConversion(index), value);
   if (feature.id == kStatValuesRecord && index == kAnyName) {
     const std::size_t place = stat_value_place(feature);
     if (!place) return kErrExtension;

@@ -34,6 +34,7 @@ struct Row {
   int text = 0;
   Source source = Source::cad;
   std::size_t offset = 0;  // of a text field in the record
+  std::size_t room = 0;    // of a text of the CAD model of which parts can be written
 };
 
 // The row number is the value index.
@@ -43,7 +44,7 @@ constexpr Row kRows[] = {
     {nullptr, 127, Source::field, 152},
     {nullptr, 134, Source::command},
     {"", 0, Source::own_text},
-    {"FEAT"},
+    {"FEAT", 0, Source::cad, 0, 24},
     {"TLINE"},
     {"TTEXT"},
     {"TDIM"},
@@ -53,17 +54,17 @@ constexpr Row kRows[] = {
     {"TVIEW"},
     {"COLOR"},
     {"REF"},
-    {"POLYN"},
-    {"POLYP"},
-    {"TEXT"},
+    {"POLYN", 0, Source::cad, 0, 24},
+    {"POLYP", 0, Source::cad, 0, 79},
+    {"TEXT", 0, Source::cad, 0, 99},
     {"QT7SEL", 0, Source::field, 152},
     {"CADSEL", 0, Source::field, 96},
     {"LITYPE"},
     {"LISYM"},
     {"LISCALE"},
-    {"TEXLFD"},
-    {"LALINE"},
-    {"LATEXT"},
+    {"TEXLFD", 0, Source::cad, 0, 79},
+    {"LALINE", 0, Source::cad, 0, 24},
+    {"LATEXT", 0, Source::cad, 0, 24},
     {"LACOLOR"},
     {"VAR", 0, Source::field, 152},
     {"LIDV"},
@@ -260,10 +261,15 @@ int write_row(int index, FeatureRec& feature, int kind, std::string_view text) {
     }
     case Source::cad: {
       const int start = state().start;
+      if (start != 0 && row.room != 0) {
+        if (const int error = read_row(index, feature, field)) return error;
+        if (const int error = CopyStringDataFeature(field, text, row.room)) return error;
+        value = field;
+      }
       if (feature.id & kCadFeature)
-        return the_cad_model().StrCadPutFeatAxisValue(index, feature, start, text);
+        return the_cad_model().StrCadPutFeatAxisValue(index, feature, start, value);
       if (feature.id & kCadTable)
-        return the_cad_model().StrCadPutTableAxisValue(index, feature, start, text);
+        return the_cad_model().StrCadPutTableAxisValue(index, feature, start, value);
       return kErrNotAText;
     }
     default:

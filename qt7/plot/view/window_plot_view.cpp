@@ -26,13 +26,6 @@ std::optional<int> stops_if(bool offered) {
   return offered ? std::optional(kErrAborted) : std::nullopt;
 }
 
-int pick_features(const FeatureClick& click, std::string_view prompt, ButtonAnswers answers) {
-  const auto window = window_with_menu();
-  if (!window) return kErrNoPlotMenu;
-  return window->pick_with_bar(prompt, answers,
-                               [&] { return the_shown_model().GetFeatureClick(click); });
-}
-
 }  // namespace
 
 int WindowPlotView::CloseDraw(bool at_once) { return plot::CloseDraw(at_once); }
@@ -86,17 +79,24 @@ int plotMENUgetclick(Triple& position, std::string_view prompt) {
   });
 }
 
+int pick_features(const FeatureClick& click, std::string_view prompt) {
+  const auto window = window_with_menu();
+  if (!window) return kErrNoPlotMenu;
+  ButtonAnswers answers = {.escape = stops_if(learning())};
+  if (click.many || !learning()) answers.ok = kPickDone;
+  return window->pick_with_bar(prompt, answers,
+                               [&] { return the_shown_model().GetFeatureClick(click); });
+}
+
 int plotMENUgetfeatclick(std::string_view result_name, std::string_view prompt,
                          std::string_view highlight_colour, int pick_type) {
-  return pick_features({result_name, highlight_colour, "GRAY", pick_type, false}, prompt,
-                       {.escape = stops_if(learning()), .ok = stops_if(!learning())});
+  return pick_features({result_name, highlight_colour, "GRAY", pick_type, false}, prompt);
 }
 
 int plotMENUgetfeatclickmany(std::string_view result_name, std::string_view prompt,
                              std::string_view highlight_colour, std::string_view selection_colour,
                              int pick_type) {
-  return pick_features({result_name, highlight_colour, selection_colour, pick_type, true}, prompt,
-                       {.escape = stops_if(learning()), .ok = kPickDone});
+  return pick_features({result_name, highlight_colour, selection_colour, pick_type, true}, prompt);
 }
 
 }  // namespace qt7::plot

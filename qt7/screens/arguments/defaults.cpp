@@ -42,7 +42,6 @@ struct RememberedValue {
 struct DefaultsState {
   std::array<RememberedValue, kRememberedValues> ArgDef;
   std::array<int, kMaxArguments> argids = {};  // 0: none yet
-  ProposedValues proposed;
 };
 DefaultsState state;
 
@@ -85,7 +84,7 @@ int copy_text(std::string_view value, std::string& text) {
 const Device& write_device() { return files().FD[files().LastWriteFD]; }
 
 int overhang_default(int first, std::string& text) {
-  const double overhang = state.proposed.sheet_metal[0];
+  const double overhang = proposed_values().sheet_metal[0];
   if (overhang == 0) return DASSwitch(first, text);
   if (overhang == cv()->tip.data.shaftoverhang) return DASSwitch(first + 1, text);
   return DASDouble(overhang, kLength, text);
@@ -96,9 +95,9 @@ int switch_default(int code, int first, std::string& text) {
   if (code >= 0) return DASSwitch(first + code, text);
   switch (code) {
     case -22:
-      return copy_text(state.proposed.cad_switch, text);
+      return copy_text(proposed_values().cad_switch, text);
     case -21:
-      return copy_text(state.proposed.measured_switch, text);
+      return copy_text(proposed_values().measured_switch, text);
     case -20:
       return DASSwitch(first + kAlwaysFourth, text);
     case -19:
@@ -142,7 +141,7 @@ int number_default(const ArgRec& record, std::string& text) {
   for (const auto& row : kRemembered)
     if (row.code == code) return UseArgDefD(row.slot, text);
 
-  const ProposedValues& proposed = state.proposed;
+  const ProposedValues& proposed = proposed_values();
   switch (code) {
     case -3:
       return UseRange(record.last, record.type, text);
@@ -180,7 +179,7 @@ int number_default(const ArgRec& record, std::string& text) {
       return DASLong(proposed.station ? proposed.station : the_peers().MergeNodeRemote(), kNoUnit,
                      text);
     case 43:
-      return DASLong(proposed.cad_delay_s, kNoUnit, text);
+      return DASLong(proposed.cad_delay_ms, kNoUnit, text);
     case 44:
       return DASDouble(proposed.label_distance, kLength, text);
     case 45:
@@ -208,7 +207,7 @@ int port_default(int port, std::string& text) {
 
 int name_default(const ArgRec& record, std::string& text) {
   constexpr int kTipFileList = 1, kAlignmentFileList = 2;
-  const ProposedValues& proposed = state.proposed;
+  const ProposedValues& proposed = proposed_values();
   switch (record.default_setting) {
     case 15:
       return copy_text(proposed.second_alignment_name, text);
@@ -257,13 +256,13 @@ bool is_one_of(const char* letters, char type) { return type && std::strchr(lett
 // The alignment program that was run last is proposed for the next run.
 void keep_alignment_program(const Co& co) {
   if (co.comm_opt_num == op::kA321Execute && co.ar[0].ArgError == 0)
-    state.proposed.alignment_program = co.ar[0].arg.str();
+    proposed_values().alignment_program = co.ar[0].arg.str();
 }
 
 void keep_scan_axes(const Co& co) {
   constexpr int kAxesSlot = 8;
   if (co.comm_opt_num == op::kContourToascii && given(co, kAxesSlot))
-    state.proposed.scan_axes = co.ar[kAxesSlot].arg.str();
+    proposed_values().scan_axes = co.ar[kAxesSlot].arg.str();
 }
 
 // A value that was written as a name or a calculation is proposed again as it was written.
@@ -298,8 +297,6 @@ void keep_written_values(const Co& co) {
 }
 
 }  // namespace
-
-ProposedValues& proposed_values() { return state.proposed; }
 
 int ArgDefault(int argument_record, std::string& text) {
   text.clear();
@@ -342,7 +339,10 @@ int UseArgDefD(int slot, std::string& text) {
 }
 
 void InitArgDefaults() {
+  constexpr int kByLayerWord = 739;
   state = {};
+  proposed_values() = {};
+  proposed_values().cad_switch = proposed_values().measured_switch = GetSwitch(kByLayerWord);
   SaveArgDefD("*", 101.6, 'R', kLength, 8);
   for (const int slot : {14, 15, 16}) SaveArgDefD("*", kMmPerInch, 'R', kLength, slot);
   Misc = {};

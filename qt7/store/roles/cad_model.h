@@ -12,6 +12,8 @@ class CadModel {
  public:
   virtual ~CadModel() = default;
 
+  virtual void InitCadData() = 0;  // a new run begins
+
   // Values of CAD features and table entries; subscript 0: the extension has none.
   virtual int CadGetFeatAxisValue(int index, const FeatureRec& record, int subscript,
                                   double& value) = 0;
@@ -33,8 +35,9 @@ class CadModel {
   virtual void QT7FeatToCadIgnore(bool ignore) = 0;
   virtual void CadNominalColor(const Co& co, const FeatureRec& feature) = 0;
   virtual int CadRedraw(bool reset_view) = 0;
-  // The probe's marker. from_machine: not in part coordinates yet; to_display: in mm.
-  virtual void FlyingProbe(const double point[3], bool from_machine, bool to_display) = 0;
+  // The probe's marker. from_machine: not in part coordinates yet; to_display: in mm. At a desk
+  // it pauses, and may answer with the operator's stop.
+  virtual int FlyingProbe(const double point[3], bool from_machine, bool to_display) = 0;
 
   // The view's alignment follows that of the part.
   virtual int CadAlignSave(std::string_view file, std::string_view name) = 0;
@@ -48,6 +51,7 @@ CadModel& the_cad_model();  // defined in each program's wiring.cpp
 // Without a model there is nothing to follow, and no value to be had.
 class NoCadModel : public CadModel {
  public:
+  void InitCadData() override {}
   int CadGetFeatAxisValue(int, const FeatureRec&, int, double&) override { return kErrExtension; }
   int CadGetTableAxisValue(int, const FeatureRec&, int, double&) override { return kErrExtension; }
   int CadPutFeatAxisValue(int, FeatureRec&, int, double) override { return kErrExtension; }
@@ -68,7 +72,7 @@ class NoCadModel : public CadModel {
   void QT7FeatToCadIgnore(bool) override {}
   void CadNominalColor(const Co&, const FeatureRec&) override {}
   int CadRedraw(bool) override { return kOk; }
-  void FlyingProbe(const double*, bool, bool) override {}
+  int FlyingProbe(const double*, bool, bool) override { return kOk; }
   int CadAlignSave(std::string_view, std::string_view) override { return kOk; }
   int CadAlignRecall(std::string_view, std::string_view) override { return kOk; }
   int CadAlignState(bool) override { return kOk; }

@@ -1,0 +1,146 @@
+#include "qt7/cad/model/shapes.h"
+
+#include <cstdio>
+
+#include "qt7/foundation/safe_file.h"
+#include "qt7/plot/language/entity_axes.h"
+
+namespace qt7::cad {
+namespace {
+
+constexpr double kUsualSymbolSize = 0.25;  // in the model's unit
+constexpr double kFaceOn = 0.005;
+
+double within_circle(double angle_deg) {
+  const double rest = std::fmod(angle_deg, 360);
+  if (std::abs(rest) < D_EN09) return 0;
+  return rest < 0 ? rest + 360 : rest;
+}
+
+}  // namespace
+
+void set_point(CadFeatureRec& record, int index, const Vec3& point) {
+  record.shape.sw[index] = CadShape::kPoint;
+  point.copy_to(record.shape.block[index].xyz);
+}
+
+void set_direction(CadFeatureRec& record, const Vec3& direction) {
+  record.shape.sw[kAxis] = CadShape::kDirection;
+  direction.copy_to(record.shape.block[kAxis].xyz);
+}
+
+void set_reference(CadFeatureRec& record, int index, std::string_view name) {
+  record.shape.sw[index] = CadShape::kReference;
+  record.shape.block[index].name = name;
+}
+
+Vec3 unit(Vec3 direction) { return normalise(direction) == kOk ? direction : Vec3(); }
+
+void follow_ends(CadFeatureRec& record) {
+  const Vec3 along = block(record, kSecond) - block(record, kFirst);
+  const bool backwards = record.id == kCadCone && record.shape.D1 <= record.shape.D2;
+  record.shape.sw[kSecond] = CadShape::kPoint;
+  set_direction(record, unit(backwards ? -along : along));
+}
+
+void CadUpdatePlaneSymbol(CadFeatureRec& record) {
+  Tables tables;
+  const CadLineTable* table = tables.line_table_of(record);
+  CadShape& shape = record.shape;
+  shape.D1 = table ? table->size : kUsualSymbolSize * (state().CadUnits ? kMmPerInch : 1);
+  if (record.id == kCadPoint) shape.D1 /= 2;
+  shape.SA = 0;
+  shape.EA = 360;
+  shape.fill = -1;
+}
+
+Vec3 second_point(const CadFeatureRec& record, Tables& tables) {
+  if (record.id != kCadLine || !has_direction_only(record)) return block(record, kSecond);
+  const CadLineTable* table = tables.line_table_of(record);
+  return block(record, kFirst) + (table ? table->size : 0) * axis_of(record);
+}
+
+int read_vertices(const CadFeatureRec& polyline, std::vector<Vec3>& vertices) {
+  vertices.clear();
+  std::string bytes;
+  if (read_file(polyline.polyline.path, bytes) != kOk) return kErrOpen;
+  const double unit_mm = state().CadPolyUnits ? kMmPerInch : 1;
+  for (std::size_t at = 0; at < bytes.size();) {
+    const std::size_t end = std::min(bytes.find('\n', at), bytes.size());
+    const std::string line = bytes.substr(at, end - at);
+    Vec3 vertex;
+    if (std::sscanf(line.c_str(), "%lf %lf %lf", &vertex[0], &vertex[1], &vertex[2]) != 3 ||
+        !std::isfinite(length(vertex)))
+      return kErrInputNoNumber;
+    vertices.push_back(unit_mm * vertex);
+    at = end + 1;
+  }
+  return kOk;
+}
+
+double direction_deg(const Vec3& offset) {
+  return within_circle(std::atan2(offset[1], offset[0]) * RADI);
+}
+
+Span Span::between(double start_deg, double end_deg) {
+  if (!std::isfinite(end_deg - start_deg)) return {0, 360};
+  const double sweep = within_circle(end_deg - start_deg);
+  return {start_deg, sweep == 0 ? 360 : sweep};
+}
+
+bool Span::contains(double angle_deg) const {
+  return within_circle(angle_deg - start_deg) <= sweep_deg + D_EN09;
+}
+
+Ring::Ring(const Vec3& its_centre, const Vec3& its_normal, double its_radius)
+    : centre(its_centre), radius(its_radius) {
+  const plot::EntityAxes axes = plot::TKdx3_arb_axis({its_normal[0], its_normal[1], its_normal[2]});
+  x = axes.x.data();
+  y = axes.y.data();
+  normal = axes.z.data();
+}
+
+Ring::Ring(const CadFeatureRec& record)
+    : Ring(block(record, kFirst), block(record, kAxis), record.shape.D1 / 2) {}
+
+Vec3 Ring::towards(double angle_deg) const {
+  return std::cos(angle_deg * CCDEGTORAD) * x + std::sin(angle_deg * CCDEGTORAD) * y;
+}
+
+double Ring::angle_deg(const Vec3& point) const {
+  return direction_deg({dot(point - centre, x), dot(point - centre, y), 0});
+}
+
+std::optional<Ring> second_ring(const CadFeatureRec& record) {
+  const bool has_two =
+      record.id == kCadCylinder || (record.id == kCadCone && record.comm_opt_num != op::kCadConev);
+  if (!has_two) return std::nullopt;
+  const double diameter = record.id == kCadCone ? record.shape.D2 : record.shape.D1;
+  return Ring(block(record, kSecond), block(record, kAxis), diameter / 2);
+}
+
+bool is_face_on(const Vec3& normal) {
+  return std::abs(normal[0]) <= kFaceOn && std::abs(normal[1]) <= kFaceOn;
+}
+
+Span seen_from_above(const Ring& ring, const Span& span, bool from_behind,
+                     Vec3 (*map)(const Vec3&, Quantity)) {
+  const double first = span.start_deg + (from_behind ? span.sweep_deg : 0);
+  return {direction_deg(map(ring.towards(first), kAsDirection)), span.sweep_deg};
+}
+
+int CadCalcAngles(const CadFeatureRec& record, bool open_when_full,
+                  std::array<double, 2>& angles_deg) {
+  angles_deg = {kNoAngle, kNoAngle};
+  if (!kind_of(record.id).has(Kind::kAngles)) return kErrFeatureKind;
+  const Ring ring(record);
+  const Vec3 normal = MapToDisplayed(ring.normal, kAsDirection);
+  const bool from_behind = record.id == kCadArc && is_face_on(normal) && normal[2] < 0;
+  const Span span = seen_from_above(ring, CadMapDegOfArc(record), from_behind, MapToDisplayed);
+  angles_deg[0] = span.start_deg;
+  const double end = span.start_deg + span.sweep_deg;
+  if (!(span.is_full() && open_when_full)) angles_deg[1] = end > 360 + D_EN09 ? end - 360 : end;
+  return kOk;
+}
+
+}  // namespace qt7::cad

@@ -1,0 +1,236 @@
+// CADMAN/WRITE: tables, then features, then blocks with their members.
+#include "qt7/cad/commands/arguments.h"
+#include "qt7/cad/model/shapes.h"
+#include "qt7/cad/text/model_text.h"
+#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/switch_db.h"
+#include "qt7/store/feature_db.h"
+#include "qt7/store/program_number.h"
+
+namespace qt7::cad {
+namespace {
+
+constexpr int kLongestNumber = 24;
+
+struct Options {
+  enum Selection { kNominals, kMeasured, kBothMarked };
+  bool inch;
+  int selection, decimals;
+  bool only_displayed, without_directions;
+};
+
+// A quote would end the text, and a backslash at its end would hide the closing one.
+std::string quoted(std::string_view text) {
+  std::string safe(text);
+  std::ranges::replace(safe, '"', '\'');
+  std::ranges::replace_if(
+      safe, [](unsigned char c) { return c < ' '; }, ' ');
+  return '"' + safe + (safe.ends_with('\\') ? " \"" : "\"");
+}
+
+bool has_standard_name(std::string_view name) {
+  return standard_feature_index(without_prefix(name)) >= 0;
+}
+
+class ModelWriter {
+ public:
+  explicit ModelWriter(const Options& options) : options_(options) {}
+  const std::string& text() const { return text_; }
+
+  int write_model() {
+    for (const int32_t kind : {kCadLineTable, kCadTextTable, kCadLayerTable})
+      if (const int error = DumpCadTables(kind)) return error;
+    const std::vector<std::string> names =
+        names_in_time_order([](int32_t id) { return is_model_feature(id) || id == kCadNameLabel; });
+    if (names.empty()) return kOk;
+    text_ += '\n';
+    const int result = visit_records<CadFeatureRec>(names, [&](const CadFeatureRec& record) {
+      if (!is_selected(record) || has_standard_name(record.name)) return kOk;
+      if (!record.block.empty())
+        members_[record.block.str()].push_back(record);
+      else if (!(options_.only_displayed || record.id == kCadNameLabel) ||
+               tables_.IsCadFeatureDisplayed(record))
+        DumpCadFeature(record);
+      return kOk;
+    });
+    return result != kOk ? result : DumpCadTables(kCadBlockTable);
+  }
+
+ private:
+  bool is_selected(const CadFeatureRec& record) const {
+    if (options_.selection == Options::kNominals) return prefix_of(record) == kNominalPrefix;
+    return options_.selection != Options::kMeasured || prefix_of(record) == kMeasuredPrefix;
+  }
+
+  void begin(std::string_view label, std::string_view command, std::string_view option) {
+    if (!label.empty()) text_.append(label) += " = ";
+    text_.append(command).append("/").append(option) += "; ";
+  }
+  void add(std::string_view argument) { text_.append(argument) += ", "; }
+  void end() {
+    text_.erase(text_.find_last_not_of(", ") + 1);
+    text_ += '\n';
+  }
+
+  void Dou2Str(double value) {
+    std::string number;
+    StripTrail0s(number, options_.decimals, value, kLongestNumber);
+    if (number.starts_with('-') && number.find_first_not_of("-0.") == number.npos)
+      number.erase(0, 1);
+    add(number);
+  }
+  void add_length(double mm) { Dou2Str(options_.inch ? mm / kMmPerInch : mm); }
+  void add_point(const Vec3& stored) {
+    const Vec3 point = MapToDisplayed(stored, kAsPoint);
+    for (const double part : point.v) add_length(part);
+  }
+  void add_direction(const Vec3& stored) {
+    const Vec3 direction = MapToDisplayed(stored, kAsDirection);
+    for (const double part : direction.v) Dou2Str(part);
+  }
+  void add_word(int first, int count, int index) {
+    add(index >= 0 && index < count ? GetSwitch(first + index) : "");
+  }
+  void add_colour(int colour) { add_word(kColourWords + 1, plot_color_count() - 1, colour - 1); }
+
+  void write_comment(std::string_view comment) {
+    if (comment.empty()) return;
+    begin("", "CADMAN", "COMMENT");
+    add(quoted(comment));
+    end();
+  }
+
+  int DumpCadTables(int32_t kind) {
+    text_ += '\n';
+    return visit_tables(kind, [&](const CadTableRec& entry) {
+      if (has_standard_name(entry.name)) return kOk;
+      write_comment(entry.comment);
+      write_entry(entry);
+      if (kind == kCadBlockTable) write_members(entry.name.str());
+      return kOk;
+    });
+  }
+
+  void write_entry(const CadTableRec& entry) {
+    const std::string_view name = without_prefix(entry.name);
+    if (entry.id == kCadLineTable) {
+      begin(name, "CADTABLE", "LINE");
+      add_word(kLineTypeWords, 3, entry.line.type);
+      add(std::to_string(entry.line.width));
+      add_word(kSymbolWords, 4, entry.line.symbol);
+      add_word(kNoYesWords, 2, entry.line.scales);
+      add_length(entry.line.size);
+    } else if (entry.id == kCadTextTable) {
+      begin(name, "CADTABLE", "TEXT");
+      add(quoted(entry.font));
+    } else if (entry.id == kCadLayerTable) {
+      begin(name, "CADTABLE", "LAYER");
+      add(without_prefix(entry.layer.line_table));
+      add(without_prefix(entry.layer.text_table));
+      add_colour(entry.layer.colour);
+    } else {
+      begin(name, "CADTABLE", "BLOCK");
+      add(without_prefix(entry.block.layer));
+      add_point(entry.block.base);
+    }
+    end();
+  }
+
+  void write_members(const std::string& block_name) {
+    for (const CadFeatureRec& member : members_[block_name]) {
+      if (!DumpCadFeature(member)) continue;
+      begin("", "CAD", "LINK");
+      add(without_prefix(block_name));
+      add(marked_name(member));
+      end();
+    }
+  }
+
+  // A label is read back as a text, whose name must differ from its feature's.
+  std::string marked_name(const CadFeatureRec& record) const {
+    const std::string_view name = without_prefix(record.name);
+    if (record.id == kCadNameLabel) return with_prefix('N', name).substr(0, kLongestName);
+    const bool marked =
+        options_.selection == Options::kBothMarked && prefix_of(record) != kNominalPrefix;
+    return marked ? with_prefix('`', name) : std::string(name);
+  }
+
+  const Statement* statement_for(const CadFeatureRec& record) const {
+    if (record.id == kCadNameLabel) return statement_of(op::kCadText);
+    if (record.comm_opt_num == op::kCadPointv && options_.without_directions)
+      return statement_of(op::kCadPoint);
+    const Statement* defining = statement_of(record.comm_opt_num);
+    return defining ? statement_of(defining->written_as) : nullptr;
+  }
+
+  // False for a kind that has no statement in a model text.
+  bool DumpCadFeature(const CadFeatureRec& record) {
+    const Statement* statement = statement_for(record);
+    if (!statement) return false;
+    CadFeatureRec comment;
+    if (load(with_prefix(kCommentPrefix, without_prefix(record.name)), comment) == kOk)
+      write_comment(comment.comment);
+    begin(marked_name(record), "CAD", statement->word);
+    add_word(kDisplayWords, 3,
+             record.display == kCadHidden   ? Appearance::kHidden
+             : record.display < kCadByLayer ? Appearance::kShown
+                                            : Appearance::kByLayer);
+    add(without_prefix(record.layer));
+    add(without_prefix(record.table));
+    add_colour(record.colour);
+    for (const char field : statement->fields) add_field(static_cast<Field>(field), record);
+    end();
+    return true;
+  }
+
+  void add_field(Field field, const CadFeatureRec& record) {
+    const CadShape& shape = record.shape;
+    switch (field) {
+      case kFirstPoint:
+        return add_point(block(record, kFirst));
+      case kSecondPoint:
+        return add_point(block(record, kSecond));
+      case kDirection:
+        return add_direction(block(record, kAxis));
+      case kFirstSize:
+        return add_length(shape.D1);
+      case kSecondSize:
+        return add_length(shape.D2);
+      case kConeAngle:
+        return Dou2Str(shape.D1);
+      case kAnglesAndFill:
+        Dou2Str(shape.SA);
+        record.id == kCadArc || shape.EA != shape.SA ? Dou2Str(shape.EA) : add("");
+        return add_word(kNoYesWords, 2, shape.fill);
+      case kPlacedText:
+        add_point(record.text.position);
+        return add(quoted(record.text.text));
+      case kPointFile:
+        return add(record.polyline.file);
+      case kOwnArgument:
+        return;
+    }
+  }
+
+  Options options_;
+  Tables tables_;
+  std::map<std::string, std::vector<CadFeatureRec>> members_;  // by block
+  std::string text_;
+};
+
+}  // namespace
+
+int N_1913(Co& co, int) {
+  std::string path;
+  if (const int error = f_MakeName(word(co, 0), kCadFile, path)) return set_status(co, 0, error);
+  SafeFile file;
+  if (file.open(path) != kOk) return set_status(co, 0, kErrOpen);
+  ModelWriter writer({choice(co, 1) != 0, choice(co, 3), choice(co, 4, -1), choice(co, 5) == 1,
+                      choice(co, 6) == 1});
+  if (const int error = writer.write_model()) return error;
+  if (const int error = file.write(writer.text())) return error;
+  return file.commit();
+}
+
+}  // namespace qt7::cad

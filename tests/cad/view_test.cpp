@@ -1,0 +1,212 @@
+// What is drawn, and what is picked.
+#include <random>
+
+#include "qt7/cad/model/records.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/run_flags.h"
+#include "tests/cad/model_fixture.h"
+
+namespace qt7::test {
+namespace {
+
+class View : public ModelTest {
+ protected:
+  NotedWindow& window = open_window();
+
+  int count(const std::string& start) {
+    const std::string text = drawn();
+    return std::ranges::count_if(split_lines(text),
+                                 [&](auto line) { return line.starts_with(start); });
+  }
+  // Of the window, in mm from its lower left corner.
+  static plot::Point place_of(double x, double y) {
+    const plot::Transform& transform = plot::current_plot().state().transform;
+    return {(x - transform.data_offset.x) * transform.scale.x,
+            (y - transform.data_offset.y) * transform.scale.y};
+  }
+  void clicks(std::vector<plot::Point> points) {
+    window.pointer_path.clear();
+    for (const plot::Point point : points)
+      window.pointer_path.push_back({plot::current_plot().state().transform.dot(point), true});
+  }
+};
+
+TEST_F(View, TheModelIsFittedIntoTheWindow) {
+  const std::string fitted = "SETDATAOFFSET(-12.7,-12.7)\nSCALE(0.181818,0.181818)\n";
+  lines("L = CAD/LINE2PTS; SHOWN, , , , 0, 0, 0, 1000, 500, 0\nCADMAN/REDRAW;");
+  EXPECT_THAT(drawn(), HasSubstr(fitted + "M(0.0,0.0)\nC(1)\nL(1000.0,500.0)\n"));
+  EXPECT_EQ(plot::current_plot().state().pen.colour, 1);  // not the background's
+  lines("L = CAD/LINE2PTS; SHOWN, , , , 0, 0, 0, 0, 1000, 500\nCADVIEW/ORTH; YZ");
+  EXPECT_THAT(drawn(), HasSubstr(fitted + "M(0.0,0.0)\nC(1)\nL(1000.0,500.0)\n"));
+  lines("CADVIEW/ORTH; XY\nA = CAD/ARCV; SHOWN, , , , 500, 250, 0, 200, 0, 0, -1, 30, 120");
+  EXPECT_THAT(drawn(), HasSubstr("A(500.0,250.0,100.0,60.0,90.0,0)"));
+
+  lines("CADMAN/DELETE; *, BOTH\nL = CAD/LINE2PTS; SHOWN, , , , 0, 0, 0, 10, 0, 0");
+  EXPECT_THAT(redrawn(), HasSubstr("SETDATAOFFSET(-0.5,-2.75)\nSCALE(18.181818,18.181818)"));
+  lines("L = CAD/POINT; SHOWN, , , , 5, 5, 0");
+  EXPECT_THAT(redrawn(), HasSubstr("SETDATAOFFSET(-7.7,-7.7)\nSCALE(1.0,1.0)"));
+}
+
+TEST_F(View, InAll24ViewsTheFirstAxisRunsRightAndTheSecondUp) {
+  lines("L = CAD/LINE2PTS; SHOWN, , , , 0, 0, 0, 1, 2, 3");
+  for (const int right : {1, 2, 3, -1, -2, -3})
+    for (const int up : {1, 2, 3, -1, -2, -3}) {
+      if (std::abs(right) == std::abs(up)) continue;
+      const auto axis = [](int n) {
+        return format_text("%c%c", n < 0 ? '-' : '+', 'W' + std::abs(n));
+      };
+      lines("CADVIEW/ORTH; " + axis(right) + axis(up));
+      EXPECT_THAT(drawn(), HasSubstr(format_text("L(%d.0,%d.0)", right, up)));
+    }
+  lines("CADVIEW/ORTH; XY\nCADVIEW/ROTATE; 90, X");
+  EXPECT_THAT(drawn(), HasSubstr("L(1.0,3.0)"));
+}
+
+TEST_F(View, ViewCommandsFitFirstAndHiddenLayersFitLater) {
+  ASSERT_EQ(read("LA = CADTABLE/LAYER; , , RED\nL = CAD/LINE2PTS; , LA, , , 0, 0, 0, 1000, 500, 0"),
+            0);
+  lines("CADVIEW/ZOOM; 3\nCADVIEW/ORIGIN; 1, 1, 1");
+  EXPECT_EQ(count("L("), 0);
+  lines("CADMAN/LAYER; ALL\nCADVIEW/ZOOM; 2\nCADMAN/PAN; 100, 0");
+  EXPECT_THAT(drawn(), HasSubstr("SETDATAOFFSET(87.3,-12.7)\nSCALE(0.363636,0.363636)"));
+  lines("CADMAN/PAN;\nCADVIEW/ORIGIN; 1000, 500, 0");
+  const plot::Point end = plot::current_plot().state().position, place = place_of(end.x, end.y);
+  EXPECT_NEAR(place.x, 100, 1e-6);
+  EXPECT_NEAR(place.y, 50, 1e-6);
+}
+
+TEST_F(View, EachKindHasItsLines) {
+  tree.write(kFolder + "W", "0 0 0\n1 0 0\n1 2 0\nend\n5 5 5\n");
+  lines("DASH = CADTABLE/LINE; DASHED, 1, CIRCLE, NO, 4\nCADMAN/AXES;");
+  const std::tuple<const char*, int, int> cases[] = {
+      {"ARCV; SHOWN, , , , 0, 0, 0, 9, 0, 0.642788, 0.766044", 1, 60},
+      {"ARCV; SHOWN, , DASH, , 0, 0, 0, 9, 0, 0.642788, 0.766044", 31, 30},
+      {"ARCV; SHOWN, , , , 0, 0, 0, 9, 0, 1, 0, 359, 1", 1, 1},
+      {"CYL2PTS; SHOWN, , , , 0, 0, 0, 9, 5, 0, 0", 6, 76},
+      {"CONE2PTS; SHOWN, , , , 0, 0, 0, 9, 0, 0, 5, 4", 6, 364},
+      {"CONEV; SHOWN, , , , 0, 0, 0, 60, 1, 0, 0", 1, 36},
+      {"PLANEV; SHOWN, , , , 0, 0, 0, 0, 0, 0", 3, 13},
+      {"POINTV; SHOWN, , DASH, , 0, 0, 0, 1, 0, 0", 8, 7},
+      {"POLYLINE; SHOWN, , , , W", 1, 2},
+      {"POLYLINE; SHOWN, , , , MISSING", 0, 0},
+      {"SPHERE; SHOWN, , , , 0, 0, 0, 9", 0, 0}};
+  for (const auto& [statement, moves, strokes] : cases) {
+    lines(std::string("CADMAN/DELETE; *, BOTH\nX = CAD/") + statement);
+    EXPECT_THAT(redrawn(), Not(HasSubstr("nan")));
+    EXPECT_EQ(count("M("), moves) << statement;
+    EXPECT_EQ(count("L("), strokes) << statement;
+  }
+}
+
+TEST_F(View, LayersModesAndLabelsDecideWhatShows) {
+  lines(R"(LA = CADTABLE/LAYER; , , RED
+           N = CAD/LINE2PTS; , LA, , , 0, 0, 0, 10, 10, 0
+           `M = CAD/LINE2PTS; , LA, , , 0, 0, 0, 20, 20, 0)");
+  const std::pair<const char*, int> steps[] = {
+      {"CADMAN/REDRAW;", 1},
+      {"CADMAN/LAYER; LEAVE, LA, ALL", 2},
+      {"CADMAN/FEATURE; LEAVE, YES, M, HIDDEN", 1},
+      {"CADCH/DISPLAY; SHOWN, M\nCADMAN/AXES; , , 0, 0, 0, 5, RED, GREEN, BLUE", 5},
+      {"CADMAN/AXES;\nCADCH/LAYER; NONE, N", 1},
+      {"CADCH/LAYER; LA, N\nCADMAN/LAYER; NOMINAL\nCADMAN/FEATURE; LEAVE, YES", 2}};
+  for (const auto& [step, shown] : steps) {
+    lines(step);
+    redrawn();
+    EXPECT_EQ(count("L("), shown) << step;
+  }
+  EXPECT_EQ(run("CADCH/COLOR; BLUE, M"), kErrNoFeature);  // still only nominals are addressed
+  lines("CADCH/COLOR; BLUE, N\nCADCH/RESETALL; COLOR, LA");
+  expect_values("'N.COLOR=0");
+
+  lines("CADNAME/SPECIFIC; NO, N, 1, 2, 0\nCADNAME/LAYER; LA, NO");
+  EXPECT_THAT(drawn(), Not(HasSubstr("\"N\"")));
+  lines("CADNAME/FEATURE; YES, N, INPLACE");
+  EXPECT_THAT(drawn(), HasSubstr("(1.0,2.0,\"N\")"));
+  lines("CADNAME/FEATURE; YES, N, YES");
+  EXPECT_THAT(drawn(), HasSubstr("(5.0,5.0,\"N\")"));
+}
+
+TEST_F(View, TheLastPlotOfThisRunIsKeptAfterItsWindow) {
+  lines("L = CAD/LINE2PTS; SHOWN, , , , 0, 0, 0, 10, 10, 0\nCADMAN/REDRAW;");
+  ASSERT_EQ(plot::CloseDraw(true), 0);
+  lines("CADMAN/PRINT; NONE, COPY");
+  EXPECT_EQ(tree.read("/u/qt7/part/P/plot/COPY"), drawn());
+  cad::model().InitCadData();
+  EXPECT_EQ(run("CADMAN/PRINT; NONE, COPY"), kErrNotOpen);
+}
+
+TEST_F(View, AStopIsNotLost) {
+  lines("LA = CADTABLE/LAYER;\nL = CAD/LINE2PTS; SHOWN, , , , 0, 0, 0, 10, 10, 0");
+  const double place[] = {1, 2, 3}, near[] = {1, 2, 3.003};
+  const cad::Changed at_desk(XdvName, kNoController);
+  fakes().CheckForAction = [](const char*) { return kErrAborted; };
+  EXPECT_EQ(run("CADMAN/SETUP; NO, NO, NO, ALL, , 60000"), kErrAborted);
+  EXPECT_EQ(cad::model().FlyingProbe(place, false, false), 0);  // no alignment, no marker
+  EXPECT_EQ(cad::model().CadAlignState(true), kErrAborted);
+  const std::string before = drawn();
+  EXPECT_EQ(cad::model().FlyingProbe(place, false, false), kErrAborted);
+  EXPECT_EQ(cad::model().FlyingProbe(near, false, false), 0);
+  EXPECT_EQ(drawn(), before);
+}
+
+TEST_F(View, RecordsMayHoldAnything) {
+  lines("LA = CADTABLE/LAYER;");
+  std::mt19937 random(7);
+  for (int i = 0; i < 200; ++i) {
+    std::array<uint8_t, sizeof(FeatureRec)> bytes;
+    for (uint8_t& byte : bytes) byte = i % 2 ? random() : random() % 2 * 255;
+    auto record = std::bit_cast<CadFeatureRec>(bytes);
+    record.name = "pX" + std::to_string(i);
+    record.id = cad_feature_id(59 + i % 16);
+    record.comm_opt_num = cad::kStatements[random() % std::size(cad::kStatements)].code;
+    record.block = "";
+    record.display = kCadBoth;
+    ASSERT_EQ(cad::store(record), 0);
+    std::string listing;
+    int listed_lines = 0, items = 0;
+    DumpNumericExt(std::bit_cast<FeatureRec>(record), listing, listed_lines, items);
+    DumpStringExt(std::bit_cast<FeatureRec>(record), listing, listed_lines, items);
+  }
+  EXPECT_THAT(redrawn(), Not(HasSubstr("nan")));
+  EXPECT_THAT(written(), HasSubstr("X2 = "));
+  window.answer = plot::kPickDone;
+  clicks({{0, 0}});
+  EXPECT_GE(run("R = CADMAN/PICK; \"Which?\""), 0);
+}
+
+TEST_F(View, TheNearestFeatureIsPicked) {
+  lines(R"(EDGE = CAD/LINE2PTS; SHOWN, , , , 0, 0, 0, 170.1, 80.3, 0
+           `BORE = CAD/ARCV; SHOWN, , , , 30, 60, 0, 30, 0, 0, 1
+           DEEP = CAD/ARCV; SHOWN, , , , 30, 60, -9, 30, 0, 0, 1
+           BOW = CAD/ARCV; SHOWN, , , , 130, 20, 0, 30, 0, 0, 1, 350, 10
+           PIN = CAD/CYL2PTS; SHOWN, , , , 70, 5, 0, 4, 100, 5, 0
+           SECRET = CAD/POINT; HIDDEN, , , , 130, 20, 0
+           CADMAN/REDRAW;)");
+  const std::string picture = drawn();
+  const std::tuple<plot::Point, int, const char*> cases[] = {
+      {{100, 48}, 0, "'EDGE"}, {{31, 61}, 0, "`BORE"},  {{146, 19}, 0, "'BOW"},
+      {{101, 6}, 0, "'PIN"},   {{116, 20}, 0, nullptr}, {{-3, -3}, 0, nullptr},
+      {{100, 48}, 4, nullptr}};
+  window.answer = plot::kPickDone;
+  for (const auto& [point, filter, name] : cases) {
+    DelNode("R");
+    clicks({point});
+    ASSERT_EQ(run("R = CADMAN/PICK; \"Which?\", , " + std::to_string(filter)), 0);
+    EXPECT_EQ(text_of("R.CADSEL"), name ? name : "error -29") << point.x;
+    if (name) {
+      EXPECT_NEAR(std::stod(value_of("R.X")), point.x, 0.5);
+    }
+  }
+  clicks({{100, 48}, {31, 61}, {100, 48}, {146, 19}});
+  lines("MANY = CADMAN/PICKMANY; \"Which?\"");
+  EXPECT_EQ(value_of("MANY") + text_of("MANY[1].QT7SEL") + text_of("MANY[2].QT7SEL"), "2BOREBOW");
+  window.answer = kErrAborted;
+  EXPECT_EQ(run("NONE = CADMAN/PICKMANY; \"Which?\""), kErrAborted);
+  EXPECT_EQ(value_of("NONE"), "error -29");
+  EXPECT_EQ(run("R = CADMAN/PICK; \"Which name?\", , 17"), kErrAborted);
+  EXPECT_EQ(drawn(), picture);
+}
+
+}  // namespace
+}  // namespace qt7::test
