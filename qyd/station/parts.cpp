@@ -1,6 +1,5 @@
 #include "qyd/station/parts.h"
 
-#include <strings.h>
 #include <sys/stat.h>
 
 #include <algorithm>
@@ -12,6 +11,7 @@
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/settings.h"
+#include "qt7/foundation/text.h"
 #include "qt7/foundation/text_db.h"
 #include "qyd/station/labels.h"
 #include "qyd/station/launching.h"
@@ -185,9 +185,8 @@ Lines GetPartList(const std::string& file) {
 Lines loadable_parts() {
   const std::string list = restricted_list();
   Lines names = list.empty() ? GetDirList(kParts) : GetPartList(list);
-  std::ranges::stable_sort(names, [](const std::string& a, const std::string& b) {
-    return strcasecmp(a.c_str(), b.c_str()) < 0;
-  });
+  std::ranges::stable_sort(
+      names, [](const std::string& a, const std::string& b) { return upper(a) < upper(b); });
   return names;
 }
 

@@ -31,7 +31,7 @@ enum Text { kDialogTitle = 128, kHomingHint = 389 };
 constexpr Rectangle kDialog = {97, 130, 575, 300};
 constexpr int kGap = 5, kButtonTop = kDialog.height - kButtonSize - kGap;
 constexpr int kTextBottom = kButtonTop - 3 * kGap;
-constexpr int kTurn_ms = 20, kEventsOfATurn = 200;
+constexpr int kTurn_ms = 40, kEventsOfATurn = 200;
 
 bool help_is_open = false;
 

@@ -11,6 +11,7 @@
 #include "qt7/foundation/access_table.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/password.h"
 #include "qyd/startup/machine.h"
 #include "qyd/startup/startup_controller.h"
@@ -65,9 +66,16 @@ void end_on_signals() {
   signal(SIGCHLD, SIG_DFL);
 }
 
-void finish_start(bool defaults_copied) {
+void show_start_message() {
+  CreateWorkWidgets();
+  show_plain_program();
   PutLabelMessage(GetLabText(kStarting) + "\n" + GetLabText(kPleaseWait) + "\n" +
                   GetLabText(kCheckingMachine));
+  wait_until([] { return WindowIsViewable(toolkit().mainwin); }, 1);
+  the_shell_window().pass_time();
+}
+
+void finish_start(bool defaults_copied) {
   LoadTallyset(0, 0);
   LoadContour(0);
   check_power();
@@ -127,11 +135,10 @@ int run_shell(int argc, char** argv) {
   start_plain_program(
       argc, argv,
       {.name = "QYD", .title = GetTitleDesc(0), .width = kMainWidth, .height = kMainHeight});
+  show_start_message();
   if (InitMessage())
     return after_return("Unable to open Message System...\nPress Return to Continue");
   PasswordInit("qyd", state().mode.SysLang);
-  CreateWorkWidgets();
-  show_plain_program();
 
   request([defaults_copied] { finish_start(defaults_copied); });
   while (!end_requested()) {

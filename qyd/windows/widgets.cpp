@@ -61,6 +61,10 @@ Widget MakeButtonUI(Widget parent, int x, int y, const char* color_class, int hi
                                           XmNhighlightThickness, scaled(2), nullptr);
   move_to(button, {x, y, kButtonSize, kButtonSize});
   SetPixmapFGBG(button, color_class, icon, kIconButton, kWhite, kBlue);
+  Pixmap picture = XmUNSPECIFIED_PIXMAP;
+  XtVaGetValues(button, XmNlabelPixmap, &picture, nullptr);
+  if (picture == XmUNSPECIFIED_PIXMAP)
+    SetPixmapFGBG(button, "BigHelp", "HELP.ICN", kIconButton, kWhite, kBlue);
   XtAddEventHandler(button, EnterWindowMask | LeaveWindowMask, False, InWindow,
                     reinterpret_cast<XtPointer>(static_cast<intptr_t>(hint)));
   let_return_press(button);

@@ -12,9 +12,8 @@
 
 namespace qt7 {
 
-std::string program_name(const std::string& path) {
-  constexpr std::size_t kLongestName = 12;
-  std::string name = std::filesystem::path(path).stem().string().substr(0, kLongestName);
+std::string program_name(const std::string& path, std::size_t longest) {
+  std::string name = std::filesystem::path(path).stem().string().substr(0, longest);
   std::ranges::transform(name, name.begin(), [](unsigned char c) {
     return std::isalnum(c) ? static_cast<char>(std::toupper(c)) : '_';
   });

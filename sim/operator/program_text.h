@@ -5,7 +5,7 @@
 namespace qt7 {
 
 // "hole pattern.txt" becomes HOLE_PATTERN.
-std::string program_name(const std::string& path);
+std::string program_name(const std::string& path, std::size_t longest = 12);
 
 // As any other program would read it. kErrFileMissing, or kErrRead for what is no text file.
 [[nodiscard]] int read_outside_text(const std::string& path, std::string& text);

@@ -16,6 +16,7 @@
 #include "qt7/foundation/settings.h"
 #include "qt7/foundation/settings_file.h"
 #include "qt7/ipc/screen_journal.h"
+#include "qyd/station/parts.h"
 #include "sim/operator/desk_printers.h"
 #include "sim/operator/program_text.h"
 #include "sim/operator/shell.h"
@@ -36,7 +37,8 @@ Examples examples_in(const char* folder) {
   Examples examples;
   for (const std::string& name : list_directory(folder))
     if (name.ends_with(".txt") && name != "CMakeLists.txt")
-      examples[program_name(name)] = std::filesystem::absolute(folder) / name;
+      examples[program_name(name, qyd::kLongestPartName)] =
+          std::filesystem::absolute(folder) / name;
   return examples;
 }
 

@@ -65,6 +65,22 @@ TEST_F(Station, ASignalStopsAHoming) {
   EXPECT_FALSE(tree.exists("/u/qt7/run_data/toolchange/LastTimeHomed"));
 }
 
+TEST_F(Station, AnInterruptAtTheTerminalHoldsAMove) {
+  tree.write("/examples/far.txt",
+             "MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER\nSETUP/MEASUREMENT; DCC, AUTO_ON\n"
+             "A = MOVE/PROBE; 900, 900, 500\nMOVE/PROBE; 10, 10, 10\nGOTO/; A\n");
+  start_station();
+  begin_homing();
+  load_first_part();
+  execute();
+  ASSERT_TRUE(wait_for([&] { return controller_heard("> MOVABS"); }));
+  const std::size_t before = tree.read("/u/tmp/traffic").size();
+  for (const int pid : descendants_of(getpid()))
+    if (getpgid(pid) == getpgrp() && name_of_process(pid) != "Xvfb") kill(pid, SIGINT);
+  expect_clean_end();
+  EXPECT_THAT(tree.read("/u/tmp/traffic").substr(before), testing::ContainsRegex("\\^[YZ]"));
+}
+
 TEST_F(Station, ALostDisplayStopsAHoming) {
   start_station({"--own"});
   begin_homing("NF5G5XYZ");
@@ -124,6 +140,34 @@ TEST_F(Station, ADeadServerIsToldOfAndACrashedShellIsClearedUpAfter) {
   answer("BigOK");
   await("msg", false);
   end_system();
+}
+
+TEST_F(Station, AChangedConfigurationEndsTheProgramBeforeTheControllerIsCalled) {
+  const std::string files = "/u/qt7/sys_data/files/", before = tree.read(files + "sysconfed.bin");
+  SettingsFile settings;
+  ASSERT_EQ(settings.InitSysconfed(kVarel), 0);
+  settings.conf[setting::kMachineUse].set(0);
+  settings.conf[setting::kColourFile].set(std::string("other"));
+  ASSERT_TRUE(settings.WriteSysConfigFile(kVarel));
+  std::filesystem::rename(tree(files + "sysconfed.bin"), tree(files + "-VAREL"));
+  tree.write(files + "sysconfed.bin", before);
+  tree.write("/u/qt7/usr_data/misc/other", "f new RED YELLOW\nc QydWorkWindow new\n");
+  tree.write("/u/qt7/xeq/sysconfed.exe",
+             "#!/bin/sh\ncd \"$QT7_ROOT" + files + "\" && cp -- \"$1\" sysconfed.bin\n");
+  std::filesystem::permissions(tree("/u/qt7/xeq/sysconfed.exe"), std::filesystem::perms::owner_all);
+  ASSERT_EQ(sim::store_program("WAITS", tree.read("/examples/waits.txt")), 0);
+  start_off_line();
+  load_first_part();
+  execute();
+  await("xpauseOK");
+  const int program = process_named("VRXQT7.exe");
+  ASSERT_NE(program, 0);
+
+  choose("Qyd8", "QydSysconfed");
+  press("BigOK", "msg");  // there is no such line
+  EXPECT_TRUE(ended(program));
+  kill(runner, SIGTERM);
+  expect_clean_end();
 }
 
 TEST_F(Station, TheServoTestTalksToTheOwnControllerWithScreenshots) {
