@@ -35,7 +35,7 @@ void FilterEvents(long mask, bool dispatch) {
   if (mask == -1) {
     // Not XCheckMaskEvent: it never returns messages of the window manager and of selections.
     while (XtAppPending(kit.context) & XtIMXEvent) {
-      XtAppNextEvent(kit.context, &event);
+      XNextEvent(kit.display, &event);
       if (dispatch) pass_on(event);
     }
     return;
