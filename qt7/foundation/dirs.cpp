@@ -76,6 +76,7 @@ int dirPath(std::string& path, std::string_view given_name, int file_class) {
   int result = kOk;
   if (file_class >= 0 && file_class < kClassesWithExtension) {
     const FileClassRow& row = kClasses[file_class];
+    if (row.folder == "macro" && name.find('/') != std::string::npos) return kErrFileMissing;
     if (extension_of(name).empty()) name += row.extension;
     if (extension_of(name) != row.extension) return kErrFileExtension;
     path = path_below(kUserRoot, row, name);

@@ -14,20 +14,17 @@ int bline_init(std::unique_ptr<bline>& list) {
   return kOk;
 }
 
-int bline_file(std::unique_ptr<bline>& list, std::string_view path, int line_size,
-               void (*StartMacro)()) {
+int bline_file(std::unique_ptr<bline>& list, std::string_view path, void (*StartMacro)()) {
   lprintf(trace::kLevel, "bline_file: %.*s\n", static_cast<int>(path.size()), path.data());
   std::string text;
   if (read_file(path, text) != kOk) return kErrOpen;
   lprintf(trace::kLevel, "bline_init: OK\n");
   bline_init(list);
   if (StartMacro) StartMacro();
-  const std::size_t longest = std::max(line_size - 1, 1);
   for (std::size_t start = 0; start < text.size();) {
-    const std::size_t end = std::min(text.find('\n', start), text.size() - 1) + 1;
-    const std::size_t length = std::min(end - start, longest);
-    bline_ainsert(*list, std::string_view(text).substr(start, length));
-    start += length;
+    const std::size_t end = std::min(text.find('\n', start), text.size());
+    bline_ainsert(*list, std::string_view(text).substr(start, end - start));
+    start = end + 1;
   }
   if (list->lines.empty()) list.reset();
   bline_rewind(list.get());
@@ -40,9 +37,13 @@ void bline_fin(std::unique_ptr<bline>& list) { list.reset(); }
 
 int bline_ainsert(bline& list, std::string_view text) {
   text = StripLeading(text);
-  text = text.substr(0, text.find_first_of(std::string_view("\r\n\0", 3)));
+  text = text.substr(0, text.find_last_not_of("\r\n") + 1);
+  std::string line(text);
+  // Either would hide the rest of the line from those who read it.
+  std::ranges::replace(line, '\0', ' ');
+  std::ranges::replace(line, '\r', ' ');
   const std::size_t place = std::min(list.cursor + 1, list.lines.size());
-  list.lines.emplace(list.lines.begin() + static_cast<std::ptrdiff_t>(place), text);
+  list.lines.emplace(list.lines.begin() + static_cast<std::ptrdiff_t>(place), std::move(line));
   list.cursor = place;
   return kOk;
 }
@@ -57,8 +58,9 @@ const char* bline_next(bline* list) {
 }
 
 const char* bline_prev(bline* list) {
-  if (!list || list->cursor >= list->lines.size()) return nullptr;
-  const char* text = list->lines[list->cursor].c_str();
+  if (!list) return nullptr;
+  const char* text =
+      list->cursor < list->lines.size() ? list->lines[list->cursor].c_str() : nullptr;
   list->cursor = list->cursor > 0 ? list->cursor - 1 : list->lines.size();
   return text;
 }

@@ -14,11 +14,10 @@ struct bline {
 
 // An empty list: the given one with its lines gone, or a new one.
 int bline_init(std::unique_ptr<bline>& list);
-// Fills the list from a file; a file without lines leaves none. A line of line_size and more
-// characters arrives in pieces. 0 or kErrOpen.
+// Fills the list with a file's lines, however long they are; a file without lines leaves none. 0 or
+// kErrOpen.
 // StartMacro is called once the file is open: it empties the macro engine's numeric variables.
-int bline_file(std::unique_ptr<bline>& list, std::string_view path, int line_size,
-               void (*StartMacro)() = nullptr);
+int bline_file(std::unique_ptr<bline>& list, std::string_view path, void (*StartMacro)() = nullptr);
 void bline_free(bline& list);
 void bline_fin(std::unique_ptr<bline>& list);
 

@@ -14,6 +14,7 @@
 #include "qt7/plot/report/report_commands.h"
 #include "qt7/plot/view/window_plot_view.h"
 #include "qt7/screens/execute/window.h"
+#include "qt7/screens/macro/learn_entry.h"
 
 namespace qt7 {
 
@@ -30,6 +31,7 @@ void register_measuring_program() {
   contour::register_contour_handlers();
   register_frame_hooks();
   register_execute_hooks();
+  register_macro_screens();
 }
 
 }  // namespace qt7

@@ -8,7 +8,7 @@
 #include "qt7/gui/frame/measuring_host.h"
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/learning_role.h"
-#include "qt7/gui/learn/macros.h"
+#include "qt7/gui/macro/picking.h"
 #include "qt7/interpreter/roles/interpreter_roles.h"
 #include "qt7/interpreter/roles/stepping.h"
 #include "qt7/link/link_roles.h"
@@ -20,6 +20,7 @@
 #include "qt7/plot/view/window_plot_view.h"
 #include "qt7/screens/display/display_roles.h"
 #include "qt7/screens/execute/execute_roles.h"
+#include "qt7/screens/macro/macro_roles.h"
 #include "qt7/screens/run/corrections.h"
 #include "qt7/screens/run/scan_screens.h"
 #include "qt7/store/roles/sheet_metal.h"
@@ -58,14 +59,17 @@ PlotView& the_plot_view() { return only<plot::WindowPlotView>(); }
 CadModel& the_cad_model() { return cad::model(); }
 plot::ShownModel& plot::the_shown_model() { return cad::shown_model(); }
 plot::PlotScreen& plot::the_plot_screen() { return only<ToolkitPlotScreen>(); }
+Macros& the_macros() { return only<MacrosInWindow>(); }
+MacroScreens& the_macro_screens() { return only<MacroWindows>(); }
 
 // Still missing
-Macros& the_macros() { return only<NoMacros>(); }
 LearnScreens& the_learn_screens() { return only<NoLearnScreens>(); }
 Corrections& the_corrections() { return only<NoCorrections>(); }
 Stepping& the_stepping() { return only<NoStepping>(); }
 Companions& the_companions() { return only<NoCompanions>(); }
 ScanScreens& the_scan_screens() { return only<NoScanScreens>(); }
 SheetMetal& the_sheet_metal() { return only<NoSheetMetal>(); }
+PlotPicking& the_plot_picking() { return only<NoPlotPicking>(); }
+CadCalculations& the_cad_calculations() { return only<NoCadCalculations>(); }
 
 }  // namespace qt7

@@ -120,6 +120,10 @@ int standard_feature_index(std::string_view name) {
   };
   for (int i = 0; i < kStandardFeatures; ++i)
     if (is_name(rsv[i]) || is_name(Ersv[i])) return i;
+  // As macros spell them: %MAJOR_AXIS is XAXIS.
+  constexpr int kFirstAxis = 3;
+  if (name[0] >= 'X' && name[0] <= 'Z' && name.substr(1) == "AXIS")
+    return kFirstAxis + name[0] - 'X';
   return -1;
 }
 

@@ -10,6 +10,7 @@
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text_db.h"
+#include "qt7/interpreter/devices/part_header.h"
 #include "qt7/plot/printers/printer_files.h"
 #include "qt7/plot/report/print_requests.h"
 #include "qt7/store/text_section.h"
@@ -65,6 +66,20 @@ int prompt_on_console(const Co& co, std::string& answer) {
   if (const int error = ReadTextBufferRTL(co, question)) return error;
   tell_on_console(question);
   return read_answer(answer);
+}
+
+int header_on_console(std::string_view path, int device) {
+  const auto ask = [](std::span<HeaderLine> lines) {
+    for (HeaderLine& line : lines) {
+      if (line.length == 0) continue;
+      tell_on_console(line.prompt);
+      if (const int error = read_answer(line.value)) return error;
+    }
+    return 0;
+  };
+  std::string header;
+  if (const int error = fill_header(path, ask, header)) return error;
+  return write_header(device, header);
 }
 
 int pause_on_console(std::string_view text) {

@@ -18,7 +18,8 @@ void print_on_console();  // what goes to a printer, from now on
 int read_answer(std::string& answer);  // one line, without its end
 bool ask_on_console(std::string_view question);
 int prompt_on_console(const Co& co, std::string& answer);
-int pause_on_console(std::string_view text);  // waits only for somebody at a terminal
+int header_on_console(std::string_view path, int device);  // a line of the input for each field
+int pause_on_console(std::string_view text);               // waits only for somebody at a terminal
 int have_table_turned(double degrees);
 
 // A question is printed and its reply read. The end of the input is no.
@@ -72,7 +73,9 @@ class ConsoleDisplay : public RunDisplay {
     return prompt_on_console(co, answer);
   }
   int UpdateKeyboard(std::string& line) override { return read_answer(line); }
-  int UpdateHeader(std::string_view, int) override { return kErrNotOffered; }
+  int UpdateHeader(std::string_view path, int device) override {
+    return header_on_console(path, device);
+  }
   void HistUpdateUI(const Co&) override {}
   void HIST_reset() override {}
   int x_delay(const char*, int, std::string_view) override { return 1; }

@@ -201,7 +201,8 @@ class Run {
     typed_.await_hits(entry.screen == kMeasureScreen && !options_.at_desk);
     if (entry.kind != JournalEntry::kQuestion) return;
     if (!options_.picture.empty()) take_picture();
-    if (options_.unattended) answer(entry.screen);
+    if (!options_.unattended) return;
+    entry.screen == "HeaderScreenReply" ? fill_in_header(entry.text) : answer(entry.screen);
   }
 
   void answer(const std::string& screen) {
@@ -213,6 +214,19 @@ class Run {
       hands_.type("xpromptREPLY", latin1_if_utf8(*line));
     }
     if (screen == kMeasureScreen && options_.at_desk) give_up(kNoHands);
+  }
+
+  // The question shows each field as a run of "@". Return in the last one confirms the page.
+  void fill_in_header(const std::string& question) {
+    int field = 0;
+    for (std::size_t end = 0, start; (start = question.find('@', end)) != std::string::npos;) {
+      end = question.find('\n', start);
+      const std::optional<std::string> line = typed_.reply();
+      if (!line) return give_up("Nobody is there to fill in the part header");
+      if (line->size() > end - start) return give_up("A reply is too long for the part header");
+      hands_.type("aKEYIN-" + std::to_string(field++), *line);
+    }
+    if (field == 0) hands_.press("aOK");
   }
 
   // Nobody types touches, but a file may have them; at the window there are its buttons too.

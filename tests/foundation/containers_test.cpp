@@ -101,19 +101,22 @@ TEST(NodeList, LinksCallersNodes) {
 
 TEST(LineList, ReadsFileByCursor) {
   const test::PrivateTree tree;
-  tree.write("/u/tmp/macro", "a\r\n  \tb\n\n" + std::string(12, 'x'));
+  tree.write("/u/tmp/macro", "a\r\n  \tb\n\n" + std::string(300, 'x') + "\ny\rz");
   tree.write("/u/tmp/empty", "");
   static int variables_emptied = 0;
   const auto StartMacro = [] { ++variables_emptied; };
   std::unique_ptr<bline> lines;
-  EXPECT_EQ(bline_file(lines, "/u/tmp/none", 10, StartMacro), kErrOpen);
-  ASSERT_EQ(bline_file(lines, "/u/tmp/macro", 10, StartMacro), 0);
+  EXPECT_EQ(bline_file(lines, "/u/tmp/none", StartMacro), kErrOpen);
+  ASSERT_EQ(bline_file(lines, "/u/tmp/macro", StartMacro), 0);
   EXPECT_EQ(variables_emptied, 1);
   EXPECT_EQ(bline_lineno(lines.get()), 6);
-  for (const char* text : {"a", "b", "", "xxxxxxxxx", "xxx"})
+  const std::string long_line(300, 'x');
+  for (const char* text : {"a", "b", "", long_line.c_str(), "y z"})
     EXPECT_STREQ(bline_next(lines.get()), text);
   EXPECT_EQ(bline_next(lines.get()), nullptr);
   EXPECT_EQ(bline_lineno(lines.get()), 5);
+  bline_prev(lines.get());
+  EXPECT_STREQ(bline_next(lines.get()), "y z");
   bline_jumplineno(lines.get(), 2);
   EXPECT_STREQ(bline_next(lines.get()), "b");
   EXPECT_EQ(bline_lineno(lines.get()), 2);
@@ -123,7 +126,7 @@ TEST(LineList, ReadsFileByCursor) {
   EXPECT_STREQ(bline_prev(lines.get()), "a");
   bline_free(*lines);
   EXPECT_EQ(bline_next(lines.get()), nullptr);
-  EXPECT_EQ(bline_file(lines, "/u/tmp/empty", 10, StartMacro), 0);
+  EXPECT_EQ(bline_file(lines, "/u/tmp/empty", StartMacro), 0);
   EXPECT_EQ(lines, nullptr);
   fakes() = {};
 }

@@ -140,7 +140,7 @@ TEST_F(LearnedCommands, TextLines) {
   for (const auto& c : cases) {
     std::string line;
     EXPECT_EQ(pcd_llf(c.record, line), 0) << c.line;
-    EXPECT_EQ(line, c.line);
+    EXPECT_EQ(line, std::string(c.line) + '\n');
   }
   EXPECT_EQ(pcd_title(cases[8].record), " 4.5 + 1");
 

@@ -6,6 +6,7 @@
 #include "qt7/gui/learn/learning_role.h"
 #include "qt7/screens/display/display_roles.h"
 #include "qt7/screens/execute/execute_roles.h"
+#include "qt7/screens/macro/macro_roles.h"
 #include "qt7/screens/run/scan_screens.h"
 #include "tests/support/fake_roles.h"
 
@@ -18,6 +19,7 @@ ToolkitHost& the_toolkit_host() { return only<MeasuringHost>(); }
 Frame& the_frame() { return only<test::FakeFrame<MainFrame>>(); }
 Operator& the_operator() { return only<test::FakeOperator<OperatorAtWindow>>(); }
 Learning& the_learning() { return only<test::FakeLearning<CommandBufferLearning>>(); }
+MacroScreens& the_macro_screens() { return only<MacroWindows>(); }
 Screens& the_screens() { return only<ModeScreens>(); }
 RunWindow& run_window() { return only<ExecuteRunWindow>(); }
 DisplayScreens& display_screens() { return only<ExecuteScreens>(); }

@@ -7,6 +7,7 @@
 #include "qt7/gui/frame/companions.h"
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/macros.h"
+#include "qt7/gui/macro/picking.h"
 #include "qt7/interpreter/roles/contour_analysis.h"
 #include "qt7/interpreter/roles/learning.h"
 #include "qt7/interpreter/roles/plot_view.h"
@@ -88,6 +89,8 @@ Fakes& fakes() { return only<Fakes>(); }
 [[gnu::weak]] LearnScreens& the_learn_screens() {
   return only<test::FakeLearnScreens<NoLearnScreens>>();
 }
+[[gnu::weak]] PlotPicking& the_plot_picking() { return only<NoPlotPicking>(); }
+[[gnu::weak]] CadCalculations& the_cad_calculations() { return only<NoCadCalculations>(); }
 [[gnu::weak]] Corrections& the_corrections() { return only<NoCorrections>(); }
 [[gnu::weak]] Stepping& the_stepping() { return only<test::FakeStepping<NoStepping>>(); }
 [[gnu::weak]] Companions& the_companions() { return only<NoCompanions>(); }

@@ -54,14 +54,6 @@ TEST_F(MeasuringWindow, EndsWhenTheServerWasKilled) {
   EXPECT_TRUE(wait_for([&] { return ended(orphan); }));
 }
 
-TEST_F(MeasuringWindow, IsIdleAgainAfterARequestToLearn) {
-  ASSERT_EQ(sim::store_program("PLATE", ""), 0);
-  start_window(2);
-  send(pass_through(program, kLearnPart));
-  EXPECT_EQ(next_state(), kIsLearning);
-  EXPECT_EQ(next_state(), kIsIdle);
-}
-
 TEST_F(MeasuringWindow, ExecutesAPartProgram) {
   const std::string text = "V1=2+3\nENDOF/PROGRAM;\n", stored = std::string(kText) + ".R";
   tree.write(stored, "an earlier version");

@@ -35,6 +35,7 @@ void MsgeWarningPCD(std::string_view help, const Co& co, int code) {
   MsgePCD(help, co, "WARNING", code);
 }
 
+int show_error(int code) { return merr_set_errno(code), MsgeError(code); }
 int MsgeError(int code) { return merr_display(code), code; }
 
 }  // namespace qt7

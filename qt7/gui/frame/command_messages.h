@@ -8,6 +8,7 @@ struct Co;
 
 void MsgePCD(std::string_view help, const Co&, std::string_view title, int code);
 void MsgeWarningPCD(std::string_view help, const Co&, int code);
-int MsgeError(int code);  // shows the pending error and gives the code back
+int show_error(int code);  // gives the code back
+int MsgeError(int code);   // shows the pending error and gives the code back
 
 }  // namespace qt7

@@ -39,7 +39,9 @@ void MacroButton::attach(Widget widget, ButtonGroup& group, uint32_t bit) {
   WidgetObject::attach(widget);
   group_ = &group;
   bit_ = bit;
-  if (widget) on_press(widget, [this] { press(); });
+  if (!widget) return;
+  on_press(widget, [this] { press(); });
+  (void)set_icon(std::string(icon_));  // that a macro has chosen already
 }
 
 int MacroButton::set(std::string_view text) {
@@ -64,7 +66,11 @@ void MacroButton::manage(bool on) {
 
 int MacroButton::set_icon(std::string_view icon) {
   if (icon.empty()) return kOk;
-  if (!widget_) return kErrIcon;
+  if (!widget_) {
+    std::string path;
+    if (dirPath(path, icon, kIconClass)) return kErrIcon;
+    return icon_ = icon, kOk;
+  }
   Pixel foreground = 0, background = 0;
   XtVaGetValues(widget_, XmNforeground, &foreground, XmNbackground, &background, nullptr);
   const Pixmap picture = UseXmGetPixmap(icon, foreground, background);

@@ -12,6 +12,7 @@
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/frame/main_window.h"
+#include "qt7/gui/toolkit/events/keys.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/ipc/status_segment.h"
 
@@ -55,7 +56,9 @@ std::string shown_text() {
 }
 
 int show_when_failed(int result) {
-  return result >= 0 || result == kErrAborted ? result : merr_display(result);
+  if (result >= 0 || result == kErrAborted) return result;
+  if (result != merr.code) merr_set(result);  // a module failed while the frame went
+  return merr_display(result);
 }
 
 [[noreturn]] void end_process(int code) {
@@ -74,6 +77,7 @@ void merr_set(int code) {
   if (!frame || !frame->isMacro()) return record(kErrorText, 0, code);
   record(kMacroLine, frame->line, code);
   merr.filename = *frame->filename;
+  merr.errline = frame->lines && frame->line > 0 ? frame->lines->lines[frame->line - 1] : "";
 }
 
 void merr_set_errno(int code) {
@@ -84,7 +88,8 @@ void merr_set_errno(int code) {
 void merr_set_fatal(int code) {
   mp(3, "merr_set_fatal: %d\n", code);
   merr.fatal = true;
-  merr_set_errno(code);
+  const bool has_its_place = merr.pending && merr.kind == kMacroLine && merr.code == code;
+  if (!has_its_place) merr_set_errno(code);
 }
 
 void merr_set_msg(std::string_view text) {
@@ -106,7 +111,10 @@ int merr_display(int code) {
   if (!MsgeIsReady()) {
     std::fprintf(stderr, "QT7: %s\n", merr.message.c_str());
     lprintf(0, "QT7: %s\n", merr.message.c_str());
-  } else if (merr.kind == kCommand) {
+    return code;
+  }
+  SetButtonPressEvent(true);  // clicks are refused while the hooks run
+  if (merr.kind == kCommand) {
     MsgePCD(kHelp, merr.record, merr.filename, merr.code);
   } else {
     msge_ok(kHelp, shown_text());

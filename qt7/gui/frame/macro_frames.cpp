@@ -11,6 +11,7 @@
 #include "qt7/gui/frame/screens.h"
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/macros.h"
+#include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/program_section.h"
 #include "qt7/store/program_set.h"
@@ -28,11 +29,13 @@ void push(const MacroName& name, bool output) {
   auto frame = std::make_unique<MacroFrame>();
   frame->filename = name;
   frame->outputMacro = output;
-  if (learning() && GetPosRTL(kCommandSection, false, frame->randomStart)) frame->randomStart = 0;
+  if (int64_t position = 0; learning() && GetPosRTL(kCommandSection, false, position) == 0)
+    frame->randomStart = position;
   frame->subLevel = SubLevel;
   frame->parent = std::move(frames.top);
   frames.top = std::move(frame);
-  mp(3, "\nqt_alloc: ->randomStart = %ld\n", static_cast<long>(frames.top->randomStart));
+  mp(3, "\nqt_alloc: ->randomStart = %ld\n",
+     static_cast<long>(frames.top->randomStart.value_or(0)));
 }
 
 int pop(int result) {
@@ -61,6 +64,17 @@ int QT_new(const MacroName& name, bool output) {
   return proc_hook("QT_NEW", QT_NEW, 0);
 }
 
+int push_macrofile(const MacroName& name, bool output, bool clear) {
+  mp(3, "push_macrofile: %s\n", name.value_or("").c_str());
+  if (clear && frames.top) {
+    const std::string help = current_help();  // a screen level has set its topic already
+    (void)QT_clear(kErrAborted);
+    set_help(help);
+    the_macros().SetPageOn(true);
+  }
+  return frames.top ? QT_new(name, output) : QT_enter(name, output);
+}
+
 int QT_del(int result) {
   if (!frames.top) return result;
   merr_set(result);
@@ -74,17 +88,18 @@ int QT_del(int result) {
 int QT_leave(int result) {
   if (!frames.top) return result;
   const bool run = result == 0 && the_screens().execute_run_active();
-  const bool again = !run && frames.repeat && frames.top->isMacro();
-  const bool screen = !run && frames.repeat && !frames.top->isMacro();
+  const bool is_macro = frames.top->isMacro();
   result = run ? QT_clear(result) : proc_hook("QT_DEL", QT_DEL, result);
   result = proc_hook("QT_LEAVE", QT_LEAVE, result);
+  // What failed or was escaped would fail again and again.
+  const bool repeats = !run && frames.repeat && result >= 0;
   // Clearing may have taken the frame away.
-  const std::string name = again && frames.top ? frames.top->filename.value_or("") : "";
+  const std::string name = frames.top ? frames.top->filename.value_or("") : "";
   const bool output = frames.top && frames.top->outputMacro;
   pop(result);
   if (run) return the_screens().ExecRun(result);
-  if (again) return the_macros().run_macro(name, output, true, false);
-  if (screen) the_learn_screens().arg_repeat();
+  if (repeats && is_macro) return the_macros().run_macro(name, output, true, false);
+  if (repeats) the_learn_screens().arg_repeat();
   return result;
 }
 

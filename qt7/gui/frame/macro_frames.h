@@ -2,25 +2,39 @@
 // and puts it back when the frame goes.
 #pragma once
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
 
+#include "qt7/foundation/line_list.h"
+
 namespace qt7 {
+
+struct MacroVariable {
+  std::string value;
+  int attributes = 0;
+};
+using VariableTable = std::map<std::string, MacroVariable, std::less<>>;
 
 struct MacroFrame {
   std::unique_ptr<MacroFrame> parent;
   std::optional<std::string> filename;  // none: a screen level
-  int32_t line = 0;
+  std::unique_ptr<bline> lines;
+  int32_t line = 0;      // number of the one that runs; 0 before the first
+  int32_t syncLine = 0;  // number of the last INPUT line
+  VariableTable vtab;
+  void* buf = nullptr;  // its first command in the command buffer
   int32_t numFeat = 0;  // features counted in this level
   bool newIcon = false;
   bool outputMacro = false;
   bool inputConfirm = false;
   bool branchVal = false;  // waits; else a loop steps the frame
   std::string switchVal;
-  std::string help;         // key of the help page
-  int32_t ct = 0, wt = 0;   // counter and screen levels when the frame was pushed
-  int64_t randomStart = 0;  // where the stored program stood, when learning
+  std::optional<double> switch_number;  // when the value is a number of the part program
+  std::string help;                     // key of the help page
+  int32_t ct = 0, wt = 0;               // counter and screen levels when the frame was pushed
+  std::optional<int64_t> randomStart;   // where the stored program stood, when learning
   bool redoBlocks = false;
   bool abortMacro = false;
   int32_t subLevel = 0;
@@ -36,9 +50,11 @@ void set_repeat(bool on);  // of the level that its root frame ends
 using MacroName = std::optional<std::string>;
 int QT_enter(const MacroName& name, bool output);  // pushes the root frame
 int QT_new(const MacroName& name, bool output);    // pushes another
-int QT_del(int result);                            // removes the top frame
-int QT_leave(int result);                          // removes the root frame
-int QT_clear(int result);                          // removes all
+// The one or the other. clear: all frames go first, without writing what they have learned.
+int push_macrofile(const MacroName& name, bool output, bool clear);
+int QT_del(int result);    // removes the top frame
+int QT_leave(int result);  // removes the root frame
+int QT_clear(int result);  // removes all
 int QT_abort(int result);
 int QT_realizeroot();  // removes all but the root
 

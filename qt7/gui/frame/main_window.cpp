@@ -254,8 +254,7 @@ void var_initarg(int command, int option, bool clear) {
   const std::string key = str_cmd_opt(command, option);
   set_help(key);
   mp(3, "var_initarg: %s\n", key.c_str());
-  if (clear) QT_abort(0);
-  top_frame() ? QT_new({}, false) : QT_enter({}, false);
+  (void)push_macrofile({}, false, clear);
 }
 
 int var_hook(int32_t command, int result, int32_t& subscription) {

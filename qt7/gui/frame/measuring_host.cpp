@@ -7,7 +7,9 @@
 
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/frame/main_window.h"
+#include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/frame/startup.h"
+#include "qt7/gui/learn/macros.h"
 #include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/ipc/screen_journal.h"
@@ -56,7 +58,10 @@ void MeasuringHost::question_asked(std::string_view popup, std::string_view text
 
 void MeasuringHost::busy_changed(bool busy) { the_plot_view().UpdatePWWait(busy); }
 
-std::string_view MeasuringHost::main_help_topic() { return p_is('K') ? "KEY" : "POWER"; }
+std::string_view MeasuringHost::main_help_topic() {
+  if (p_is('K')) return "KEY";
+  return p_is('P') && !MN_by_name ? the_macros().CpyPageName() : "POWER";
+}
 
 void MeasuringHost::end_with_error(std::string_view text, int code) { main_error(text, code); }
 void MeasuringHost::end_after_toolkit_error() { main_exit(-1); }

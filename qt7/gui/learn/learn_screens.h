@@ -1,12 +1,27 @@
 // The screens on which commands are learned.
 #pragma once
 #include <cstdint>
+#include <span>
+#include <string>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/gui/learn/learn_screen.h"
 #include "qt7/gui/learn/pcd.h"
 
 namespace qt7 {
+
+// The screen or run with which an accepted command goes on.
+enum class NextStep {
+  kNone,
+  kAcquisition,      // arg_acq
+  kAutomatic,        // auto_entry
+  kScan,             // scan_entry
+  kMeasure,          // meas_before and meas_after
+  kResults,          // res_before and res_after
+  kMove,             // move_entry
+  kExecution,        // arg_execute
+  kEndOfSubroutine,  // arg_eos
+};
 
 class LearnScreens {
  public:
@@ -18,7 +33,19 @@ class LearnScreens {
   virtual void AutoWait(const pcd& record, bool on) = 0;
   virtual void arg_repeat() = 0;
 
+  // These open a screen: 1, or an error. arg_manage shows the record of AR.
+  virtual int arg_manage(bool with_errors) = 0;
+  virtual int pal_activate(int command, int32_t option) = 0;  // option 0: the whole command
+  virtual int res_entry(pcd& record) = 0;
+  virtual int meas_entry(const char* caller) = 0;
+  virtual int CN_on() = 0;
+  // A command whose step isn't offered is neither run nor learned.
+  virtual bool offers(NextStep step) = 0;
+  virtual int go_on(NextStep step, pcd& record) = 0;  // 0 done, 1 its screen is up, or an error
+
   // The measure screen
+  virtual int meascmds_hit() = 0;
+  virtual int meas_recall_features(std::span<const std::string> names) = 0;
   virtual int GeomPoints(int32_t code) = 0;
   virtual int AutoPoints(int32_t code) = 0;
   virtual void refresh_geometry() = 0;
@@ -42,6 +69,15 @@ class NoLearnScreens : public LearnScreens {
   void MsgeWarningPCD(const char*, const pcd&, int) override {}
   void AutoWait(const pcd&, bool) override {}
   void arg_repeat() override {}
+  int arg_manage(bool) override { return kErrNotOffered; }
+  int pal_activate(int, int32_t) override { return kErrNotOffered; }
+  int res_entry(pcd&) override { return kErrNotOffered; }
+  int meas_entry(const char*) override { return kErrNotOffered; }
+  int CN_on() override { return kErrNotOffered; }
+  bool offers(NextStep) override { return false; }
+  int go_on(NextStep, pcd&) override { return kErrNotOffered; }
+  int meascmds_hit() override { return kErrNotOffered; }
+  int meas_recall_features(std::span<const std::string>) override { return kErrNotOffered; }
   int GeomPoints(int32_t) override { return 0; }
   int AutoPoints(int32_t) override { return 0; }
   void refresh_geometry() override {}

@@ -36,13 +36,14 @@ int copy_label(pcd& p, std::string_view label, int status) {
   return status;
 }
 
-void copy_argument(pcd& p, int i, const CoArg& argument) {
+int copy_argument(pcd& p, int i, const CoArg& argument) {
   std::string text = argument.arg.str();
   if (argument.ArgKind == kQuotedArgument &&
       GetQuotedStringWithQuotes(argument.u.position, text) != 0)
     text.clear();
-  if (argument.ArgKind != kBlockArgument) (void)varlate_put(p, i, text);
-  p.ArgError[i] = argument.ArgError;
+  const int result = argument.ArgKind == kBlockArgument ? kOk : varlate_put(p, i, text);
+  p.ArgError[i] = result ? static_cast<int16_t>(result) : argument.ArgError;
+  return result;
 }
 
 bool keeps_its_text(int32_t code) {
@@ -54,7 +55,7 @@ bool keeps_its_text(int32_t code) {
 int copy_kept_text(pcd& p, const Co& co, int status) {
   std::string text;
   if (const int bad = GetQuotedString(co.txt, text)) return bad;
-  set_slot_text(p, first_argument(p), text);
+  if (const int bad = put_slot_text(p, first_argument(p), text)) return bad;
   return status;
 }
 
@@ -75,9 +76,10 @@ int pcd_cocpy(pcd& p, const Co& co, int status) {
     if (status == kErrLabelCharacter) return finish(p, status);
   }
   if (keeps_its_text(co.comm_opt_num)) return finish(p, copy_kept_text(p, co, status));
+  if (co.num_args_act > p.nargs - first_argument(p)) status = kErrArgumentsNeeded;
   for_each_argument(p, co, [&](int i, const CoArg& argument, int place) {
     if (place < co.num_args_act) {
-      copy_argument(p, i, argument);
+      if (const int bad = copy_argument(p, i, argument)) status = bad;
     } else {
       set_slot_text(p, i, "");
       p.ArgError[i] = argument.ArgError;
@@ -101,7 +103,7 @@ int macro_cocpy(pcd& p, const Co& co, int status) {
     if (co.ar[i].ArgKind == kQuotedArgument)
       if (const int bad = GetQuotedStringWithQuotes(co.ar[i].u.position, text))
         return finish(p, bad);
-    set_slot_text(p, first + i, text);
+    if (const int bad = put_slot_text(p, first + i, text)) return finish(p, bad);
   }
   return finish(p, hard_coded_status(p, status));
 }
@@ -115,8 +117,8 @@ int CopyArgErr(pcd& p, const Co& co, int status) {
 }
 
 int CopyVALIDNULL(pcd& p, const Co& co, int status) {
-  for_each_argument(p, co,
-                    [&](int i, const CoArg& argument, int) { copy_argument(p, i, argument); });
+  for_each_argument(
+      p, co, [&](int i, const CoArg& argument, int) { (void)copy_argument(p, i, argument); });
   return finish(p, hard_coded_status(p, status));
 }
 

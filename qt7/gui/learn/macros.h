@@ -26,6 +26,7 @@ class Macros {
 
   // Its screens: input, pages and keyboard.
   virtual bool has_pages() = 0;
+  virtual std::string_view CpyPageName() = 0;  // the help key of the page shown
   virtual void MI_down() = 0;
   virtual void SetPageOn(bool on) = 0;
   virtual void menuab_switch(bool to_other) = 0;
@@ -46,6 +47,7 @@ class NoMacros : public Macros {
   int vartab_put(std::string_view, std::string_view) override { return kErrNoVariable; }
   int vartab_putlabel(std::string&, std::string_view) override { return kErrNoVariable; }
   bool has_pages() override { return false; }
+  std::string_view CpyPageName() override { return {}; }
   void MI_down() override {}
   void SetPageOn(bool) override {}
   void menuab_switch(bool) override {}

@@ -7,6 +7,7 @@
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/database_records.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/option_codes.h"
@@ -43,25 +44,29 @@ int first_in_use(const pcd& p, const OptionFields& option, char type) {
 void choose_arguments(pcd& p, const OptionFields& option, int state) {
   for (int i = 0; i < p.nargs; ++i) {
     const ArgumentField& field = option.fields[i];
-    const bool offered = p.type & kAssignment          ? i < 2
-                         : i == 0 && field.type == 'L' ? true
-                                                       : the_measuring().ArgState(state, field.id);
+    // The texts of assignments and comments have no argument record.
+    const bool offered =
+        field.id == 0 || (i == 0 && field.type == 'L') || the_measuring().ArgState(state, field.id);
     if (offered) p.on[i] |= kInUse;
   }
 }
 
-// False when the arguments don't fit the record, which the vocabulary must not let happen.
-bool place_arguments(pcd& p, const OptionFields& option) {
+// Of an option with a long row of values, the record has as many as it has room for.
+void place_arguments(pcd& p, const OptionFields& option) {
   int offset = 0;
   for (int i = 0; i < p.nargs; ++i) {
     if (!in_use(p, i)) continue;
     const int size = slot_size(option.fields[i].type);
+    if (kRecordStart + offset + size >= MAXPCDLEN) {
+      std::fill(p.on + i, std::end(p.on), 0);
+      p.nargs = static_cast<int16_t>(i);
+      break;
+    }
     p.argoff[i] = static_cast<int16_t>(offset);
     p.argsize[i] = static_cast<uint8_t>(size);
     offset += size;
   }
   p.size = static_cast<int16_t>(kRecordStart + offset);
-  return p.size < MAXPCDLEN;
 }
 
 void set_defaults(pcd& p, const OptionFields& option, const std::string& saved_label, int state) {
@@ -76,13 +81,6 @@ void set_defaults(pcd& p, const OptionFields& option, const std::string& saved_l
     if (in_use(p, i) && the_argument_defaults().ArgDefault(option.fields[i].id, text) == 0)
       set_slot_text(p, i, text);
   }
-}
-
-bool is_variable(std::string_view text) { return text.size() > 1 && text[0] == '%'; }
-
-char field_type(const pcd& p, int i) {
-  const OptionFields option = fields_of(p);
-  return i < static_cast<int>(option.fields.size()) ? option.fields[i].type : ' ';
 }
 
 struct FlagName {
@@ -153,13 +151,13 @@ int macro_new(pcd& p, int command, int32_t code, uint32_t type, int state) {
   p.major = static_cast<int16_t>(command);
   p.minor = code;
   OptionFields option;
-  if (!find_option_fields(command, code, option) || option.fields.size() > std::size(p.on))
-    return kErrOptionNumber;
-  p.nargs = static_cast<int16_t>(option.fields.size());
+  if (!find_option_fields(command, code, option)) return kErrOptionNumber;
+  p.nargs = static_cast<int16_t>(std::min(option.fields.size(), std::size(p.on)));
 
   pcd_type(p, option, type, state);
   p.servo = option.flags;
   choose_arguments(p, option, state);
+  place_arguments(p, option);
   p.argwkplan = static_cast<int8_t>(first_in_use(p, option, 'W'));
   p.argtext = static_cast<int8_t>(first_in_use(p, option, 'T'));
 
@@ -172,11 +170,6 @@ int macro_new(pcd& p, int command, int32_t code, uint32_t type, int state) {
     (void)the_macros().NumFeat(1);
   if (measures && !(p.type & (kResetRecord | kStandardPlane))) p.type |= kMeasureIcon;
 
-  if (!place_arguments(p, option)) {
-    mp(5, "macro_new: the arguments of %d/%d don't fit\n", command, code);
-    p = pcd{};
-    return kErrOptionNumber;
-  }
   pcd_attr(p);
   set_defaults(p, option, label, state);
   return kOk;
@@ -253,6 +246,11 @@ OptionFields fields_of(const pcd& p) {
   return option;
 }
 
+char field_type(const pcd& p, int i) {
+  const OptionFields option = fields_of(p);
+  return i < static_cast<int>(option.fields.size()) ? option.fields[i].type : ' ';
+}
+
 bool in_use(const pcd& p, int i) {
   return i >= 0 && i < static_cast<int>(std::size(p.on)) && (p.on[i] & kInUse);
 }
@@ -272,6 +270,14 @@ void set_slot_text(pcd& p, int i, std::string_view text) {
   copy.copy(p.data + p.argoff[i], copy.size());
 }
 
+int put_slot_text(pcd& p, int i, std::string_view text) {
+  if (!in_use(p, i)) return kOk;
+  text = with_fewer_decimals(text, p.argsize[i] - 1);
+  if (text.size() >= p.argsize[i]) return error_about(kErrTooLong, text);
+  set_slot_text(p, i, text);
+  return kOk;
+}
+
 std::string varlate_get(const pcd& p, int i) {
   const std::string_view text = slot_text(p, i);
   if (!is_variable(text) || field_type(p, i) == 'Q') return std::string(text);
@@ -282,14 +288,13 @@ std::string varlate_get(const pcd& p, int i) {
 int varlate_put(pcd& p, int i, std::string_view text) {
   const char type = field_type(p, i);
   std::string name(slot_text(p, i));
-  if (type == 'L') {
+  if (type == 'L' && is_variable(name)) {
     const int result = the_macros().vartab_putlabel(name, text);
     set_slot_text(p, i, name);
     return result;
   }
   if (is_variable(name) && type != 'Q') return std::min(the_macros().vartab_put(name, text), 0);
-  if (!text.empty()) set_slot_text(p, i, text);
-  return kOk;
+  return text.empty() ? kOk : put_slot_text(p, i, text);
 }
 
 int varlate_fputTrail0s(pcd& p, int i, double value) {

@@ -95,6 +95,7 @@ int pcd_deflabel(pcd& p);
 void pcd_cpy(pcd& to, const pcd& from);
 
 OptionFields fields_of(const pcd& p);
+char field_type(const pcd& p, int i);
 bool in_use(const pcd& p, int i);
 bool is_labelled(const pcd& p);
 inline int first_argument(const pcd& p) { return is_labelled(p) ? 1 : 0; }
@@ -102,7 +103,10 @@ inline int first_argument(const pcd& p) { return is_labelled(p) ? 1 : 0; }
 // An argument's text as it stands, cut to the argument's size when it is set.
 std::string_view slot_text(const pcd& p, int i);
 void set_slot_text(pcd& p, int i, std::string_view text);
+// kErrTooLong in place of cutting; only a number may lose decimals.
+[[nodiscard]] int put_slot_text(pcd& p, int i, std::string_view text);
 
+inline bool is_variable(std::string_view text) { return text.size() > 1 && text[0] == '%'; }
 // The same, but an argument that names a macro variable stands for that variable.
 std::string varlate_get(const pcd& p, int i);
 int varlate_put(pcd& p, int i, std::string_view text);

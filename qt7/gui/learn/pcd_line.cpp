@@ -1,6 +1,7 @@
 #include "qt7/gui/learn/pcd_line.h"
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text.h"
@@ -21,53 +22,24 @@ std::string label_part(const std::string& label, bool padded) {
   return part + "= ";
 }
 
-std::string arguments_text(const pcd& p, const OptionFields& option) {
-  std::string text;
-  for (int i = first_argument(p); i < p.nargs; ++i) {
-    const char type = option.fields[i].type;
-    if (in_use(p, i) && type == 'T') {
-      text += "{}";
-      continue;
-    }
-    if (in_use(p, i))
-      text += type == 'Q' ? bind_qstr(varlate_get(p, i)) : bind_exp(slot_text(p, i));
-    text += ',';
+constexpr std::size_t kLongestArgument = 24;
+
+// Inner quotes get a backslash, so that they don't end the text.
+std::string in_quotes(std::string_view text) {
+  if (text.starts_with('"')) text.remove_prefix(1);
+  if (text.ends_with('"') && !text.ends_with("\\\"")) text.remove_suffix(1);
+  std::string quoted = "\"";
+  for (const char c : text) {
+    if (c == '"' && !quoted.ends_with('\\')) quoted += '\\';
+    quoted += c;
   }
-  text.erase(text.find_last_not_of(',') + 1);
-  return text;
+  return quoted + '"';
 }
 
-}  // namespace
-
-int pcd_llf(const pcd& p, std::string& line) {
-  line.clear();
-  const OptionFields option = fields_of(p);
-  if (static_cast<int>(option.fields.size()) < p.nargs) return kErrOptionNumber;
-  const std::string label = is_labelled(p) ? varlate_get(p, 0) : "";
-  const std::string command = p.type & kAssignment
-                                  ? bind_exp(slot_text(p, 1))
-                                  : command_text(p.major, p.minor) + arguments_text(p, option);
-  std::string text = label_part(label, true) + command;
-  if (text.size() > kLongestWrittenLine) text = label_part(label, false) + command;
-  if (text.size() > kLongestWrittenLine) return kErrTooLong;
-  line = text;
-  return kOk;
-}
-
-std::string pcd_manual(int hits) {
-  return label_part("", true) + command_text(cmd::kManual, op::kManualHits) + std::to_string(hits);
-}
-
-std::string pcd_title(const pcd& p) {
-  std::string line;
-  (void)pcd_llf(p, line);
-  const std::size_t equals = line.find('=');
-  return equals == std::string::npos ? line : line.substr(equals + 1);
-}
-
-std::string bind_exp(std::string_view text) {
+// Gives the first error of check_one_argument among the values.
+int bind_words(std::string_view text, std::string& bound) {
   constexpr std::string_view kBetweenWords = " \t+-*/^()[]!,<>=?:&|";
-  std::string bound;
+  int result = kOk;
   while (!text.empty()) {
     const std::size_t end = text.find_first_of(kBetweenWords);
     const std::string_view word = text.substr(0, end);
@@ -75,6 +47,7 @@ std::string bind_exp(std::string_view text) {
     if (!word.empty() && the_macros().vartab_get(upper(word), value) == 0) {
       mp(1, "%s: %s\n   : %s, %s\n", "bind_exp", std::string(text).c_str(),
          std::string(word).c_str(), value.c_str());
+      if (result == kOk) result = check_one_argument(value);
       bound += value;
     } else {
       bound += word;
@@ -83,25 +56,119 @@ std::string bind_exp(std::string_view text) {
     bound += text[end];
     text.remove_prefix(end + 1);
   }
+  return result;
+}
+
+bool is_free_text(const pcd& p, int i) {
+  return i == first_argument(p) &&
+         (p.minor == op::kTextAssignment || p.minor == op::kComment || p.minor == op::kKeptLine);
+}
+
+int bind_argument(const pcd& p, int i, std::string& bound) {
+  const std::string_view text = slot_text(p, i);
+  bound.clear();
+  if (is_free_text(p, i)) return bound = bind_exp(text), kOk;
+  if (text.starts_with('"')) return bound = text, kOk;
+  if (field_type(p, i) == 'Q') return bound = bind_exp(text), kOk;
+  if (const int bad = bind_words(text, bound)) return bad;
+  bound = std::string(with_fewer_decimals(bound, kLongestArgument));
+  return kOk;
+}
+
+int label_text(const pcd& p, std::string& label) {
+  if (!is_labelled(p)) return kOk;
+  label = varlate_get(p, 0);
+  if (label.find_first_of("=;") != std::string::npos) return error_about(kErrTextForNumber, label);
+  return check_one_argument(label);
+}
+
+int arguments_text(const pcd& p, const OptionFields& option, std::string& text) {
+  for (int i = first_argument(p); i < p.nargs; ++i) {
+    const char type = in_use(p, i) ? option.fields[i].type : ' ';
+    if (type == 'T') {
+      text += "{}";
+      continue;
+    }
+    std::string bound;
+    if (type == 'Q')
+      bound = bind_qstr(varlate_get(p, i));
+    else if (const int bad = bind_argument(p, i, bound))
+      return bad;
+    if (bound.ends_with("\\\"")) return error_about(kErrTextForNumber, bound);  // would stay open
+    text += bound + ',';
+  }
+  text.erase(text.find_last_not_of(',') + 1);
+  return kOk;
+}
+
+int command_part(const pcd& p, const OptionFields& option, std::string& text) {
+  const int first = first_argument(p);
+  if (!(p.type & kAssignment) && !is_free_text(p, first)) {
+    text = command_text(p.major, p.minor);
+    return arguments_text(p, option, text);
+  }
+  const int result = bind_argument(p, first, text);
+  if (p.minor == op::kTextAssignment) text = in_quotes(text);
+  return result;
+}
+
+}  // namespace
+
+int pcd_llf(const pcd& p, std::string& line) {
+  line.clear();
+  const OptionFields option = fields_of(p);
+  if (static_cast<int>(option.fields.size()) < p.nargs) return kErrOptionNumber;
+  std::string label, command;
+  if (const int bad = label_text(p, label)) return bad;
+  if (const int bad = command_part(p, option, command)) return bad;
+  std::string text = label_part(label, true) + command;
+  if (text.size() > kLongestWrittenLine) text = label_part(label, false) + command;
+  if (text.size() > kLongestWrittenLine) return kErrTooLong;
+  line = text + '\n';
+  return kOk;
+}
+
+std::string pcd_manual(int hits) {
+  return label_part("", true) + command_text(cmd::kManual, op::kManualHits) + std::to_string(hits) +
+         '\n';
+}
+
+std::string pcd_title(const pcd& p) {
+  std::string line;
+  if (pcd_llf(p, line) == kOk) line.pop_back();
+  const std::size_t equals = line.find('=');
+  return equals == std::string::npos ? line : line.substr(equals + 1);
+}
+
+std::string bind_exp(std::string_view text) {
+  std::string bound;
+  (void)bind_words(text, bound);
   return bound;
+}
+
+int check_one_argument(std::string_view value) {
+  const bool quoted = value.size() > 1 && value.starts_with('"') &&
+                      value.find('"', 1) == value.size() - 1 && !value.ends_with("\\\"");
+  if (quoted || value.find_first_of(",!{\"\n") == std::string_view::npos) return kOk;
+  return error_about(kErrTextForNumber, value);
+}
+
+std::string_view with_fewer_decimals(std::string_view text, std::size_t longest) {
+  return StrIsNum(text) && text.find('.') < longest ? text.substr(0, longest) : text;
 }
 
 std::string bind_qstr(std::string_view text) {
   if (text.empty()) return "";
-  if (IsItQStr(text) == 1) return std::string(text);
-  std::string quoted(text);
-  if (!quoted.starts_with('"')) quoted.insert(0, 1, '"');
-  if (quoted.size() == 1 || !quoted.ends_with('"')) quoted += '"';
-  return quoted;
+  return IsItQStr(text) == 1 ? std::string(text) : in_quotes(text);
 }
 
 int bind_args(pcd& p) {
   for (int i = 0; i < p.nargs; ++i) {
     mp(1, "%s: p->ArgError[%d] = %d; ISHIDE = %d;\n", "bind_args", i, p.ArgError[i], !in_use(p, i));
     if (!in_use(p, i) || i == p.argtext) continue;
-    const std::string bound = bind_exp(slot_text(p, i));
-    if (bound.size() >= p.argsize[i]) return kErrTooLong;
-    set_slot_text(p, i, bound);
+    std::string bound;
+    if (const int bad = bind_argument(p, i, bound)) return bad;
+    if (const int bad = put_slot_text(p, i, bound)) return bad;
   }
   return kOk;
 }

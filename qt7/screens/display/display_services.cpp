@@ -13,6 +13,7 @@
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/devices/file_table.h"
+#include "qt7/interpreter/devices/part_header.h"
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/interpreter/scan/scan_files.h"
@@ -342,18 +343,13 @@ int UpdatePPV(std::string_view name, std::string_view report_text) {
 }
 
 int UpdateHeader(std::string_view path, int device) {
-  constexpr int kOnlyText = -2;
   if (learning() && !the_operator().PrteAskOk("", "Press DONE to execute the\n Part Header File"))
     return 1;
   std::string header;
   if (const int result = display_screens().HeaderScreenReply(path, header)) return result;
   if (device == kTextArea)
     if (const int result = UpdateTextControl(false)) return result;
-  Device& statistics = files().FD[kStatisticsFile];
-  const int32_t page = statistics.CurrentPage;
-  const int result = CheckFormFeed(device, kOnlyText, header);
-  if (device == kStatisticsFile) statistics.CurrentPage = page;
-  return result;
+  return write_header(device, header);
 }
 
 std::string ExecuteMsg(const Co& co) {

@@ -15,6 +15,7 @@
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/frame/screens.h"
 #include "qt7/gui/frame/startup.h"
+#include "qt7/gui/macro/execute_run.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/popups/password.h"
@@ -33,6 +34,8 @@
 #include "qt7/screens/execute/recovery_screen.h"
 #include "qt7/screens/execute/text_area.h"
 #include "qt7/screens/execute/window.h"
+#include "qt7/screens/macro/input_screen.h"
+#include "qt7/screens/macro/learn_entry.h"
 #include "qt7/screens/run/command_history.h"
 #include "qt7/screens/run/entries.h"
 #include "qt7/screens/run/run_loop.h"
@@ -58,7 +61,9 @@ class ExecuteScreens : public DisplayScreens {
   int MeasureScreen(MEASSCREEN& screen) override { return qt7::MeasureScreen(screen); }
   void MeasureScreenClear() override { qt7::MeasureScreenClear(); }
   int FormErrScreen(double form_error) override { return qt7::FormErrScreen(form_error); }
-  int HeaderScreenReply(std::string_view, std::string&) override { return kErrNotOffered; }
+  int HeaderScreenReply(std::string_view path, std::string& text) override {
+    return qt7::HeaderScreenReply(path, text);
+  }
   int DisplayFile(std::string_view, std::string_view) override { return kErrNotOffered; }
   void x_down(const char* reason) override { qt7::x_down(reason); }
   int x_delay(const char* caller, int seconds, std::string_view text) override {
@@ -97,19 +102,15 @@ class ExecuteRunWindow : public RunWindow {
   }
 };
 
-// Without learn screens a request to learn ends idle.
 class ModeScreens : public Screens {
  public:
   void x_entry() override { qt7::x_entry(); }
-  void learn_entry() override {
-    mp(5, "learn_entry: the learn screens are missing\n");
-    qt7_idle(false);
-  }
+  void learn_entry() override { qt7::learn_entry(); }
   void append_entry() override { qt7::append_entry(); }
   void edit_program() override { executeeditor_entry("BLOCK"); }
   bool terminate_run() override { return qt7::terminate_run(); }
-  bool execute_run_active() override { return false; }
-  int ExecRun(int result) override { return result; }
+  bool execute_run_active() override { return IsExecRun(); }
+  int ExecRun(int result) override { return qt7::ExecRun(result); }
 };
 
 }  // namespace qt7

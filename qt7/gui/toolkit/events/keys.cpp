@@ -63,7 +63,7 @@ int KeyPressEvent(XEvent* event) {
 
 int ButtonPressEvent(XEvent* event) {
   const bool idle = !IsWaitOn() && IsEmptyCall();
-  if (keys.buttons_on && (idle || Wt_num() > 0)) return 1;
+  if (keys.buttons_on && (idle || Wt_num() > 0) && !IsInputBlock()) return 1;
   XBell(event->xbutton.display, 0);
   return 0;
 }

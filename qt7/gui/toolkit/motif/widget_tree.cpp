@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include "qt7/gui/toolkit/motif/callbacks.h"
 
 namespace qt7 {
 namespace {
@@ -112,15 +113,7 @@ void p_RadioBoxSetIndex(Widget box, int index) {
 }
 
 void on_press(Widget button, std::function<void()> action) {
-  using Action = std::function<void()>;
-  auto* kept = new Action(std::move(action));
-  // A copy runs, because the action may destroy its button.
-  XtAddCallback(
-      button, XmNactivateCallback,
-      [](Widget, XtPointer data, XtPointer) { Action (*static_cast<Action*>(data))(); }, kept);
-  XtAddCallback(
-      button, XmNdestroyCallback,
-      [](Widget, XtPointer data, XtPointer) { delete static_cast<Action*>(data); }, kept);
+  on_callback(button, XmNactivateCallback, [action = std::move(action)](void*) { action(); });
 }
 
 void manage(Widget widget, bool on) {

@@ -16,6 +16,7 @@
 
 #include "qt7/foundation/log.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
+#include "qt7/gui/toolkit/motif/button_group.h"
 #include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 
@@ -171,6 +172,10 @@ void widget_clear(int level) {
 void forget_screens() { screens.clear(); }
 int Wt_num() { return static_cast<int>(screens.size()); }
 bool IsWidgetTop(Widget shell) { return !screens.empty() && screens.back().widget == shell; }
+
+bool IsInputBlock() {
+  return !screens.empty() && screens.back().buttons && screens.back().buttons->sensitive == 0;
+}
 
 void widget_grab_top(const char* name) {
   mp(3, "widget_grab_top: %s\n", name);

@@ -11,11 +11,14 @@
 
 namespace qt7 {
 
+struct ButtonGroup;
+
 struct ScreenEntry {
   Widget widget = nullptr;   // the popup's shell
   unsigned long cursor = 0;  // while it holds the pointer
   // Called before it takes or gives up the pointer; the flag: it comes up or goes down for good.
   std::function<void(ScreenEntry&, bool)> up, down;
+  const ButtonGroup* buttons = nullptr;  // while none of them may act, clicks are refused
 };
 
 int Wt_push(const ScreenEntry& entry, int x, int y, int width, int height);  // -1: as it is
@@ -28,6 +31,7 @@ void widget_clear(int level);  // pops down to that many screens
 void forget_screens();         // without touching their widgets
 int Wt_num();
 bool IsWidgetTop(Widget shell);
+bool IsInputBlock();  // the top screen takes no click now
 
 void widget_grab_top(const char* name);
 void widget_ungrab_top(const char* name);

@@ -1,0 +1,39 @@
+#include "qt7/gui/toolkit/motif/callbacks.h"
+
+#include <Xm/Xm.h>
+
+#include <utility>
+
+namespace qt7 {
+namespace {
+
+template <typename Action>
+Action* kept_with(Widget widget, Action action) {
+  auto* kept = new Action(std::move(action));
+  XtAddCallback(
+      widget, XmNdestroyCallback,
+      [](Widget, XtPointer data, XtPointer) { delete static_cast<Action*>(data); }, kept);
+  return kept;
+}
+
+}  // namespace
+
+void on_callback(Widget widget, const char* list, std::function<void(void*)> action) {
+  using Action = decltype(action);
+  // A copy runs, because the action may destroy its widget.
+  const auto call = [](Widget, XtPointer data, XtPointer reason) {
+    const Action copy = *static_cast<Action*>(data);
+    copy(reason);
+  };
+  XtAddCallback(widget, list, call, kept_with(widget, std::move(action)));
+}
+
+void on_pointer_entry(Widget widget, std::function<void()> action) {
+  using Action = decltype(action);
+  const auto call = [](Widget, XtPointer data, XEvent*, Boolean*) {
+    (*static_cast<Action*>(data))();
+  };
+  XtAddEventHandler(widget, EnterWindowMask, False, call, kept_with(widget, std::move(action)));
+}
+
+}  // namespace qt7

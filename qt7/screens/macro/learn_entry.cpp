@@ -1,0 +1,86 @@
+#include "qt7/screens/macro/learn_entry.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <string>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/paths.h"
+#include "qt7/gui/frame/life_cycle.h"
+#include "qt7/gui/frame/main_window.h"
+#include "qt7/gui/frame/modes.h"
+#include "qt7/gui/frame/startup.h"
+#include "qt7/gui/learn/macros.h"
+#include "qt7/gui/macro/engine.h"
+#include "qt7/gui/macro/reserved_variables.h"
+#include "qt7/gui/toolkit/help/hint_line.h"
+#include "qt7/gui/toolkit/popups/popups.h"
+#include "qt7/gui/toolkit/window/busy_cursor.h"
+#include "qt7/interpreter/run/request.h"
+#include "qt7/ipc/screen_journal.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/screens/macro/input_screen.h"
+#include "qt7/screens/macro/keyboard_entry.h"
+#include "qt7/screens/macro/menus.h"
+#include "qt7/screens/macro/pages.h"
+#include "qt7/screens/macro/recall_screen.h"
+#include "qt7/screens/run/entries.h"
+#include "qt7/store/program_set.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kNoCopyText = 1203, kTryAgainText = 1204, kLearningHint = 1220;
+
+// The text goes only when its whole copy stands.
+int put_text_aside(const std::string& path) {
+  const std::string real = real_path(path);
+  struct stat file = {};
+  if (stat(real.c_str(), &file)) return errno == ENOENT ? kOk : kErrOpen;
+  const bool is_protected = !(file.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH));  // for root too
+  if (is_protected || access(real.c_str(), R_OK | W_OK)) return kErrOpen;
+  if (const int error = llf_backup("learn_entry")) return error;
+  return remove_file(path);
+}
+
+// The window hasn't come up yet, and taking it down would remove the stored program.
+void refuse(const std::string& path, int error) {
+  msge_ok("MACROERR", GetTextPtr(kText20, kNoCopyText) + "\n" + path + "\n" + GetError(error) +
+                          "\n" + GetTextPtr(kText20, kTryAgainText));
+  QT_endsession(0);
+  qt7_idle(true);
+}
+
+}  // namespace
+
+void register_macro_screens() {
+  register_macro_hooks();
+  set_hook("menu_hook", menu_hook);
+  add_screen("input", MI_init);
+  add_screen("recall_create", recall_create);
+  add_screen("key_create", key_create);
+  add_screen("page_create", page_create);
+}
+
+void learn_entry() {
+  const BusyScope busy("learn_entry");
+  cv()->LearnMode = kLearnMode;
+  const std::string path = GetNameRTL(-1);
+  if (const int error = put_text_aside(path)) return refuse(path, error);
+  for (const int request : {RESETALL, RESETTREE, PREPROCBLK}) {
+    const int error = TestFatal(GuiInter(request));
+    if (error && !(request == PREPROCBLK && error == kErrFileMissing)) main_fatal(error);
+  }
+  m_down("learn_after");
+  set_arm("", GetTextPtr(kText20, kLearningHint));
+  qt7_up(true);
+  if (const std::string macro = screen_values().learn_macro; !macro.empty())
+    the_macros().run_macro(macro, true, true, true);
+  journal_question("learn_entry", "");
+}
+
+}  // namespace qt7

@@ -1,0 +1,138 @@
+// Commands of the part program in macros: what is run, and what is learned.
+#include <fstream>
+
+#include "qt7/gui/frame/program_values.h"
+#include "qt7/gui/macro/input_block.h"
+#include "qt7/interpreter/values/expression.h"
+#include "qt7/store/command_records.h"
+#include "tests/macro/running_macros.h"
+
+namespace qt7::test {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+TEST_F(RunningMacros, WhatIsLearned) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"#SET %N , 4.5\nA = %N*2\n@! made by %N", "A=4.5*2\n!madeby4.5\n"},
+      {"#SET %N , 1\nP = DEFINE/POINT; %N, %%N, 0\n#SET %N , 2", "P=DEFINE/POINT;2,1,0\n"},
+      {"%L = DEFINE/POINT; 1, 2, 3\nA = %L.Y", "NPT1=DEFINE/POINT;1,2,3\nA=NPT1.Y\n"},
+      {"#DOUBLE ~X = 3/2\nP = DEFINE/POINT; ~X, -~X, 0", "P=DEFINE/POINT;1.5,-1.5,0\n"},
+      {"#SET %X , 1.0000000000000000000000000001\nP = DEFINE/POINT; %X, 0, 0",
+       "P=DEFINE/POINT;1.0000000000000000000000,0,0\n"},
+      {"#SET %T , \"a, \\\"b\\\"!\"\nPROGRAM/PAUSE; %T", "PROGRAM/PAUSE;\"a,\\\"b\\\"!\"\n"},
+      {"S = \"a, b\"", "S=\"a,b\"\n"},
+      {"TEXT/REMARK; {\none\ntwo\n}", "TEXT/REMARK;{\none\ntwo\n}\n"},
+      {"A = 1\n#ABORT", ""},
+      {"S = STRING/FORMAT; \"%d\", 7", "S=STRING/FORMAT;\"%d\",7\n"},
+  };
+  fakes().UpdatePause = [](std::string_view) { return 0; };
+  for (const auto& [text, program] : cases) {
+    begin();
+    run(text);
+    EXPECT_EQ(learned(), program) << text << (errors.empty() ? 0 : errors[0]);
+  }
+}
+
+TEST_F(RunningMacros, OneValueIsOneArgument) {
+  int moves = 0;
+  fakes().fpxvaltalk = [&](int) { return ++moves, 0; };
+  const struct {
+    const char *value, *line;
+    int error = kErrTextForNumber;
+  } cases[] = {{"12,5", "MOVE/RELATIVE; %V, 0, 0"},
+               {"12,5", "MOVE/RELATIVE; %%V, 0, 0"},
+               {"1!", "MOVE/RELATIVE; 2*%V, 0, 0"},
+               {"A,B", "%V = DEFINE/POINT; 1, 2, 3"},
+               {"ABCDEFGHIJKLMNOPQRSTUVWXY", "%V = DEFINE/POINT; 1, 2, 3", kErrTooLong},
+               {"ABCDEFGHIJKLMNOPQRSTUVWXY", "RECALL/FEATURE; %%V", kErrTooLong}};
+  for (const auto& c : cases) {
+    begin();
+    moves = 0;
+    run(std::string("#SET %V , \"") + c.value + "\"\n" + c.line);
+    EXPECT_THAT(errors, ElementsAre(c.error)) << c.line;
+    EXPECT_EQ(learned(), "") << c.line;
+    if (c.error == kErrTextForNumber) {
+      EXPECT_EQ(moves, 0) << c.line;
+    }
+  }
+}
+
+TEST_F(RunningMacros, ScreensGetTheValuesOfTheirLines) {
+  run("A = 4\n#SET %X , A\n?P = DEFINE/POINT; %X, 1+2, %NOSUCH");
+  EXPECT_THAT(opened, ElementsAre(" DEFINE/POINT;4,3"));
+  begin();
+  run("#SET %R , 1\nMOVE/PROBE; 1, 2, 3\n#SET %R , 2");  // its screen isn't there
+  EXPECT_THAT(errors, ElementsAre(kErrNotOffered));
+  EXPECT_EQ(learned(), "");
+
+  begin();
+  run("#INPUT\n#ENDINPUT");
+  excl.set(1);
+  write("BUTTON.MAC", "%L = MACRO/CIRCLE;");
+  EXPECT_EQ(run_macro("BUTTON", false, false, true), kErrFeatureOpen);
+}
+
+TEST_F(RunningMacros, ALoopOverPicksLearnsEachTurn) {
+  run("S = 2\nS[1] = DEFINE/POINT; 1, 0, 0\nS[2] = DEFINE/POINT; 2, 0, 0");
+  run("#FORGFCM %F , %C , %X , %Y , %Z , S\nA = %X\n#ENDFORGFCM\nN = 0\n"
+      "#FORGFCM %F , %C , %U , %V , %W , N\nB = 1\n#ENDFORGFCM");
+  EXPECT_THAT(errors, IsEmpty());
+  EXPECT_THAT(learned(), testing::EndsWith("A=1\nA=2\nN=0\n"));
+}
+
+TEST_F(RunningMacros, AbortTakesBackOnlyWhatItsMacroHasWritten) {
+  run("A = 1");
+  for (const bool position_known : {true, false}) {
+    run("B = 2\n#INPUT\n#ENDINPUT\n#ABORT");
+    EXPECT_EQ(flush_macrofile("test"), 0);
+    subroutine_macrofile("test");
+    if (!position_known) top_frame()->randomStart.reset();
+    press_ok();
+    EXPECT_EQ(learned(), position_known ? "A=1\n" : "A=1\nB=2\n");
+  }
+}
+
+TEST_F(RunningMacros, TheLastLineRunsAgainForTheNextTip) {
+  run("?%L = DEFINE/POINT; 1, 2, 3");
+  EXPECT_EQ(macro_next_tip(), kMacroWaits);
+  go_on();
+  EXPECT_EQ(opened.size(), 2u);
+}
+
+TEST_F(RunningMacros, EveryOptionBuildsInEveryState) {
+  for (int number = 0; const CatalogueCommand* command = db_Cmd(number); ++number)
+    for (const CatalogueOption& option : command->options)
+      for (const int state : {0, 1, 2, 10}) {
+        pcd p;
+        EXPECT_EQ(macro_new(p, number, option.option, 0, state), 0) << option.option;
+        EXPECT_LT(p.size, MAXPCDLEN);
+      }
+}
+
+// Each example is a block marked "macro"; a block marked "learned" behind it is what it learns.
+TEST_F(RunningMacros, TheExamplesOfTheGuide) {
+  std::ifstream guide(build_path("source/docs/macros.md"));
+  int examples = 0;
+  for (std::string mark; std::getline(guide, mark);) {
+    if (mark != "```macro" && mark != "```learned") continue;
+    std::string text;
+    for (std::string line; std::getline(guide, line) && line != "```";) text += line + '\n';
+    if (mark == "```learned") {
+      std::erase(text, ' ');
+      EXPECT_EQ(learned(), text);
+      continue;
+    }
+    ++examples;
+    begin();
+    run(text);
+    for (int question = 0; question < 5 && top_frame(); ++question) press_ok();
+    EXPECT_THAT(errors, IsEmpty()) << text;
+    EXPECT_FALSE(top_frame()) << text;
+  }
+  EXPECT_GE(examples, 5);
+}
+
+}  // namespace
+}  // namespace qt7::test

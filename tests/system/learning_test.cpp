@@ -1,0 +1,95 @@
+// The real measuring program learns, with an operator's clicks and keys.
+#include <gmock/gmock.h>
+
+#include <csignal>
+
+#include "tests/support/pictures.h"
+#include "tests/system/operator_at_window.h"
+
+namespace qt7::test {
+namespace {
+
+using testing::AllOf;
+using testing::HasSubstr;
+
+class LearningInWindow : public OperatorAtWindow {
+ protected:
+  static constexpr int32_t kAtADesk = 0x2;
+
+  void write_macro(const std::string& name, const std::string& text) {
+    std::filesystem::create_directories(tree("/u/qt7/usr_data/macro/english"));
+    tree.write("/u/qt7/usr_data/macro/english/" + name, text);
+  }
+  void learn() {
+    start_window(kAtADesk);
+    EXPECT_EQ(sim::store_program("PLATE", "OLD = 1\n"), 0);
+    send(pass_through(program, kLearnPart));
+    EXPECT_EQ(next_state(), kIsLearning);
+  }
+  // Clicks are refused while the program is busy.
+  void press_until_seen(const char* button, const char* part) {
+    EXPECT_TRUE(wait_for([&] { return hands.sees(part) || (hands.press(button), false); })) << part;
+  }
+};
+
+TEST_F(LearningInWindow, AProgramIsLearnedAndStoredScreenshot) {
+  write_macro("LEARN.MAC", "#GOTO NOWHERE\n");
+  learn();
+  EXPECT_THAT(question("msge_manage"), AllOf(HasSubstr("LEARN[1]"), HasSubstr("#GOTO NOWHERE")));
+  EXPECT_TRUE(hands.press("msgeOK"));
+  question("learn_entry");
+  picture("learn-window");
+  press_until_seen("mainKEY", "keyIN");
+  question("keyboard");
+  hands.type("keyIN", "width = 12.5");
+  EXPECT_EQ(question("keyboard"), "OK");
+  hands.type("keyIN", "ENDOF/PROGRAM;");
+  EXPECT_EQ(next_state(), kIsIdle);
+  EXPECT_THAT(tree.read(kText),
+              AllOf(HasSubstr("WIDTH      = 12.5\n"), HasSubstr("ENDOF/PROGRAM")));
+  EXPECT_EQ(tree.read(std::string(kText) + ".000"), "OLD = 1\n");
+}
+
+TEST_F(LearningInWindow, ALoopingMacroObeysTheServer) {
+  write_macro("LEARN.MAC", "#AGAIN\n#GOTO AGAIN\n");
+  learn();
+  // A request that comes before the macro runs is refused as always.
+  EXPECT_TRUE(
+      wait_for([&] { return send(pass_through(program, kTerminateProgram)), asks_again(); }));
+}
+
+TEST_F(LearningInWindow, ALoopingMacroObeysASignal) {
+  write_macro("LEARN.MAC", "#INPUT\n#ENDINPUT\n#AGAIN\n#GOTO AGAIN\n");
+  learn();
+  question("inputscreen");
+  question("learn_entry");
+  hands.press("aOK");
+  kill(program, SIGINT);
+  EXPECT_TRUE(wait_for([&] { return ended(program); }));
+}
+
+TEST_F(LearningInWindow, AnErrorInTheStartMacroIsFatalAndHasItsPlace) {
+  write_macro("QT7.MAC", "!\n#ITEM NOSUCH / ;\n");
+  start_server();
+  program = ask(start_request(kAtADesk, own ? kOwnServo : kVarel)).other_pid;
+  EXPECT_THAT(question("msge_manage"), AllOf(HasSubstr("FATAL..QT7.MAC[2]"), HasSubstr("#ITEM")));
+  hands.press("msgeOK");
+  EXPECT_TRUE(wait_for([&] { return ended(program); }));
+}
+
+TEST_F(LearningInWindow, APartHeaderIsFilledInScreenshot) {
+  start_window(kAtADesk);
+  tree.write("/u/qt7/usr_data/template/H", "BY: @@@@@@\nPART: @@@@@@\n");
+  execute("FILE/PART_HEADER; H\nFILE/PART_HEADER; H\nENDOF/PROGRAM;\n");
+  EXPECT_EQ(question("HeaderScreenReply"), "BY: @@@@@@\nPART: @@@@@@\n");
+  hands.type("aKEYIN-0", "A@B");
+  picture("part-header");
+  hands.type("aKEYIN-1", "P1");
+  question("HeaderScreenReply");
+  EXPECT_EQ(written, "BY: A@B   \nPART: P1    \n");
+  EXPECT_TRUE(wait_for([&] { return !hands.press("aESC"); }));
+  expect_to_stop_with(kErrAborted);
+}
+
+}  // namespace
+}  // namespace qt7::test
