@@ -58,6 +58,7 @@ ProgramView& the_program_view() { return only<BlockListView>(); }
 PlotView& the_plot_view() { return only<plot::WindowPlotView>(); }
 CadModel& the_cad_model() { return cad::model(); }
 plot::ShownModel& plot::the_shown_model() { return cad::shown_model(); }
+PlotPicking& the_plot_picking() { return only<plot::WindowPicking>(); }
 plot::PlotScreen& plot::the_plot_screen() { return only<ToolkitPlotScreen>(); }
 Macros& the_macros() { return only<MacrosInWindow>(); }
 MacroScreens& the_macro_screens() { return only<MacroWindows>(); }
@@ -69,7 +70,6 @@ Stepping& the_stepping() { return only<NoStepping>(); }
 Companions& the_companions() { return only<NoCompanions>(); }
 ScanScreens& the_scan_screens() { return only<NoScanScreens>(); }
 SheetMetal& the_sheet_metal() { return only<NoSheetMetal>(); }
-PlotPicking& the_plot_picking() { return only<NoPlotPicking>(); }
 CadCalculations& the_cad_calculations() { return only<NoCadCalculations>(); }
 
 }  // namespace qt7

@@ -4,6 +4,7 @@
 #include <X11/Xlib.h>
 #include <X11/keysym.h>
 
+#include <utility>
 #include <vector>
 
 namespace qt7::sim {
@@ -93,14 +94,18 @@ bool Hands::is_on_top(std::string_view name) const {
   return false;
 }
 
-bool Hands::press(std::string_view name) {
+bool Hands::press_at(std::string_view name, int x, int y) {
   XEvent event = {};
   XButtonEvent& button = event.xbutton;
   button.window = find(display_, name);
   if (!button.window) return false;
   button.root = DefaultRootWindow(display_);
-  button.x = button.y = 10;
   Window child;
+  XTranslateCoordinates(display_, button.window, button.window, x, y, &button.x, &button.y, &child);
+  if (child) {
+    const Window parent = std::exchange(button.window, child);
+    XTranslateCoordinates(display_, parent, button.window, x, y, &button.x, &button.y, &child);
+  }
   XTranslateCoordinates(display_, button.window, button.root, button.x, button.y, &button.x_root,
                         &button.y_root, &child);
   button.same_screen = True;

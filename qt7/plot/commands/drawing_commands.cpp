@@ -103,8 +103,10 @@ int N_15019(Co& co, int) {
   return draw(Text{real(co, 0), real(co, 1), text});
 }
 
-// PLOT/SETUP;three fills on paper,three on the screen
+// PLOT/SETUP;three fills on paper,three on the screen,show the icons
 int N_15026(Co& co, int) {
+  if (const auto window = current_plot().window(); window && integer_or(co, 6, 0) != 0)
+    window->plotMENUiconmanage();
   if (const int error = draw(PrinterFills{fill(co, 0), fill(co, 1), fill(co, 2)})) return error;
   return draw(ScreenFills{fill(co, 3), fill(co, 4), fill(co, 5)});
 }

@@ -34,7 +34,9 @@ int check_rectangle(Co& co, int first_slot, int device, int unit) {
 WindowStyle window_style(const Co& co) {
   const bool menu_wanted = integer_or(co, 8, 0) != 0, executing = cv()->LearnMode == kExecuteMode;
   return {.waits = integer_or(co, 7, 0) == 1,
-          .has_menu = given(co, 9) && (menu_wanted || !executing)};
+          .has_menu = given(co, 9) && (menu_wanted || !executing),
+          .page = given(co, 9) ? co.ar[9].arg.str() : "",
+          .shows_icons = menu_wanted};
 }
 
 // PLOT/OPEN;unit,x,y,width,height,plot file,device,wait,show the menu,its page

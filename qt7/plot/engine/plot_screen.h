@@ -15,6 +15,9 @@ struct WindowStyle {
   bool waits = false;     // for OK or Escape when it is closed
   bool is_form = false;   // a form plot: its type grows with the screen
   bool has_menu = false;  // its bar shows prompts and serves picks
+  // The menu's first page, whose icons stand beside the plot unless a program is executing.
+  std::string page = {};
+  bool shows_icons = true;
 };
 
 struct Pointer {
@@ -48,6 +51,7 @@ class PlotWindow {
   virtual DotBox show_label(Dot corner, bool stands_on_corner, const std::string& font,
                             std::span<const std::string> lines) = 0;
   virtual void show_counter(std::string_view text) = 0;  // in the bar below the picture
+  virtual void plotMENUiconmanage() {}                   // shows icons that were hidden
 
   // Takes the window off the screen and ends its wait. Whoever still holds it may go on calling it.
   virtual void close() = 0;

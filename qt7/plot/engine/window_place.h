@@ -14,6 +14,8 @@ class WindowPlace {
   WindowPlace(const DotBox& opened, Point display, double factor)
       : opened_(opened), display_(display), factor_(factor) {}
 
+  void resize(Point size) { opened_.width = size.x, opened_.height = size.y; }
+
   Dot MoveDraw(Dot now);  // parks it, and remembers where it stood
   Dot MoveDrawBack(Dot now) const;
   Dot MoveDrawToggle(Dot now);  // between the top left corner and the parking place

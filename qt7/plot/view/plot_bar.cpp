@@ -4,6 +4,7 @@
 
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
+#include "qt7/gui/toolkit/motif/callbacks.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/form.h"
@@ -23,9 +24,11 @@ constexpr struct {
   const char* color_class;
   const char* icon;
   Look look;
-  const char* tip;  // none: the picture's usual caption
+  const char* hint;  // none: the picture has its usual caption
 } kButtons[] = {{PlotBar::kEscape, "plotESC", "Escape", "ESC.ICN", kNo, nullptr},
                 {PlotBar::kWarp, "plotWARP", "CadWarp", "WARPHOME.ICN", kAction, "MOVE WINDOW ..."},
+                {PlotBar::kPreviousPage, "plotPREV", "CadPrevPage", "UP.ICN", kAction,
+                 "ESCAPE TO PREVIOUS PAGE"},
                 {PlotBar::kOkButton, "plotOK", "OK", "OK.ICN", kYes, nullptr}};
 
 Widget make_label(Widget bar, const char* name, const char* color_class, int alignment) {
@@ -43,20 +46,21 @@ void set_place(Widget part, int x, int width) {
 
 }  // namespace
 
-PlotBar::PlotBar(Widget parent, const Pressed& pressed)
+PlotBar::PlotBar(Widget parent, const Pressed& pressed, const Hinted& hinted)
     : bar_(XtVaCreateWidget("plotBAR", xmDrawingAreaWidgetClass, parent, XmNmarginWidth, 0,
                             XmNmarginHeight, 0, XmNresizePolicy, XmRESIZE_NONE, nullptr)),
       prompt_(make_label(bar_, "Prompt", "CadPrompt", XmALIGNMENT_BEGINNING)) {
   SetLabelFGBG(bar_, "Toolbar", kForgetLabel, kFrame.foreground, kFrame.background);
   for (const auto& row : kButtons) {
-    const std::string caption = row.tip ? "" : GetTextPtr(kText20, usual_button_text(row.icon));
+    const std::string caption = row.hint ? "" : GetTextPtr(kText20, usual_button_text(row.icon));
     Widget button = parts_[row.part] =
         make_button(bar_, row.name, row.color_class, row.icon, caption);
     SetPixmapFGBG(button, row.color_class, row.icon, kIconButton, row.look.foreground,
                   row.look.background);
-    if (row.tip) {
+    if (row.hint) {
       XtVaSetValues(button, XmNlabelType, XmPIXMAP, XmNmarginWidth, 0, XmNmarginRight, 0, nullptr);
-      set_tool_tip(button, row.tip);
+      on_pointer_entry(button, [hinted, hint = row.hint] { hinted(hint); });
+      on_pointer_exit(button, [hinted] { hinted(""); });
     }
     Dimension width = 0;
     XtVaGetValues(button, XmNwidth, &width, nullptr);
@@ -74,7 +78,8 @@ PlotBar::PlotBar(Widget parent, const Pressed& pressed)
 int PlotBar::height() { return scaled(kButtonHeight + 2 * kGap); }
 
 int PlotBar::narrowest() const {
-  return widths_[kEscape] + widths_[kWarp] + widths_[kOkButton] + 4 * scaled(kGap);
+  return widths_[kEscape] + widths_[kWarp] + widths_[kPreviousPage] + widths_[kOkButton] +
+         5 * scaled(kGap);
 }
 
 void PlotBar::lay_out(int y, int width) {
@@ -86,7 +91,7 @@ void PlotBar::lay_out(int y, int width) {
 void PlotBar::arrange() {
   const int gap = scaled(kGap);
   int left = gap, right = width_ - gap;
-  for (const Part part : {kEscape, kWarp}) {
+  for (const Part part : {kEscape, kWarp, kPreviousPage}) {
     if (!XtIsManaged(parts_[part])) continue;
     set_place(parts_[part], left, widths_[part]);
     left += widths_[part] + gap;

@@ -12,10 +12,11 @@ namespace qt7::plot {
 class PlotBar {
  public:
   // From left to right; the prompt stands before the counter and takes the room that is left.
-  enum Part { kEscape, kWarp, kCounter, kOkButton, kParts };
+  enum Part { kEscape, kWarp, kPreviousPage, kCounter, kOkButton, kParts };
   using Pressed = std::function<void(Part)>;
+  using Hinted = std::function<void(std::string_view)>;  // empty: the pointer has left the button
 
-  PlotBar(Widget parent, const Pressed& pressed);
+  PlotBar(Widget parent, const Pressed& pressed, const Hinted& hinted);
 
   static int height();
   int narrowest() const;  // in which all buttons fit

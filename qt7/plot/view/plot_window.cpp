@@ -9,6 +9,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/wait_loop.h"
+#include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/colours.h"
@@ -81,33 +82,38 @@ std::shared_ptr<ToolkitPlotWindow> ToolkitPlotWindow::current() { return open_wi
 void ToolkitPlotWindow::build(const DotBox& place) {
   // Of a plot that is larger than the screen the rest is cut off, so that the bar stays in reach.
   const bool has_bar = style_.waits || style_.has_menu;
-  const int bar_height = has_bar ? PlotBar::height() : 0;
-  const int width = std::min(dround(place.width), usable_width());
-  const int height = std::min(dround(place.height), usable_height() - bar_height);
+  const bool has_icons = style_.has_menu && !style_.page.empty() && cv()->LearnMode != kExecuteMode;
+  const int width =
+      std::min(dround(place.width), usable_width() - (has_icons ? IconColumn::width() : 0));
+  const int height =
+      std::min(dround(place.height), usable_height() - (has_bar ? PlotBar::height() : 0));
 
   shell_ = make_popup_shell("plotSHELL", title_of(style_));
-  Widget board = make_area("plotFORM", shell_, width, height + bar_height);
+  XtVaSetValues(shell_, XmNallowShellResize, True, nullptr);
+  Widget board = make_area("plotFORM", shell_, width, height);
   SetLabelFGBG(board, "Toolbar", kForgetLabel, kFrame.foreground, kFrame.background);
   area_ = make_area("DrawingArea", board, width, height);
   XtVaSetValues(area_, XmNtraversalOn, False, nullptr);
   XtAddEventHandler(area_, kAreaEvents, False, on_event, this);
   name_window(area_);
-  int whole_width = width;
   if (has_bar) {
-    bar_.emplace(board, [window = weak_from_this()](PlotBar::Part button) {
-      if (const auto alive = window.lock()) alive->press(button);
-    });
-    whole_width = std::max(width, bar_->narrowest());
-    XtVaSetValues(board, XmNwidth, whole_width, nullptr);
-    bar_->lay_out(height, whole_width);
-    show_buttons();
-    bar_->show(true);
+    const auto window = weak_from_this();
+    bar_.emplace(
+        board,
+        [window](PlotBar::Part button) {
+          if (const auto alive = window.lock()) alive->press(button);
+        },
+        [window](std::string_view text) {
+          if (const auto alive = window.lock()) alive->hint(text);
+        });
   }
+  if (has_icons) plotMENU(board, height);
 
   const Dot corner = {place.x + (style_.is_form ? screen_x(0) : 0), place.y};
-  place_.emplace(
-      DotBox{corner.x, corner.y, whole_width + 2.0 * kBorder, height + bar_height + 2.0 * kBorder},
-      Point{1.0 * usable_width(), 1.0 * usable_height()}, scale_factor());
+  place_.emplace(DotBox{corner.x, corner.y}, Point{1.0 * usable_width(), 1.0 * usable_height()},
+                 scale_factor());
+  lay_out();
+  show_buttons();
   go_to(corner);
   XtRealizeWidget(shell_);
   picture_ = std::make_unique<Picture>(XtWindow(area_), width, height, style_.is_form);
@@ -115,7 +121,30 @@ void ToolkitPlotWindow::build(const DotBox& place) {
   picture_changed();
 }
 
-ToolkitPlotWindow::ToolkitPlotWindow(const WindowStyle& style) : style_(style) {}
+// Hidden icons take the bar with them, unless it has something to ask.
+void ToolkitPlotWindow::lay_out() {
+  if (!shell_) return;
+  const bool icons_shown = icons_ && style_.shows_icons;
+  const bool bar_shown = bar_ && (!icons_ || icons_shown || style_.waits || is_picking());
+  Dimension width = 0, height = 0;
+  XtVaGetValues(area_, XmNwidth, &width, XmNheight, &height, nullptr);
+  const int left = icons_shown ? IconColumn::width() : 0;
+  const int whole_width = std::max(left + width, bar_shown ? bar_->narrowest() : 0);
+  const int whole_height = height + (bar_shown ? PlotBar::height() : 0);
+
+  XtVaSetValues(XtParent(area_), XmNwidth, whole_width, XmNheight, whole_height, nullptr);
+  XtVaSetValues(area_, XmNx, left, nullptr);
+  if (icons_) icons_->show(icons_shown);
+  if (bar_shown) bar_->lay_out(height, whole_width);
+  if (bar_) bar_->show(bar_shown);
+  place_->resize({whole_width + 2.0 * kBorder, whole_height + 2.0 * kBorder});
+}
+
+ToolkitPlotWindow::ToolkitPlotWindow(const WindowStyle& style)
+    : style_(style), pages_([this](std::span<const PageButton> page) {
+        return icons_ ? icons_->plotpage_manage(page) : kOk;
+      }) {}
+
 ToolkitPlotWindow::~ToolkitPlotWindow() { ToolkitPlotWindow::close(); }
 
 void ToolkitPlotWindow::close() {
@@ -125,6 +154,7 @@ void ToolkitPlotWindow::close() {
   if (repaint_timer_) XtRemoveTimeOut(std::exchange(repaint_timer_, 0));
   XtRemoveEventHandler(std::exchange(area_, nullptr), kAreaEvents, False, on_event, this);
   picture_.reset();
+  icons_.reset();
   bar_.reset();
   Widget shell = std::exchange(shell_, nullptr);
   widget_pop_with_those_above(shell);
@@ -218,23 +248,29 @@ void ToolkitPlotWindow::show_buttons() {
     bar_->set_usable(button, result.has_value());
   }
   bar_->show(PlotBar::kWarp, style_.has_menu && !pick_answers_);
+  bar_->show(PlotBar::kPreviousPage, pages_.can_go_back() && !pick_answers_);
   bar_->show(PlotBar::kCounter, pick_answers_.has_value());
 }
 
 int ToolkitPlotWindow::pick_with_bar(std::string_view prompt, ButtonAnswers answers,
                                      const std::function<int()>& pick) {
   pick_answers_ = answers;
+  lay_out();
   show_prompt(prompt);
   show_counter(" ");
   const int result = pick();
   pick_answers_.reset();
   show_prompt("");
   show_buttons();
+  lay_out();
   return result;
 }
 
 void ToolkitPlotWindow::press(PlotBar::Part button) {
-  if (button == PlotBar::kWarp) return go_to(place_->MoveDrawToggle(position()));
+  if (button == PlotBar::kPreviousPage) return prevpage_esc();
+  // A window that holds the pointer would take it along into the corner.
+  if (button == PlotBar::kWarp)
+    return wait_level_ ? ring_bell() : go_to(place_->MoveDrawToggle(position()));
   if (const std::optional<int> result = button == PlotBar::kEscape ? answers_.escape : answers_.ok)
     answer(*result);
 }

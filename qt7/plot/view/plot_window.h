@@ -1,5 +1,5 @@
-// The plot's window above the main window: the picture and, for a plot that waits or has a menu, a
-// bar below it.
+// The plot's window above the main window: the picture, for a plot that waits or has a menu a bar
+// below it, and beside it the menu's icons.
 #pragma once
 #include <memory>
 #include <optional>
@@ -7,7 +7,9 @@
 #include "qt7/gui/toolkit/toolkit_host.h"
 #include "qt7/plot/engine/plot_screen.h"
 #include "qt7/plot/engine/window_place.h"
+#include "qt7/plot/view/icon_column.h"
 #include "qt7/plot/view/plot_bar.h"
+#include "qt7/plot/view/plot_pages.h"
 
 namespace qt7::plot {
 
@@ -44,6 +46,7 @@ class ToolkitPlotWindow : public PlotWindow,
   DotBox show_label(Dot corner, bool stands_on_corner, const std::string& font,
                     std::span<const std::string> lines) override;
   void show_counter(std::string_view text) override;
+  void plotMENUiconmanage() override;
   void close() override;
 
   void MoveDraw();
@@ -51,6 +54,7 @@ class ToolkitPlotWindow : public PlotWindow,
 
   bool has_menu() const { return style_.has_menu; }
   bool is_picking() const { return pick_answers_.has_value(); }
+  void set_menu_usable(bool on);
   void show_prompt(std::string_view text);
   void cover_prompt(std::string_view notice);  // empty: the prompt shows again
   // The bar shows prompt, counter and these buttons for the waits of `pick`.
@@ -60,9 +64,18 @@ class ToolkitPlotWindow : public PlotWindow,
  private:
   explicit ToolkitPlotWindow(const WindowStyle& style);
   void build(const DotBox& place);
+  void lay_out();
   void show_buttons();
   Dot position() const;
   void go_to(Dot position);
+
+  void plotMENU(Widget board, int height);
+  void use_menu(const std::function<void()>& action);
+  void change_page(const std::function<int()>& step);
+  void plotpage_ok(int slot);
+  void prevpage_esc();
+  void plotpage_arm(int slot);
+  void hint(std::string_view text);
 
   int wait(const char* name, unsigned long cursor, ButtonAnswers answers, Widget offered);
   void answer(int result);
@@ -79,6 +92,10 @@ class ToolkitPlotWindow : public PlotWindow,
   unsigned long repaint_timer_ = 0;
   bool held_ = false;
   std::string prompt_;
+
+  std::optional<IconColumn> icons_;  // none in a plot that was opened by an executing program
+  PlotPages pages_;
+  bool menu_is_busy_ = false;
 
   int wait_level_ = 0;  // 0: nobody waits for an answer
   ButtonAnswers answers_;

@@ -22,6 +22,13 @@ std::shared_ptr<ToolkitPlotWindow> window_with_menu() {
   return window && window->has_menu() ? window : nullptr;
 }
 
+void set_menu_usable(bool on) {
+  const auto window = window_with_menu();
+  if (!window) return;
+  if (on || !window->is_picking()) window->set_menu_usable(on);
+  if (!window->is_picking()) window->show_prompt("");
+}
+
 std::optional<int> stops_if(bool offered) {
   return offered ? std::optional(kErrAborted) : std::nullopt;
 }
@@ -38,14 +45,8 @@ void WindowPlotView::MoveDrawBack() {
   if (const auto window = ToolkitPlotWindow::current()) window->MoveDrawBack();
 }
 
-void WindowPlotView::plotMENUunmanage() {
-  if (const auto window = window_with_menu(); window && !window->is_picking())
-    window->show_prompt("");
-}
-
-void WindowPlotView::plotMENUmanage() {
-  if (const auto window = window_with_menu()) window->show_prompt("");
-}
+void WindowPlotView::plotMENUunmanage() { set_menu_usable(false); }
+void WindowPlotView::plotMENUmanage() { set_menu_usable(true); }
 
 void WindowPlotView::UpdatePWPrompt(bool bell, std::string_view text) {
   const auto window = window_with_menu();
@@ -69,13 +70,16 @@ void WindowPlotView::UpdatePWWait(bool busy) {
     window->cover_prompt(busy ? "PLEASE WAIT..." : "");
 }
 
-int plotMENUgetclick(Triple& position, std::string_view prompt) {
+int WindowPicking::plotMENUgetclick(std::string_view prompt, double point[3]) {
   const auto window = ToolkitPlotWindow::current();
   if (!window) return kErrNotOpen;
   const ReadOut read_out = {
       window->has_menu() ? ReadOut::kInCounter : ReadOut::kInPlot, {}, kCounterDecimals};
   return window->pick_with_bar(prompt, {.escape = stops_if(cv()->LearnMode != kExecuteMode)}, [&] {
-    return GetButtonEvent(current_plot(), read_out, start_pick(), position);
+    Triple position = {};
+    const int result = GetButtonEvent(current_plot(), read_out, start_pick(), position);
+    std::ranges::copy(position, point);
+    return result;
   });
 }
 
@@ -88,14 +92,14 @@ int pick_features(const FeatureClick& click, std::string_view prompt) {
                                [&] { return the_shown_model().GetFeatureClick(click); });
 }
 
-int plotMENUgetfeatclick(std::string_view result_name, std::string_view prompt,
-                         std::string_view highlight_colour, int pick_type) {
+int WindowPicking::plotMENUgetfeatclick(std::string_view result_name, std::string_view prompt,
+                                        std::string_view highlight_colour, int pick_type) {
   return pick_features({result_name, highlight_colour, "GRAY", pick_type, false}, prompt);
 }
 
-int plotMENUgetfeatclickmany(std::string_view result_name, std::string_view prompt,
-                             std::string_view highlight_colour, std::string_view selection_colour,
-                             int pick_type) {
+int WindowPicking::plotMENUgetfeatclickmany(std::string_view result_name, std::string_view prompt,
+                                            std::string_view highlight_colour,
+                                            std::string_view selection_colour, int pick_type) {
   return pick_features({result_name, highlight_colour, selection_colour, pick_type, true}, prompt);
 }
 

@@ -5,9 +5,9 @@
 #include <string>
 #include <string_view>
 
+#include "qt7/gui/macro/picking.h"
 #include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/plot/commands/shown_model.h"
-#include "qt7/plot/language/entity_axes.h"
 
 namespace qt7::plot {
 
@@ -26,14 +26,18 @@ class WindowPlotView : public PlotView {
   std::string last_given_;  // of the prompts
 };
 
-// 0, kErrAborted for the stop button, kErrNotOpen without a window.
-[[nodiscard]] int plotMENUgetclick(Triple& position, std::string_view prompt);
 // As the shown model answers; kErrNoPlotMenu for a window without a menu's bar.
 [[nodiscard]] int pick_features(const FeatureClick& click, std::string_view prompt);
-[[nodiscard]] int plotMENUgetfeatclick(std::string_view result_name, std::string_view prompt,
-                                       std::string_view highlight_colour, int pick_type);
-[[nodiscard]] int plotMENUgetfeatclickmany(std::string_view result_name, std::string_view prompt,
-                                           std::string_view highlight_colour,
-                                           std::string_view selection_colour, int pick_type);
+
+class WindowPicking : public PlotPicking {
+ public:
+  // 0, kErrAborted for the stop button, kErrNotOpen without a window.
+  int plotMENUgetclick(std::string_view prompt, double point[3]) override;
+  int plotMENUgetfeatclick(std::string_view result_name, std::string_view prompt,
+                           std::string_view highlight_colour, int pick_type) override;
+  int plotMENUgetfeatclickmany(std::string_view result_name, std::string_view prompt,
+                               std::string_view highlight_colour, std::string_view selection_colour,
+                               int pick_type) override;
+};
 
 }  // namespace qt7::plot

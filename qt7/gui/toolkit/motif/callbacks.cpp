@@ -16,6 +16,14 @@ Action* kept_with(Widget widget, Action action) {
   return kept;
 }
 
+void on_event(Widget widget, EventMask events, std::function<void()> action) {
+  using Action = decltype(action);
+  const auto call = [](Widget, XtPointer data, XEvent*, Boolean*) {
+    (*static_cast<Action*>(data))();
+  };
+  XtAddEventHandler(widget, events, False, call, kept_with(widget, std::move(action)));
+}
+
 }  // namespace
 
 void on_callback(Widget widget, const char* list, std::function<void(void*)> action) {
@@ -29,11 +37,11 @@ void on_callback(Widget widget, const char* list, std::function<void(void*)> act
 }
 
 void on_pointer_entry(Widget widget, std::function<void()> action) {
-  using Action = decltype(action);
-  const auto call = [](Widget, XtPointer data, XEvent*, Boolean*) {
-    (*static_cast<Action*>(data))();
-  };
-  XtAddEventHandler(widget, EnterWindowMask, False, call, kept_with(widget, std::move(action)));
+  on_event(widget, EnterWindowMask, std::move(action));
+}
+
+void on_pointer_exit(Widget widget, std::function<void()> action) {
+  on_event(widget, LeaveWindowMask, std::move(action));
 }
 
 }  // namespace qt7

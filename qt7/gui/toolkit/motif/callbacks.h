@@ -9,5 +9,6 @@ namespace qt7 {
 // list: the name of one of the widget's callback lists. The action gets the toolkit's reason.
 void on_callback(Widget, const char* list, std::function<void(void* reason)> action);
 void on_pointer_entry(Widget, std::function<void()> action);
+void on_pointer_exit(Widget, std::function<void()> action);
 
 }  // namespace qt7
