@@ -131,7 +131,7 @@ constexpr struct {
                      {"msge_manage", "msgeOK"},       {"msg_manage", "msgOK"},
                      {"Prte_manage", "prterrOK"},     {"Pause_manage", "PauseOK"},
                      {"PointNotFound", "pointABORT"}, {"CloseDraw", "plotOK"},
-                     {"PlotReadHook", "DrawingArea"}};
+                     {"PlotReadHook", "DrawingArea"}, {"Numeric Output", "viewBigOK"}};
 
 // Follows the measuring program from its start to the end of one run.
 class Run {

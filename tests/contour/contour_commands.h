@@ -18,7 +18,9 @@ inline const std::string kScans = "/u/qt7/part/P/contour/", kInfo = "/u/qt7/part
 
 // The operator fills in a header, and leaves the viewer by Escape.
 struct EscapedDisplay : NoRunDisplay {
-  int UpdateHeader(std::string_view, int device) override { return DoWrite(device, header); }
+  int UpdateHeader(std::string_view, int device) override {
+    return CheckFormFeed(device, kFeedOnly, header);
+  }
   int DisplayFile(std::string_view path, std::string_view title) override {
     EXPECT_EQ(read_file(path, shown), 0);
     shown = std::string(title) + ": " + shown;

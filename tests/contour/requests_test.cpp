@@ -119,6 +119,7 @@ TEST_F(Requests, AreNotSentWithFaultyArguments) {
 TEST_F(Requests, HaveTheValuesOfTheHeader) {
   only<EscapedDisplay>().header =
       "Part: ABC\r\nno colon\nEmpty:\nLong: 12345678901234567890\nMore: x\n";
+  files().FD[kStatisticsFile].PageLength = 60;
   expect({{"CONTOUR/HEADER; CONTOUR", "CONTOUR/OFFSET; S, R"},
           {},
           {},

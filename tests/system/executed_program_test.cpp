@@ -1,6 +1,7 @@
 // A part program is executed in the window at a desk, as the operator shell asks for it, and the
 // operator answers with mouse and keyboard.
 #include "qt7/foundation/error_codes.h"
+#include "tests/support/pictures.h"
 #include "tests/system/operator_at_window.h"
 
 namespace qt7::test {
@@ -77,6 +78,19 @@ TEST_F(ExecutedProgram, GoesOnAtTheChosenLine) {
   hands.press("msgeOK");
   expect_to_stop_with(kErrNoFeature);
   EXPECT_EQ(written, "12 ");
+}
+
+TEST_F(ExecutedProgram, ShowsAFileUntilOkOrEscapeWithScreenshot) {
+  tree.write("/u/qt7/part/PLATE/info/NOTES", "Clean the part first.\n");
+  execute("FILE/COPY; \"NOTES\", \"SCREEN\"\nFILE/COPY; \"NOTES\", \"SCREEN\"\n");
+  EXPECT_EQ(question("Numeric Output"), "Clean the part first.\n");
+  picture("file_viewer");
+  hands.press("viewBigPrinter");
+  answer("msge_manage", "msgeOK");  // there is no printer, and the viewer stays
+  EXPECT_TRUE(wait_for([&] { return !hands.sees("msgeOK"); }));
+  hands.press("viewBigOK");
+  answer("Numeric Output", "viewBigEscape");
+  EXPECT_EQ(next_state(), kErrAborted);
 }
 
 TEST_F(ExecutedProgram, RunsTheEditedTextFromItsStart) {

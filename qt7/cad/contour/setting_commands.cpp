@@ -116,6 +116,7 @@ int ask_for_header(const std::string& template_path, std::string& header) {
   Device& device = files().FD[kStatisticsFile];
   const Device before = device;
   device.fd = file;
+  device.PageLength = 0;  // no page header before its lines
   const int result = the_run_display().UpdateHeader(template_path, kStatisticsFile);
   device = before;
   files().LastWriteFD = last_device;

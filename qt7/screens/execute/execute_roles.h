@@ -25,6 +25,7 @@
 #include "qt7/screens/display/display_screens.h"
 #include "qt7/screens/execute/delay_window.h"
 #include "qt7/screens/execute/editor.h"
+#include "qt7/screens/execute/file_viewer.h"
 #include "qt7/screens/execute/history_window.h"
 #include "qt7/screens/execute/jump_screen.h"
 #include "qt7/screens/execute/measure_screen.h"
@@ -64,7 +65,9 @@ class ExecuteScreens : public DisplayScreens {
   int HeaderScreenReply(std::string_view path, std::string& text) override {
     return qt7::HeaderScreenReply(path, text);
   }
-  int DisplayFile(std::string_view, std::string_view) override { return kErrNotOffered; }
+  int DisplayFile(std::string_view path, std::string_view name) override {
+    return qt7::DisplayFile(path, name);
+  }
   void x_down(const char* reason) override { qt7::x_down(reason); }
   int x_delay(const char* caller, int seconds, std::string_view text) override {
     return qt7::x_delay(caller, seconds, text);

@@ -1,0 +1,105 @@
+// The contour editor's language file, and the texts of the system's error numbers.
+#pragma once
+#include <string>
+
+namespace qt7::cedit {
+
+namespace line {
+// Lines of the language file, from 0. Axes, planes and headings have their kin behind them.
+enum Number {
+  kLogo = 0,
+  kTitle = 1,
+  kDisplayTitle = 2,
+  kRepresentation = 3,
+  kAngleUnit = 4,
+  kAccept = 5,
+  kEscape = 6,
+  kNotANumber = 7,
+  kNoRoom = 8,
+  kNoPoints = 9,
+  kNotInPart = 10,
+  kNotPlain = 11,
+  kReplace = 12,
+  kSettingsTitle = 13,
+  kNotSaved = 14,
+  kInterrupted = 15,
+  kNotInterrupted = 16,
+  kProfile = 17,
+  kOpenProfile = 18,
+  kClosedProfile = 19,
+  kType = 20,
+  kProfileType = 21,
+  kCurveType = 22,
+  kSurfaceType = 23,
+  kCylindricType = 24,
+  kUnits = 25,
+  kMetric = 26,
+  kEnglish = 27,
+  kRows = 28,
+  kColumns = 29,
+  kReference = 30,
+  kPosition = 31,
+  kDirection = 32,
+  kConfigMenu = 33,
+  kConfigDisplay = 34,
+  kConfigContour = 35,
+  kAxisX = 36,
+  kProbeRadius = 39,
+  kLine = 40,
+  kNoSetup = 41,
+  kDeleteTitle = 42,
+  kFirstPoint = 43,
+  kLastPoint = 44,
+  kInsertAfter = 45,
+  kInsertTitle = 46,
+  kOpenTitle = 47,
+  kErrorTitle = 48,
+  kBadFirst = 49,
+  kBadLast = 50,
+  kBadOrder = 51,
+  kDirectories = 52,
+  kFiles = 53,
+  kFilter = 54,
+  kSelection = 55,
+  kStarting = 56,
+  kPlaneXY = 57,
+  kFileMenu = 60,
+  kNew = 61,
+  kOpen = 62,
+  kSave = 63,
+  kSaveAs = 64,
+  kExit = 65,
+  kEditMenu = 66,
+  kDelete = 67,
+  kNotOpened = 68,
+  kInsert = 69,
+  kPlaneMenu = 70,
+  kPlaneEntry = 71,
+  kHelp = 74,
+  kNewQuestion = 75,
+  kNewTitle = 76,
+  kPoint = 77,
+  kInterruption = 81,
+  kNumberHeading = 83,
+  kHeadingX = 84,
+  kHeadingR = 91,
+  kLoading = 94,
+  kPointTitle = 95,
+  kZoom = 96,
+  kUnzoom = 97,
+  kCartesian = 98,
+  kPolar = 99,
+  kDegrees = 100,
+  kRadians = 101,
+  kNewName = 102,
+};
+}  // namespace line
+
+// Both give the path of their file when it can't be read, and leave the reason in errno.
+[[nodiscard]] std::string read_language_file();
+[[nodiscard]] std::string read_error_texts();
+
+const std::string& lang_line(int number);
+std::string error_text(int system_error);
+
+}  // namespace qt7::cedit

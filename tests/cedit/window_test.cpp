@@ -1,0 +1,123 @@
+// contourpad as its operator uses it.
+#include <gmock/gmock.h>
+
+#include "sim/operator/hands.h"
+#include "sim/operator/virtual_display.h"
+#include "tests/support/pictures.h"
+#include "tests/support/vocabulary.h"
+#include "tests/system/running_system.h"
+
+namespace qt7::test {
+namespace {
+
+const std::string kFolder = "/u/qt7/part/P/contour/";
+const std::string kHead = "S = SCAN/START;\n SCAN/SETUP; METRIC, PROFILE, OPEN\n",
+                  kEnd = " MEAS/; 20, 0, 0\n SCAN/END;\n",
+                  kScan = kHead + " MEAS/; 0, 0.123456, 0\n MEAS/; 10, 5, 0\n" + kEnd;
+
+class Contourpad : public RunningSystem {
+ protected:
+  Contourpad() {
+    copy_vocabulary(tree);
+    copy_settings(tree);
+    tree.write(kFolder + "S.NOM", kScan);
+  }
+
+  bool comes(const char* name) {
+    return wait_for([&] { return hands.sees(name); });
+  }
+  // With the real pointer, which menus need.
+  bool click(const std::string& name, int y) {
+    const std::string command = "xdotool search --onlyvisible --name '^" + name +
+                                "$' mousemove --window %1 10 " + std::to_string(y) + " click 1";
+    return hands.sees(name) && std::system(command.c_str()) == 0;
+  }
+  bool edit_first_row() {
+    constexpr int kInFirstRow = 47;  // on all screens
+    return press_until(
+        "numericArea", [&] { return hands.sees("cfgDialog"); }, kInFirstRow);
+  }
+  // A press that comes too soon after the last answer doesn't count, so it is repeated.
+  template <typename Done>
+  bool press_until(const char* button, Done done, int y = 10) {
+    return wait_for([&] {
+      if (!done() && click(button, y)) std::this_thread::sleep_for(std::chrono::milliseconds(300));
+      return done();
+    });
+  }
+  bool open(const char* button, const char* dialog) {
+    return press_until(button, [&] { return hands.sees(dialog); });
+  }
+  bool close(const char* button, const char* dialog) {
+    return press_until(button, [&] { return !hands.sees(dialog); });
+  }
+  bool choose(const char* menu, const char* entry) {
+    return open(menu, entry) && close(entry, entry);
+  }
+  bool type(const char* field, const char* text) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));  // no second press
+    return comes(field) && hands.type(field, text);
+  }
+  bool is_refused() { return comes("errDialog") && close("errDialogOK", "errDialog"); }
+  bool holds(const std::string& name, const std::string& text) {
+    return wait_for([&] { return tree.read(kFolder + name) == text; });
+  }
+
+  sim::VirtualDisplay display;
+  sim::Hands hands;
+};
+
+TEST_F(Contourpad, EditsAndSavesWithScreenshot) {
+  const int pad = start("contourpad", {kFolder + "S.NOM"});
+  ASSERT_TRUE(edit_first_row());
+  picture("contourpad_point");
+  ASSERT_TRUE(type("ptext0", "1,5") && is_refused());
+  ASSERT_TRUE(type("ptext0", "1.654321") && wait_for([&] { return !hands.sees("cfgDialog"); }));
+  ASSERT_TRUE(choose("Config", "configContour") && comes("configForm"));
+  picture("contourpad_settings");
+  ASSERT_TRUE(hands.press("closedTog") && close("configFormOK", "configForm"));
+  ASSERT_TRUE(choose("Edit", "editInsert") && type("slineText", "4") && is_refused());
+  picture("contourpad");
+  EXPECT_EQ(tree.read(kFolder + "S.NOM"), kScan);
+
+  const std::string edited =
+      "S = SCAN/START;\n SCAN/SETUP; METRIC, PROFILE, CLOSED\n"
+      " MEAS/; 1.654321, 0.123456, 0\n MEAS/; 10, 5, 0\n" +
+      kEnd;
+  tree.write(kFolder + "OTHER", "another scan");
+  ASSERT_TRUE(choose("File", "fileSaveAs") && type("slineText", "../X") && is_refused());
+  ASSERT_TRUE(type("slineText", "OTHER") && comes("replaceQuery"));
+  EXPECT_EQ(tree.read(kFolder + "OTHER"), "another scan");
+  ASSERT_TRUE(close("replaceQueryOK", "replaceQuery"));
+  EXPECT_TRUE(holds("OTHER", edited));
+
+  std::filesystem::rename(tree(kFolder), tree("/away"));
+  ASSERT_TRUE(choose("File", "fileSave") && is_refused());
+  std::filesystem::rename(tree("/away"), tree(kFolder));
+  ASSERT_TRUE(choose("File", "fileSave"));
+  EXPECT_TRUE(holds("S.NOM", edited));
+  ASSERT_TRUE(open("File", "fileExit"));
+  EXPECT_TRUE(press_until("fileExit", [&] { return ended(pad); }));
+}
+
+TEST_F(Contourpad, SaysWhyItCannotOpenAFileWithScreenshot) {
+  tree.write(kFolder + "BAD", kHead + "MEAS 1\n" + kEnd);
+  start("contourpad", {kFolder + "BAD"});
+  ASSERT_TRUE(comes("errDialog"));
+  picture("contourpad_fault");
+  ASSERT_TRUE(is_refused() && choose("File", "fileOpen") && comes("fsbForm"));
+  picture("contourpad_open");
+  ASSERT_TRUE(type("Text", "S.NOM") && wait_for([&] { return !hands.sees("fsbForm"); }));
+  EXPECT_TRUE(edit_first_row());
+}
+
+TEST_F(Contourpad, EndsWithoutItsTextsOrWithAnUnknownOption) {
+  EXPECT_EQ(run("contourpad", {"-R"}), 1);
+  std::filesystem::remove(tree("/u/qt7/database/eedcnt.txt"));
+  const int pad = start("contourpad");
+  ASSERT_TRUE(comes("fileErrorDialog"));
+  EXPECT_TRUE(press_until("fileErrorDialogOK", [&] { return ended(pad); }));
+}
+
+}  // namespace
+}  // namespace qt7::test
