@@ -17,6 +17,7 @@ namespace {
 constexpr int kMostIterations = 100;
 constexpr double kMostDamping = 1e10;
 constexpr int kSearchedDirections = 150, kRefinedStarts = 8;
+constexpr size_t kHitsForLevels = 9;
 // A surface that leaves more than this share of how the hits stand out of a plane may be the wrong
 // one, and so may one that doesn't face the probe.
 constexpr double kGoodShare = 0.01, kFacing = 0.02;
@@ -285,6 +286,15 @@ RankedStarts search_starts(std::span<const Vec3> hits, AxialKind kind, const Vec
               [](const RankedStart& a, const RankedStart& b) { return a.squares < b.squares; });
   };
   for (const Vec3& axis : scatter.axes) consider(axis);
+  // A long feature is found only from a start very near its axis. In whatever order they were
+  // taken, three of the first hits mostly lie on one level.
+  const size_t first = std::min(hits.size(), kHitsForLevels);
+  for (size_t i = 0; i < first; ++i)
+    for (size_t j = 0; j < i; ++j)
+      for (size_t k = 0; k < j; ++k) {
+        const Vec3 normal = cross(hits[j] - hits[i], hits[k] - hits[i]);
+        if (length(normal) > 0) consider(1 / length(normal) * normal);
+      }
   const double turn = D_PI * (3 - std::sqrt(5.0));
   for (int i = 0; i < kSearchedDirections; ++i) {
     const double z = (i + 0.5) / kSearchedDirections, across = std::sqrt(1 - z * z);

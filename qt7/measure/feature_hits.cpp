@@ -5,6 +5,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/tip_vector_comp.h"
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/store/set_points.h"
@@ -26,7 +27,10 @@ bool is_same(const FeatureRec& a, const FeatureRec& b) {
 
 }  // namespace
 
-void forget_fitted_hits() { fitted.reset(); }
+void note_open_feature(const FeatureRec& feature) {
+  fitted.reset();
+  if (feature.comm_opt_num != op::kGeomEmpty) note_fitted_hits(feature, {});
+}
 
 void note_fitted_hits(const FeatureRec& feature, std::span<const SetPoint> compensated) {
   fitted = Fitted{feature, {compensated.begin(), compensated.end()}};
@@ -36,7 +40,8 @@ int surface_hits(const FeatureRec& feature, std::vector<SetPoint>& hits) {
   if (fitted && !is_same(fitted->feature, feature))
     return error_about(kErrTooFewHits, feature.name);
   const int count = std::clamp(PointsRequested, 0, kMaxHits);
-  if (fitted && std::ssize(fitted->hits) == count) {
+  // Hits that were taken or recalled after the fit belong to no feature.
+  if (fitted && !fitted->hits.empty() && std::ssize(fitted->hits) <= count) {
     hits = fitted->hits;
     return kOk;
   }

@@ -8,12 +8,13 @@
 
 namespace qt7 {
 
-void forget_fitted_hits();
+// The hits from here on are this feature's; those of GEOM/EMPTY serve any feature.
+void note_open_feature(const FeatureRec& feature);
 // compensated: the hits as the fit has left them; empty when it doesn't tell.
 void note_fitted_hits(const FeatureRec& feature, std::span<const SetPoint> compensated);
 
 // The hits of the buffer, moved from the ball's centre to the feature's surface. kErrTooFewHits
-// when another feature was fitted to them.
+// when they are another feature's.
 [[nodiscard]] int surface_hits(const FeatureRec& feature, std::vector<SetPoint>& hits);
 
 }  // namespace qt7

@@ -45,7 +45,7 @@ bool left_empty(const Co& co, int slot) { return co.ar[slot].ArgError != 0; }
 int open_feature(Co& co, bool reset = true) {
   const int result = StartCurFeat(co, reset, row_of(co).minimum_hits);
   Misc.seed = {};
-  forget_fitted_hits();
+  if (result == 0) note_open_feature(CurFeat);
   return result;
 }
 

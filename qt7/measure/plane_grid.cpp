@@ -11,6 +11,7 @@
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/measure/command_table.h"
+#include "qt7/measure/feature_hits.h"
 #include "qt7/measure/feature_start.h"
 #include "qt7/measure/machine.h"
 #include "qt7/measure/point_pattern.h"
@@ -113,6 +114,7 @@ int measure_plane_grid(Co& co) {
   if (const int error = find_normal(corners, approach, normal)) return error;
   if (const int error = StartCurFeat(co, true, measuring_command(co.comm_opt_num)->minimum_hits))
     return error;
+  note_open_feature(CurFeat);
   if (const int error = check_edges(corners)) return error;
   if (const int error = lay_out_rows(corners, spacing[0], spacing[1], rows)) return error;
 

@@ -442,5 +442,24 @@ TEST(Fits, NeitherOrderNorDirectionsOutvoteTheDeviations) {
   }
 }
 
+TEST(Fits, ALongShaftIsFoundFromTwoArcsInAnyOrder) {
+  Random random(1);
+  const Vec3 axis(0.36, 0.48, 0.8), x(0.8, -0.6, 0), y = cross(axis, x);
+  for (int set = 0; set < 60; ++set) {
+    std::vector<SetPoint> hits(12);
+    for (int i = 0; i < 12; ++i) {
+      const int level = i / 6;
+      const double angle = set + 0.3 * level + 0.35 * (i % 6);
+      (20 * std::cos(angle) * x + 20 * std::sin(angle) * y + 100.0 * level * axis)
+          .copy_to(hits[i].xyz);
+      hits[i].tip_address = -1;
+    }
+    reference::shuffle(hits, random);
+    FeatureRec seed, out;
+    ASSERT_EQ(cylinder_meas(seed, hits, out), 0) << set;
+    EXPECT_NEAR(out.form, 0, 1e-6) << set;
+  }
+}
+
 }  // namespace
 }  // namespace qt7

@@ -112,6 +112,11 @@ TEST_F(LostWork, CollectedHitsReplaceTheOldOnesAtTheirEnd) {
   EXPECT_EQ(tree.read(path), "the old hits");
   ASSERT_EQ(line(7, "BUFFER/END;"), 0);
   EXPECT_NE(tree.read(path), "the old hits");
+
+  tree.write(path, "the old hits");
+  ASSERT_EQ(compile("BUFFER/START; HITS\nENDOF/PROGRAM;\n"), 0);
+  ASSERT_EQ(execute(), 0);
+  EXPECT_NE(tree.read(path), "the old hits");
 }
 
 TEST_F(LostWork, TipsAndAlignments) {

@@ -4,6 +4,8 @@
 #include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/servo_db.h"
+#include "qt7/link/controller.h"
 #include "qt7/link/tool_rack.h"
 #include "qt7/plot/report/tolerance_tables.h"
 #include "qt7/store/measuring_context.h"
@@ -96,6 +98,15 @@ TEST_F(Requests, ToolAndControllerCanBeRead) {
   ASSERT_EQ(execute(), 0);
   EXPECT_EQ(screen, "STAR 2 5 3 1");
   ToolData = {};
+
+  ASSERT_EQ(compile("FILE/WRITE; SCREEN, \"%d %d %d\", SYSTEM.SERVO, SYSTEM.MODEL, "
+                    "SYSTEM.SERVOERR\n"),
+            0);
+  SETservotypemodel(4, 2);
+  SetServoError(7, "");
+  screen.clear();
+  ASSERT_EQ(execute(), 0);
+  EXPECT_EQ(screen, "4 2 7");
 }
 
 }  // namespace

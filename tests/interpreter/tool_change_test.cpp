@@ -54,6 +54,18 @@ TEST_F(ToolChange, TheRacksProgramRunsWithTheSlot) {
   EXPECT_EQ(execute(), -197);
 }
 
+TEST_F(ToolChange, AHalfBuiltProgramIsBuiltAgain) {
+  ASSERT_EQ(compile("TOOL/CHANGE; TP2\n"), 0);
+  ASSERT_EQ(execute(), 0);
+  std::string stored = tree.read(std::string(kRacks) + "TC_ACR1.R");
+  stored.resize(kFirstCommand);
+  stored.replace(offsetof(FileHeadRTL, time), sizeof(int32_t), sizeof(int32_t), '\0');
+  rack_file("TC_ACR1.R", stored);
+  screen.clear();
+  EXPECT_EQ(execute(), 0);
+  EXPECT_EQ(screen, "slot 2 ");
+}
+
 TEST_F(ToolChange, ANewInstallationAsksTheOperator) {
   std::ifstream shipped(test::build_path("vocabulary/u/qt7/run_data/toolchange/TC_ACR1"));
   rack_file("TC_ACR1", std::string(std::istreambuf_iterator<char>(shipped), {}));

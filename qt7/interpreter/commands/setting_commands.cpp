@@ -29,6 +29,7 @@
 #include "qt7/store/roles/argument_defaults.h"
 #include "qt7/store/roles/measuring.h"
 #include "qt7/store/roles/program_view.h"
+#include "qt7/store/set_points.h"
 #include "qt7/store/view_blocks.h"
 
 namespace qt7 {
@@ -256,6 +257,7 @@ int N_3301(Co&, int) {
     result = manual;
   else if (const int lost = CloseFileTable())
     result = lost;
+  if (const int lost = learning() ? 0 : CloseMultBuffer(); lost && result == 0) result = lost;
   // The program has ended whether the operator leaves its plot with OK or with Escape.
   if (the_plot_view().CloseDraw(false) == kErrWrite && result == 0) result = kErrWrite;
   return result;

@@ -25,6 +25,7 @@
 #include "qt7/interpreter/run/single_step.h"
 #include "qt7/interpreter/run/trace_command.h"
 #include "qt7/interpreter/scan/scan_commands.h"
+#include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/interpreter/values/value_ext_text.h"
@@ -55,6 +56,7 @@ struct OpenFeature {
   FeatureRec feature = CurFeat, plane = Misc.refpl;
   FixedText<25> label = CurLabel;
   int32_t minimum_hits = Misc.minpts;
+  int hits_taken = MeasurePtsTaken;
 };
 
 struct ExecPass {
@@ -92,20 +94,30 @@ int start_measuring(Co& co, Handler handler) {
   return result;
 }
 
+bool belongs_to_open_feature(const Co& co) {
+  // The hits of a scan are the scan's.
+  for (const int32_t code :
+       {op::kMeasure, op::kManualHits, op::kRecallFeature, op::kRecallBuffer, op::kRecallContour})
+    if (co.comm_opt_num == code) return !IsSCANNominalActive();
+  return co.comm_opt_num == op::kDone;
+}
+
 int call_while_measuring(Co& co, Handler handler) {
-  if (co.comm_opt_num == op::kDone) {
+  if (belongs_to_open_feature(co)) {
     if (const auto open = std::exchange(pass.set_aside, std::nullopt)) {
       CurFeat = open->feature;
       CurLabel = open->label;
       Misc.refpl = open->plane;
       Misc.minpts = open->minimum_hits;
+      MeasurePtsTaken = open->hits_taken;
     }
     return handler(co, 0);
   }
   const OpenFeature before;
   const int result = handler(co, 0);
-  const bool replaced =
-      CurFeat.name != before.feature.name || CurFeat.comm_opt_num != before.feature.comm_opt_num;
+  const bool replaced = CurFeat.name != before.feature.name ||
+                        CurFeat.comm_opt_num != before.feature.comm_opt_num ||
+                        CurFeat.CommAddr != before.feature.CommAddr;
   if (replaced && !pass.set_aside) pass.set_aside = before;
   return result;
 }

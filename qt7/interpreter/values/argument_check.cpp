@@ -83,6 +83,7 @@ bool is_sign(char c) { return c == '+' || c == '-'; }
 int check_integer(Co& co, int slot) {
   if (const int error = MakeDouble(co, slot)) return error;
   ArgValue& value = co.ar[slot].u;
+  if (std::isnan(value.d)) return kErrBadRequest;
   const int32_t whole = whole_number(value.d);
   value.position = 0;
   value.i = whole;
