@@ -1,4 +1,6 @@
 // A full disk, a killed program or a cut file loses nothing unnoticed.
+#include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -15,6 +17,15 @@
 #include "qt7/store/program_types.h"
 #include "tests/interpreter/requests.h"
 #include "tests/support/full_disk.h"
+
+static int folders_synced = 0;
+
+// Takes the place of the library's function: nothing else shows that a folder was synced.
+extern "C" int fsync(int file) {
+  struct stat status;
+  if (fstat(file, &status) == 0 && S_ISDIR(status.st_mode)) ++folders_synced;
+  return static_cast<int>(syscall(SYS_fsync, file));
+}
 
 namespace qt7::test {
 namespace {
@@ -135,11 +146,13 @@ TEST_F(LostWork, TipsAndAlignments) {
   EXPECT_EQ(tree.read(alignments), before);
 }
 
-TEST_F(LostWork, SavingClearsAwayWhatOnlyKilledWritersHaveLeft) {
+TEST_F(LostWork, SavingSyncsTheFolderAndClearsAwayWhatOnlyKilledWritersHaveLeft) {
   tree.write("/u/tmp/.new-killed", "half");
   SafeFile at_work;
   ASSERT_EQ(at_work.open("/u/tmp/A"), 0);
+  folders_synced = 0;
   ASSERT_EQ(replace_file("/u/tmp/B", "b"), 0);
+  EXPECT_EQ(folders_synced, 1);
   EXPECT_FALSE(tree.exists("/u/tmp/.new-killed"));
   EXPECT_EQ(at_work.commit(), 0);
 }
