@@ -18,8 +18,8 @@ struct RingSlot {
   double tip_offset[3] = {};
   double ijk[3] = {};  // probing direction
   int16_t diameter_selector = 0;
-  int16_t unused2 = 0;
-  int32_t tag = 0;  // which answer to expect
+  int16_t aims_at_surface = 0;  // of a touch; else at where the ball's centre is when it touches
+  int32_t tag = 0;              // which answer to expect
 };
 static_assert(sizeof(RingSlot) == 184 && offsetof(RingSlot, target) == 104 &&
               offsetof(RingSlot, tip_offset) == 128 &&

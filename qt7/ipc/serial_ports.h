@@ -23,10 +23,6 @@ static_assert(sizeof(PortEntry) == 168 && offsetof(PortEntry, line) == 44 &&
 
 inline constexpr int kPortEntries = 10;
 
-// Stands beside the devices while the machine is a simulation that has no part: every touch is then
-// a hit on its target, as at a desk.
-inline constexpr const char* kNoPartMark = "/dev/M_NO_PART";
-
 // Index of the port's entry, -1 when it has none.
 int PORTgetcodes(std::string_view name, PortEntry& entry);
 [[nodiscard]] int PORTwritecodes(std::span<const PortEntry, kPortEntries> entries);  // 0 or -1

@@ -33,6 +33,7 @@ void start_line(CommandTag tag) {
   Shold.diameter_selector = WhichDiam;
   // Only the hit of a probing line reads it; a query in between doesn't use it up.
   if (tag == kProbe) WhichDiam = 0;
+  Shold.aims_at_surface = tag == kProbe && aims_at_surface;
   std::copy_n(tip.xyz, 3, Shold.tip_offset);
   std::copy_n(vtalk.ijk, 3, Shold.ijk);
   line_text.clear();

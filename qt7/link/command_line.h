@@ -13,6 +13,9 @@ namespace qt7 {
 
 enum LineStep : int { kStartLine = 0, kAppend = 1, kAppendAndQueue = 2, kWholeLine = 3 };
 
+// Stamped on the slots of probing lines. It has no bearing on their text.
+inline bool aims_at_surface = false;
+
 // Waits while the ring is full or the link is busy.
 [[nodiscard]] int vareladdnode(CommandTag tag, LineStep step, std::string_view text);
 // A letter, and the bytes in hexadecimal from the last one that isn't 0.

@@ -3,12 +3,11 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/paths.h"
 #include "qt7/geometry/feature_fits.h"
 #include "qt7/geometry/feature_frame.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/ipc/coordinate_frames.h"
-#include "qt7/ipc/serial_ports.h"
+#include "qt7/link/command_line.h"
 #include "qt7/measure/machine.h"
 #include "qt7/measure/point_pattern.h"
 
@@ -108,11 +107,12 @@ int free_z(double& height) {
 
 int MEASIT(bool circular) {
   const ControllerCode code = circular ? CCMEASMOVECIRC : CCMEASMOVE;
-  if (!without_controller() && !file_exists(kNoPartMark)) return request(code);
-  // A simulated hit is stored as it is asked for: where the ball's centre would be.
   const Vec3 surface = vtalk.xyz;
-  (surface - probe_radius() * Vec3(vtalk.ijk)).copy_to(vtalk.xyz);
+  // At a desk a hit is stored as it is asked for: where the ball's centre would be.
+  if (without_controller()) (surface - probe_radius() * Vec3(vtalk.ijk)).copy_to(vtalk.xyz);
+  aims_at_surface = true;
   const int error = request(code);
+  aims_at_surface = false;
   surface.copy_to(vtalk.xyz);
   return error;
 }

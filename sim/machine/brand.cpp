@@ -101,7 +101,8 @@ const BrandController::CommandRow* BrandController::row_of(std::string_view line
       kCommands, [line](const CommandRow& row) { return line.starts_with(row.begins); });
 }
 
-BrandController::BrandController(Machine& machine) : Controller(machine) {
+BrandController::BrandController(Machine& machine, AimsDeep aims_deep)
+    : Controller(machine), aims_deep_(aims_deep) {
   machine.correct_scales(true);
 }
 
@@ -295,7 +296,12 @@ void BrandController::plan_search(const Vec3& surface, const Vec3& away, double 
 
 // PROBE X,Y,Z,W,I,J,K with the direction away from the part
 void BrandController::plan_touch(const Command& command, double now) {
-  plan_search(command.values.triple(0), unit(command.values.triple(4)), now);
+  const Vec3 away = unit(command.values.triple(4));
+  plan_search(command.values.triple(0), away, now);
+  if (!machine_.scene().has_part() && aims_deep_ && aims_deep_(command.word + ' ' + command.rest)) {
+    Vec3& expected = *legs_.back().move.expected;
+    expected = expected + told_radius_ * away;
+  }
   Move& approach = legs_.front().move;
   approach.long_way = command.word == "PROBECB";
   if (approach.long_way || command.word == "PROBECA") approach.centre = centre_;

@@ -14,7 +14,9 @@ namespace qt7::sim {
 // Its own events: "fail TEXT" refuses the next command, "grounded" takes away the fly mode.
 class BrandController : public Controller {
  public:
-  explicit BrandController(Machine& machine);
+  // Without a part it is asked of each probing line whether its point lies a radius too deep.
+  using AimsDeep = bool (*)(std::string_view line);
+  explicit BrandController(Machine& machine, AimsDeep aims_deep = nullptr);
 
  private:
   // A command that moves is a row of these.
@@ -56,6 +58,7 @@ class BrandController : public Controller {
   void plan_search(const Vec3& surface, const Vec3& away, double now);
   void follow_scan(double now);
 
+  const AimsDeep aims_deep_;
   std::string line_;
   std::deque<std::string> waiting_;
   std::string word_;      // of the command that moves

@@ -3,25 +3,12 @@
 #include <cstdint>
 
 #include "qt7/foundation/safe_file.h"
-#include "qt7/ipc/keys.h"
-#include "qt7/ipc/segments.h"
-#include "qt7/ipc/status_segment.h"
 #include "sim/machine/own.h"
+#include "sim/machine/program_state.h"
 #include "sim/machine/simulation.h"
 
 namespace qt7::sim {
 namespace {
-
-// Of the tip that the tree's measuring program has in use; 0 while none runs.
-double program_ball() {
-  const int32_t key = ipc_key(instance_key_file(kSegmentRows[kStatusPart].segment_name, 0));
-  const int segment = key == -1 ? -1 : GetShm(sizeof(StatusSegment), key);
-  const void* status = segment < 0 ? nullptr : ShmAttach(segment);
-  if (!status) return 0;
-  const double diameter = static_cast<const StatusSegment*>(status)->tip.data.prbdia;
-  ShmDetach(status);
-  return diameter;
-}
 
 // The file that comes with a real machine.
 bool write_parameters(const Machine& machine) {

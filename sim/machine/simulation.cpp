@@ -86,7 +86,6 @@ class Simulation {
     };
   }
   ~Simulation() {
-    mark_missing_part(false);
     // Programs at a desk take the kind of controller from the port table too.
     if (std::string line, rack; !driver_before_.empty())
       (void)enter_port_table(driver_before_, line, rack);
@@ -153,7 +152,6 @@ std::string Simulation::load_part(const std::string& file) {
   std::string text;
   if (!file.empty() && read_file(file, text)) return "can't read " + file;
   const std::string wrong = machine_.load(text, file);
-  mark_missing_part(!machine_.scene().has_part());
   fitted_rack_.reset();
   if (in_tree_ && !machine_.scene().rack.empty()) fitted_rack_.emplace(kind_.rack);
   return wrong;
@@ -170,9 +168,7 @@ std::string Simulation::play(std::string_view event) {
     hand_.command = commands_ + kCommandsBeforeHand;
     hand_.time = now() + kLongestBeforeHand_s;
   } else {
-    const std::string wrong = controller_->play(event, now());
-    if (machine_.scene().has_part()) mark_missing_part(false);
-    return wrong;
+    return controller_->play(event, now());
   }
   return {};
 }

@@ -3,8 +3,6 @@
 #include <termios.h>
 
 #include <cstdlib>
-#include <filesystem>
-#include <fstream>
 
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/settings.h"
@@ -59,15 +57,6 @@ bool enter_port_table(std::string_view driver, std::string& controller, std::str
   controller = in_tree(servo->device.view());
   if (const PortEntry* changer = enter(ports, "PCHANGER")) rack = in_tree(changer->device.view());
   return ports.save() == 0;
-}
-
-void mark_missing_part(bool missing) {
-  const std::string mark = in_tree(kNoPartMark);
-  if (mark.empty()) return;
-  if (std::error_code ignored; missing)
-    std::ofstream{mark};
-  else
-    std::filesystem::remove(mark, ignored);
 }
 
 }  // namespace qt7::sim

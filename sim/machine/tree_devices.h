@@ -12,9 +12,6 @@ namespace qt7::sim {
 [[nodiscard]] bool enter_port_table(std::string_view driver, std::string& controller,
                                     std::string& rack);
 
-// While the mark is set, the measuring program aims all its touches as it does at a desk.
-void mark_missing_part(bool missing);
-
 // Meanwhile settings that name no tool rack name this one.
 class FittedRack {
  public:

@@ -132,11 +132,27 @@ BORE = GEOM/CIRCLE; TOP, INNER, 4, 50, 40, -5, 20
 DONE/;
 BALL = GEOM/SPHERE; OUTER, 3, 4, 10,20,30, 25, 0,0,1
 DONE/;
-FILE/WRITE; SCREEN, "%.3f %.3f %.3f %.3f %.3f\n", P.Z, TOP.Z, BORE.D, BALL.D, BALL.Z
+SLOT = GEOM/SLOT; TOP, 50,40,-5, 1,0,0, 6, 30, 1
+DONE/;
+FILE/WRITE; SCREEN, "%.3f %.3f %.3f %.3f %.3f %.3f\n", P.Z, TOP.Z, BORE.D, BALL.D, BALL.Z, SLOT.D
 )");
-  for (const std::string& runner : {built_program("run_program") + " ", at_machine})
+  for (const std::string& runner : {built_program("run_program") + " ", at_machine, in_window})
     EXPECT_THAT(outcome(runner + "p.txt"),
-                EndsWith("3.000 3.000 20.000 25.000 30.000\nstatus 0\n"));
+                EndsWith("3.000 3.000 20.000 25.000 30.000 30.000\nstatus 0\n"));
+}
+
+TEST_F(RealParts, WithoutAPartTheMachineIsSentWhereItIsWithOne) {
+  tree.write("/temp/p.txt", R"(QUALIFY/DIAMETER; TIP1, 4
+MOVE/PROBE; 50, 40, 20
+BORE = GEOM/CIRCLE; , INNER, 4, 50, 40, -5, 20
+DONE/;
+FILE/WRITE; SCREEN, "%.3f\n", BORE.D
+)");
+  for (const char* part : {"", "plane 0 0 0  0 0 1\nbore 50 40 0  0 0 -1  10\n"}) {
+    tree.write("/temp/p.part", part);
+    EXPECT_THAT(outcome(at_machine + "p.txt"), EndsWith("20.000\nstatus 0\n"));
+    EXPECT_THAT(tree.read("/u/tmp/traffic"), HasSubstr(" 62.0000,40.0000,-5.0000,")) << part;
+  }
 }
 
 // Raw lines, as the processes open them.
@@ -172,9 +188,7 @@ TEST_F(RealParts, TheSimulationTakesItsPlaceInTheTreeAndItsPartLater) {
   const Line controller("SERVO");
   const std::string touch = "PROBE 1,2,6,0,0,0,1\r\n";
   EXPECT_THAT(controller.ask(touch), HasSubstr(",6.0000,"));
-  EXPECT_TRUE(file_exists(kNoPartMark));
   EXPECT_THAT(controller.ask(touch), HasSubstr(",7.0000,"));
-  EXPECT_FALSE(file_exists(kNoPartMark));
   EXPECT_EQ(controller.ask(touch), "");
 }
 
