@@ -19,6 +19,7 @@ namespace {
 
 constexpr std::string_view kStatus = "\x02", kClearErrors = "\x03", kReset = "\x0e",
                            kCancel = "\x19", kHold = "\x1a";
+constexpr std::string_view kError = "ERROR";
 constexpr std::size_t kWindow = 10;  // so many unanswered commands stop the sending
 constexpr std::chrono::milliseconds kQueryEvery{100}, kScanQueryEvery{10};
 constexpr std::size_t kShortErrorLine = 8;
@@ -342,7 +343,7 @@ const BrandLink::ReplyRow BrandLink::kReplies[] = {
     {"POS ", &BrandLink::on_position},
     {"BUSY", &BrandLink::on_busy},
     {"READY", &BrandLink::on_ready},
-    {"ERROR", &BrandLink::on_error},
+    {kError, &BrandLink::on_error},
     {"\x8fP\x8fU", &BrandLink::on_error},
     {"HAVE_", &BrandLink::on_nothing},
     {"\x8fP\x8fM", &BrandLink::on_done_button},
@@ -353,6 +354,7 @@ const BrandLink::ReplyRow BrandLink::kReplies[] = {
 };
 
 void BrandLink::take_reply(const std::string& line) {
+  if (!unanswered_.empty() && runs_into_next(line)) return stop_for(kDamagedReply, line_in_work());
   for (const ReplyRow& row : kReplies)
     if (line.starts_with(row.begins)) return (this->*row.action)(line);
   if (awaits_compensation_state_ && (line.starts_with("ENABLE") || line.starts_with("DISABLE")))
@@ -363,19 +365,11 @@ void BrandLink::take_reply(const std::string& line) {
     log("unknown response to parser - " + line.substr(0, line.find_first_of("\r\n")));
 }
 
-// But for one character of its keyword. Its command would stay unanswered for ever.
+// Its command would stay unanswered for ever, and after an error so would all that follow.
 bool BrandLink::resembles_awaited_reply(std::string_view line) const {
-  if (unanswered_.empty()) return false;
-  line = line.substr(0, line.find_first_of("\r\n"));
-  const std::string_view keyword = unanswered_.front().expected;
-  if (keyword.size() <= 1) return keyword.size() == 1 && line.size() == 1;
-  for (std::size_t lost = 0; lost < keyword.size(); ++lost) {
-    if (!line.starts_with(keyword.substr(0, lost))) break;
-    for (const std::size_t rest : {lost, lost + 1})
-      if (rest <= line.size() && line.substr(rest).starts_with(keyword.substr(lost + 1)))
-        return true;
-  }
-  return false;
+  if (resembles(line, kError) || line.find(kError) != std::string_view::npos)
+    return !idle_ || !unanswered_.empty();
+  return !unanswered_.empty() && resembles(line, unanswered_.front().expected);
 }
 
 void BrandLink::on_done(const std::string&) {

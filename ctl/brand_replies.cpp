@@ -90,6 +90,23 @@ bool read_reply(std::string_view line, ReplyLayout layout, bool has_wrist, Brand
   return true;
 }
 
+bool resembles(std::string_view line, std::string_view keyword) {
+  line = line.substr(0, line.find_first_of("\r\n"));
+  if (keyword.size() <= 1) return keyword.size() == 1 && line.size() == 1;
+  for (std::size_t lost = 0; lost < keyword.size(); ++lost) {
+    if (!line.starts_with(keyword.substr(0, lost))) break;
+    for (const std::size_t rest : {lost, lost + 1})
+      if (rest <= line.size() && line.substr(rest).starts_with(keyword.substr(lost + 1)))
+        return true;
+  }
+  return false;
+}
+
+bool runs_into_next(std::string_view line) {
+  const std::size_t end = line.find('\r', line.find_first_not_of('\r'));
+  return line.find_first_not_of("\r\n", end) != std::string_view::npos;
+}
+
 bool tells_fly_capability(std::string_view line) {
   for (std::size_t i = 0; i < kSwitchWord; ++i) {
     const std::size_t comma = line.find(',');

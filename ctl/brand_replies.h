@@ -19,6 +19,9 @@ struct BrandReading {
 };
 bool read_reply(std::string_view line, ReplyLayout layout, bool has_wrist, BrandReading& out);
 
+bool resembles(std::string_view line, std::string_view keyword);  // but for one of its characters
+bool runs_into_next(std::string_view line);  // its line feed was lost, and with it the next reply
+
 bool tells_fly_capability(std::string_view line);  // of the "CMSW" reply
 
 }  // namespace qt7::ctl

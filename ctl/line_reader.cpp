@@ -28,6 +28,13 @@ bool LineReader::take(uint8_t byte) {
   return complete_;
 }
 
+bool LineReader::take_silence() {
+  const std::size_t end = line_.rfind('\r');
+  if (complete_ || end == std::string::npos || line_.size() - end > 2) return false;
+  line_.resize(end + 1);
+  return take('\n');
+}
+
 // Buttons are reported in four characters without a line end; only errors have a text behind them.
 bool LineReader::ends_here() const {
   if (line_.back() == '\n') return true;

@@ -14,6 +14,8 @@ class LineReader {
 
   // True when the byte completes a line, which stays in line() until the next call.
   bool take(uint8_t byte);
+  // Nothing has come for a while. True when a line only lacked its line feed, and is complete now.
+  bool take_silence();
   const std::string& line() const { return line_; }  // with its line end
 
  private:

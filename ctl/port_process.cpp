@@ -53,6 +53,7 @@ class PortProcess {
   bool send(int32_t code, std::string_view text);
   int leave(int status);
   int leave_because(const char* reason);
+  int leave_unheard();
   void end_link();
 
   const PortKind& kind_;
@@ -144,6 +145,7 @@ int PortProcess::read_lines() {
     // The next program starts processes of its own, and two readers would take each other's lines.
     if (getppid() != starter_) return leave_because("the measuring program has gone");
     if (link_has_ended) return leave_because("the link process has gone");
+    if (ready == 0 && reader.take_silence() && !pass_on(reader.line())) return leave_unheard();
     if (ready <= 0) continue;
     char bytes[256];
     const ssize_t count = read(line_, bytes, sizeof bytes);
@@ -152,9 +154,7 @@ int PortProcess::read_lines() {
     for (ssize_t i = 0; i < count; ++i) {
       const bool brakes = kind_.servo == kOwnServo && (bytes[i] == kXon || bytes[i] == kXoff);
       if (!brakes && !reader.take(static_cast<uint8_t>(bytes[i]))) continue;
-      if (pass_on(brakes ? std::string(1, bytes[i]) : reader.line())) continue;
-      log("exiting - could not send message");
-      return leave(-1);
+      if (!pass_on(brakes ? std::string(1, bytes[i]) : reader.line())) return leave_unheard();
     }
   }
   return leave(end_signal);
@@ -163,6 +163,11 @@ int PortProcess::read_lines() {
 int PortProcess::leave_because(const char* reason) {
   log(reason);
   return leave(0);
+}
+
+int PortProcess::leave_unheard() {
+  log("exiting - could not send message");
+  return leave(-1);
 }
 
 // It holds the machine at its end. One that died couldn't.
@@ -213,10 +218,7 @@ int PortProcess::run(const char* program_path, const char* option_word) {
 
   if (const int status = attach(option_word)) return status;
   if (kind_.servo == kOwnServo) log("sending wake up to ctllink...");
-  if (!send(0, std::string(1, static_cast<char>(for_link_)))) {
-    log("exiting - could not send message");
-    return leave(-1);
-  }
+  if (!send(0, std::string(1, static_cast<char>(for_link_)))) return leave_unheard();
   return read_lines();
 }
 

@@ -321,7 +321,10 @@ TEST_F(BrandLinkTest, ADamagedReplyIsAnErrorAndNeverAValue) {
         "POINT 20.0000,20.00000.0000,0.0000", "POINT 20.0000,,0.0000,0.0000",
         "POINT 2e1,20.0000,0.0000,0.0000", "POINT nan,20.0000,0.0000,0.0000",
         "POINT?20.0000,20.0000,0.0000,0.0000", "P?INT 20.0000,20.0000,0.0000,0.0000",
-        "OINT 20.0000,20.0000,0.0000,0.0000"}) {
+        "OINT 20.0000,20.0000,0.0000,0.0000", "POINT 20.0000,20.0000,0.0000,0.0000\r?%",
+        "%\rPOINT 20.0000,20.0000,0.0000,0.0000",
+        "ERR?R 01,PROBE   ,TR_PRB01         ,No probe trigger",
+        "?P\x8fUERROR 01,        ,TR_ESTOP         ,E-Stop Push-Button Pressed"}) {
     SCOPED_TRACE(line);
     queue(33, kTouchAt20, 7);
     queue(32, "MOVABS 1.0,2.0,30.0\r\n", 8);

@@ -106,6 +106,15 @@ TEST_F(RunnerFaults, NoiseOnTheLineEndsTheRunWithItsReason) {
   }
 }
 
+// Nothing follows this reply, for the program waits for it.
+TEST_F(RunnerFaults, AReplyWhoseLineFeedIsDamagedOrLostStillCounts) {
+  for (const char* event : {"touch 4: damage 00,0.00,0.00 2", "touch 4: lose 00,0.00,0.00 2"}) {
+    tree.write("/temp/p.events", event);
+    EXPECT_THAT(outcome(false, kHole), EndsWith("D 20.000\nstatus 0\n")) << event;
+    EXPECT_THAT(tree.read("/u/tmp/traffic"), testing::ContainsRegex("0\\.00\\??[MP]")) << event;
+  }
+}
+
 TEST_F(RunnerFaults, ANarrowSlotIsMeasuredWithoutTouchingItsOtherWall) {
   tree.write("/temp/p.part", "block 0 0 -20  99 99 0\ncut slot 38 40 0  62 40 0  0 0 -1  3 15\n");
   EXPECT_THAT(outcome(false, R"(QUALIFY/DIAMETER; TIP1, 4
