@@ -105,6 +105,7 @@ class Simulation {
   std::string play(std::string_view event);
   void play_due(Script::When when, double number);
   void read_events();
+  void log_last_words();
 
   const ControllerKind& kind_;
   Options options_;
@@ -215,6 +216,18 @@ void Simulation::run() {
     const std::string output = controller_->take_output(now());
     log_.write('<', output);
     line_.write(output);
+  }
+  log_last_words();
+}
+
+// The hold that ends a run may still be on the line when the simulation is told to end.
+void Simulation::log_last_words() {
+  constexpr int kQuiet_ms = 30;
+  for (const double limit = now() + kLastWords_s; now() < limit;) {
+    pollfd line = {line_.watched().fd, POLLIN, 0};
+    const std::string bytes = poll(&line, 1, kQuiet_ms) > 0 ? line_.read() : "";
+    if (bytes.empty()) return;
+    log_.write('>', bytes);
   }
 }
 
