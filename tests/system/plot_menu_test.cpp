@@ -115,6 +115,21 @@ TEST_F(PlotMenu, AFailedPageLeavesTheOneThatIsShown) {
   EXPECT_FALSE(hands.sees("plotPREV"));
 }
 
+TEST_F(PlotMenu, MacrosPickFeaturesOfTheModel) {
+  then =
+      "WEST = CAD/LINE2PTS; SHOWN, , , , 0, 0, 0, 0, 80, 0\n"
+      "#GETFEATCLICK %F , %CAD , %X , %Y , %Z , \"Pick one\" , RED , CADLINE\n"
+      "#GETFEATCLICKMANY PICKS , \"Pick several\" , RED , BLUE , CADLINE\n"
+      "PLOT/CLOSE;\nPLOT/OPEN; MM, 0, 0, 9, 9, DRAWN, P1\n"
+      "PLOT/STRING; 1, 1, %%CAD\nPLOT/MOVETO; PICKS, 7\n";
+  learn_with_plot("YES, PLOTMENU", "MM, 5, 20, 150, 80");
+  click(0, 30);
+  click(0, 30);
+  answer("PlotReadHook", "plotOK");
+  await_drawn("M(1.0,7.0)\n");
+  EXPECT_THAT(drawn(), HasSubstr("WEST\")"));
+}
+
 TEST_F(PlotMenu, PagesOpenSixLevelsDeep) {
   for (int level = 0; level <= 6; ++level)
     write_macro("L" + std::to_string(level) + ".PAG",
@@ -133,6 +148,18 @@ TEST_F(PlotMenu, TheProgramCanBeEndedDuringAPick) {
   send(pass_through(program, kGentleKill));
   EXPECT_TRUE(wait_for([&] { return ended(program); }));
   EXPECT_THAT(drawn(), testing::EndsWith("C(1)\n"));
+}
+
+TEST_F(PlotMenu, TheProgramEndsInOrderWhenItsDisplayGoes) {
+  const std::string options = std::getenv("ASAN_OPTIONS") ? std::getenv("ASAN_OPTIONS") : "";
+  setenv("ASAN_OPTIONS", (options + ":log_path=" + tree("/temp/crash").string()).c_str(), 1);
+  learn_with_plot("YES, PLOTMENU");
+  setenv("ASAN_OPTIONS", options.c_str(), 1);
+  const int ending = std::exchange(program, 0);
+  output_of("xdotool search --name '^DrawingArea$' windowkill");
+  EXPECT_TRUE(wait_for([&] { return ended(ending); }));
+  EXPECT_EQ(tree.read("/temp/crash." + std::to_string(ending)), "");
+  run("xstop");
 }
 
 TEST_F(PlotMenu, AMissingFirstPageIsToldAndThePlotStays) {

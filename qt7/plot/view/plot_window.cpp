@@ -149,6 +149,12 @@ ToolkitPlotWindow::~ToolkitPlotWindow() { ToolkitPlotWindow::close(); }
 
 void ToolkitPlotWindow::close() {
   if (!shell_) return;
+  if (!toolkit().display) {
+    // The program is about to end, and nothing that was on its display can be given back.
+    static const auto* const abandoned [[maybe_unused]] = new auto(open_window.lock());
+    open_window.reset();
+    return;
+  }
   answer(kErrAborted);
   open_window.reset();
   if (repaint_timer_) XtRemoveTimeOut(std::exchange(repaint_timer_, 0));
