@@ -207,6 +207,9 @@ TEST_F(RunningMachine, OneCommandRunsAProgramWithAllProcessesAndTellsHowItWent) 
                       "REPORT/FEATURE; HOLE, D, , SCREEN\n"),
               testing::EndsWith("HOLE       D      20.000\nstatus 0\n"));
   EXPECT_THAT(tree.read("/u/tmp/traffic"), HasSubstr("< POINT"));
+  tree.write("/u/qt7/usr_data/template/ONE", "LOT <@@@>\n");
+  EXPECT_THAT(outcome("FILE/PART_HEADER; ONE\n"), testing::EndsWith("LOT <8  >\nstatus 0\n"));
+  EXPECT_THAT(outcome("FILE/PART_HEADER; PART\n"), testing::EndsWith("part header\nstatus 1\n"));
   EXPECT_THAT(outcome("V1=NOSUCH+1\n"),
               testing::EndsWith(": NOSUCH (-29)\n  V1=NOSUCH+1\nstatus 1\n"));
   expect_nothing_left();

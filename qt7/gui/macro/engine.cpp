@@ -88,7 +88,7 @@ int run_other_line(const std::string& written) {
 
 // The line is a copy, since it may end its own frame.
 int run_line(const std::string line) {
-  mp(3, "macro_dispatch: %s\n", line.c_str());
+  mp(2, "macro_dispatch: %s\n", line.c_str());  // below the usual level: loops would flood the log
   if (is_comment(line)) return kOk;
   forget_explanation();
   if (line.size() > kLongestMacroLine) return explained(kErrTooLong, kLongLineText);
