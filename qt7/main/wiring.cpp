@@ -3,6 +3,7 @@
 #include "qt7/foundation/wiring.h"
 #include "qt7/cad/cad_roles.h"
 #include "qt7/cad/contour/contour_commands.h"
+#include "qt7/cad/macros/model_calculations.h"
 #include "qt7/gui/frame/companions.h"
 #include "qt7/gui/frame/frame_roles.h"
 #include "qt7/gui/frame/measuring_host.h"
@@ -56,6 +57,7 @@ MoveConsent& the_move_consent() { return only<AskedMoves>(); }
 ArgumentDefaults& the_argument_defaults() { return only<RememberedDefaults>(); }
 ProgramView& the_program_view() { return only<BlockListView>(); }
 PlotView& the_plot_view() { return only<plot::WindowPlotView>(); }
+CadCalculations& the_cad_calculations() { return only<cad::ModelCalculations>(); }
 CadModel& the_cad_model() { return cad::model(); }
 plot::ShownModel& plot::the_shown_model() { return cad::shown_model(); }
 PlotPicking& the_plot_picking() { return only<plot::WindowPicking>(); }
@@ -70,6 +72,5 @@ Stepping& the_stepping() { return only<NoStepping>(); }
 Companions& the_companions() { return only<NoCompanions>(); }
 ScanScreens& the_scan_screens() { return only<NoScanScreens>(); }
 SheetMetal& the_sheet_metal() { return only<NoSheetMetal>(); }
-CadCalculations& the_cad_calculations() { return only<NoCadCalculations>(); }
 
 }  // namespace qt7

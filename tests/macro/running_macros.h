@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "qt7/cad/cad_roles.h"
 #include "qt7/gui/frame/command_catalogue.h"
 #include "qt7/gui/frame/frame_hooks.h"
 #include "qt7/gui/frame/life_cycle.h"
@@ -24,6 +25,7 @@ class RunningMacros : public Requests {
  protected:
   RunningMacros() {
     register_measuring_handlers();
+    cad::register_cad_handlers();
     XdvName |= 0x2;  // no controller
     set_hook("buf_hook", buf_hook);
     set_hook("exec_hook", exec_hook);

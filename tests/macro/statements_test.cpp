@@ -46,7 +46,9 @@ TEST_F(RunningMacros, WhatAMacroLeavesInR) {
       {"P1 = DEFINE/POINT; 7, 8, 9\nS = \"abc\"\n#EXPANDSTR %E , S\n"
        "#SET %R , %LABEL(P.X) + %E\n#IF %P1_Y != 8 | %P1_X < 7\n#ABORT\n#ENDIF",
        "P2.Xabc"},
-      {"#GETANGLES %A , %B , ARC , 0\n#SET %R , %A + %B", "22.5"},
+      {"ARC = CAD/ARCV; , , , , 0, 0, 0, 9, 0, 0, 1, 22.5\n#GETANGLES %A , %B , ARC , 0\n"
+       "#SET %R , %A + %B",
+       "22.5"},
       {"! " + times(199, " ") + "#SET %R , TAIL\n#SET %R , %R + X", "%RX"},
   };
   for (const auto& [text, value] : cases) {

@@ -5,7 +5,6 @@
 #include "qt7/gui/learn/learning_role.h"
 #include "qt7/gui/macro/execute_run.h"
 #include "qt7/gui/macro/macros_role.h"
-#include "qt7/gui/macro/picking.h"
 #include "tests/gui/no_screens.h"
 #include "tests/macro/stand_ins.h"
 
@@ -26,12 +25,6 @@ class ExecuteRuns : public NoScreens {
   int ExecRun(int result) override { return qt7::ExecRun(result); }
 };
 
-class QuarterArc : public NoCadCalculations {
-  int CalcAngles(std::string_view, std::string_view, double* angles) override {
-    return angles[0] = 22.5, angles[1] = kNoAngle, 0;
-  }
-};
-
 }  // namespace
 
 ToolkitHost& the_toolkit_host() { return only<MeasuringHost>(); }
@@ -40,6 +33,5 @@ Screens& the_screens() { return only<ExecuteRuns>(); }
 Macros& the_macros() { return only<MacrosAlone>(); }
 MacroScreens& the_macro_screens() { return only<test::NotedScreens>(); }
 LearnScreens& the_learn_screens() { return only<test::NotedArguments>(); }
-CadCalculations& the_cad_calculations() { return only<QuarterArc>(); }
 
 }  // namespace qt7
