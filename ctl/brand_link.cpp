@@ -224,8 +224,7 @@ void BrandLink::switch_reporting(int32_t kind) {
       send(kAnswerInputs);
       break;
     case kTableWasTurned:
-      external_angle_ = cv()->commanded_table_angle;
-      table_.forget_angle();
+      table_was_turned();
       break;
     case kWristOn:
     case kWristOff:
@@ -459,7 +458,7 @@ bool BrandLink::read_position(const std::string& line, ReplyLayout layout,
     if (!only_shown) stop_for(kDamagedReply, command ? command->line : line_in_work());
     return false;
   }
-  if (external_angle_) last_reading_.reading.table_angle = *external_angle_;
+  last_reading_.reading.table_angle = table_angle(last_reading_.reading.table_angle);
   const double* offset = command ? command->tip_offset : cv()->tip.data.xyz;
   if (!take_position(last_reading_.reading, offset)) return false;
   take_direction(last_reading_.ijk, layout);

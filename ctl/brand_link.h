@@ -105,7 +105,6 @@ class BrandLink : public LinkProcess {
   int32_t wanted_position_ = 0;  // the code under which the next position is reported
   bool fly_mode_ = false;
   bool has_wrist_ = false;
-  std::optional<double> external_angle_;  // of a table that the controller doesn't know
 
   BrandReading last_reading_;
   double direction_from_[3] = {};

@@ -213,6 +213,17 @@ void LinkProcess::share_display_settings() {
   display_.configure(IntConf(setting::kRotaryTable) != 0, IntConf(setting::kMotorWrist));
 }
 
+// The line that tells of the turn may have been purged, or gone to this process's forerunner.
+double LinkProcess::table_angle(double read_deg) {
+  turned_by_hand_ |= cv()->commanded_table_angle != 0;
+  return turned_by_hand_ ? cv()->commanded_table_angle : read_deg;
+}
+
+void LinkProcess::table_was_turned() {
+  turned_by_hand_ = true;
+  table_.forget_angle();
+}
+
 bool LinkProcess::take_position(const Reading& reading, const double tip_offset[3]) {
   const int error = correct_position(reading, tip_offset, table_, position_);
   if (error == 0) return true;

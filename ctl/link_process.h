@@ -90,6 +90,9 @@ class LinkProcess {
   // Neither an error nor a purge stands against sending.
   bool may_send() const;
   void share_display_settings();  // with the open settings file
+  // Of a table that the operator turns the controller knows nothing: his angle holds.
+  double table_angle(double read_deg);
+  void table_was_turned();
   // Puts the corrected reading into position_. False, and the program stops, when that can't be
   // done: such a position must not be measured with.
   bool take_position(const Reading& reading, const double tip_offset[3]);
@@ -115,6 +118,7 @@ class LinkProcess {
   const Names names_;
   OperatorDisplay display_;
   std::deque<CtlMsg> kept_;  // taken from the queue ahead of their turn
+  bool turned_by_hand_ = false;
   bool line_was_blocked_ = false;
   int unsent_ = 0;  // bytes in the line's buffer
   std::chrono::steady_clock::time_point unsent_since_;

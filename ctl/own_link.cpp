@@ -288,8 +288,8 @@ void OwnLink::take_answer(const std::string& line, const ReplyHead& head) {
       blame(head);
       if (tag >= kFirstGroupTag && tag <= kLastGroupTag)
         take_status_group(line, tag);
-      else if (!downloading_)
-        has_error(line);
+      else if ((downloading_ || !has_error(line)) && is_move(tag))
+        under_way_.answered(head);
   }
 }
 
@@ -322,8 +322,7 @@ bool OwnLink::take_switch(int tag) {
       cv()->jog_box_event = 0;
       return true;
     case kTableWasTurned:
-      hand_turned_deg_ = cv()->commanded_table_angle;
-      table_.forget_angle();
+      table_was_turned();
       return true;
     default:
       return false;
@@ -372,7 +371,7 @@ bool OwnLink::read_position(const std::string& line, bool tip_in_use, int tag, i
   Reading reading;
   const auto scaled = [](int32_t counts, double scale) { return scale != 0 ? counts / scale : 0; };
   for (int i = 0; i < 3; ++i) reading.xyz[i] = scaled(counts_.position[i], cv()->axis_scale[i]);
-  reading.table_angle = hand_turned_deg_.value_or(scaled(counts_.position[3], cv()->axis_scale[3]));
+  reading.table_angle = table_angle(scaled(counts_.position[3], cv()->axis_scale[3]));
   for (int i = 0; i < 2; ++i) reading.wrist[i] = counts_.wrist[i] / 10.0;
   const double* offset = got_ring_ && !tip_in_use ? command_.tip_offset : cv()->tip.data.xyz;
   if (!take_position(reading, offset)) return false;

@@ -4,7 +4,6 @@
 #pragma once
 #include <array>
 #include <deque>
-#include <optional>
 #include <string>
 
 #include "ctl/link_process.h"
@@ -108,7 +107,6 @@ class OwnLink : public LinkProcess {
   bool manual_codes_ = false;  // the errors' codes for manual measuring count
   PrintMode print_mode_ = PrintMode::kNone;
   bool has_table_ = false, measuring_probe_ = false;
-  std::optional<double> hand_turned_deg_;  // of a table that the controller doesn't know
 
   AxisCounts counts_;
   double direction_length_ = 0;
@@ -121,8 +119,7 @@ class OwnLink : public LinkProcess {
   ReplyHead blamed_;  // the error's slot and tag
   bool probe_seated_ = true;
   bool names_every_axis_ = false;  // in the next move: the probe isn't where the ring has left it
-  int32_t turns_dropped_ =
-      0;  // in counts, when the controller brought a halted table into one turn
+  int32_t turns_dropped_ = 0;      // of a halted table, by the controller; in counts
   int repeats_ = 0, retract_tries_ = 0;
   Counts lifted_ = {}, contact_ = {};  // of a probe that is seated anew
 };

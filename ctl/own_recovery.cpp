@@ -18,6 +18,7 @@ namespace {
 constexpr int kMostRetracts = 3;
 constexpr int kMostRepeats = 3;  // of one move: then something is in its way
 constexpr int kArcEnd_counts = 50;
+constexpr double kSameAngle_deg = 2;
 
 enum ErrorBit {
   kDeflected = 0x1,
@@ -46,6 +47,16 @@ int tag_of(const RingSlot& command) {
 }
 
 bool command_in(int slot, RingSlot& command) { return GetAbsolute(command, slot) == 0; }
+
+// The controller brings a halted table into one turn, this time or at an earlier halt. Less than a
+// turn is left of its move, so whole ones are too many. All in counts.
+int32_t whole_turns_between(int32_t halted, int32_t target) {
+  const double degree = cv()->axis_scale[3], turn = 360 * degree;
+  if (!(turn > 0)) return 0;
+  const double left = target - (halted - std::floor(halted / turn) * turn);
+  return static_cast<int32_t>(
+      std::trunc((left + std::copysign(kSameAngle_deg * degree, left)) / turn) * turn);
+}
 
 void set_probestatus(int status) {
   cv()->keep_switch_off = status;
@@ -270,8 +281,8 @@ bool OwnLink::turn_of_table(int32_t& target_w) const {
   const double degree = cv()->axis_scale[3];
   if (!has_table_ || degree == 0) return true;
   const double difference = std::abs(counts_.position[3] - double(target_w)) / degree;
-  if (difference < 2) return true;
-  if (difference < 358 || difference > 360) return false;
+  if (difference < kSameAngle_deg) return true;
+  if (difference < 360 - kSameAngle_deg || difference > 360) return false;
   target_w += static_cast<int32_t>((target_w > 180 * degree ? -360 : 360) * degree);
   return true;
 }
@@ -280,8 +291,7 @@ void OwnLink::make_recovery_move(const std::string& line) {
   if (!read_position(line, true, kMoveAgain, kOwnSlot)) return finish_error();
   Counts here = counts_.position;
   const int tag = error_.tag;
-  const double turn = 360 * cv()->axis_scale[3];
-  turns_dropped_ = tag == kTurnTable && turn > 0 ? int32_t(std::floor(here[3] / turn) * turn) : 0;
+  turns_dropped_ = tag == kTurnTable ? whole_turns_between(here[3], error_.target[3]) : 0;
   if (tag == kMove || tag == kProbe || tag == kArcTag || tag == kRetractTag) {
     if (!turn_of_table(error_.target[3])) return give_up(error_.number);
     if (has_table_) here[3] = error_.target[3];

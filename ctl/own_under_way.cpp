@@ -9,8 +9,8 @@
 namespace qt7::ctl {
 namespace {
 
-constexpr int kMostPastOpenTouch = 70;
-static_assert(kMostPastOpenTouch + CUTOFF < kRingSlots);
+constexpr int kMostPastOpenMove = 70;
+static_assert(kMostPastOpenMove + CUTOFF < kRingSlots);
 
 template <typename Lines>
 auto find_in(Lines& lines, const ReplyHead& head) {
@@ -21,8 +21,9 @@ auto find_in(Lines& lines, const ReplyHead& head) {
 }  // namespace
 
 bool LinesUnderWay::has_room() const {
-  const auto touch = std::ranges::find(lines_, +kProbe, &ReplyHead::tag);
-  return lines_.end() - touch <= kMostPastOpenTouch;
+  const auto open = std::ranges::find_if(
+      lines_, [this](const ReplyHead& line) { return answered_tags_.contains(line.tag); });
+  return lines_.end() - open <= kMostPastOpenMove;
 }
 
 void LinesUnderWay::add(const ReplyHead& line) {
@@ -36,7 +37,9 @@ bool LinesUnderWay::holds(const ReplyHead& line) const {
 }
 
 void LinesUnderWay::answered(const ReplyHead& line) {
-  if (holds(line)) lines_.erase(lines_.begin(), find_in(lines_, line) + 1);
+  if (!holds(line)) return;
+  if (is_move(line.tag)) answered_tags_.insert(line.tag);
+  lines_.erase(lines_.begin(), find_in(lines_, line) + 1);
 }
 
 void LinesUnderWay::drop_all() {

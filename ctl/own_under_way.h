@@ -1,14 +1,17 @@
 // The ring lines that the own-protocol controller has been given and may still answer.
 #pragma once
 #include <deque>
+#include <set>
 
 #include "ctl/own_replies.h"
+#include "qt7/ipc/command_tags.h"
 
 namespace qt7::ctl {
 
 class LinesUnderWay {
  public:
-  // A hit takes direction and tip from its touch's slot, which must not be overwritten before.
+  // A hit takes direction and tip from its touch's slot, and an interrupted move is made again
+  // from its own: neither must be overwritten before.
   bool has_room() const;
   void add(const ReplyHead& line);
   bool holds(const ReplyHead& line) const;
@@ -19,6 +22,8 @@ class LinesUnderWay {
 
  private:
   std::deque<ReplyHead> lines_, dropped_;
+  // A controller may not answer plain moves: only the kinds that it is known to answer are awaited.
+  std::set<int> answered_tags_ = {kProbe};
 };
 
 }  // namespace qt7::ctl

@@ -3,6 +3,7 @@
 #include <fcntl.h>
 
 #include <chrono>
+#include <optional>
 #include <string>
 #include <utility>
 
@@ -34,7 +35,7 @@ constexpr std::chrono::seconds kBetweenAttempts{2};
 struct Watch {
   bool on = false, lost = false;
   bool restartable = false, restart_failed = false;
-  bool program_active = false;
+  std::optional<bool> program_active;  // a console run says neither
   bool settings_lost = false, probe_owed = false;
   int stopped_for = 0;  // looks
   Clock::time_point next_look, next_attempt;
@@ -110,7 +111,7 @@ int restart() {
   link_state.leaves_errors = left_errors;
   watch.restart_failed = error != 0;
   if (!error) {
-    sendit(watch.program_active ? kProgramActive : kProgramIdle);
+    if (watch.program_active) sendit(*watch.program_active ? kProgramActive : kProgramIdle);
     return 0;
   }
   end_link_processes();

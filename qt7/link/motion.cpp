@@ -130,6 +130,18 @@ int rotate() {
   return 0;
 }
 
+// The controller counts the table into one turn only when a move arrives. Were the angle of the
+// halt named after that, the table would turn right round; so it is sent to where it stands first.
+int settle_table() {
+  const double angle = link_state.commanded_table;
+  if (!has_table() || angle == ufxmakepos(angle)) return 0;
+  Vec3 corrected;
+  if (const int error = compensate(link_state.writemach, corrected)) return error;
+  if (const int error = protocol().queue_table_move(corrected)) return error;
+  cv()->table_angle = link_state.commanded_table = ufxmakepos(angle);
+  return 0;
+}
+
 int alldrive() {
   const int32_t probe = vtalk.probetype;
   const Vec3 place = vtalk.xyz;  // on the table, which takes it along

@@ -13,6 +13,7 @@ Vec3 direction_to_machine(Vec3 direction);
 
 [[nodiscard]] int rotate();                // the table, to vtalk.W
 [[nodiscard]] int alldrive();              // axes to vtalk.xyz, table and wrist together
+[[nodiscard]] int settle_table();          // one that was halted outside of 0 to 360 degrees
 [[nodiscard]] int wait_for_head();         // until the wrist may turn or has turned
 [[nodiscard]] int pause_before_contact();  // see PositionToContact
 

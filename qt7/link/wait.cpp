@@ -24,6 +24,7 @@
 #include "qt7/link/controller_protocol.h"
 #include "qt7/link/link_state.h"
 #include "qt7/link/link_watch.h"
+#include "qt7/link/motion.h"
 
 namespace qt7 {
 namespace {
@@ -278,7 +279,8 @@ int valauto() {
   a_trans2raw(true, cv()->table_alignment, cv()->table_matrix, raw);
   correctmachine(raw, link_state.writemach);
   if (const int error = PutValMode(kAutoMode)) return error;
-  return protocol().nosmash();
+  const int error = protocol().nosmash();
+  return error ? error : settle_table();
 }
 
 int valmanual() {

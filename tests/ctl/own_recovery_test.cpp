@@ -3,6 +3,10 @@
 #include "ctl/own_link.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/servo_db.h"
+#include "qt7/foundation/settings.h"
+#include "qt7/foundation/settings_file.h"
+#include "qt7/ipc/command_tags.h"
+#include "qt7/ipc/serial_ports.h"
 #include "sim/machine/own.h"
 #include "tests/ctl/link_test.h"
 #include "tests/support/vocabulary.h"
@@ -236,6 +240,97 @@ TEST_F(OwnRecovery, NoSlotIsOverwrittenBeforeItsHitHasCome) {
   }
   settle();
   EXPECT_EQ(lines_of_hits(), lines);
+}
+
+TEST_F(OwnRecovery, NoMoveIsLeftOutThoughTheLineTakesMoreThanTheRingHolds) {
+  queue(32, "GX", 0, 0, 100);
+  settle();
+  controller.before_command = [this, first = true](int, int) mutable {
+    if (std::exchange(first, false)) play("bump");
+  };
+  for (int x = 1; x <= 200; ++x) {
+    while (NumberToBeRead() >= CUTOFF) exchange();
+    queue(32, format_text("GX%X", x * kMm), x, x, 100);
+    while (link.turn()) continue;
+  }
+  settle();
+  EXPECT_THAT(answers(), IsEmpty());
+  EXPECT_THAT(sent, HasSubstr("N220GX2710YF4240ZF4240")) << "the interrupted move, made again";
+  EXPECT_EQ(machine.pose(0).at[0], 200);
+}
+
+TEST_F(OwnRecovery, AnEmergencyStopIsNotTakenForTheTouchThatCameWithIt) {
+  touch(41);
+  controller.before_command = [this](int, int touch) {
+    if (touch == 1 && !machine.emergency_stop()) play("bump"), play("estop");
+  };
+  settle();
+  expect_given_up(21, 41);
+  EXPECT_THAT(sent, Not(HasSubstr("M58")));
+}
+
+// The test is the controller, whose machine halts half way.
+class HaltedMove : public OwnRecovery {
+ protected:
+  HaltedMove() {
+    test::copy_settings(tree);
+    SettingsFile settings;
+    EXPECT_EQ(settings.InitSysconfed(kVarel), 0);
+    settings.conf[setting::kRotaryTable].set(1);
+    EXPECT_EQ(settings.WriteSysConfigFile(kVarel), 1);
+    control(kReadConstants), control(kReadConstants);
+    settle();
+  }
+  void begin_move(int tag, const std::string& fields, int table_deg) {
+    RingSlot slot;
+    slot.line = 7;
+    number_ = format_text("%X", GetEndSlotIndex() * 256 + tag);
+    slot.text = 'N' + number_ + fields;
+    slot.target[3] = table_deg * kMm;
+    ASSERT_EQ(PutNext(slot), 0);
+    while (link.turn()) continue;
+  }
+  // An unexpected touch. The last line that the link sends after it.
+  std::string halt_at(const std::string& position) {
+    std::string lines;
+    const std::string replies[] = {'n' + number_ + "H802", "N4B67H1", "N4B63", "N4B70",
+                                   "N4B69" + position};
+    for (const std::string& line : replies) {
+      reply(line + "\r\n");
+      while (link.turn()) continue;
+      lines += written();
+    }
+    return lines.substr(lines.rfind('N'));
+  }
+
+ private:
+  std::string number_;
+};
+
+TEST_F(HaltedMove, OfTheTableGoesOnWithoutAnExtraTurn) {
+  const auto w = [](int degrees) { return format_text("W%X", degrees * kMm); };
+  const struct {
+    int target;
+    std::pair<int, int> halts[3];  // where, and the target that is sent then
+  } turns[] = {{380, {{355, 380}, {365, 20}, {12, 20}}},
+               {-20, {{5, -20}, {-5, 340}, {350, 340}}},
+               {300, {{10, 300}, {200, 300}, {300, 300}}}};
+  for (const auto& [target, halts] : turns) {
+    begin_move(kTurnTable, "GE" + w(target), target);
+    for (const auto& [where, then] : halts)
+      EXPECT_THAT(halt_at(w(where)), testing::EndsWith("GEXYZ" + w(then) + "\r\n")) << where;
+    control(kPurgeLink);
+    settle();
+    PutJumpError(0);
+  }
+}
+
+TEST_F(HaltedMove, OnALongArcIsNotMadeAgain) {
+  begin_move(34, "GDXYZI2710JK", 0);
+  EXPECT_THAT(halt_at("X2710Y2710"), HasSubstr("GDXYZWI2710JK"));
+  begin_move(34, "G1AXYZI2710JK", 0);
+  EXPECT_THAT(halt_at("X2710Y2710"), Not(HasSubstr("G1A")));
+  expect_given_up(192, 7);
 }
 
 TEST_F(OwnRecovery, AHitFromBeforeAPurgeIsNotStored) {

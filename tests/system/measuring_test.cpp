@@ -1,8 +1,15 @@
 // Requests of the measuring program on a simulated machine, through the real processes.
-#include <chrono>
+#include <fcntl.h>
 
+#include <chrono>
+#include <cmath>
+#include <thread>
+
+#include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/settings_file.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/startup.h"
 #include "tests/support/fakes.h"
@@ -16,14 +23,27 @@ class MeasuringProgram : public RunningMachine {
   MeasuringProgram() { reset_controller_link(); }
   ~MeasuringProgram() override { fakes() = {}; }
 
-  void begin(const std::string& part, const std::string& script = "") {
-    start_machine(part, script);
+  void begin(const std::string& part, const std::string& script = "",
+             std::vector<std::string> options = {}) {
+    start_machine(part, script, std::move(options));
     open_instance();
     ASSERT_EQ(fpxvaltalk(CCINIT), 0) << tree.read("/traffic");
     vtalk.probetype = 1;
     ASSERT_EQ(fpxvaltalk(CCCHANGEPROBE), 0);
     cv()->tip.data.prbdia = 2;
     ASSERT_EQ(fpxvaltalk(CCUPDATEPROBE), 0);
+  }
+  enum TableKind { kDriven = 1, kTurnedByHand = 2 };
+  void fit_table(TableKind kind) {
+    SettingsFile settings;
+    ASSERT_EQ(settings.InitSysconfed(kVarel), 0);
+    settings.conf[setting::kRotaryTable].set(kind);
+    ASSERT_EQ(settings.WriteSysConfigFile(kVarel), 1);
+    ASSERT_EQ(InitConfigure(), 0);
+  }
+  int turn(double angle) {
+    vtalk.W = angle;
+    return fpxvaltalk(CCTABLEWRITE);
   }
   void aim(double x, double y, double z) {
     const double target[] = {x, y, z}, down[] = {0, 0, -1};
@@ -103,6 +123,73 @@ TEST_F(MeasuringProgram, ALineIsScannedByTheController) {
   ASSERT_GE(x.size(), 5u) << tree.read("/traffic");
   EXPECT_NEAR(x.front(), 10, 0.01);
   EXPECT_NEAR(x.back(), 30, 2.01);
+}
+
+TEST_F(MeasuringProgram, ALineIsScannedByHand) {
+  int events[2];
+  ASSERT_EQ(pipe2(events, O_CLOEXEC), 0);
+  const int input = dup(STDIN_FILENO);
+  dup2(events[0], STDIN_FILENO);
+  begin("plane 0 0 0 0 0 1\n");
+  dup2(input, STDIN_FILENO);
+  ASSERT_EQ(fpxvaltalk(CCSENDACTIVE), 0);
+  // The operator goes on by 3 mm as soon as the counters show his last place.
+  int place = 7;
+  fakes().CheckForAction = [&](const char* who) {
+    if (cv()->jog_box_event == 19) return -331;
+    if (who != std::string("CheckPoints") || (place > 7 && cv()->counter_xyz[0] != place)) return 0;
+    place += 3;
+    dprintf(events[1], place > 40 ? "done\n" : "jog %d 10 1\n", place);
+    return 0;
+  };
+  std::vector<double> x;
+  fakes().AppendMeasuredPoint = [&](const SetPoint& hit, int32_t, int) {
+    if (hit.xyz[2] == 1) x.push_back(hit.xyz[0]);
+    return 2;
+  };
+  vtalk.scandelta[0] = -5;
+  vtalk.scanrate = 50;
+  EXPECT_EQ(fpxvaltalk(CCSTARTSCAN), 0) << tree.read("/traffic");
+  EXPECT_GE(x.size(), 4u) << tree.read("/traffic");
+  for (std::size_t i = 1; i < x.size(); ++i) EXPECT_EQ(x[i] - x[i - 1], 6);
+  for (const int descriptor : {events[0], events[1], input}) close(descriptor);
+}
+
+TEST_F(MeasuringProgram, ATableHaltedBelowZeroStaysThereDuringTheNextMoves) {
+  fit_table(kDriven);
+  begin("plane 0 0 0 0 0 1\ntable 0 0 0\n", "", {"--real-speed"});
+  ASSERT_EQ(turn(190), 0);
+  ASSERT_TRUE(wait_for(
+      [&] { return tree.read("/traffic").find(own ? "GE" : "-170") != std::string::npos; }));
+  std::this_thread::sleep_for(std::chrono::milliseconds(300));  // the turn takes nearly 4 s
+  ASSERT_EQ(fpxvaltalk(CCDOPURGE), 0);
+  ASSERT_EQ(go(100, 100, 99), 0);
+  ASSERT_EQ(fpxvaltalk(CCVALWAIT), 0);
+  const double angle = cv()->table_angle;
+  EXPECT_GT(angle, 190);
+  double furthest = 0;
+  fakes().CheckForAction = [&](const char*) {
+    furthest = std::max(furthest, std::abs(std::remainder(cv()->counter_table - angle, 360)));
+    return 0;
+  };
+  ASSERT_EQ(fpxvaltalk(CCREADCOUNTER), 0);
+  ASSERT_EQ(go(100, 100, 98), 0);
+  ASSERT_EQ(fpxvaltalk(CCVALWAIT), 0);
+  EXPECT_LT(furthest, 20) << "it has turned right round\n" << tree.read("/traffic");
+}
+
+TEST_F(MeasuringProgram, ANewLinkKnowsWhereTheOperatorHasTurnedTheTable) {
+  fit_table(kTurnedByHand);
+  begin("plane 0 0 0 0 0 1\n");
+  ASSERT_EQ(turn(90), 0);
+  ASSERT_EQ(fpxvaltalk(CCVALWAIT), 0);
+  kill(cv()->link_process, SIGKILL);
+  ASSERT_EQ(fpxvaltalk(CCVALWAIT), kErrServo);
+  ASSERT_EQ(fpxvaltalk(CCDOPURGE), 0);
+  ASSERT_EQ(touch(10, 10, 1), 0);
+  ASSERT_EQ(CheckPoints(1, 0), 0);
+  EXPECT_EQ(GetPointAddr()[0].table_angle, 90);
+  EXPECT_EQ(cv()->table_angle, 90);
 }
 
 TEST_F(MeasuringProgram, TheHeadTurnsAloneAndWithTheAxes) {

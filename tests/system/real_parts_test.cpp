@@ -57,6 +57,38 @@ TEST_F(RealParts, AProbeIsFetchedFromTheRack) {
               EndsWith("wide bore 24.020, narrow bore 4.012\nstatus 0\n"));
 }
 
+TEST_F(RealParts, TheRacksOwnProgramChangesProbesAndAJamStopsIt) {
+  const std::string racks = "/u/qt7/run_data/toolchange/";
+  tree.write(racks + "ToolInvList", "NONE\nTHICK\nFINE\n");
+  tree.write(racks + "TC_ACR1", R"(TC_ACR1 = SUBROUTINE/START;
+X = 280 + 20 * $2
+TOOL/RACK; EXTEND
+MOVE/PROBE; X, 50, 120
+MOVE/PROBE; X, 50, 80
+MOVE/PROBE; X, 50, 120
+TOOL/RACK; RETRACT
+SUBROUTINE/END;
+)");
+  tree.write(
+      "/temp/p.part",
+      "plane 0 0 0  0 0 1\nprobe 6\nstation 300 50 80\nprobe 2\nstation 320 50 80\nprobe 4\n");
+  tree.write("/temp/p.txt", R"(MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER
+QUALIFY/DIAMETER; TIP1, 4
+TOOL/CHANGE; FINE
+P = GEOM/POINT; YES
+MEASURE/; 10,10,2, 0,0,-1
+DONE/;
+FILE/WRITE; SCREEN, "Z %.3f\n", P.Z
+)");
+  EXPECT_THAT(outcome(at_machine + "p.txt"), EndsWith("Z -1.000\nstatus 0\n"))
+      << "a ball of 2 mm, taken for one of 4";
+  if (!own) return;  // the brand's rack has no slide
+  tree.write("/temp/p.events", "command 1: rack jam slide\n");
+  EXPECT_THAT(outcome(at_machine + "p.txt"),
+              testing::AllOf(HasSubstr("rack"), EndsWith("status 1\n")));
+  EXPECT_THAT(tree.read("/u/tmp/traffic"), testing::Not(HasSubstr("X30D400")));
+}
+
 TEST_F(RealParts, TypedLinesAreTouchesOrReplies) {
   tree.write("/temp/p.part", "sphere 0 0 0 10\nplace 30 40 50\n");
   tree.write(
