@@ -175,6 +175,16 @@ TEST_F(View, RecordsMayHoldAnything) {
   EXPECT_GE(run("R = CADMAN/PICK; \"Which?\""), 0);
 }
 
+TEST_F(ModelTest, InAPlotInPixelsAFeatureIsPickedWhereItIsDrawn) {
+  ASSERT_EQ(plot::current_plot().open({{plot::kPixels, 0, 0, 400, 300}}), 0);
+  lines("L = CAD/LINE2PTS; SHOWN, , , , 0, 0, 0, 100, 10, 0\nCADMAN/REDRAW;");
+  NotedWindow& window = *only<ModelScreen>().window;
+  window.pointer_path = {{plot::current_plot().state().transform.dot({50, 5}), true}};
+  window.answer = plot::kPickDone;
+  lines("R = CADMAN/PICK; \"Which?\"");
+  EXPECT_EQ(text_of("R.QT7SEL"), "L");
+}
+
 TEST_F(View, TheNearestFeatureIsPicked) {
   lines(R"(EDGE = CAD/LINE2PTS; SHOWN, , , , 0, 0, 0, 170.1, 80.3, 0
            `BORE = CAD/ARCV; SHOWN, , , , 30, 60, 0, 30, 0, 0, 1

@@ -33,6 +33,17 @@ bool is_asked_for(int32_t id, int selector) {
   return is_model_feature(id);
 }
 
+// In a plot in pixels a click counts its rows upwards, but the model is drawn downwards.
+plot::Triple displayed_at(const plot::Triple& click) {
+  const plot::Transform& transform = plot::current_plot().state().transform;
+  plot::Point point = {click[0], click[1]};
+  if (!transform.turns_y()) {
+    const plot::Dot dot = transform.dot(point);
+    point = transform.point({dot.x, transform.bottom_row - dot.y});
+  }
+  return plot::the_shown_model().MapFromView({point.x, point.y, 0});
+}
+
 struct Candidate {
   CadFeatureRec record;
   Target target;
@@ -113,7 +124,7 @@ class Pick {
  private:
   int wait_for_click() {
     return plot::BWGetButtonFeature(
-        plot::current_plot(), state().CadHiLiName, plot::start_pick(),
+        plot::current_plot(), state().CadHiLiName, displayed_at,
         [this](const plot::Triple& position, bool) { return BWCheckPlotFeat(position.data()); });
   }
 
