@@ -48,7 +48,8 @@ Window find_below(Display* display, Window window, std::string_view name) {
 Window find(Display* display, std::string_view name) {
   if (!display) return 0;
   const std::size_t slash = name.rfind('/');
-  if (slash == name.npos) return find_below(display, DefaultRootWindow(display), name);
+  const bool is_whole = slash == name.npos || name.starts_with('/');  // such as a file's path
+  if (is_whole) return find_below(display, DefaultRootWindow(display), name);
   const Window around = find(display, name.substr(0, slash));
   return around ? find_below(display, around, name.substr(slash + 1)) : 0;
 }
