@@ -1,6 +1,7 @@
 #include "qt7/interpreter/devices/checked_format.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/format_text.h"
@@ -104,7 +105,9 @@ int format_value(const FormatPiece& e, Co& co, int slot, std::string& output) {
     value = co.ar[slot].u.d;
   }
   if (is_real(e)) {
-    output += formatted(e, e.letter, value);
+    const std::string text = format_real(e, value);
+    const bool shows_zero = std::isfinite(value) && text.find_first_of("123456789") == text.npos;
+    output += shows_zero ? format_real(e, 0.0) : text;  // no sign on it
   } else if (e.letter == 'c') {
     output += formatted(e, 'c', whole_number(value) & 0xff);
   } else {

@@ -7,6 +7,7 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/number_text.h"
 #include "qt7/foundation/record_file.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/foundation/units.h"
@@ -51,7 +52,7 @@ class TipLines {
     std::string line = label(text);
     for (double value : values) {
       if (const int bad = GetUserUnits(unit, value); bad < 0 && error_ == 0) error_ = bad;
-      line += format_text(" %10.*lf", decimals_, value);
+      line += ' ' + fixed_text(value, 10, decimals_);
     }
     add(line);
   }

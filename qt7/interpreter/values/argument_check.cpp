@@ -10,6 +10,7 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/number_text.h"
 #include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/switch_db.h"
@@ -329,7 +330,7 @@ int CheckFile(const ArgRec& argument, std::string_view name, bool is_label) {
 
 std::string indirect_number(double value) {
   const double decimals = std::clamp(cv()->resolution[cv()->inch ? 1 : 0][0], 0.0, 10.0);
-  return format_text("%.*lf", static_cast<int>(decimals), value);
+  return fixed_text(value, 0, static_cast<int>(decimals));
 }
 
 int CheckForAtSignArg(Co& co, int slot, const ArgRec& argument) {

@@ -10,6 +10,7 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/number_text.h"
 #include "qt7/foundation/units.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/values/argument_check.h"
@@ -395,7 +396,7 @@ void EchoDNE(const Item& item, double value, std::string& text, int& lines, int&
   }
   text += item.name.empty() ? "(NO EXTENSION)" : item.name;
   if (item.subscript) text += format_text("[%d]", item.subscript);
-  text += item.whole ? format_text(" = %d", cut_number(value)) : format_text(" = %.4lf", value);
+  text += item.whole ? format_text(" = %d", cut_number(value)) : " = " + fixed_text(value, 0, 4);
   ++items;
 }
 

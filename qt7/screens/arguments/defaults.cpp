@@ -9,6 +9,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/number_text.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/foundation/text.h"
@@ -53,7 +54,7 @@ int DASLong(double value, int units, std::string& text) {
 
 int DASDouble(double value, int units, std::string& text) {
   if (const int error = GetUserUnits(units, value)) return error;
-  text = format_text("%.6f", value);
+  text = fixed_text(value, 0, 6);
   text.erase(text.find_last_not_of('0') + 1);
   if (text.ends_with('.')) text.pop_back();
   if (text.size() <= kLongestDefault) return 0;
