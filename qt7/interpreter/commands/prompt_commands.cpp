@@ -23,7 +23,7 @@
 namespace qt7 {
 namespace {
 
-constexpr std::size_t kLongestNumber = 24;
+constexpr std::size_t kLongestNumber = 24, kLongestQuoted = kLongestTextValue + 2;
 constexpr int kLongestNameReference = 200;
 constexpr int kKeepArrow = -1;
 constexpr int kTypeAgain = 649;
@@ -45,16 +45,16 @@ void strip_line_end(std::string& text) {
   while (!text.empty() && (text.back() == '\n' || text.back() == '\r')) text.pop_back();
 }
 
-// An answer that is too long for a number is asked for again until the operator gives up.
-int ask_for_number(const Co& co, std::string& answer) {
+// An answer that is too long is asked for again until the operator gives up.
+int ask(const Co& co, std::size_t longest, int too_long, std::string& answer) {
   for (;;) {
     answer.clear();
     if (const int error = the_run_display().UpdatePrompt(co, answer)) return error;
     strip_line_end(answer);
-    if (answer.size() <= kLongestNumber) return answer.empty() ? kErrTextForNumber : 0;
+    if (answer.size() <= longest) return answer.empty() ? kErrTextForNumber : 0;
     const std::string question =
-        GetError(kErrTooLong) + "\n" + answer + "\n" + GetTextPtr(kText20, kTypeAgain);
-    if (!the_operator().PrteAskOk("XPROMPT", question)) return kErrTooLong;
+        GetError(too_long) + "\n" + answer + "\n" + GetTextPtr(kText20, kTypeAgain);
+    if (!the_operator().PrteAskOk("XPROMPT", question)) return too_long;
   }
 }
 
@@ -67,7 +67,7 @@ int N_20004(Co& co, int) {
     CurFeat = feature;
     return 0;
   }
-  if (const int error = ask_for_number(co, answer)) return error;
+  if (const int error = ask(co, kLongestNumber, kErrTooLong, answer)) return error;
   double value = 0;
   if (const int error = expr(answer, value)) return error;
   if (const int error = PutExtValue(value, feature, extension)) return error;
@@ -98,8 +98,7 @@ int N_20005(Co& co, int) {
   if (const int error = AddStringFeature(label, co, kTextVariable, label)) return error;
   if (learning()) return 0;
   std::string answer, text;
-  if (const int error = the_run_display().UpdatePrompt(co, answer)) return error;
-  strip_line_end(answer);
+  if (const int error = ask(co, kLongestQuoted, kErrTextTooLongForVariable, answer)) return error;
   const std::string_view said = StripLeading(answer);
   if (said.empty()) return kErrTextForNumber;
   if (const int error = said[0] == '"' ? quoted_answer(said, text) : text_by_name(said, text))

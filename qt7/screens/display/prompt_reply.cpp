@@ -77,7 +77,8 @@ bool accept_reply(const PromptSetup& setup, int code, int key_choice, std::strin
     return expr(typed, number) == 0 && number >= 1 && number < kLongestMenu + 1 &&
            take_choice(setup, cut_number(number) - 1, reply);
   }
-  if (!StrIsNum(typed) || typed.find_first_of("0123456789") == typed.npos) return false;
+  double number = 0;
+  if (!StrIsNum(typed) || expr(typed, number) != 0) return false;
   reply = typed;
   return true;
 }
