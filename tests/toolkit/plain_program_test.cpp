@@ -3,8 +3,11 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
+#include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/popups.h"
@@ -47,6 +50,57 @@ TEST(PlainProgram, ShowsItsWindowAsksAndEndsWithScreenshot) {
   };
   XtAppAddTimeOut(toolkit().context, 20, press, leave);
   EXPECT_EQ(run_plain_program(), 7);
+}
+
+std::string text_of(Widget label) {
+  XmString string = nullptr;
+  XtVaGetValues(label, XmNlabelString, &string, nullptr);
+  char* text = static_cast<char*>(
+      XmStringUnparse(string, nullptr, XmCHARSET_TEXT, XmCHARSET_TEXT, nullptr, 0, XmOUTPUT_ALL));
+  const std::string result = text ? text : "";
+  XtFree(text);
+  XmStringFree(string);
+  return result;
+}
+
+TEST(PlainProgram, ATextTooLongForItsLabelHasPagesAlsoInACoreFontWithScreenshot) {
+  test::PrivateTree tree;
+  test::copy_vocabulary(tree);
+  test::copy_settings(tree);
+  std::string fonts;
+  for (int entry = 0; entry < 15; ++entry) fonts += "9x15\n";
+  tree.write("/u/qt7/def_data/misc/efontlist", fonts);
+  const sim::VirtualDisplay display;
+  char name[] = "small";
+  char* arguments[] = {name, nullptr};
+  int count = 1;
+  Widget form = start_plain_program(count, arguments, {.name = "SMALL", .title = "Small"});
+  ASSERT_EQ(text_width(window_font(kFont14), "iiii"), 4 * 9);
+
+  Widget label =
+      XtVaCreateManagedWidget("long", xmLabelWidgetClass, form, XmNrecomputeSize, False, nullptr);
+  place(label, 10, 10, 400, 200);
+  std::string text;
+  for (int word = 1; word <= 600; ++word) text += "<" + std::to_string(word) + "> ";
+  show_fitted(label, text, kFont24);
+  XtRealizeWidget(toolkit().toplevel);
+  test::picture("core_font_pages", FlushAllEvents);
+
+  XmString lines = nullptr;
+  XtVaGetValues(label, XmNlabelString, &lines, nullptr);
+  EXPECT_LE(XmStringHeight(window_font(kFont10), lines), scaled(200));
+  XmStringFree(lines);
+  const std::string first = text_of(label);
+  std::string seen;
+  do {
+    seen += text_of(label);
+    XEvent click = {};
+    click.type = ButtonPress;
+    click.xany.display = XtDisplay(label);
+    click.xany.window = XtWindow(label);
+    XtDispatchEvent(&click);
+  } while (text_of(label) != first && seen.size() < 2 * text.size());
+  EXPECT_EQ(std::ranges::count(seen, '<'), 600);
 }
 
 }  // namespace

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <map>
 
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/text_db.h"
 #include "qt7/gui/toolkit/motif/labels.h"
 
@@ -12,11 +14,13 @@ namespace qt7 {
 namespace {
 
 constexpr std::size_t kMostLetters = 400;  // no line on any screen holds more
+constexpr int kClickForMore = 657;
 
 struct Fitted {
   std::string text;
   WindowFont largest = kFont14;
   int width = 0, height = 0;  // of the room that it was fitted to
+  std::size_t page = 0;       // of a text that is too long even in the smallest type
 };
 std::map<Widget, Fitted> fitted;
 
@@ -34,6 +38,18 @@ std::size_t fitting_letters(std::string_view line, XmFontList font, int width) {
   return fits;
 }
 
+// The last line of a page says how to get the next; after the last page comes the first.
+std::string page_of(const std::string& wrapped, int room_lines, std::size_t page) {
+  const auto lines = split_lines(wrapped);
+  if (room_lines < 2 || std::ssize(lines) <= room_lines) return wrapped;
+  const std::size_t on_page = room_lines - 1, pages = (lines.size() + on_page - 1) / on_page;
+  page %= pages;
+  std::string shown;
+  for (std::size_t i = page * on_page; i < std::min((page + 1) * on_page, lines.size()); ++i)
+    shown.append(lines[i]) += '\n';
+  return shown + format_text("(%zu/%zu) ", page + 1, pages) + GetTextPtr(kText20, kClickForMore);
+}
+
 void fit(Widget label, Fitted& kept) {
   Dimension width = 0, height = 0, margin_width = 0, margin_height = 0;
   XtVaGetValues(label, XmNwidth, &width, XmNheight, &height, XmNmarginWidth, &margin_width,
@@ -48,9 +64,17 @@ void fit(Widget label, Fitted& kept) {
   while (font != kFont10 && font != kFixed10 &&
          wrapped_height(kept.text, window_font(font), room_width) > room_height)
     --font;
-  const std::string lines = wrap_to_width(kept.text, window_font(font), room_width);
+  const std::string lines =
+      page_of(wrap_to_width(kept.text, window_font(font), room_width),
+              room_height / std::max(line_height(window_font(font)), 1), kept.page);
   XtVaSetValues(label, XmNlabelType, XmSTRING, XmNrenderTable, window_font(font), XmNlabelString,
                 xms_OneStringLtoR(lines), nullptr);
+}
+
+void turn_page(Widget label, XtPointer, XEvent*, Boolean*) {
+  Fitted& kept = fitted[label];
+  kept = {.text = kept.text, .largest = kept.largest, .page = kept.page + 1};
+  fit(label, kept);
 }
 
 void follow_size(Widget label) {
@@ -58,6 +82,7 @@ void follow_size(Widget label) {
   XtAddEventHandler(
       label, StructureNotifyMask, False,
       [](Widget changed, XtPointer, XEvent*, Boolean*) { fit(changed, fitted[changed]); }, nullptr);
+  XtAddEventHandler(label, ButtonPressMask, False, turn_page, nullptr);
   XtAddCallback(
       label, XmNdestroyCallback, [](Widget gone, XtPointer, XtPointer) { fitted.erase(gone); },
       nullptr);
