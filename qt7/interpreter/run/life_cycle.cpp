@@ -162,7 +162,6 @@ void register_interpreter_handlers() {
   register_memory_handlers();
   register_nominal_handlers();
   register_older_handlers();
-  register_scan_handlers();
   register_feature_handlers();
   register_feature_file_handlers();
   register_set_point_handlers();

@@ -293,6 +293,4 @@ int ScanBufferCommand(bool open) {
   return open ? StartScanCommand(no_command(), "BUFF") : EndScanCommand();
 }
 
-void register_scan_handlers() {}
-
 }  // namespace qt7

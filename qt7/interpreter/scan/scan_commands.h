@@ -52,6 +52,4 @@ int SyncSCAN();  // takes the hits that the machine still owes, into the actual
 int append_buffered_hit(const SetPoint& hit, int32_t code, bool new_line);
 int ScanBufferCommand(bool open);
 
-void register_scan_handlers();
-
 }  // namespace qt7
