@@ -139,6 +139,43 @@ TEST_F(OperatorsView, OneClickOrKeyAnswersOneQuestion) {
   EXPECT_EQ(next_state(), kIsIdle);
 }
 
+TEST_F(OperatorsView, ReturnClosesHistoryAndHelpAndLeavesTheQuestionBelow) {
+  start_window(kWithoutController);
+  execute("V1=1\nPROGRAM/PAUSE; \"Is the way free\"\n");
+  question("PauseScreen");
+  for (const auto& [opens, tick] : {std::pair{"xHISTORY", "xhistOK"}, {"xpauseHELP", "helpOK"}}) {
+    hands.press(opens);
+    await(tick);
+    take_time();
+    really("key --delay 150 Return Return");
+    EXPECT_TRUE(wait_for([&] { return !hands.sees(tick); })) << tick;
+    take_time();
+    ASSERT_TRUE(hands.sees("xpauseOK")) << tick;
+  }
+  really("key Return");
+  EXPECT_EQ(next_state(), kIsIdle);
+}
+
+TEST_F(OperatorsView, ReturnAfterAnErrorNeitherRestartsNorEndsTheRun) {
+  start_window(kWithoutController);
+  execute("V1=NOSUCH+1\n");
+  EXPECT_EQ(next_state(), kErrNoFeature);
+  question("ErrorRecScreen");
+  really("key Return");
+  question("jump2line_entry");
+}
+
+TEST_F(OperatorsView, ATextThatIsTooLongIsAskedForAgain) {
+  start_window(kWithoutController);
+  execute("T = TEXT/STRING;{\nName?\n}\nFILE/WRITE; SCREEN, \"<%s>\", T\n");
+  question("PromptScreenReply");
+  hands.type("xpromptREPLY", std::string(101, 'a'));
+  answer("Prte_manage", "prterrOK");
+  question("PromptScreenReply");
+  hands.type("xpromptREPLY", std::string(100, 'a'));
+  await_text("<" + std::string(100, 'a') + ">");
+}
+
 TEST_F(OperatorsView, LettersOfLatin1CanBeTypedAndAQuoteIsRefused) {
   ASSERT_EQ(std::system("setxkbmap no"), 0);  // a keyboard that has these letters
   start_window(kWithoutController);

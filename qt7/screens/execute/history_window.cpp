@@ -8,6 +8,7 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/gui/frame/life_cycle.h"
+#include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/gui/toolkit/motif/button_group.h"
 #include "qt7/gui/toolkit/motif/colours.h"
@@ -38,7 +39,7 @@ constexpr WidgetRow kParts[] = {
 };
 
 struct HistoryWindow {
-  Widget shell = nullptr, label = nullptr, list = nullptr;
+  Widget shell = nullptr, label = nullptr, list = nullptr, ok = nullptr;
   ButtonGroup buttons;
   bool shown = false;
 } window;
@@ -61,11 +62,16 @@ int HIST_init(int result) {
   const Form form(window.shell, "xhistFORM", kParts);
   window.label = form["xhistLABEL"];
   window.list = form["xhistLIST"];
+  window.ok = form["xhistOK"];
   list_vColor(window.list, "SBLLF", kGray, kWhite);
   text_hFatter2(window.list, 25);
   text_hColor(window.list, "SBLLF", kGray, kWhite);
   on_button(form["xhistHELP"], kHelp, [] { help_entry("COUNTER"); });
-  on_button(form["xhistOK"], kOkButton, [] { HIST_off("HIST_ok"); });
+  on_button(form["xhistOK"], kOkButton, [] {
+    question_answered();
+    HIST_off("HIST_ok");
+    GrabTheFocus(toolkit().toplevel);
+  });
   manage(form.widget(), true);
   return result;
 }
@@ -101,6 +107,7 @@ int HIST_on(const char* name) {
   window.shown = true;
   watch_history(HIST_AddOne);
   CmdsSensitive(window.buttons, ~0u, ~0u);
+  GrabTheFocus(window.ok);  // or Return would answer the question that lies below
   return 0;
 }
 

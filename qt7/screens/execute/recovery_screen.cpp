@@ -56,6 +56,14 @@ Form form;
 Question question("ErrorRecScreen");
 int error_code = 0;
 
+// Return is often pressed unread, so it gets a way on that asks before the machine moves.
+Widget usual_button(int valid) {
+  const int usable = usable_recovery_buttons(valid);
+  return form[usable & kRecoveryRetry        ? "xerrRETRYFEAT"
+              : usable & kRecoveryJumpToLine ? "xerrJUMP2LINE"
+                                             : "xerrABORT"];
+}
+
 void err_manage(int valid) {
   mp(3, "%s: valid= %d\n", "err_manage", valid);
   const int usable = usable_recovery_buttons(valid);
@@ -94,8 +102,11 @@ int ErrorRecScreen(const Co& co, const std::string& line, int error, int valid) 
   }
   show_fitted(form["xerrLLF"], line_place(co) + view.line, kFixed18);
   err_manage(valid);
-  const int action =
-      question.ask(view.error + "\n" + view.line, [] { return x_up(form.widget()), 0; });
+  const int action = question.ask(view.error + "\n" + view.line, [valid] {
+    x_up(form.widget());
+    GrabTheFocus(usual_button(valid));
+    return 0;
+  });
   x_down("XerrCmds");
   return action;
 }

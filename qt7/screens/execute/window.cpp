@@ -143,7 +143,6 @@ int XQ_init(int result) {
     on_press(parts[row.name], [&row] { FuncCmds(row.bit); });
   on_press(parts["xLOGO"], main_about);
   on_press(parts["xHELP"], [] { help_entry("EXECUTE"); });
-  show_fitted(parts["xHINT"], GetTextPtr(kText20, kHowToEnd), kFont12);
   for (const auto create : kScreens) create();
   return result;
 }
@@ -229,6 +228,9 @@ void xset_func(int mask, int states) {
     if (mask & row.bit)
       CmdsSensitiveChild(window.parts[row.name], window.functions, row.bit,
                          (states & row.bit) && available(row.bit));
+  if (mask & kPauseButton)  // the hint names that button
+    show_fitted(window.parts["xHINT"], states & kPauseButton ? GetTextPtr(kText20, kHowToEnd) : "",
+                kFont12);
 }
 
 }  // namespace qt7

@@ -9,6 +9,7 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/text_db.h"
+#include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/form.h"
@@ -162,6 +163,7 @@ void HelpCmds(Widget, void* data, void*) {
       if (tag[1] == 'm') msg_help();
       return;
     case 'O':
+      question_answered();
       return widget_pop(help.shell);
     case 'n':
     case 'p':
