@@ -5,6 +5,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <optional>
 
 #include "qt7/foundation/paths.h"
 #include "qt7/ipc/processes.h"
@@ -14,7 +15,8 @@
 namespace qt7::qyd {
 namespace {
 
-constexpr int kCannotStart = 352;
+enum Text { kCannotStart = 352, kEditorFailed = 390 };
+
 constexpr int kNotFound = 127;  // how a shell says that it found no program
 constexpr double kTimeToLeave_s = 1;
 
@@ -65,6 +67,27 @@ Command command_for(Launch mode, const std::string& path) {
   }
 }
 
+// The exit status; none when it did not start, which the operator has been told.
+std::optional<int> launch(Launch mode, const std::string& command, const Arguments& rows) {
+  const std::string path = command.find('/') == command.npos ? "/u/qt7/shell/" + command : command;
+  if (!file_exists(path)) {
+    tell('"' + path + "\" " + GetLabText(kDoesNotExist));
+    return {};
+  }
+  Command whole = command_for(mode, real_path(path));
+  whole.arguments.insert(whole.arguments.end(), rows.begin(), rows.end());
+  std::printf("FORKEXEC(%d, '%s', ..., %zu)\n", static_cast<int>(mode), command.c_str(),
+              rows.size());
+  for (std::size_t n = 0; n < whole.arguments.size(); ++n)
+    std::printf("     %3zu: '%s'\n", n, whole.arguments[n].c_str());
+  std::fflush(stdout);
+  const int pid = start_program(whole.program, whole.arguments);
+  const int status = pid > 0 ? await_child(pid, true) : kNotFound;
+  if (status != kNotFound) return status;
+  tell(about(pid > 0 ? path : whole.program, kCannotStart));
+  return {};
+}
+
 }  // namespace
 
 int run_and_wait(const std::string& path, const Arguments& arguments) {
@@ -84,27 +107,14 @@ int SYSTEM(const std::string& command) {
 }
 
 bool FORKEXEC(Launch mode, const std::string& command, const Arguments& rows) {
-  const std::string path = command.find('/') == command.npos ? "/u/qt7/shell/" + command : command;
-  if (!file_exists(path)) {
-    tell('"' + path + "\" " + GetLabText(kDoesNotExist));
-    return false;
-  }
-  Command whole = command_for(mode, real_path(path));
-  whole.arguments.insert(whole.arguments.end(), rows.begin(), rows.end());
-  std::printf("FORKEXEC(%d, '%s', ..., %zu)\n", static_cast<int>(mode), command.c_str(),
-              rows.size());
-  for (std::size_t n = 0; n < whole.arguments.size(); ++n)
-    std::printf("     %3zu: '%s'\n", n, whole.arguments[n].c_str());
-  std::fflush(stdout);
-  const int pid = start_program(whole.program, whole.arguments);
-  if (pid > 0 && await_child(pid, true) != kNotFound) return true;
-  tell(about(pid > 0 ? path : whole.program, kCannotStart));
-  return false;
+  return launch(mode, command, rows).has_value();
 }
 
 bool Wordpad(const std::string& file) {
   std::printf("%s opening %s.\n", "dovi", file.c_str());
-  return FORKEXEC(Launch::kDirectly, "dovi", {real_path(file)});
+  const std::optional<int> status = launch(Launch::kDirectly, "dovi", {real_path(file)});
+  if (status.value_or(0) != 0) tell(about(file, kEditorFailed));
+  return status == 0;
 }
 
 void adopt_child(int pid) {

@@ -18,7 +18,7 @@ int SYSTEM(const std::string& command);      // the exit status
 // message. A command without a folder is one of the shop's scripts.
 enum class Launch { kDirectly, kInTerminal, kByShell, kByStarter };
 bool FORKEXEC(Launch mode, const std::string& command, const Arguments& rows);
-bool Wordpad(const std::string& file);  // the text editor
+bool Wordpad(const std::string& file);  // the text editor; false, with a message, when it failed
 
 // Children that nobody waits for are asked for their end from time to time.
 void adopt_child(int pid);

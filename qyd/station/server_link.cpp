@@ -157,16 +157,19 @@ bool end_measuring_program(int tag, double limit_s) {
                     limit_s);
 }
 
-bool RemoveQT7() {
-  if (!measuring().QT7Loaded()) return true;
-  if (!ShowError(GetLabText(kProgramIsLoaded) + " \n" + GetLabText(kItMustEnd) + " \n" +
-                 GetLabText(kAreYouSure)))
-    return false;
+bool end_program_or_tell(Run tag) {
   if (const ButtonMessage plate(GetLabText(kEndingProgram));
-      end_measuring_program(static_cast<int>(Run::kContinuous), kProgramEnd_s))
+      end_measuring_program(static_cast<int>(tag), kProgramEnd_s))
     return true;
   tell(GetLabText(kDidNotEnd));
   return false;
+}
+
+bool RemoveQT7() {
+  if (!measuring().QT7Loaded()) return true;
+  return ShowError(GetLabText(kProgramIsLoaded) + " \n" + GetLabText(kItMustEnd) + " \n" +
+                   GetLabText(kAreYouSure)) &&
+         end_program_or_tell(Run::kContinuous);
 }
 
 void stop_server() {

@@ -24,6 +24,7 @@ void start_printer_drivers();
 
 // Whether the measuring program has gone. RemoveQT7 asks the operator first.
 bool end_measuring_program(int tag, double limit_s);
+bool end_program_or_tell(Run tag);
 bool RemoveQT7();
 
 void stop_server();  // waits as long as it lives: it may print for minutes

@@ -8,9 +8,12 @@
 #include "qt7/foundation/settings.h"
 #include "qyd/station/labels.h"
 #include "qyd/station/parts.h"
+#include "qyd/station/shell_window.h"
 
 namespace qt7::qyd {
 namespace {
+
+enum Text { kNoSettings = 202, kDefaultsCopied = 213 };
 
 constexpr const char* kSettings = "/u/qt7/sys_data/files/sysconfed.bin";
 constexpr const char* kDefaultSettings = "/u/qt7/sys_data/files/Dsysconfed.bin";
@@ -53,6 +56,10 @@ bool InitOpMode() {
           .ColorFileName = text_setting(setting::kColourFile, "colors.QT7")};
   if (mode.SysLang != language_before) InitQyd(mode.SysLang);
   return missing;
+}
+
+void tell_of_default_settings() {
+  tell(GetLabText(kNoSettings) + " \n" + GetLabText(kDefaultsCopied) + " ");
 }
 
 int GetOpMode() { return state().mode.OpMode; }

@@ -64,6 +64,7 @@ ShellState& state();
 
 // Reads the settings, and the texts of a new language. True when the defaults had to be copied.
 bool InitOpMode();
+void tell_of_default_settings();
 int GetOpMode();
 int GetToolChanger();
 bool GetOnOff();

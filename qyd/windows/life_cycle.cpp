@@ -33,8 +33,6 @@ enum Text {
   kStarting = 129,
   kPleaseWait = 173,
   kCheckingMachine = 174,
-  kNoSettings = 202,
-  kDefaultsCopied = 213,
   kPasswordsDamaged = 387
 };
 
@@ -54,7 +52,7 @@ bool Check_for_QT7files() {
 int after_return(const char* request) {
   std::fputs(request, stdout);
   std::fflush(stdout);
-  std::getchar();
+  if (!end_requested()) std::getchar();
   return EXIT_SUCCESS;
 }
 
@@ -80,7 +78,7 @@ void finish_start(bool defaults_copied) {
   LoadContour(0);
   check_power();
   PutLabelMessage("");
-  if (defaults_copied) tell(GetLabText(kNoSettings) + " \n" + GetLabText(kDefaultsCopied) + " ");
+  if (defaults_copied) tell_of_default_settings();
   if (access_rights().damaged()) tell(GetLabText(kPasswordsDamaged));
 }
 
@@ -93,7 +91,7 @@ void follow_reports() {
   }
   if (is_busy()) return;
   if (std::exchange(slot.run_changed, false) && is_pause_window_open())
-    return request(close_window);
+    return request([] { close_window(), lower_shell(); });
   if (slot.notices.empty()) return;
   request([text = slot.notices.front()] { ShowError(text); });
   slot.notices.pop_front();
@@ -136,8 +134,12 @@ int run_shell(int argc, char** argv) {
       argc, argv,
       {.name = "QYD", .title = GetTitleDesc(0), .width = kMainWidth, .height = kMainHeight});
   show_start_message();
-  if (InitMessage())
+  if (InitMessage()) {
+    // The window would go on saying that the system starts, and hide the terminal.
+    XtUnmapWidget(toolkit().toplevel);
+    XSync(toolkit().display, False);
     return after_return("Unable to open Message System...\nPress Return to Continue");
+  }
   PasswordInit("qyd", state().mode.SysLang);
 
   request([defaults_copied] { finish_start(defaults_copied); });

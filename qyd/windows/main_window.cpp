@@ -4,6 +4,7 @@
 #include <Xm/Protocols.h>
 #include <Xm/XmAll.h>
 
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <utility>
@@ -69,6 +70,7 @@ constexpr struct {
 };
 constexpr int kLeftColumn = 30, kRightColumn = 690, kFirstRow = 56, kRowStep = 96;
 constexpr int kCaptionWidth = 200, kCaptionMargin = 6;
+constexpr int kHintTop = 510, kLeastHintHeight = 26;
 
 // All that the window shows of the state.
 struct Shown {
@@ -155,7 +157,9 @@ void CreateWorkWidgets() {
   window.captions = make_form(form, "captions", kWorkArea, "QydMainWindow");
   for (int row = 0; row < kMainButtons; ++row) make_row(row);
   window.hint = XtVaCreateManagedWidget("Winfo", xmLabelWidgetClass, form, nullptr);
-  move_to(window.hint, {0, 514, kMainWidth, kMainHeight - 514});
+  // On a small screen a window manager's frame leaves less than the window's height.
+  const int bottom = std::min(kMainHeight, unscaled(usable_height()));
+  move_to(window.hint, {0, kHintTop, kMainWidth, std::max(bottom - kHintTop, kLeastHintHeight)});
   colour(window.hint, "QydLargeHint");
   constexpr Rectangle kPlate = {120, 238, 545, 80};
   window.wait_frame = make_plate(kWorkArea, "wait");
@@ -169,6 +173,7 @@ void CreateWorkWidgets() {
 }
 
 void repaint_texts() {
+  XtVaSetValues(toolkit().toplevel, XmNtitle, GetTitleDesc(0).c_str(), nullptr);
   show_fitted(window.title, GetTitleDesc(0), kFont18);
   for (int row = 0; row < kMainButtons; ++row)
     show_fitted(window.caption[row], GetLabText(kFirstCaption + row), kFont18);
@@ -208,6 +213,8 @@ void raise_shell() {
   for (Widget popup : std::span(top->core.popup_list, top->core.num_popups))
     if (IsPopup(popup)) XRaiseWindow(toolkit().display, XtWindow(popup));
 }
+
+void lower_shell() { XLowerWindow(toolkit().display, XtWindow(toolkit().toplevel)); }
 
 void focus_next_step() {
   show_state();

@@ -32,6 +32,7 @@ void PutLabelMessage(std::string_view text);  // covers it
 void show_plate(std::string_view text);
 
 void raise_shell();  // with its dialogs above it
+void lower_shell();  // the operator goes on in the measuring window
 void focus_next_step();
 
 }  // namespace qt7::qyd

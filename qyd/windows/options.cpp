@@ -31,7 +31,6 @@ enum Text {
   kNotHomedText = 27,
   kAskPartName = 72,
   kEndTheSystem = 90,
-  kEndingProgram = 95,
   kHasProgram = 96,
   kLearningReplacesIt = 97,
   kNotPrinted = 186,
@@ -48,7 +47,6 @@ constexpr const char* kParameterEditor = "/u/qt7/xeq/ctlparmed.exe";
 constexpr const char* kSettingsEditor = "/u/qt7/xeq/sysconfed.exe";
 constexpr const char* kPasswordEditor = "/u/qt7/xeq/pwadmin.exe";
 constexpr int kStatisticsTag = 111;
-constexpr double kProgramEnd_s = 10;
 
 int kind() { return state().SERVO.kind; }
 bool refuse(int text) { return ShowError(GetLabText(text)), false; }
@@ -138,7 +136,7 @@ void reload_passwords() { PasswordInit("qyd", state().mode.SysLang); }
 void edit_settings() {
   const OperatingMode before = state().mode, &now = state().mode;
   run_tool(Launch::kDirectly, kSettingsEditor, family_option());
-  InitOpMode();
+  if (InitOpMode()) tell_of_default_settings();
   if (now == before) return;
   if (now.SysLang != before.SysLang) {
     toolkit().language = now.SysLang;
@@ -150,8 +148,7 @@ void edit_settings() {
     open_menu(Menu::kUtilities);
   }
   if (now.ColorFileName != before.ColorFileName) ResourcePaletteCreate(), UpdateQT7Colors();
-  if (const ButtonMessage plate(GetLabText(kEndingProgram)); measuring().QT7Loaded())
-    end_measuring_program(static_cast<int>(Run::kLearn), kProgramEnd_s);
+  if (measuring().QT7Loaded()) end_program_or_tell(Run::kLearn);
   if (now.OpMode == before.OpMode) return;
   const ButtonMessage plate(GetLabText(kCheckingController));
   MachineState();

@@ -3,6 +3,7 @@
 
 #include "qt7/foundation/settings.h"
 #include "qyd/startup/brand_startup.h"
+#include "qyd/startup/counter_board.h"
 #include "qyd/startup/machine.h"
 #include "qyd/startup/own_startup.h"
 #include "qyd/startup/servo_test.h"
@@ -242,6 +243,31 @@ TEST_F(AtTheController, TheBoardIsHomedByANewPressAndOnlyWhenItsCountersWereZero
   board.broken = board.card.kBase;
   MachineState();
   EXPECT_FALSE(state().SERVO.power);
+}
+
+TEST_F(AtTheShell, TheBoardsProbeCountsOnceEnabledAndOnceForEachTouch) {
+  sim::CounterCard& card = board.card;
+  CounterBoard counters;
+  ASSERT_EQ(counters.OpenMX(), 0);
+  const auto look = [&] { counters.probe(), counters.probe(); };
+  card.errors = {0, 0xA1, 0};
+  card.touch();
+  look();
+  EXPECT_THAT(counters.axis_errors, ElementsAre(0, 0x20, 0));
+  for (const uint8_t held : {uint8_t{0}, card.kEnableButton}) {
+    card.buttons = held;
+    EXPECT_FALSE(counters.MXDown());
+  }
+  card.seated = true;
+  look();
+  EXPECT_EQ(card.beeps, 0);  // the touch from before it was enabled
+
+  card.counters = {0x01020304, 0xFFFFFFFE, 7};
+  card.touch();
+  card.counters = {};
+  look();
+  EXPECT_THAT(counters.latch1, ElementsAre(0x01020304, 0xFFFFFFFE, 7));
+  EXPECT_EQ(card.beeps, 1);
 }
 
 TEST_F(AtTheController, TheRackIsToldWhatTheHeadHolds) {

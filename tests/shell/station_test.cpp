@@ -185,6 +185,36 @@ TEST_F(AtTheShell, ScriptsGetTheirArgumentsLiterallyAndAMissingOneIsNamed) {
   EXPECT_THAT(window.shown, HasSubstr("/u/qt7/shell/SYS.RESTORE"));
 }
 
+TEST_F(AtTheShell, AScriptInATerminalIsAwaited) {
+  window.each_turn = {[] { usleep(5000); }};
+  const auto put = [this](const std::string& path, const std::string& text) {
+    tree.write(path, text);
+    std::filesystem::permissions(tree(path), std::filesystem::perms::owner_all);
+  };
+  std::filesystem::create_directories(tree("/u/qt7/xeq"));
+  for (const std::string name : {"sh.exe", "start.exe"})
+    std::filesystem::copy(test::source_path("data/xeq/" + name), tree("/u/qt7/xeq/" + name));
+  put("/bin/xterm", "#!/bin/sh\nuntil [ \"$1\" = -e ]; do shift; done; shift; exec \"$@\"\n");
+  put("/u/qt7/shell/a $b", "#!/bin/sh\nsleep 0.1; printf %s \"$1\" > \"$QT7_ROOT/got\"\n");
+  const std::string path = std::getenv("PATH");
+  setenv("PATH", (tree("/bin").string() + ":" + path).c_str(), 1);
+  for (const Launch mode : {Launch::kInTerminal, Launch::kByStarter}) {
+    const std::string odd = "a b'\"$HOME;" + std::to_string(static_cast<int>(mode));
+    EXPECT_TRUE(FORKEXEC(mode, "a $b", {odd}));
+    EXPECT_EQ(tree.read("/got"), odd);
+  }
+  setenv("PATH", path.c_str(), 1);
+}
+
+TEST_F(AtTheShell, AnEditorThatCouldNotSaveIsToldOf) {
+  window.each_turn = {[] { usleep(5000); }};
+  tree.write("/u/qt7/shell/dovi", "#!/bin/sh\ntest -e \"$1\"\n");
+  EXPECT_TRUE(Wordpad("/u/qt7/database/dirfile"));
+  EXPECT_EQ(window.shown, "");
+  EXPECT_FALSE(Wordpad("/u/tmp/text"));
+  EXPECT_THAT(window.shown, HasSubstr(about("/u/tmp/text", 390)));
+}
+
 TEST_F(AtTheShell, MissingSettingsAndLabelsHaveStandIns) {
   const std::string english = GetLabText(kPressOk);
   InitQyd(3);

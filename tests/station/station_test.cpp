@@ -147,6 +147,7 @@ TEST_F(Station, AChangedConfigurationEndsTheProgramBeforeTheControllerIsCalled) 
   SettingsFile settings;
   ASSERT_EQ(settings.InitSysconfed(kVarel), 0);
   settings.conf[setting::kMachineUse].set(0);
+  settings.conf[setting::kLanguage].set(1);  // of which no file is installed
   settings.conf[setting::kColourFile].set(std::string("other"));
   ASSERT_TRUE(settings.WriteSysConfigFile(kVarel));
   std::filesystem::rename(tree(files + "sysconfed.bin"), tree(files + "-VAREL"));

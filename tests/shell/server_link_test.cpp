@@ -1,0 +1,46 @@
+// The shell with the real server and printer drivers.
+#include "qyd/station/server_link.h"
+
+#include "qt7/ipc/process_tree.h"
+#include "sim/operator/desk_printers.h"
+#include "tests/shell/at_the_shell.h"
+#include "tests/support/key_files.h"
+
+namespace qt7::qyd {
+namespace {
+
+int running_drivers() {
+  return std::ranges::count_if(descendants_of(getpid()), [](int pid) {
+    return name_of_process(pid) == "dotprint" && activity_of(pid) != Activity::kEnded;
+  });
+}
+
+TEST_F(AtTheShell, TheDriversAreEndedAwaitedAndStartedAgain) {
+  const test::KeyFiles keys{tree};
+  std::filesystem::create_directories(tree("/u/qt7/xeq"));
+  std::filesystem::create_directories(tree("/temp"));
+  for (const std::filesystem::path path :
+       {"/u/qt7/xeq/msgserver", "/u/qt7/xeq/thermcomp.exe", "/u/qt7/xeq/dotprint",
+        "/u/qt7/xeq/dotprint.exe", "/usr/bin/xstop", "/usr/bin/KILL_MSGSERVER"})
+    std::filesystem::create_symlink(test::built_program(path.stem()), tree(path));
+  ASSERT_EQ(sim::enter_print_files(), 0);
+  window.each_turn = {[] { usleep(40'000); }, CheckMess};
+  ASSERT_EQ(InitMessage(), 0);
+
+  EXPECT_EQ(running_drivers(), 1);
+  for (int round = 0; round < 2; ++round) {
+    KillDevs();
+    EXPECT_EQ(GetPrtStatus(), 0);
+    EXPECT_TRUE(wait_until([] { return running_drivers() == 0; }, 20));
+    start_printer_drivers();
+    EXPECT_EQ(running_drivers(), 1);
+  }
+  window.each_turn.push_back([] { window.now += 0.5; });
+  EXPECT_EQ(GetPrtStatus(), -1);  // nobody was told to end
+  window.each_turn.pop_back();
+  stop_server();
+  EXPECT_THAT(keys.in_use(), testing::IsEmpty());
+}
+
+}  // namespace
+}  // namespace qt7::qyd
