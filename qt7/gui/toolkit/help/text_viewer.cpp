@@ -136,7 +136,9 @@ void focus_text_viewer() {
 }
 
 void close_text_viewer() {
-  if (viewer.shell) XtDestroyWidget(viewer.shell);
+  if (!viewer.shell) return;
+  XtPopdown(viewer.shell);  // destroyed while it is up, it would stay in Motif's list of grabs
+  XtDestroyWidget(viewer.shell);
   viewer = {};
 }
 
