@@ -56,8 +56,13 @@ bool are_one_file(const std::string& a, const std::string& b) {
   return a == b || std::filesystem::equivalent(real_path(a), real_path(b), missing);
 }
 
+// A part outside the tree is given by its path, and has all its files in that one directory.
+std::string scan_directory(const std::string& part) {
+  return part.find('/') != part.npos ? part : "/u/qt7/part/" + part + "/contour";
+}
+
 bool run(const Direction& direction, const std::string& part, Job& job) {
-  if (chdir(real_path("/u/qt7/part/" + part + "/contour").c_str()) != 0)
+  if (chdir(real_path(scan_directory(part)).c_str()) != 0)
     return job.fail("part directory " + part + " invalid");
   if (are_one_file(job.input, job.output)) return job.fail("must be different file names");
   print_name("QT7 PART DIRECTORY", part);

@@ -4,11 +4,14 @@
 #include <csignal>
 
 #include "qt7/cad/contour/exchange.h"
+#include "qt7/cad/translate/current_drawing_plot.h"
+#include "qt7/cad/translate/translate_commands.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/link/attach.h"
 #include "qt7/link/events.h"
 #include "qt7/plot/commands/current_plot.h"
+#include "qt7/plot/commands/plot_commands.h"
 #include "qt7/plot/report/print_requests.h"
 #include "tests/contour/contour_commands.h"
 #include "tests/system/running_system.h"
@@ -106,6 +109,53 @@ TEST_F(Exchange, OutputGoesWhereItIsWanted) {
 
   cv()->LearnMode = kLearnMode;
   EXPECT_EQ(run(kOnScreen), -319);
+}
+
+TEST_F(Exchange, APrintedListHasPagesOfItsOwn) {
+  files().FD[kPrinter].PageLength = 50;
+  ASSERT_EQ(run("CONTOUR/NUM_OUTPUT; S, PRINTER, SPACE, ALL, ALL"), 0);
+  EXPECT_EQ(contour::state().com_mat2.page_lines, 50);
+  EXPECT_THAT(printed, testing::FieldsAre(10, 3, "Not analysed: S.000\n"));
+  EXPECT_EQ(files().FD[kPrinter].CurrentLine, 51);
+}
+
+TEST_F(Exchange, AnOpenPlotKeepsWhatEachRequestDrew) {
+  constexpr const char* kLine = "CONTOUR/GRAPHIC; S, OPEN_PLOT, SPACE, FIT, LINES, NONE";
+  plot::register_plot_handlers();
+  EXPECT_EQ(run(kLine), kErrNotOpen);
+  ASSERT_EQ(run("PLOT/OPEN; MM, 10, 10, 150, 100, PIC, SCREEN, NO, NO"), 0);
+  EXPECT_EQ(run("CONTOUR/GRAPHIC; S, SCREEN, SPACE, FIT, LINES, NONE"), kErrOpenAlready);
+  EXPECT_EQ(run(kLine), 0);
+  ASSERT_EQ(run("CONTOUR/AREA; AREA, 5, 6, 20, 30"), 0);
+  EXPECT_EQ(run(kLine), 0);
+  EXPECT_EQ(run_with("garble", kLine), kErrSyntax);
+  EXPECT_TRUE(plot::current_plot().IsInitialized());
+  ASSERT_EQ(run("PLOT/CLOSE;"), 0);
+  EXPECT_THAT(tree.read("/u/qt7/part/P/plot/PIC"),
+              testing::ContainsRegex("L.150[.0]*, ?100[.0]*.\n.*M.5[.0]*, ?6.*L.25[.0]*, ?36"));
+}
+
+TEST_F(Exchange, TheIgesCommandsAnalyseWhenAsked) {
+  std::filesystem::create_symlink(built_program("igesxlate"), tree("/u/qt7/xeq/igesxlate"));
+  register_translate_commands(current_drawing_plot());
+  set_feature("PL1", kPlane, 0, 0, 0);
+  tree.write(kScans + "S.001",
+             "S = SCAN/START;\n SCAN/SETUP; METRIC, PROFILE, OPEN\n MEAS/; 0, 0, 0, 0, 1, 0\n"
+             " MEAS/; 10, 0, 0, 0, 1, 0\n MEAS/; 20, 1, 0, 0, 1, 0\n SCAN/END;\n");
+  EXPECT_EQ(run_with("fail 33", "IGES/FROMSCAN; S, P.IGS, 3, YES"), -325);
+  EXPECT_FALSE(tree.exists("/u/qt7/part/P/cad/P.IGS"));
+  const std::pair<const char*, const char*> cases[] = {
+      {"IGES/FROMSCAN; S, P.IGS, 3, NO", "LASTINP"},
+      {"IGES/FROMSCAN; S, L.IGS, 3, YES, LINES, 5", "S.001"},
+      {"IGES/POINTSTOSCAN; P.IGS, T, 3, OPEN, DCC, PL1, 0, -9, 0, 0, 0, 2, YES", "T.NOM"},
+      {"IGES/CURVESTOSCAN; L.IGS, U, 3, OPEN, DCC, PL1, 0, -9, 0, 0, 0, 2, 1, NO, NO, 0", "T.NOM"},
+      {"IGES/CURVESTOSCAN; L.IGS, U, 3, OPEN, DCC, PL1, 0, -9, 0, 0, 0, 2, 2, YES, NO, 0",
+       "U.NOM"}};
+  for (const auto& [line, analysed] : cases) {
+    EXPECT_EQ(run(line), 0) << line << ": " << GetError(kErrWithOwnText);
+    EXPECT_EQ(text_of("CONT.INPUT"), analysed) << line;
+  }
+  EXPECT_EQ(run_with("die", cases[2].first), -320);
 }
 
 TEST_F(Exchange, AFailedPlotLeavesNoWindow) {

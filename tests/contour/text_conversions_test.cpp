@@ -65,6 +65,25 @@ TEST_F(TextConversions, AConverterMakesTheList) {
   EXPECT_EQ(error_details().error_text, "MINE.ATOC ?");
 }
 
+TEST_F(TextConversions, APartMayLieInAnyDirectory) {
+  const std::string folder = "/u/tmp/customers/gearboxes/housings/";
+  ASSERT_EQ(run("FILE/PATHS; \"" + folder + "\""), 0);
+  install_converter("echo 7 8 9 > \"$1/$3\"");
+  ASSERT_EQ(run("CONTOUR/ASCIITO; IN, S, MINE, NO, 1, XYZ, CURVE, YZ_PLANE, OPEN"), 0);
+  ASSERT_EQ(run("CONTOUR/TOASCII; S, OUT, , , NO, , NO, , XZ, \"%g %g\""), 0);
+  EXPECT_EQ(tree.read(folder + "OUT"), "7 9\n");
+}
+
+TEST_F(TextConversions, AnOpenFileLosesNoLines) {
+  ASSERT_EQ(run("FILE/OPEN; LOG, WRITE, \"OUT\""), 0);
+  ASSERT_EQ(DoWrite(FindFD("LOG"), "before\n"), 0);
+  EXPECT_EQ(run("CONTOUR/TOASCII; S, OUT, NO, , NO, , NO, , X, \"%g\""), kErrOpenAlready);
+  EXPECT_EQ(run("CONTOUR/TOASCII; S, OUT, YES, , NO, , NO, , Z, \"%g\""), 0);
+  ASSERT_EQ(DoWrite(FindFD("LOG"), "after\n"), 0);
+  ASSERT_EQ(run("FILE/CLOSE; LOG"), 0);
+  EXPECT_EQ(output(), "before\n3\nafter\n");
+}
+
 TEST_F(TextConversions, ChoicesAreKeptAndRepeated) {
   tree.write(kFormats + "END.FT", "The end\n");
   cv()->LearnMode = kLearnMode;

@@ -4,6 +4,7 @@
 
 namespace qt7 {
 
+ContourAnalysis& the_contour_analysis() { return only<contour::ServedAnalysis>(); }
 RunDisplay& the_run_display() { return only<test::EscapedDisplay>(); }
 plot::PlotScreen& plot::the_plot_screen() { return only<test::PaperScreen>(); }
 plot::ShownModel& plot::the_shown_model() { return only<NoShownModel>(); }

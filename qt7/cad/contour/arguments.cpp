@@ -64,16 +64,15 @@ int find_format_file(std::string& name, std::string_view extension, int kind, st
 }
 
 int run_converter(int32_t code, std::string_view program, bool in_window,
-                  std::initializer_list<std::string_view> words) {
+                  std::vector<std::string> words) {
   Co co;
-  InitQT7Co(co, cmd::kExec, op::kExecExternal, 2 + static_cast<int>(words.size()));
+  InitQT7Co(co, cmd::kExec, op::kExecExternal, 2);
   co.comm_opt_num = code;
   co.ar[0].arg = program;
   co.ar[1].arg = in_window ? "WAIT" : "WAITNOWINDOW";
   co.ar[1].u.i = in_window ? kInTerminal : kInShell;
-  int slot = 2;
-  for (const std::string_view word : words) co.ar[slot++].arg = word;
-  return N_9202(co);
+  words.insert(words.begin(), default_part().empty() ? default_part_path() : default_part());
+  return run_external(co, words);
 }
 
 }  // namespace qt7::contour

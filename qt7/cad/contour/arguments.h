@@ -3,6 +3,7 @@
 #include <array>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/store/records.h"
@@ -50,7 +51,8 @@ std::string with_extension(std::string name, std::string_view extension);  // un
                                    std::string& path);
 
 // As EXEC/EXTERNAL does, which looks among the converters for the two commands that use them.
+// Before the words comes the part: its name, or the directory that FILE/PATHS has chosen.
 [[nodiscard]] int run_converter(int32_t code, std::string_view program, bool in_window,
-                                std::initializer_list<std::string_view> words);
+                                std::vector<std::string> words);
 
 }  // namespace qt7::contour

@@ -1,5 +1,6 @@
 // The points of a scan as a text file, and the descriptions that keep the choices for it.
 #include <algorithm>
+#include <optional>
 
 #include "qt7/cad/contour/arguments.h"
 #include "qt7/cad/contour/exchange.h"
@@ -13,6 +14,8 @@
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/text_db.h"
+#include "qt7/interpreter/devices/file_table.h"
+#include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/run/trace_command.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/values/argument_values.h"
@@ -110,8 +113,16 @@ void check(ArgumentErrors& errors, const Description& description, bool describe
 
 bool appends(const Co& co) { return choice(co, kAppendSlot) > 0; }
 
+// A file that the part program is writing can't be replaced: its further lines would be lost.
+std::optional<int> device_writing(const std::string& path) {
+  const int device = FindFDName(path);
+  if (device < 0 || files().FD[device].mode == kReadDevice) return {};
+  return device;
+}
+
 int name_output(Co& co, Conversion& conversion) {
   int error = f_MakeName(co.ar[kOutputSlot].arg, kInfoFile, conversion.output_path);
+  if (!error && !appends(co) && device_writing(conversion.output_path)) error = kErrOpenAlready;
   if (!error && !appends(co)) error = confirm_overwrite(conversion.output_path);
   return set_status(co, kOutputSlot, error);
 }
@@ -123,20 +134,14 @@ int analyse_if_asked(const Co& co, const Conversion& conversion) {
 int list_points(const std::string& scan, std::string& points) {
   // A converter that fails leaves no list, and an earlier one must not be taken for it.
   if (const int error = remove_file(kPointList)) return error;
-  if (const int error =
-          run_converter(op::kExecExternal, "CONTOURCONV", true, {default_part(), scan, kPointList}))
+  if (const int error = run_converter(op::kExecExternal, "CONTOURCONV", true, {scan, kPointList}))
     return error;
   return read_file(kPointList, points) ? error_about(kErrOpen, scan) : kOk;
 }
 
-int convert(const Co& co, const Conversion& conversion) {
-  const std::string& path = conversion.output_path;
-  std::string text, points;
-  SafeFile output;
-  if (output.open(path) || (appends(co) && file_exists(path) && read_file(path, text)))
-    return error_about(kErrOpen, path);
+int add_points(const Conversion& conversion, std::string& text) {
+  std::string points;
   if (const int error = list_points(conversion.scan, points)) return error;
-
   text += conversion.header;
   for (const std::string_view line : split_lines(points)) {
     PointValues point;
@@ -144,6 +149,21 @@ int convert(const Co& co, const Conversion& conversion) {
     conversion.line.append_line(point, text);
   }
   text += conversion.footer;
+  return kOk;
+}
+
+int convert(const Co& co, const Conversion& conversion) {
+  const std::string& path = conversion.output_path;
+  std::string text;
+  if (const std::optional<int> device = device_writing(path)) {
+    if (const int error = add_points(conversion, text)) return error;
+    if (const int error = DoWrite(*device, text)) return error;
+    return Fflush(*device);
+  }
+  SafeFile output;
+  if (output.open(path) || (appends(co) && file_exists(path) && read_file(path, text)))
+    return error_about(kErrOpen, path);
+  if (const int error = add_points(conversion, text)) return error;
   if (const int error = output.write(text)) return error;
   return output.commit();
 }

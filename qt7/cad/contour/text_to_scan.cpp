@@ -90,7 +90,7 @@ int convert_foreign_file(const Co& co, Files& files) {
   for (const std::string& earlier : {std::string(error_file), files.points_path})
     if (const int error = remove_file(earlier)) return error;
   if (const int error = run_converter(co.comm_opt_num, files.converter, choice(co, kWindowSlot) > 0,
-                                      {default_part(), co.ar[kInputSlot].arg, list, error_file}))
+                                      {co.ar[kInputSlot].arg.str(), list, error_file}))
     return error;
 
   if (!file_exists(error_file)) return f_FileExists(list, kInfoFile, 0, files.points_path);

@@ -169,6 +169,14 @@ int wait_for_helper(const char* name, int32_t code) {
 // EXEC/EXTERNAL
 int N_9202(Co& co, int) {
   dbgprintf(trace::kCo, 7, "N_9202", &co);
+  std::vector<std::string> words;
+  const int given = std::min(co.num_args_act, kMaxArguments);
+  for (int slot = 2; slot < given && words.size() + 1 < kMostWords; ++slot)
+    words.push_back(argument_word(co, slot).substr(0, kLongestWord));
+  return run_external(co, words);
+}
+
+int run_external(Co& co, std::span<const std::string> words) {
   const bool converts =
       co.comm_opt_num == op::kContourAsciito || co.comm_opt_num == op::kContourAsciitosurf;
   std::string path;
@@ -178,9 +186,7 @@ int N_9202(Co& co, int) {
   if (access(real_path(path).c_str(), X_OK) != 0) return fail_with(errno);
 
   std::vector<std::string> list{path.substr(0, kLongestWord)};
-  const int given = std::min(co.num_args_act, kMaxArguments);
-  for (int slot = 2; slot < given && list.size() < kMostWords; ++slot)
-    list.push_back(argument_word(co, slot).substr(0, kLongestWord));
+  list.insert(list.end(), words.begin(), words.end());
 
   const int mode = co.ar[1].ArgError == 0 ? co.ar[1].u.i : int{kInBackground};
   const Command command = build_command(mode, list);

@@ -12,6 +12,8 @@ namespace qt7 {
 enum StartMode { kInBackground = 0, kInTerminal = 1, kInShell = 2, kAsEditor = 3 };
 
 int N_9202(Co& co, int done = 0);  // EXEC/EXTERNAL
+// The same with these words, of any length, in place of the arguments from the third on.
+[[nodiscard]] int run_external(Co& co, std::span<const std::string> words);
 
 int Loadspawnhelp();    // 0 when the helper isn't asked for or has started
 int Unloadspawnhelp();  // 0 when it wasn't loaded or has been stopped
