@@ -99,7 +99,13 @@ Widget Dialog::add_field(int caption, const char* name, std::string_view text) {
   text_set(field, text);
   name_window(field);
   place(field, kValueX, height_, width_ - kValueX - kGap, kRowHeight);
-  on_press(field, [this] { end(true); });
+  on_press(field, [this, next = fields_.size() + 1] {
+    if (next < fields_.size() && text_value(fields_[next]).empty())
+      GrabTheFocus(fields_[next]);
+    else
+      end(true);
+  });
+  fields_.push_back(field);
   if (!focused_field_) focused_field_ = field;
   height_ += kRowStep;
   return field;

@@ -3,6 +3,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "qt7/gui/toolkit/motif/toolkit.h"
 
@@ -17,6 +18,7 @@ class Dialog {
   // Each adds a row.
   void add_message(std::string_view text, const char* color_class = "InfoMessage");
   void add_value(int caption, std::string_view value, bool usable = true);
+  // Return in a field goes on to the next one while that is empty, else it is OK.
   Widget add_field(int caption, const char* name, std::string_view text = {});
   struct Toggle {
     const char* name;
@@ -39,6 +41,7 @@ class Dialog {
   void end(bool accepted);
 
   Widget shell_, form_, focused_field_ = nullptr;
+  std::vector<Widget> fields_;
   int width_, height_ = 0;
   int level_ = 0;  // of its wait
   bool shown_ = false;

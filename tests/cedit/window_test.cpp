@@ -1,6 +1,7 @@
 // contourpad as its operator uses it.
 #include <gmock/gmock.h>
 
+#include "qt7/foundation/access_table.h"
 #include "sim/operator/hands.h"
 #include "sim/operator/virtual_display.h"
 #include "tests/support/pictures.h"
@@ -59,6 +60,9 @@ class Contourpad : public RunningSystem {
     return comes(field) && hands.type(field, text);
   }
   bool is_refused() { return comes("errDialog") && close("errDialogOK", "errDialog"); }
+  bool delete_points(const char* first, const char* last) {
+    return choose("Edit", "editDelete") && type("slineText", first) && type("elineText", last);
+  }
   bool holds(const std::string& name, const std::string& text) {
     return wait_for([&] { return tree.read(kFolder + name) == text; });
   }
@@ -98,6 +102,40 @@ TEST_F(Contourpad, EditsAndSavesWithScreenshot) {
   EXPECT_TRUE(holds("S.NOM", edited));
   ASSERT_TRUE(open("File", "fileExit"));
   EXPECT_TRUE(press_until("fileExit", [&] { return ended(pad); }));
+}
+
+TEST_F(Contourpad, DeletesPointsAndShowsThemPolarWithScreenshot) {
+  start("contourpad", {kFolder + "S.NOM"});
+  ASSERT_TRUE(delete_points("3", "2") && is_refused());
+  ASSERT_TRUE(delete_points("2", "4") && is_refused());
+  ASSERT_TRUE(choose("Config", "configDisplay") && comes("displayForm"));
+  picture("contourpad_display");
+  ASSERT_TRUE(hands.press("rPhiTog") && close("displayFormOK", "displayForm"));
+  picture("contourpad_polar");
+  ASSERT_TRUE(delete_points("1", "2") && choose("File", "fileSave"));
+  EXPECT_TRUE(holds("S.NOM", kHead + kEnd));
+}
+
+TEST_F(Contourpad, SavesOnlyForThoseWhoMay) {
+  PWbin table;
+  for (PasswordSlot& password : table.password) password = "other";
+  table.password[kProgrammerLevel] = "right";
+  std::filesystem::create_directories(tree("/u/qt7/sys_data/files"));
+  table.levels[right::kEditContours] = 1 << kProgrammerLevel;
+  table.ask_mode[right::kEditContours] = kAlwaysAsk;
+  ASSERT_EQ(WritePWfile(table), 0);
+  for (const std::string way : {"-r", "wrong", "right"}) {
+    std::vector<std::string> arguments = {kFolder + "S.NOM"};
+    if (way == "-r") arguments.push_back(way);
+    const int pad = start("contourpad", arguments);
+    ASSERT_TRUE(way == "-r" || (comes("text") && type("text", way.c_str())));
+    ASSERT_TRUE(delete_points("1", "2") && open("File", "fileSave") && click("fileSave", 10));
+    if (way == "right") {
+      ASSERT_TRUE(holds("S.NOM", kHead + kEnd));
+    }
+    ASSERT_TRUE(open("File", "fileExit") && press_until("fileExit", [&] { return ended(pad); }));
+    EXPECT_EQ(tree.read(kFolder + "S.NOM") == kScan, way != "right") << way;
+  }
 }
 
 TEST_F(Contourpad, SaysWhyItCannotOpenAFileWithScreenshot) {
