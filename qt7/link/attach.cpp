@@ -2,6 +2,7 @@
 
 #include <cerrno>
 #include <cstdio>
+#include <set>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
@@ -15,7 +16,7 @@
 namespace qt7 {
 namespace {
 
-void (*server_listener)(const ServerMessage&) = nullptr;
+std::set<void (*)(const ServerMessage&)> listeners;
 
 int noted(int result) {
   if (result == kErrSystem) error_details().system_error = attachment().server.error_number();
@@ -113,7 +114,7 @@ int SendAMessage(int32_t code, int32_t reply_code) {
 int GetAMessage(int32_t reply_code) {
   ServerMessage& message = attachment().received;
   if (const int error = attachment().server.await(message)) return noted(error);
-  if (server_listener) server_listener(message);
+  for (const auto listener : listeners) listener(message);
   if (!reply_code) return message.code;
   return message.code == reply_code ? message.status : kErrWrongReply;
 }
@@ -122,10 +123,10 @@ int CheckServermessage() {
   ServerMessage& message = attachment().received;
   const int error = attachment().server.receive(message, 0);
   if (error) return noted(error);
-  if (server_listener) server_listener(message);
+  for (const auto listener : listeners) listener(message);
   return message.code;
 }
 
-void listen_to_server(void (*listener)(const ServerMessage&)) { server_listener = listener; }
+void listen_to_server(void (*listener)(const ServerMessage&)) { listeners.insert(listener); }
 
 }  // namespace qt7

@@ -24,7 +24,6 @@
 #include "qt7/link/controller_request.h"
 #include "qt7/link/frame.h"
 #include "qt7/link/messages.h"
-#include "qt7/link/partner.h"
 #include "qt7/link/running_program.h"
 #include "qt7/store/program_set.h"
 #include "qt7/store/roles/scan_recorder.h"
@@ -399,8 +398,6 @@ int QT7GetServermessage() {
   if (code == kErrNoMessage) {
     static constexpr const char* JB_PCD[] = {"Reset", "PAUSE", "CONTINUE", "DONESCAN"};
     if (state.Mreq != kPassThrough && !server_lives()) return kErrSystem;
-    if (state.Mreq != kPassThrough && !state.WeArePaused && partner_is_lost())
-      return kErrNoReceiver;
     const int word = cv()->jog_box_event;
     if (!(word & kJogBoxEvent) || (word & 0xf) > 3) return kNoEvent;
     lprintf(kTrace, "%s() JogBox sent: %s\n", "QT7GetServermessage", JB_PCD[word & 0xf]);

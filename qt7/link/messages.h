@@ -8,7 +8,7 @@
 
 namespace qt7 {
 
-// The listener sees every message that arrives, whatever is waited for at that time.
+// Each listener sees every message that arrives, whatever is waited for at that time.
 void listen_to_server(void (*listener)(const ServerMessage&));
 
 // As WaitForAction, but it is the condition that ends the wait. 0, or what else has ended it.

@@ -1,5 +1,6 @@
 #include "qt7/link/partner.h"
 
+#include <algorithm>
 #include <chrono>
 #include <optional>
 
@@ -7,6 +8,7 @@
 #include "qt7/ipc/processes.h"
 #include "qt7/link/attach.h"
 #include "qt7/link/events.h"
+#include "qt7/link/messages.h"
 
 namespace qt7 {
 namespace {
@@ -14,16 +16,29 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 struct Awaited {
-  ProcessMark process;
-  std::optional<Clock::time_point> end;
+  int32_t code = 0;  // 0: an answer is dropped
+  std::optional<ServerMessage> answer;
 } awaited;
 
+// Also during a pause.
+void take_answer(const ServerMessage& message) {
+  if (awaited.code && message.code == awaited.code && !awaited.answer) awaited.answer = message;
+}
+
 int await_answer(const char* name, int32_t code, int pid, int limit_ms) {
-  if (pid > 0) awaited.process = ProcessMark(pid);
-  if (limit_ms > 0) awaited.end = Clock::now() + std::chrono::milliseconds(limit_ms);
-  const int result = WaitForAction(name, code);
-  awaited = {};
-  return result;
+  constexpr std::chrono::milliseconds kForLastAnswer(400);
+  const ProcessMark partner = pid > 0 ? ProcessMark(pid) : ProcessMark();
+  Clock::time_point end = Clock::time_point::max();
+  if (limit_ms > 0) end = Clock::now() + std::chrono::milliseconds(limit_ms);
+  listen_to_server(take_answer);
+  awaited = {code, {}};
+  const int result = WaitUntil(name, [&] {
+    if (pid > 0 && !partner.alive()) end = std::min(end, Clock::now() + kForLastAnswer);
+    return awaited.answer || Clock::now() > end;
+  });
+  awaited.code = 0;
+  if (result) return result;
+  return awaited.answer ? MapMsgErrors(awaited.answer->status) : kErrNoReceiver;
 }
 
 int send(const char* name, int32_t code, int32_t reply_code, const ServerMessage& request) {
@@ -42,18 +57,13 @@ int ask_partner(const char* name, int32_t code, int32_t answer_code, ServerMessa
                 int limit_ms) {
   if (const int error = tell_partner(name, code, message)) return error;
   const int result = await_answer(name, answer_code, attachment().received.other_pid, limit_ms);
-  if (result == kOk) message = attachment().received;
+  if (result == kOk) message = *awaited.answer;
   return result;
 }
 
 int start_partner(const char* name, int32_t code, int limit_ms) {
   if (const int error = send(name, code, 0, {})) return error;
   return await_answer(name, code, 0, limit_ms);
-}
-
-bool partner_is_lost() {
-  return (awaited.process.pid() && !awaited.process.alive()) ||
-         (awaited.end && Clock::now() > *awaited.end);
 }
 
 }  // namespace qt7

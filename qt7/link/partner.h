@@ -16,6 +16,4 @@ namespace qt7 {
 // Has the server start the program, and waits until it has reported itself.
 [[nodiscard]] int start_partner(const char* name, int32_t code, int limit_ms);
 
-bool partner_is_lost();  // for the wait
-
 }  // namespace qt7
