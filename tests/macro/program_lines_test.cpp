@@ -22,6 +22,7 @@ TEST_F(RunningMacros, WhatIsLearned) {
       {"#SET %X , 1.0000000000000000000000000001\nP = DEFINE/POINT; %X, 0, 0",
        "P=DEFINE/POINT;1.0000000000000000000000,0,0\n"},
       {"#SET %T , \"a, \\\"b\\\"!\"\nPROGRAM/PAUSE; %T", "PROGRAM/PAUSE;\"a,\\\"b\\\"!\"\n"},
+      {"#SET %N , \"1 + 2\"\nP = DEFINE/POINT; %N, 0, 0", "P=DEFINE/POINT;1+2,0,0\n"},
       {"S = \"a, b\"", "S=\"a,b\"\n"},
       {"TEXT/REMARK; {\none\ntwo\n}", "TEXT/REMARK;{\none\ntwo\n}\n"},
       {"A = 1\n#ABORT", ""},
@@ -43,6 +44,8 @@ TEST_F(RunningMacros, OneValueIsOneArgument) {
     int error = kErrTextForNumber;
   } cases[] = {{"12,5", "MOVE/RELATIVE; %V, 0, 0"},
                {"12,5", "MOVE/RELATIVE; %%V, 0, 0"},
+               {"12 5", "MOVE/RELATIVE; %V, 0, 0"},
+               {"UNITS/INCH;", "A = %V"},
                {"1!", "MOVE/RELATIVE; 2*%V, 0, 0"},
                {"A,B", "%V = DEFINE/POINT; 1, 2, 3"},
                {"ABCDEFGHIJKLMNOPQRSTUVWXY", "%V = DEFINE/POINT; 1, 2, 3", kErrTooLong},
@@ -80,6 +83,31 @@ TEST_F(RunningMacros, ALoopOverPicksLearnsEachTurn) {
       "#FORGFCM %F , %C , %U , %V , %W , N\nB = 1\n#ENDFORGFCM");
   EXPECT_THAT(errors, IsEmpty());
   EXPECT_THAT(learned(), testing::EndsWith("A=1\nA=2\nN=0\n"));
+}
+
+TEST_F(RunningMacros, MacrosThatCallEachOtherLearnAllTheirCommands) {
+  write("INNER.MAC", "#SET %X , 7\nB = %X");
+  write("LOOP.MAC", "#FORGFCM %F , %C , %X , %Y , %Z , S\nB = %X\n#ENDFORGFCM");  // writes early
+  const std::pair<const char*, const char*> cases[] = {
+      {"#RUN INNER", "B=7\n"},
+      {"#RUN INNER\n#RUN INNER\nA = 1", "B=7\nB=7\nA=1\n"},
+      {"#RUN INNER\n#ABORT", ""},
+      {"#SET %X , 9\nA = %X\n#RUN LOOP\nC = %X", "A=9\nB=1\nB=2\nC=9\n"},
+      {"A = 1\n#RUN LOOP", "A=1\nB=1\nB=2\n"}};
+  for (const auto& [text, program] : cases) {
+    begin();
+    run("S = 2\nS[1] = DEFINE/POINT; 1, 0, 0\nS[2] = DEFINE/POINT; 2, 0, 0");
+    const std::string before = learned();
+    run(text);
+    EXPECT_EQ(learned(), before + program) << text;
+  }
+}
+
+TEST_F(RunningMacros, TheMainLoopGetsNoTurnBetweenTwoCommands) {
+  write("T.MAC", "P = DEFINE/POINT; 1, 2, 3\nQ = DEFINE/POINT; 4, 5, 6");
+  EXPECT_EQ(run_macro("T", true, true, true), 0);
+  EXPECT_TRUE(IsEmptyCall() && !top_frame());
+  EXPECT_EQ(learned(), "P=DEFINE/POINT;1,2,3\nQ=DEFINE/POINT;4,5,6\n");
 }
 
 TEST_F(RunningMacros, AbortTakesBackOnlyWhatItsMacroHasWritten) {

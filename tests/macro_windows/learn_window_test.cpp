@@ -102,6 +102,22 @@ TEST_F(LearnWindow, SixteenEntriesScrollScreenshot) {
   picture("input-sixteen");
 }
 
+TEST_F(LearnWindow, EachQuestionSaysWhetherHitsAreTaken) {
+  run("#INPUT\n#KEYIN %A , P\n#ENDINPUT\n#INPUT\n#GETCOUNTER %X , P\n#ENDINPUT\n#INPUT\n#ENDINPUT");
+  for (const int mode : {kMeasuringOff, kMeasuringOn, kMeasuringOff}) {
+    EXPECT_EQ(top_counter().mode, mode);
+    press("aOK");
+  }
+  EXPECT_EQ(counter_level(), 0);
+}
+
+TEST_F(LearnWindow, ARefusedChoiceIsShown) {
+  run("#INPUT\n#SELECT %FORM_VALUE , P , 0.05 , MANY\n#ENDINPUT");
+  press("aSELECT-0-1");
+  EXPECT_TRUE(shown("aERROR"));
+  EXPECT_THAT(label_text(part("aERROR")), HasSubstr("MANY"));
+}
+
 TEST_F(LearnWindow, CancelAsksAndLearnsNothing) {
   run("A = 1\n#INPUT\n#KEYIN %A , P\n#ENDINPUT");
   press("aESC"), press("msgESC");

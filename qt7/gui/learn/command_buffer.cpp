@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <memory>
+#include <vector>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
@@ -47,6 +48,7 @@ struct MbList {
   MbNode* last = nullptr;
   MbNode* current = nullptr;
   MbNode* mark = nullptr;
+  std::vector<MbNode**> frame_firsts;  // where each frame keeps its first command, from the root
   bool acquisition_marked = false, feature_marked = false;
   StateRecord state;
   int32_t state_record = kNoState;
@@ -67,6 +69,8 @@ void delete_node(MbNode* node) {
   (node->prev ? node->prev->next : mb.first) = node->next;
   (node->next ? node->next->prev : mb.last) = node->prev;
   if (MbNode** first = macro_first(); first && *first == node) *first = nullptr;
+  for (MbNode** first : mb.frame_firsts)
+    if (*first == node) *first = nullptr;
   if (mb.mark == node) mb.mark = nullptr;
   delete node;
 }
@@ -149,6 +153,7 @@ int buf_init() {
 }
 
 void buf_fin() {
+  mb.frame_firsts.clear();
   (void)buf_reset(0);
   if (mb.records) frec_del(mb.records);
   mb = MbList{};
@@ -161,6 +166,19 @@ int buf_reset(int rc) {
   if (mb.records) frec_reset(*mb.records);
   mb.state_record = kNoState;  // it was in the file, too
   return rc;
+}
+
+void buf_enter_frame() {
+  MbNode** const first = macro_first();
+  if (!first) return;
+  *first = nullptr;
+  mb.frame_firsts.push_back(first);
+}
+
+void buf_leave_frame() {
+  MbNode** const first = macro_first();
+  if (!std::erase(mb.frame_firsts, first) || mb.frame_firsts.empty()) return;
+  if (MbNode*& below = *mb.frame_firsts.back(); !below) below = *first;
 }
 
 MbNode* buf_current() { return mb.current; }

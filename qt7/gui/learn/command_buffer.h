@@ -21,6 +21,10 @@ int buf_init();
 void buf_fin();
 int buf_reset(int rc);  // empties it and gives rc back
 
+// A macro frame comes and goes. What it leaves in the buffer then belongs to the frame below.
+void buf_enter_frame();
+void buf_leave_frame();
+
 // Marks: the first node, the first one of the running macro, or with a mask of attributes the
 // nearest node at or before the current one. Null: there is none.
 inline constexpr int kMarkMacro = 4, kMarkFirst = 5;

@@ -212,6 +212,12 @@ int count_point(const pcd& p, char action) {
   return result == kOk ? show_points() : result;
 }
 
+// The commands of a frame that goes: taken back after an error, else freed from its variables.
+int close_frame(int rc) {
+  if (rc != 0) return (void)buf_del(kMarkMacro), rc;
+  return the_learn_screens().IsAcqOk() ? do_buffer(0) : buf_realize(0);
+}
+
 }  // namespace
 
 void take_learned_text(Co& co) {
@@ -365,8 +371,7 @@ int insertAdditionalCo() {
 }
 
 int buf_hook(int32_t step, int rc, int32_t& subscription) {
-  const auto macro_first = [] { return the_macros().macro_first_command(); };
-  void** const first = macro_first();
+  void** const first = the_macros().macro_first_command();
   const bool has_commands = first && *first;
   switch (step) {
     case QT_STARTUP:
@@ -379,12 +384,12 @@ int buf_hook(int32_t step, int rc, int32_t& subscription) {
       buf_fin();
       return rc;
     case QT_NEW:
-      if (first) *first = nullptr;
+      buf_enter_frame();
       return rc;
     case QT_DEL:
-      if (!has_commands) return rc;
-      if (rc != 0) return (void)buf_del(kMarkMacro), rc;
-      return the_learn_screens().IsAcqOk() ? do_buffer(0) : buf_realize(0);
+      if (has_commands) rc = close_frame(rc);
+      buf_leave_frame();
+      return rc;
     case QT_ENTER:
     case QT_CLEAR:
       return buf_reset(rc);

@@ -36,6 +36,18 @@ std::string in_quotes(std::string_view text) {
   return quoted + '"';
 }
 
+// A program line's blanks are dropped, which would make 125 of "12 5".
+bool has_split_number(std::string_view text) {
+  constexpr std::string_view kOfNumbers = "0123456789.", kBlanks = " \t";
+  for (std::size_t at = 1; (at = text.find_first_of(kBlanks, at)) != std::string_view::npos; ++at) {
+    const std::size_t next = text.find_first_not_of(kBlanks, at);
+    if (next < text.size() && kOfNumbers.find(text[at - 1]) != std::string_view::npos &&
+        kOfNumbers.find(text[next]) != std::string_view::npos)
+      return true;
+  }
+  return false;
+}
+
 // Gives the first error of check_one_argument among the values.
 int bind_words(std::string_view text, std::string& bound) {
   constexpr std::string_view kBetweenWords = " \t+-*/^()[]!,<>=?:&|";
@@ -149,7 +161,8 @@ std::string bind_exp(std::string_view text) {
 int check_one_argument(std::string_view value) {
   const bool quoted = value.size() > 1 && value.starts_with('"') &&
                       value.find('"', 1) == value.size() - 1 && !value.ends_with("\\\"");
-  if (quoted || value.find_first_of(",!{\"\n") == std::string_view::npos) return kOk;
+  const bool ends_early = value.find_first_of(",;!{\"\n") != std::string_view::npos;
+  if (quoted || !(ends_early || has_split_number(value))) return kOk;
   return error_about(kErrTextForNumber, value);
 }
 

@@ -14,6 +14,7 @@
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/frame/startup.h"
+#include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learn_screen.h"
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/macro/double_variables.h"
@@ -41,6 +42,14 @@ constexpr int kDeepestFrame = 100;
 constexpr int kTooDeepText = 1200, kLongLineText = 1201, kStatementText = 1202;
 constexpr const char* kDispatch = "macro_dispatch";
 
+// The last line has asked for the next one, and no other deferred call comes before that.
+bool resumes_next = false;
+
+void withdraw_resume() {
+  RemoveCall(kDispatch);
+  resumes_next = false;
+}
+
 int explained(int error, int text) {
   set_explanation(error, GetTextPtr(kText20, text));
   return error;
@@ -52,7 +61,7 @@ class Lookout {
  public:
   int look() {
     end_if_interrupted();
-    if (++lines_ % kLinesBetweenLooks || Clock::now() < next_look_) return kOk;
+    if (Clock::now() < next_look_) return kOk;
     next_look_ = Clock::now() + std::chrono::milliseconds(20);
     if (!event_state().ReadMessages || CheckServermessage() != kPassThrough) return kOk;
     const int request = attachment().received.get<PassThroughData>().request;
@@ -67,8 +76,6 @@ class Lookout {
 
  private:
   using Clock = std::chrono::steady_clock;
-  static constexpr unsigned kLinesBetweenLooks = 256;
-  unsigned lines_ = 0;
   Clock::time_point next_look_ = Clock::now() + std::chrono::milliseconds(200);
 };
 
@@ -102,12 +109,29 @@ int step(MacroFrame& frame) {
   const char* line = bline_next(frame.lines.get());
   if (!line) return pop_macrofile(kOk);
   frame.line = bline_lineno(frame.lines.get());
+  resumes_next = false;
   const int result = run_line(line);
   const bool at_end =
       std::exchange(me.at_macro_end, false) && top_frame() && top_frame()->ends_at_macro_end;
-  if (!at_end && result >= 0 && !me.execRun) return result;
-  RemoveCall(kDispatch);
-  return pop_macrofile(result);
+  if (at_end || result < 0 || me.execRun) return withdraw_resume(), pop_macrofile(result);
+  // Not by way of the main loop: a click served there could start a macro and clear this one.
+  return resumes_next ? (withdraw_resume(), kOk) : result;
+}
+
+// Writing would give the commands of the callers the values of the macro that they called.
+int realize_callers() {
+  MacroFrame& top = *top_frame();
+  int error = buf_realize(kOk);
+  for (MacroFrame* caller = top.parent.get(); caller && !error; caller = caller->parent.get()) {
+    const auto change_places = [&] {
+      std::swap(top.vtab, caller->vtab);
+      std::swap(top.buf, caller->buf);
+    };
+    change_places();
+    error = buf_realize(kOk);
+    change_places();
+  }
+  return error;
 }
 
 int mline_new(MacroFrame& frame) {
@@ -122,7 +146,7 @@ int mline_new(MacroFrame& frame) {
 
 int mline_hook(int32_t command, int result, int32_t& subscription) {
   if (command == QT_STARTUP) subscription = QT_NEW | QT_CLEAR;
-  if (command == QT_CLEAR) RemoveCall(kDispatch);  // it would resume another macro
+  if (command == QT_CLEAR) withdraw_resume();  // it would resume another macro
   if (command != QT_NEW) return result;
   me = {};
   return result == 0 && IsMacro() ? mline_new(*top_frame()) : result;
@@ -185,7 +209,11 @@ int macro_dispatch(int result) {
 
 void resume_macro(int result) {
   RemoveCall(kDispatch);
-  AddCall(kDispatch, [result] { macro_dispatch(result); });
+  resumes_next = result == kOk && IsEmptyCall();
+  AddCall(kDispatch, [result] {
+    resumes_next = false;
+    macro_dispatch(result);
+  });
 }
 
 int macro_next_tip() {
@@ -217,12 +245,14 @@ int pop_macrofile(int result) {
 
 int abort_macrofile(int result) {
   mp(3, "abort_macrofile: %d\n", result);
-  RemoveCall(kDispatch);
+  withdraw_resume();
   return QT_abort(result);
 }
 
 int flush_macrofile(const char* caller) {
   mp(3, "flush_macro: %s\n", caller);
+  if (const MacroFrame* frame = top_frame(); frame && frame->buf && !frame->is_root())
+    if (const int error = realize_callers()) return error;
   return QT_flush(0);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
 #include "qt7/foundation/log.h"
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/macro/engine.h"
@@ -61,6 +62,8 @@ InputEntry* exclusive_entry() {
 
 void choose_value(const std::string& variable, std::string_view value) {
   const int attributes = vartab_put(variable, value);
+  // A reserved variable may refuse it.
+  if (attributes < 0) MI.error = GetError(attributes) + ": " + std::string(value);
   if (attributes > 0 && (attributes & (kLinked | kSynchronised))) macrocmd_dosync(attributes);
 }
 

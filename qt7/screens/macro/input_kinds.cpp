@@ -193,6 +193,7 @@ void xinputcmds_recall(void*) {
     IW.single.tell_about(name);
     InputRecallOk(*entry, name);
   }
+  IW.changed();
 }
 
 void xinputcmds_recallmulti(void* reason) {

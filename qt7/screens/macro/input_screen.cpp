@@ -149,9 +149,11 @@ int input_counter(int event, CounterLevel&) {
   return event != kNewPosition;
 }
 
+int counter_mode() { return takes_hits() ? kMeasuringOn : kMeasuringOff; }
+void listen_to_machine() { set_counter(input_counter, 0, counter_mode(), "input_counter"); }
+
 void input_up(ScreenEntry&, bool first) {
-  if (first)
-    set_counter(input_counter, 0, takes_hits() ? kMeasuringOn : kMeasuringOff, "input_counter");
+  if (first) listen_to_machine();
   let_act(screen.asks);
 }
 
@@ -175,6 +177,9 @@ void show(std::string_view title, int width, int work_height, int height, int y)
   Wt_push({screen.shell, window_cursor(kHandCursor), input_up, input_down, &screen.buttons},
           width == kMultiWidth ? 5 : 100, std::clamp(kLayoutHeight - 8 - height, 0, y), width,
           height);
+  // The window stays up from one question to the next, and only some of them take hits.
+  if (top_counter().handler == input_counter && top_counter().mode != counter_mode())
+    listen_to_machine();
 }
 
 void give_focus() {
