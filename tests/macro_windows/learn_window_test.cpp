@@ -213,6 +213,17 @@ TEST_F(LearnWindow, TheTextGoesOnlyWhenItsCopyStands) {
   run("#SET %LEARN , \"\"");
 }
 
+TEST_F(LearnWindow, LearningGoesOnWhenItsTextCantBeStored) {
+  keyboard_switch(true);
+  EXPECT_EQ(key_in("A = 1"), "OK");
+  std::filesystem::create_directory(tree()(kText));  // no text can take its place
+  EXPECT_NE(key_in("ENDOF/PROGRAM;"), "OK");
+  EXPECT_EQ(cv()->LearnMode, kLearnMode);
+  std::filesystem::remove(tree()(kText));
+  EXPECT_EQ(key_in("B = 2"), "OK");
+  EXPECT_THAT(learned(), testing::EndsWith("\nA=1\nB=2\n"));
+}
+
 TEST_F(LearnWindow, LocatorsAndSelectMenusScreenshot) {
   define_features();
   std::string answers;

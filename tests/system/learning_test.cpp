@@ -50,8 +50,23 @@ TEST_F(LearningInWindow, AProgramIsLearnedAndStoredScreenshot) {
   EXPECT_EQ(tree.read(std::string(kText) + ".000"), "OLD = 1\n");
 }
 
+TEST_F(LearningInWindow, APullDownRunsAMacroScreenshot) {
+  write_macro("LEARN.MAC", "#SET %MENUAB , POWER\n");
+  learn();
+  question("learn_entry");
+  // Menus follow the real pointer.
+  const auto click = [](const std::string& name) {
+    output_of("xdotool search --name '^" + name + "$' mousemove --window %1 10 10 click 1");
+  };
+  click("menu_A5");
+  EXPECT_TRUE(wait_for([&] { return hands.sees("menu_APANE5"); }));
+  picture("pull-down");
+  click("menu_APANE5");  // its first entry
+  EXPECT_EQ(question("inputscreen"), "The part program");
+}
+
 TEST_F(LearningInWindow, ALoopingMacroObeysTheServer) {
-  write_macro("LEARN.MAC", "#AGAIN\n#GOTO AGAIN\n");
+  write_macro("LEARN.MAC", "#AGAIN\nUNITS/MM;\n#GOTO AGAIN\n");
   learn();
   // A request that comes before the macro runs is refused as always.
   EXPECT_TRUE(

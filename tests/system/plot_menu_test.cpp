@@ -26,7 +26,7 @@ class PlotMenu : public OperatorAtWindow {
     start_window(kAtDesk);
     send(pass_through(program, kLearnPart));
     EXPECT_EQ(next_state(), kIsLearning);
-    question("learn_entry");
+    if (then.empty()) question("learn_entry");  // else the picks of the macro come first
   }
 
   void press_icon(int slot) {
@@ -175,6 +175,7 @@ TEST_F(PlotMenu, HiddenIconsAreShownByTheSetUpAndTheirBarForAPick) {
   EXPECT_TRUE(hands.sees("plotESC"));
   EXPECT_FALSE(hands.sees("plotpageICON"));
   hands.press("DrawingArea");
+  question("learn_entry");
   await_sight("plotpageICON");
   start_picking(kMarker);
   click(0, 0);

@@ -133,6 +133,7 @@ int menu_MENUA(std::string_view picture) {
   set_icon(menus.menu_A[slot], "MainPowerPB", picture);
   std::string name = format_text("menu_APANE%zu", slot);
   Widget pane = XmCreatePulldownMenu(main_part("mainMENUBAR"), name.data(), nullptr, 0);
+  name_window(pane);
   SetLabelFGBG(pane, "MainPowerPULL", kAddLabel, kBlack, kGray);
   XtVaSetValues(menus.menu_A[slot], XmNsubMenuId, pane, nullptr);
   menus.pull_downs.push_back({pane, std::string(picture), ""});
