@@ -10,7 +10,7 @@
 namespace qt7::qyd {
 namespace {
 
-enum Text { kLoadingFailed = 214, kServerDied = 353 };
+enum Text { kLoadingFailed = 214, kServerDied = 353, kRunBrokenOff = 391 };
 
 constexpr int32_t kCompileAndExecute = 0x1 | kMayExecute;
 constexpr int kSimulationMode = 2;
@@ -109,6 +109,8 @@ void MeasuringSlot::take_start_result(const ServerMessage& message) {
     if (command_) notices.push_back(with_ok(kLoadingFailed));
     fail_start(GetLabText(kStartFailed));
   } else if (message.status == kProgramEnded) {
+    // Its window just goes, as at the end of a good run.
+    if (AnyBodyRunning() && !end_tag_) notices.push_back(with_ok(kRunBrokenOff));
     status_ = SlotState::kEmpty;
     APID_ = 0;
     if (awaits_reply_) return;  // the one before; the server is starting another

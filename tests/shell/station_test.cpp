@@ -119,6 +119,21 @@ TEST_F(WithAPart, AProgramThatIsStillStartingHoldsTheLineAndIsEndedWithoutARun) 
   EXPECT_TRUE(slot.notices.empty());
 }
 
+TEST_F(WithAPart, OnlyAnEndInTheMiddleOfARunThatNobodyAskedForIsToldOf) {
+  const struct {
+    const char* reports;
+    bool asked;
+    std::size_t notices;
+  } cases[] = {{"Six", false, 1}, {"Sixp", false, 1}, {"Sixi", false, 0}, {"Six", true, 0}};
+  for (const auto& row : cases) {
+    slot.StartDalvo(Run::kContinuous);
+    hear(row.reports);
+    if (row.asked) slot.ask_to_end(4);
+    hear("E");
+    EXPECT_EQ(std::exchange(slot.notices, {}).size(), row.notices) << row.reports;
+  }
+}
+
 TEST_F(WithAPart, NamesAreRefusedWithTheirReason) {
   const std::pair<const char*, int> cases[] = {{"a/b_far_too_long_name", 70},
                                                {"A23456789012345", 204},
