@@ -53,7 +53,12 @@ TEST_F(ExecutedProgram, PausesGoesOnAndIsGivenUpFromAPause) {
   execute(kEndless);
   await_text(".");
   for (const char* button : {"PauseOK", "PauseESC"}) {
-    EXPECT_TRUE(hands.press("xUSERABORT"));
+    // A press that comes while the window is still busy with the last popup is refused.
+    ASSERT_TRUE(wait_for([&, turns = 0]() mutable {
+      if (hands.sees("PauseOK")) return true;
+      if (turns++ % 400 == 0) hands.press("xUSERABORT");
+      return false;
+    }));
     EXPECT_EQ(next_state(), kHasPaused);
     answer("Pause_manage", button);
     EXPECT_TRUE(wait_for([&] { return !hands.sees("PauseOK"); }));
