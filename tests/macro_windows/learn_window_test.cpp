@@ -90,6 +90,68 @@ TEST_F(LearnWindow, ListsScreenshot) {
   picture("input-display");
 }
 
+TEST_F(LearnWindow, ALongFileIsShownTenRowsAtATimeScreenshot) {
+  const auto rows = [](int first, int last) {
+    std::string text;
+    for (int i = first; i <= last; ++i) text += "line " + std::to_string(i) + "\n";
+    return text;
+  };
+  const auto scroll_to = [](int row) {
+    XmScrollBarSetValues(part("aDISPLAYBAR"), row, 0, 0, 0, True);
+    return text_value(part("aDISPLAY")) + "\n";
+  };
+  write("LONG.TXT", std::string(300, 'X') + "\r\n" + rows(2, 4999) + "line 5000");
+  run("#INPUT\n#DISPLAY P , %READ(\"/u/qt7/usr_data/macro/english/LONG.TXT\")\n#ENDINPUT\n"
+      "#INPUT\n#DISPLAY P , \"" +
+      std::string(50, 'a') +
+      " second row\"\n#ENDINPUT\n"
+      "#INPUT\n#DISPLAY P , %READ(NOSUCH)\n#ENDINPUT");
+  EXPECT_EQ(text_value(part("aDISPLAY")) + "\n", std::string(55, 'X') + "\n" + rows(2, 10));
+  picture("input-long-file");
+  short rows_with_room = 0;
+  XtVaGetValues(part("aDISPLAY"), XmNrows, &rows_with_room, nullptr);
+  EXPECT_GE(rows_with_room, 10);
+  EXPECT_EQ(scroll_to(2), rows(2, 11));
+  EXPECT_EQ(scroll_to(4991), rows(4991, 5000));
+  press("aOK");
+  EXPECT_EQ(text_value(part("aDISPLAY")), std::string(50, 'a') + "\nsecond row");
+  press("aOK");
+  EXPECT_THAT(text_value(part("aDISPLAY")), HasSubstr("NOSUCH"));
+}
+
+TEST_F(LearnWindow, ALongErrorIsReadToItsEndBeforeItGoes) {
+  run("#INPUT\n#KEYIN %A , P\n#ENDINPUT");
+  MI.error = "1\n2\n3\n4\n5\n6\n7\nthe end";
+  inputscreen_link();
+  go_on();
+  std::string read;
+  for (int page = 0; page < 10 && shown("aERROR"); ++page) {
+    read += label_text(part("aERROR"));
+    XEvent down = {};
+    down.type = ButtonPress;
+    down.xbutton.display = toolkit().display;
+    down.xbutton.window = XtWindow(part("aERROR"));
+    down.xbutton.button = Button3;  // turns the page as any does, and arms nothing
+    XtDispatchEventToWidget(part("aERROR"), &down);
+    press("aERROR");
+  }
+  EXPECT_THAT(read, AllOf(testing::StartsWith("12"), HasSubstr("the end")));
+  EXPECT_FALSE(shown("aERROR"));
+}
+
+TEST_F(LearnWindow, AskingLeavesNoCallbacksOnTheFields) {
+  const auto callbacks_after = [](int questions) {
+    while (questions--) run("#SET %A , X\n#INPUT\n#KEYIN %A , P\n#ENDINPUT"), press("aOK");
+    XtCallbackList list = nullptr;
+    XtVaGetValues(part("aKEYIN-0"), XmNdestroyCallback, &list, nullptr);
+    int count = 0;
+    while (list[count].callback) ++count;
+    return count;
+  };
+  const int early = callbacks_after(3);
+  EXPECT_EQ(callbacks_after(10), early);
+}
+
 TEST_F(LearnWindow, SixteenEntriesScrollScreenshot) {
   std::string text = "#INPUT \"Many\"\n";
   for (int i = 0; i < 16; ++i) text += "#KEYIN %A" + std::to_string(i) + " , \"Value\"\n";
@@ -358,6 +420,18 @@ TEST_F(LearnWindow, MenusAndPagesScreenshot) {
   EXPECT_EQ(CpyPageName(), "SETTINGS");
   EXPECT_EQ(menu_MENUA("OK"), kErrTooManyMenus);
   EXPECT_EQ(menu_SEPARATOR(), kErrNoMenuOpen);
+}
+
+// Last, since it starts the menus anew.
+TEST_F(LearnWindow, APullDownTakes29EntriesAndMustBeEnded) {
+  int32_t subscription = 0;
+  menu_hook(QT_INIT, 0, subscription);
+  ASSERT_EQ(menu_MENUA("OK"), 0);
+  EXPECT_EQ(menu_MENUA("OK"), kErrMenuStillOpen);
+  for (int i = 0; i < 29; ++i) ASSERT_EQ(i % 2 ? menu_SEPARATOR() : menu_ITEM({}), 0) << i;
+  EXPECT_EQ(menu_ITEM({}), kErrMenuFull);
+  EXPECT_EQ(menu_SEPARATOR(), kErrMenuFull);
+  EXPECT_EQ(menu_ENDMENU(), 0);
 }
 
 }  // namespace

@@ -10,7 +10,6 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/number_text.h"
-#include "qt7/foundation/safe_file.h"
 #include "qt7/gui/macro/variables.h"
 #include "qt7/gui/toolkit/motif/callbacks.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
@@ -20,6 +19,7 @@
 #include "qt7/gui/toolkit/motif/texts_lists.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/screens/common/scroll_text.h"
 #include "qt7/screens/macro/name_list_view.h"
 #include "qt7/screens/macro/recall_screen.h"
 
@@ -29,6 +29,7 @@ namespace {
 constexpr int kRow = InputPools::kRow, kLine = InputPools::kLine;
 constexpr int kWholeLine = 545, kFieldX = 357, kArrowX = 512, kLongestTyped = 24;
 constexpr int kListHeight = 210, kListWidth = 295, kDataWidth = 220;
+constexpr int kDisplayRows = 10, kDisplayColumns = 55;
 constexpr int kFirstColumn = 40, kColumn = 165, kButtonWidth = 150;
 
 using CounterFields = std::array<Widget, kCounterItems>;
@@ -39,6 +40,7 @@ struct Layout {
   std::function<bool()> may_act;
   std::function<void()> changed;
   NameListView single, several;
+  ScrollText display;
 
   int y = 0;
   std::vector<std::pair<Widget, std::string>> typed;  // fields and their variables
@@ -266,17 +268,15 @@ void ManageInputSELECT(InputEntry& entry) {
 
 void ManageInputDISPLAY(InputEntry& entry) {
   add_heading(entry);
-  add_part("aDISPLAYSW", 10, kWholeLine - 10);
+  add_part("aDISPLAYform", 5, kWholeLine);
   IW.y += kListHeight;
 }
 
 void ChooseInputDISPLAY(InputEntry& entry) {
-  std::string text = text_of(entry.shown);
-  if (const auto* file = std::get_if<FileName>(&entry.shown))
-    if (const int error = read_file(file->text, text)) text = GetError(error) + ":\n" + file->text;
-  std::ranges::replace(text, '\0', ' ');
-  std::erase(text, '\r');
-  text_set(IW.form["aDISPLAY"], text);
+  const auto* file = std::get_if<FileName>(&entry.shown);
+  if (!file) return IW.display.show_text(text_of(entry.shown));
+  if (const int error = IW.display.show_file(file->text))
+    IW.display.show_text(GetError(error) + ":\n" + file->text);
 }
 
 struct KindRow {
@@ -312,10 +312,7 @@ void input_kinds_create(const Form& form, InputPools& pools, std::function<bool(
   IW.several = NameListView(form["aMULTIPLE"], form["aRECALLDATA"], true);
   on_callback(form["aRECALL"], XmNbrowseSelectionCallback, xinputcmds_recall);
   on_callback(form["aMULTIPLE"], XmNmultipleSelectionCallback, xinputcmds_recallmulti);
-  text_vFatter(form["aDISPLAY"]);
-  text_vColor(form["aDISPLAY"], "SBLLF", kWhite, kCyan);
-  text_hColor(form["aDISPLAY"], "SBLLF", kWhite, kCyan);
-  hide_needless_bars(form["aDISPLAY"]);
+  IW.display.create(form["aDISPLAY"], form["aDISPLAYBAR"], kDisplayRows, kDisplayColumns);
 }
 
 int MI_manage(bool again) {
@@ -324,6 +321,7 @@ int MI_manage(bool again) {
     IW.multi_value.clear();
     XmListDeselectAllItems(IW.several.list());
   }
+  MI_unmanage();
   IW.y = 0;
   IW.typed.clear();
   IW.counters.clear();
@@ -333,6 +331,8 @@ int MI_manage(bool again) {
   IW.pools->finish();
   return IW.y;
 }
+
+void MI_unmanage() { IW.display.close(); }
 
 void MI_choose() {
   for (InputEntry& entry : MI.entries)

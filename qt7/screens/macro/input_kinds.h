@@ -13,7 +13,8 @@ void input_kinds_create(const Form&, InputPools&, std::function<bool()> may_act,
 
 // Lays out the entries of MI and answers their height. again: the same block is up already.
 int MI_manage(bool again);
-void MI_choose();  // lists and options store what they stand on; their sizes must be known
+void MI_unmanage();  // closes the file that is on display
+void MI_choose();    // lists and options store what they stand on; their sizes must be known
 [[nodiscard]] int MI_get();  // the typed texts go into their variables
 
 bool IsGETCOUNTER();

@@ -22,6 +22,20 @@ constexpr int kArrowText = 1216, kArrowSize = 29;
 
 }  // namespace
 
+void select_whole_text(Widget field) {
+  XmTextSetSelection(field, 0, XmTextGetLastPosition(field), CurrentTime);
+  // Motif adds the same destroy callback with every selection, and these fields live for ever.
+  XtCallbackList list = nullptr;
+  XtVaGetValues(field, XmNdestroyCallback, &list, nullptr);
+  std::vector<std::pair<XtCallbackProc, XtPointer>> seen, repeated;
+  for (; list && list->callback; ++list) {
+    const std::pair entry(list->callback, list->closure);
+    (std::ranges::count(seen, entry) ? repeated : seen).push_back(entry);
+  }
+  for (const auto& [callback, closure] : repeated)
+    XtRemoveCallback(field, XmNdestroyCallback, callback, closure);
+}
+
 void InputPools::make(Button& button, const std::string& name, bool arrow) {
   button.widget =
       XtVaCreateWidget(name.c_str(), arrow ? xmArrowButtonWidgetClass : xmPushButtonWidgetClass,
@@ -53,9 +67,7 @@ void InputPools::create(Widget work, std::function<bool()> may_act, Action last_
                             : last_return();
     });
     // What is typed replaces what was proposed.
-    on_callback(field, XmNfocusCallback, [field](void*) {
-      XmTextSetSelection(field, 0, XmTextGetLastPosition(field), CurrentTime);
-    });
+    on_callback(field, XmNfocusCallback, [field](void*) { select_whole_text(field); });
     make(arrows_[i], format_text("aKEYRECALL-%d", i), true);
     XtVaSetValues(arrows_[i].widget, XmNarrowDirection, XmARROW_LEFT, nullptr);
     SetLabelFGBG(arrows_[i].widget, "RecallPB", kAddLabel, kWhite, kBlue);

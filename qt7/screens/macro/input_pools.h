@@ -11,6 +11,8 @@
 
 namespace qt7 {
 
+void select_whole_text(Widget field);
+
 class InputPools {
  public:
   using Action = std::function<void()>;

@@ -51,8 +51,9 @@ constexpr WidgetRow kParts[] = {
     {"*aWORK.aMULTIPLESW.aMULTIPLE", "RecallList", kPaper},
     {"*aWORK.aRECALLDATAframe", "RecallInfo", kPlain},
     {"*aWORK.aRECALLDATAframe.aRECALLDATAform.aRECALLDATA", "RecallInfo", kPlain},
-    {"*aWORK.aDISPLAYSW", "ArgScreen", kFrame},
-    {"*aWORK.aDISPLAYSW.aDISPLAY", "LLF", kPaper},
+    {"*aWORK.aDISPLAYform", "ArgScreen", kFrame},
+    {"*aWORK.aDISPLAYform.aDISPLAY", "LLF", kPaper},
+    {"*aWORK.aDISPLAYform.aDISPLAYBAR", "SBLLF", {kWhite, kCyan}},
     {"aCMDS", "Toolbar", kFrame},
     {"aCMDS.aHELP", "Help", kAction, "HELP.ICN"},
     {"aCMDS.aERROR", "Errors", kNo},
@@ -131,8 +132,10 @@ void xinputcmds_help() {
   });
 }
 
+// A long error goes with the click on its last page.
 void xinputcmds_error() {
   command(kErrorButton, "xinputcmds_error", [] {
+    if (page_was_turned(screen.form["aERROR"])) return;
     MI.error.clear();
     show_error_text();
   });
@@ -163,6 +166,7 @@ void input_down(ScreenEntry&, bool for_good) {
   screen.asks = false;
   discard_doneresp(true);  // one that is still due would answer the next question
   pop_counter(input_counter);
+  MI_unmanage();
 }
 
 // What is higher than the screen scrolls.
@@ -187,7 +191,7 @@ void give_focus() {
   if (!field) return offer_button(screen.form["aOK"]);
   XmScrollVisible(screen.form["aWORKSW"], field, 0, scaled(kLayoutHeight));
   GrabTheFocus(field);
-  XmTextSetSelection(field, 0, XmTextGetLastPosition(field), CurrentTime);
+  select_whole_text(field);
 }
 
 void ask(const char* name, std::string_view text) {

@@ -35,6 +35,7 @@
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/ipc/screen_journal.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/screens/macro/map_label.h"
 #include "qt7/screens/macro/pages.h"
 
 namespace qt7 {
@@ -90,6 +91,7 @@ constexpr StatusRow kStatus[] = {
 
 struct KeyboardEntry {
   Form form;
+  std::vector<MapLabel> status;
   std::vector<std::string> commands, options;
   int key_major = -1;
   int32_t key_minor = -1;
@@ -216,7 +218,11 @@ void key_create() {
     list_vFatter(form[list]);
     list_vColor(form[list], "SBKeyList", kCyan, kGray);
   }
+  key.status.clear();
   for (const StatusRow& row : kStatus) {
+    key.status.push_back(mapLabelNew(form[row.part], row.variable, [&row](const std::string& name) {
+      return is_offered(row) ? vartab_map(name) : "";
+    }));
     LabelSetString(form[row.caption], GetSID(row.text));
     if (row.command) on_press(form[row.part], [&row] { StatusCmds(row); });
   }
@@ -263,9 +269,9 @@ void KeyInSetString(const pcd* record, int error) {
 }
 
 void key_set() {
+  for (MapLabel& label : key.status) label.refresh();
   for (const StatusRow& row : kStatus) {
     Widget part = key.form[row.part];
-    LabelSetString(part, is_offered(row) ? vartab_map(row.variable) : "");
     if (row.command)
       SetLabelFGBG(part, is_offered(row) ? "KeyStatusPBsON" : "KeyStatusPBsOFF", kReplaceLabel,
                    kWhite, kBlue);

@@ -39,9 +39,9 @@ std::size_t fitting_letters(std::string_view line, XmFontList font, int width) {
 }
 
 // The last line of a page says how to get the next; after the last page comes the first.
-std::string page_of(const std::string& wrapped, int room_lines, std::size_t page) {
+std::string page_of(const std::string& wrapped, int room_lines, std::size_t& page) {
   const auto lines = split_lines(wrapped);
-  if (room_lines < 2 || std::ssize(lines) <= room_lines) return wrapped;
+  if (room_lines < 2 || std::ssize(lines) <= room_lines) return page = 0, wrapped;
   const std::size_t on_page = room_lines - 1, pages = (lines.size() + on_page - 1) / on_page;
   page %= pages;
   std::string shown;
@@ -94,6 +94,11 @@ void show_fitted(Widget label, std::string_view text, WindowFont largest) {
   if (!label) return;
   if (!fitted.contains(label)) follow_size(label);
   fit(label, fitted[label] = {std::string(text), largest});
+}
+
+bool page_was_turned(Widget label) {
+  const auto found = fitted.find(label);
+  return found != fitted.end() && found->second.page != 0;
 }
 
 std::string wrap_to_width(std::string_view text, XmFontList font, int width) {

@@ -11,6 +11,9 @@ namespace qt7 {
 // changes. largest: kFont10 to kFontBig, or kFixed10 to kFixed24.
 void show_fitted(Widget label, std::string_view text, WindowFont largest);
 
+// A click turns the page of a text that is too long. False while it is (again) at its first page.
+bool page_was_turned(Widget label);
+
 // Widths and heights are pixels of the real screen. Lines break at blanks where there are any.
 std::string wrap_to_width(std::string_view text, XmFontList, int width);
 int wrapped_height(std::string_view text, XmFontList, int width);
