@@ -14,7 +14,7 @@ namespace qt7 {
 namespace {
 
 // One count of rings serves both; a bit says who is meant.
-int32_t& rings() { return cv()->unused9; }
+int32_t& rings() { return cv()->doorbell; }
 
 void futex(int operation, int32_t value, const timespec* until, ControllerParty party) {
   const int kept = errno;

@@ -52,7 +52,7 @@ struct StatusSegment {
   double apex_angle;  // radians
   double unused6[4];
   int32_t volcomp_switch;
-  int32_t unused7;
+  int32_t temperature_switch;  // as the compensation server was last told
   int32_t display_wanted;
   int32_t display_refresh;
   int32_t motion_check;     // own protocol: probe status changed
@@ -67,7 +67,7 @@ struct StatusSegment {
   int32_t motions_in_flight;
   int32_t port_process;  // each writes its own process id
   int32_t link_process;
-  int32_t unused9;
+  int32_t doorbell;  // counts its rings: doorbell.h
 };
 static_assert(sizeof(StatusSegment) == 1552);
 static_assert(offsetof(StatusSegment, tip) == 24 && offsetof(StatusSegment, LearnMode) == 688);

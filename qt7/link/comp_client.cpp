@@ -33,7 +33,7 @@ struct CompensationClient {
 CompensationClient client;
 
 int& volumetric_switch() { return cv()->volcomp_switch; }
-int& temperature_switch() { return cv()->unused7; }  // as the server was last told
+int& temperature_switch() { return cv()->temperature_switch; }
 
 // An answer that came after its request was given up must not count for the next one.
 int SendTHERMCOMPMessage() {
