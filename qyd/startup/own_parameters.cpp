@@ -34,7 +34,8 @@ int32_t truncated(int item) { return static_cast<int32_t>(std::clamp(RealConf(it
 
 std::optional<ServoParameters> read_servo_parameters() {
   std::string bytes;
-  if (read_file(kParameterWords, bytes) || bytes.size() < sizeof(int32_t)) {
+  // Only the table may be missing: zeros must never go out as gains and limits.
+  if (read_file(kParameterWords, bytes) || bytes.size() < kFirstTableWord * sizeof(int32_t)) {
     std::fprintf(stderr, "ServoParam: can not open sysparam file!!!\n");
     return {};
   }

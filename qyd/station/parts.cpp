@@ -167,8 +167,9 @@ int64_t program_size() { return file_size(kParts + state().Selection + "/program
 Lines GetDirList(const std::string& directory) {
   constexpr const char* kListing = "/u/tmp/lst.out";
   remove_file(kListing);
-  run_and_wait("/u/qt7/shell/dols", {"dols", real_path(directory), real_path(kListing)});
-  const std::optional<Lines> names = lines_of(kListing);
+  const int status =
+      run_and_wait("/u/qt7/shell/dols", {"dols", real_path(directory), real_path(kListing)});
+  const std::optional<Lines> names = status == 0 ? lines_of(kListing) : std::nullopt;
   remove_file(kListing);
   if (!names || names->empty()) tell(GetLabText(names ? kEmptyFolder : kCannotList));
   return names.value_or(Lines());

@@ -170,6 +170,8 @@ TEST_F(AtTheController, TheOwnControllerGetsItsParametersOrIsNotHomed) {
   p[29] = 1, p[31] = 2, p[35] = 10, p[58] = 7, p[59] = 3, p[75] = 2, p[76] = 1;
   EXPECT_THAT(parameter_lines(p), testing::IsSupersetOf({"NF8S9X1Y2ZWA", "NF8S25XYZWU",
                                                          "NF8S1AX3YZW", "NF8S30", "NF8S33"}));
+  tree.write(kWords, std::string(120, '\1'));  // cut off in the limits
+  EXPECT_FALSE(read_servo_parameters());
   std::filesystem::remove(tree(kWords));
   initialise_machine();
   EXPECT_THAT(window.shown, HasSubstr(kWords));
