@@ -239,6 +239,10 @@ int IgesReader::get_parameters(IgesEntity& entity) {
                           get_pointer_list(tokens, most, entity.assoc) &&
                           get_pointer_list(tokens, most, entity.prop);
   tokens.skip_to_record_delimiter();
+  for (const auto* list : {&entity.assoc, &entity.prop})
+    for (const IgesInt& pointer : *list)
+      if (pointer.value != 0 && !holds_entry(std::abs(int64_t{pointer.value})))
+        stray_pointer = pointer.value;
 
   if (!tokens.fault().empty()) return refuse(entity.de, tokens.fault());
   if (!counts_fit) return refuse(entity.de, "a count is negative or too large");

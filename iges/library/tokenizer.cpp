@@ -120,7 +120,9 @@ IgesVari Tokenizer::getunkn() {
   const Token token = gettoken();
   if (token.hollerith) return as_text(token);
   if (token.text.find_first_of(".dDeE") == std::string_view::npos) return as_integer(token);
-  return IgesReal(finite_number(token.text).value_or(0));
+  const auto number = finite_number(token.text);
+  if (!number) fail(quoted(token.text) + " is not a number");
+  return IgesReal(number.value_or(0));
 }
 
 void Tokenizer::get_delimiters(IgesText& delim, IgesText& termin) {

@@ -124,6 +124,7 @@ TEST_F(Library, RefusesDamagedEntities) {
       {"116,1H5;", "\"5\" is not a number"},
       {"116,1.,2.,3.,0,", "the record delimiter is missing"},
       {"116,1.,2.,3.,99;", "there is no directory entry 99"},
+      {"116,1.,2.,3.,0,1,9999;", "there is no directory entry 9999"},
       {"116,1.,2.,3.,0,2000000000;", "a count is negative or too large"},
       {"102,-1;", "a count is negative or too large"},
       {"102,4294967297,3;", "\"4294967297\" is too large"},

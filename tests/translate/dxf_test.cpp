@@ -44,6 +44,14 @@ TEST_F(Dxf, OptionFilesAreChecked) {
   EXPECT_EQ(output_of(built_program("dxfxlate")), "-1\nUsage: dxfxlate infile\n");
 }
 
+TEST_F(Dxf, APointFileTakesNoOtherDrawingsName) {
+  tree.write(kCad + "PART001", "another drawing");
+  tree.write(kCad + "PART002", drawing_of("0 LWPOLYLINE|10 1|10 2"));
+  EXPECT_EQ(dxf("DXFTOLLF", "DXFNAME PART002"), "");
+  EXPECT_EQ(tree.read(kCad + "PART001"), "another drawing");
+  EXPECT_EQ(tree.read(kCad + "PART002.001"), "1 0 0\n2 0 0\n");
+}
+
 TEST_F(Dxf, AForeignDrawingBecomesAModel) {
   take_sample("arc.dxf");
   EXPECT_EQ(dxf("DXFTOLLF"), "");

@@ -186,7 +186,10 @@ std::string ModelWriter::put_polyline(const Entity& polyline) {
   std::string number = to_string(labels_.count(op::kCadPolyline));
   number.insert(0, kPointFileDigits - std::min(kPointFileDigits, number.size()), '0');
   const std::string& drawing = options_.DXFName;
-  const std::string name = drawing.substr(0, drawing.size() - kPointFileDigits) + number;
+  // Only an extension gives way to the number: PART002 must not write over a drawing PART001.
+  const std::size_t stem = drawing.size() - kPointFileDigits;
+  const bool has_extension = drawing.size() > kPointFileDigits && drawing[stem - 1] == '.';
+  const std::string name = (has_extension ? drawing.substr(0, stem) : drawing + ".") + number;
   Output& file = outputs_.emplace_back();
   if (drawing.size() < kPointFileDigits || name.size() > kLongestArgument ||
       f_MakeName(name, kCadFile, file.path) != kOk)
