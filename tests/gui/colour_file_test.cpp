@@ -12,6 +12,14 @@ namespace {
 
 long pixel(std::string_view name) { return name == "RED" ? 1 : name == "BLUE" ? 2 : 99; }
 
+TEST(ColorFile, ASecondFileReplacesTheFirst) {
+  ColorFile file(pixel);
+  file.read("first", "f alarm RED BLUE\nc Toolbar alarm\nc Gone alarm\n");
+  file.read("second", "f alarm BLUE RED\nc Toolbar alarm\n");
+  EXPECT_EQ(file.of_class("Toolbar")->foreground, 2);
+  EXPECT_FALSE(file.of_class("Gone"));
+}
+
 TEST(ColorFile, ClassesTakeThePairThatTheyName) {
   ColorFile file(pixel);
   file.read("colors.QT7",

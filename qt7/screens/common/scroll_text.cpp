@@ -1,6 +1,7 @@
 #include "qt7/screens/common/scroll_text.h"
 
 #include <Xm/XmAll.h>
+#include <sys/stat.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -46,6 +47,8 @@ void ScrollText::close() {
 
 int ScrollText::show_file(std::string_view path) {
   close();
+  if (struct stat kind; stat(real_path(path).c_str(), &kind) == 0 && !S_ISREG(kind.st_mode))
+    return kErrRead;  // a pipe would block the window
   file_.reset(fopen(real_path(path).c_str(), "re"));
   if (!file_) return errno == ENOENT || errno == ENOTDIR ? kErrFileMissing : kErrRead;
   int previous = '\n';

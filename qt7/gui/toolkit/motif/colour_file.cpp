@@ -80,8 +80,8 @@ void ColorFile::read_line(const std::vector<std::string_view>& words) {
 }
 
 void ColorFile::read(std::string_view file_name, std::string_view text) {
+  *this = ColorFile(plot_pixel_);  // nothing stays of the file before
   file_name_ = file_name;
-  line_ = 0;
   for (const std::string_view line : split_lines(text)) {
     ++line_;
     if (line.starts_with('!')) continue;

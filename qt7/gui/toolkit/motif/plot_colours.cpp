@@ -74,6 +74,8 @@ void InitPlotColorMap() {
   std::string log;
   own = read_pixels(language_letter(), log);
   english.clear();
+  // English names are known in every language, also in one without a colour file.
+  if (std::string unlogged; language_letter() != 'e') english = read_pixels('e', unlogged);
   if (own.size() == 1) {
     for (const char* name : kWithoutFile) own.push_back(Allocation(name).got.pixel);
     own[0] = own[1];
@@ -83,7 +85,6 @@ void InitPlotColorMap() {
     std::fputs(log.c_str(), file);
     std::fclose(file);
   }
-  if (language_letter() != 'e') english = read_pixels('e', log);
 }
 
 unsigned long GetPlotColorPixel(std::string_view color_name) {
