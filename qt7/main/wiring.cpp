@@ -4,10 +4,8 @@
 #include "qt7/cad/cad_roles.h"
 #include "qt7/cad/contour/contour_commands.h"
 #include "qt7/cad/macros/model_calculations.h"
-#include "qt7/gui/frame/companions.h"
 #include "qt7/gui/frame/frame_roles.h"
 #include "qt7/gui/frame/measuring_host.h"
-#include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/learning_role.h"
 #include "qt7/gui/macro/picking.h"
 #include "qt7/interpreter/roles/interpreter_roles.h"
@@ -21,8 +19,8 @@
 #include "qt7/plot/view/window_plot_view.h"
 #include "qt7/screens/display/display_roles.h"
 #include "qt7/screens/execute/execute_roles.h"
+#include "qt7/screens/learn/learn_roles.h"
 #include "qt7/screens/macro/macro_roles.h"
-#include "qt7/screens/run/corrections.h"
 #include "qt7/screens/run/scan_screens.h"
 #include "qt7/store/roles/sheet_metal.h"
 #include "qt7/store/roles/stored_programs.h"
@@ -66,10 +64,10 @@ Macros& the_macros() { return only<MacrosInWindow>(); }
 MacroScreens& the_macro_screens() { return only<MacroWindows>(); }
 
 // Still missing
-LearnScreens& the_learn_screens() { return only<NoLearnScreens>(); }
-Corrections& the_corrections() { return only<NoCorrections>(); }
+LearnScreens& the_learn_screens() { return only<LearnWindows>(); }
+Corrections& the_corrections() { return only<CorrectionWindows>(); }
 Stepping& the_stepping() { return only<NoStepping>(); }
-Companions& the_companions() { return only<NoCompanions>(); }
+Companions& the_companions() { return only<CompanionWindows>(); }
 ScanScreens& the_scan_screens() { return only<NoScanScreens>(); }
 SheetMetal& the_sheet_metal() { return only<NoSheetMetal>(); }
 
