@@ -12,4 +12,9 @@ std::string program_name(const std::string& path, std::size_t longest = 12);
 
 [[nodiscard]] int make_part_directories(const std::string& part);
 
+// The other files that a program needs lie beside it as PROGRAM.files/FOLDER/NAME. Each goes into
+// the tree's folder of that name: the part's own ("contour", "cad") or one that all parts share
+// ("321nom", "tip"). kErrBadRequest when the tree has no such folder.
+[[nodiscard]] int bring_files_along(const std::string& program_path, const std::string& part);
+
 }  // namespace qt7

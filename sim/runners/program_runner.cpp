@@ -142,6 +142,8 @@ ProgramError run(std::vector<SourceText>& subroutines, SourceText& program) {
   if (run_place() == kAtMachine) await_server();
   if (const int error = GuiInter(INITSYS)) return error_of(error);
   if (const int error = make_part(program.name)) return error_of(error, program.path);
+  if (const int error = bring_files_along(program.path, program.name))
+    return error_of(error, program.path);
   program.system_path = GetNameRTL(-1);
   if (const int error = take_text(program.path, program.system_path))
     return error_of(error, program.path);

@@ -275,6 +275,8 @@ std::string run(Options options) {
            std::filesystem::path(options.program).replace_extension("part").string();
   if (is_served(kServerKeyFile)) return "Another system runs in this tree; xstop ends it";
   if (const int error = store_program(part, text)) return describe(error);
+  if (const int error = bring_files_along(options.program, part))
+    return options.beside("files") + ": " + describe(error);
   for (const char* old : {kJournal, kLog})
     if (const int error = remove_file(old)) return describe(error);
   setenv(kJournalVariable, real_path(kJournal).c_str(), 1);

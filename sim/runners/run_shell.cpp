@@ -44,9 +44,12 @@ Examples examples_in(const char* folder) {
 
 // What the operator has made of parts and settings since stays as it is.
 int prepare_tree(const Examples& examples) {
-  for (const auto& [part, path] : examples)
-    if (std::string text; !file_exists("/u/qt7/part/" + part) && read_outside_text(path, text) == 0)
-      if (const int error = store_program(part, text)) return error;
+  for (const auto& [part, path] : examples) {
+    std::string text;
+    if (file_exists("/u/qt7/part/" + part) || read_outside_text(path, text)) continue;
+    if (const int error = store_program(part, text)) return error;
+    if (const int error = bring_files_along(path, part)) return error;
+  }
   if (file_exists(kWasPrepared)) return 0;
   SettingsFile settings;
   if (const int error = settings.InitSysconfed(kVarel)) return error;
