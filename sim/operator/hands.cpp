@@ -121,12 +121,23 @@ bool Hands::press_at(std::string_view name, int x, int y) {
 }
 
 bool Hands::type(std::string_view field, std::string_view line) {
+  return fill(field, line) && strike_key(field, "Return");
+}
+
+bool Hands::fill(std::string_view field, std::string_view line) {
   const Window window = find(display_, field);
   if (!window) return false;
   strike(display_, window, XK_slash, ControlMask);  // selects all
   strike(display_, window, XK_BackSpace);
   for (const unsigned char letter : line) strike(display_, window, letter);
-  strike(display_, window, XK_Return);
+  XFlush(display_);
+  return true;
+}
+
+bool Hands::strike_key(std::string_view name, const char* key) {
+  const Window window = find(display_, name);
+  if (!window) return false;
+  strike(display_, window, XStringToKeysym(key));
   XFlush(display_);
   return true;
 }

@@ -19,6 +19,8 @@ class Hands {
   bool press(std::string_view button) { return press_at(button, 10, 10); }
   bool press_at(std::string_view name, int x, int y);        // on whatever part of it lies there
   bool type(std::string_view field, std::string_view line);  // in place of its text, then Return
+  bool fill(std::string_view field, std::string_view line);  // the same without Return
+  bool strike_key(std::string_view name, const char* key);   // "Escape", "F1", "Return"
   bool ask_to_close(std::string_view part);                  // its window, as a window manager does
 
  private:

@@ -4,7 +4,7 @@
 #include <csignal>
 
 #include "tests/support/pictures.h"
-#include "tests/system/operator_at_window.h"
+#include "tests/system/learn_sitting.h"
 
 namespace qt7::test {
 namespace {
@@ -12,23 +12,12 @@ namespace {
 using testing::AllOf;
 using testing::HasSubstr;
 
-class LearningInWindow : public OperatorAtWindow {
+class LearningInWindow : public LearnSitting {
  protected:
-  static constexpr int32_t kAtADesk = 0x2;
-
-  void write_macro(const std::string& name, const std::string& text) {
-    std::filesystem::create_directories(tree("/u/qt7/usr_data/macro/english"));
-    tree.write("/u/qt7/usr_data/macro/english/" + name, text);
-  }
+  // Its macro may ask before the window does.
   void learn() {
     start_window(kAtADesk);
-    EXPECT_EQ(sim::store_program("PLATE", "OLD = 1\n"), 0);
-    send(pass_through(program, kLearnPart));
-    EXPECT_EQ(next_state(), kIsLearning);
-  }
-  // Clicks are refused while the program is busy.
-  void press_until_seen(const char* button, const char* part) {
-    EXPECT_TRUE(wait_for([&] { return hands.sees(part) || (hands.press(button), false); })) << part;
+    request_learning();
   }
 };
 

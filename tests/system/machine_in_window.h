@@ -19,11 +19,15 @@ class MachineInWindow : public OperatorAtWindow {
   ~MachineInWindow() override { close(events_); }
 
   void start_all(const std::string& script = "", std::vector<std::string> options = {}) {
+    start_with_part(kPlate, script, std::move(options));
+  }
+  void start_with_part(const std::string& part, const std::string& script = "",
+                       std::vector<std::string> options = {}) {
     int ends[2];
     ASSERT_EQ(pipe2(ends, O_CLOEXEC), 0);
     const int input = dup(STDIN_FILENO);
     dup2(ends[0], STDIN_FILENO);
-    start_machine(kPlate, script, std::move(options));
+    start_machine(part, script, std::move(options));
     dup2(input, STDIN_FILENO);
     close(input), close(ends[0]);
     events_ = ends[1];

@@ -79,7 +79,6 @@ class OperatorAtWindow : public RunningMachine {
   int program = 0;
   std::string written;  // by the part programs, as far as the journal has been read
 
- private:
   bool read_journal(JournalEntry& question) {
     for (JournalEntry entry; journal_.next(entry);) {
       if (entry.kind == JournalEntry::kQuestion) return question = entry, true;
@@ -87,6 +86,8 @@ class OperatorAtWindow : public RunningMachine {
     }
     return false;
   }
+
+ private:
   JournalReader journal_{tree("/journal")};
 };
 

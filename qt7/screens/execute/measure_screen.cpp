@@ -3,8 +3,6 @@
 #include <Xm/XmAll.h>
 
 #include <array>
-#include <chrono>
-#include <iterator>
 #include <string>
 #include <utility>
 
@@ -32,8 +30,8 @@
 #include "qt7/measure/datum_point.h"
 #include "qt7/measure/typed_point.h"
 #include "qt7/screens/common/question.h"
+#include "qt7/screens/common/readout.h"
 #include "qt7/screens/display/hit_count.h"
-#include "qt7/screens/display/position_text.h"
 #include "qt7/screens/execute/window.h"
 #include "qt7/screens/run/run_record.h"
 #include "qt7/screens/run/scan_screens.h"
@@ -64,12 +62,6 @@ constexpr WidgetRow kParts[] = {
     {"xmeasDISP.dispFORM.xdispREQUIREDLABEL", "MeasWorkArea", kPlain},
     {"xmeasCOUNTERframe", "Counters", kNotice},
     {"xmeasCOUNTERframe.xmeasCOUNTERform", "Counters", kNotice},
-    {"xmeasCOUNTERframe.xmeasCOUNTERform.xmeasCOUNTERX", "Counters", kNotice},
-    {"xmeasCOUNTERframe.xmeasCOUNTERform.xmeasCOUNTERY", "Counters", kNotice},
-    {"xmeasCOUNTERframe.xmeasCOUNTERform.xmeasCOUNTERZ", "Counters", kNotice},
-    {"xmeasCOUNTERframe.xmeasCOUNTERform.xmeasCOUNTERA", "Counters", kNotice},
-    {"xmeasCOUNTERframe.xmeasCOUNTERform.xmeasCOUNTERB", "Counters", kNotice},
-    {"xmeasCOUNTERframe.xmeasCOUNTERform.xmeasCOUNTERW", "Counters", kNotice},
     {"xmeasCMDS", "Toolbar", kFrame},
     {"xmeasCMDS.xmeasHELP", "Help", kAction, "HELP.ICN"},
     {"xmeasCMDS.xmeasCLEAR", "MeasClear", kAction, "MEAS_CLEAR.ICN", 650, 651},
@@ -82,14 +74,10 @@ constexpr WidgetRow kParts[] = {
     {"xmeasCMDS.xformOK", "OK", kYes, "OK.ICN"},
 };
 
-constexpr const char* kCounters[] = {"xmeasCOUNTERX", "xmeasCOUNTERY", "xmeasCOUNTERZ",
-                                     "xmeasCOUNTERA", "xmeasCOUNTERB", "xmeasCOUNTERW"};
-static_assert(std::size(kCounters) == kPositionLabels);
-
 struct MeasureForm {
   Form form;
   HitCount count;
-  std::chrono::steady_clock::time_point next_position;
+  PositionReadout readout;
   Pixmap marked_icon = 0;  // a copy with an arrow drawn on it
 } screen;
 Question hits("MeasureScreen", kMeasuringOn), form_error_question("FormErrScreen");
@@ -110,22 +98,6 @@ void show_form_error(bool on) {
 }
 
 void show_text(const char* name, std::string_view text) { LabelSetString(screen.form[name], text); }
-
-// Positions
-
-int show_position(CounterLevel& level) {
-  // More often nobody could read it.
-  const auto now = std::chrono::steady_clock::now();
-  if (now < screen.next_position) return 1;
-  screen.next_position = now + std::chrono::milliseconds(100);
-  if (!WindowIsViewable(screen.form.widget())) return 0;
-  const FittedAxes fitted{HW.bWrist != 0, HW.bTable != 0};
-  std::string text;
-  for (int i = 0; i < kPositionLabels; ++i)
-    if (position_text(static_cast<PositionLabel>(i), new_counter(), level.shown, fitted, text))
-      show_text(kCounters[i], text);
-  return 1;
-}
 
 // The icon
 
@@ -166,7 +138,7 @@ void draw_icon(std::string_view path, const int arrow[2]) {
 int show_hits(int taken) {
   HitView view;
   if (const int error = show_taken(screen.count, taken, view)) return error;
-  show_text("xmeasTAKEN", std::to_string(view.shown));
+  show_hit_count(screen.form["xmeasTAKEN"], view.shown);
   if (!screen.count.in_batches) the_plot_view().UpdatePWPromptPts(taken, screen.count.required);
   if (view.complete) {
     hide_buttons();
@@ -220,7 +192,7 @@ int xmeas_counter(int event, CounterLevel& level) {
       hits.command(kHit, "xmeascmds_measresp", xmeascmds_measresp)();
       return 1;
     case kNewPosition:
-      return show_position(level);
+      return xmeas_NEWCOUNT(level);
     case kErrServo:
       if (PrteAskOk("", GetError(kErrServo))) return go_back_to_hits(), 1;
       hits.answer(kAbortFromPause);
@@ -240,7 +212,7 @@ void show_request(MEASSCREEN& request) {
     show_text("xmeasLABEL", request.Label);
     show_fitted(screen.form["xmeasINSTRUCT"], request.Instruct, kFont24);
   }
-  show_text("xmeasREQUIRED", std::to_string(request.Required));
+  show_hit_count(screen.form["xmeasREQUIRED"], request.Required);
 }
 
 // The machine scans by itself; the operator then confirms what it has taken.
@@ -269,7 +241,7 @@ void xmeas_form_create() {
   question.print_key = question.command(kFormRetry, "xformcmds_retry", [&] { question.answer(1); });
   question.done_key = question.command(kFormOk, "xformcmds_ok", [&] { question.answer(0); });
   question.other_event = [](int event, CounterLevel& level) {
-    if (event == kNewPosition) show_position(level);
+    if (event == kNewPosition) xmeas_NEWCOUNT(level);
     return 1;
   };
   on_press(screen.form["xformRETRY"], question.print_key);
@@ -281,6 +253,7 @@ void xmeas_form_create() {
 
 void xmeas_create() {
   const Form& form = screen.form = x_screen("xmeasFORM", kParts);
+  screen.readout.attach(form["xmeasCOUNTERform"]);
   show_text("xdispTAKENLABEL", GetSID(4276));
   show_text("xdispREQUIREDLABEL", GetSID(4172));
   hits.print_key = hits.done_key = hits.command(kOkButton, "xmeascmds_ok", [] { hits.answer(0); });
@@ -291,6 +264,8 @@ void xmeas_create() {
   on_press(form["xmeasHELP"], hits.help(kHelp, "xmeascmds_help", "XMEAS"));
   xmeas_form_create();
 }
+
+int xmeas_NEWCOUNT(CounterLevel& level) { return screen.readout.show(level); }
 
 int MeasureScreen(MEASSCREEN& request) {
   screen.count = {.required = request.Required,
