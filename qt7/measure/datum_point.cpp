@@ -14,6 +14,7 @@
 #include "qt7/ipc/hit_buffer.h"
 #include "qt7/measure/command_table.h"
 #include "qt7/measure/machine.h"
+#include "qt7/measure/sheet/sheet_state.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/set_points.h"
 #include "qt7/store/tolerance.h"
@@ -52,6 +53,18 @@ SetPoint* first_real_hit() {
 // These take a hit from wherever the probe comes.
 bool needs_no_datum(int32_t code) {
   return code == op::kGeomCenter || code == op::kQualifyLocate || code == op::kGeomSetpoint;
+}
+
+// What a sheet-metal command needs next.
+std::string sheet_metal_note(int32_t code, int place) {
+  enum { kSideText = 400, kEdgeText, kSamplesText, kThenFeatureText };
+  // While samples are taken by hand, the feature's kind holds the command that they serve.
+  if (place == kAfterLearnedHits && IsSheetMetalFeature(CurFeat.id)) code = CurFeat.id;
+  if (!IsSheetMetalFeature(code) || IsSCANNominalActive()) return {};
+  if (CheckForSheetMetalDirVect(code)) return '\n' + text20(kSideText);
+  if (sm.SamplePts == 0) return {};
+  if (code == op::kSheetMetalEdge) return '\n' + text20(kEdgeText);
+  return '\n' + text20(kSamplesText) + '\n' + text20(kThenFeatureText);
 }
 
 }  // namespace
@@ -127,6 +140,7 @@ int CheckMDP(int32_t code, bool force, int place, std::string_view text) {
   std::string question(text.empty() ? CurLabel.view() : text);
   question += "\n\n" + text20(kTouchPointText);
   if (code == op::kRecallFeature || code == op::kRecallBuffer) question += datum.recall_note;
+  question += sheet_metal_note(code, place);
   the_operator().MsgeWarning("", question);
   if (const int error = request(CCREADCOUNTER)) return error;
   datum.point = vtalk.xyz;

@@ -14,6 +14,7 @@
 #include "qt7/measure/command_table.h"
 #include "qt7/measure/datum_point.h"
 #include "qt7/measure/machine.h"
+#include "qt7/measure/sheet/sheet_state.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/roles/measuring.h"
 #include "qt7/store/set_points.h"
@@ -208,6 +209,7 @@ int StartErrorRecovery(int flags) {
   if (!(flags & kKeepController)) (void)request(CCDOPURGE);
   tip_qualstate(1);
   if (CurFeat.comm_opt_num == op::kGeomSetpoint) (void)CloseSetPoint();
+  sm.SavedRef = {};
   ResetMDP();
   return 0;
 }

@@ -12,6 +12,7 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/number_text.h"
 #include "qt7/foundation/units.h"
+#include "qt7/geometry/vector_deviation.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/record_fields.h"
@@ -245,7 +246,7 @@ int read_geometry(int index, const FeatureRec& feature, const FeatureRec& stored
     value = index == 14 ? feature.form : feature.sdev;
   } else {
     if (index == 16 || !(id & kSheetMetalFeature)) return kErrNoSuchValue;
-    value = field_at<double>(feature, 208);
+    value = field_at<double>(feature, kVectorDeviationAt);
   }
   return 0;
 }
@@ -329,7 +330,7 @@ int write_geometry(int index, FeatureRec& feature, double value) {
   } else if (index == 16) {
     return kErrNoSuchValue;
   } else {
-    set_field_at(feature, 208, value);
+    set_field_at(feature, kVectorDeviationAt, value);
     feature.id |= kSheetMetalFeature;
   }
   return 0;

@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/geometry/vector_deviation.h"
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/plot/report/report_axes.h"
@@ -12,13 +13,10 @@
 
 namespace qt7 {
 
-int DevSign = 0;
-
 namespace {
 
 constexpr double kPi = std::numbers::pi;
 constexpr double kSmallestTruePosition = 1e-6;
-constexpr double kSmallestVector = 1e-8;
 
 // By how much a deviation lies outside its limits; no number when it is none itself. A value at its
 // limit is inside, whatever the last digits of the subtraction say.
@@ -190,17 +188,7 @@ int calc_vecttol(const FeatureRec& feature, const AxisTable& tolerance, double& 
                  double& deviation, double& out_of_tolerance) {
   measured = deviation = out_of_tolerance = 0;
   if (!(feature.id & kSheetMetalFeature)) return kErrNoSuchValue;
-  const AlignRec& part = cv()->part_alignment;
-  double position[3], normal[3];
-  a_mach2part(feature.xyz, !(feature.id & kUntranslated), part, position);
-  a_mach2part(feature.ijk, false, part, normal);
-  double along = 0, off[3];
-  for (int i = 0; i < 3; ++i) off[i] = position[i] - tolerance.values[0][i];
-  const double length = std::hypot(off[0], off[1], off[2]);
-  if (length > kSmallestVector)
-    for (int i = 0; i < 3; ++i) along += off[i] * normal[i];
-  const bool negative = (DevSign == 0 && along > 0) || (DevSign == 1 && along < 0);
-  measured = deviation = negative ? -length : length;
+  measured = deviation = vector_deviation(feature, tolerance.values[0]);
   out_of_tolerance = excess(deviation, tolerance.values[1][axis::P], tolerance.values[2][axis::P]);
   return 0;
 }

@@ -34,7 +34,6 @@ Judgement build_tol_table(const FeatureRec& feature, const AxisTable& tolerance,
 // all values 0.
 int calc_vecttol(const FeatureRec& feature, const AxisTable& tolerance, double& measured,
                  double& deviation, double& out_of_tolerance);
-extern int DevSign;  // 0: deviations along the surface's normal are negative; 1: those against it
 
 // Whether the axis is outside; OutTol keeps that one was.
 bool check_outtol(const AxisTable& results, int axis);

@@ -7,6 +7,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/file_kinds.h"
+#include "qt7/geometry/vector_deviation.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/roles/statistics.h"
@@ -29,7 +30,6 @@ namespace {
 constexpr int kReportFormatFile = 11;
 constexpr int kBannerWhenChanged = 1, kBannerEachFeature = 2;  // BannerMode
 constexpr int32_t kSurfacePoint = 4097;
-constexpr std::size_t kVectorDeviationAt = 208;  // in a sheet-metal feature's record
 
 int axis_of(char letter) { return getindex(kReportAxes, letter); }
 

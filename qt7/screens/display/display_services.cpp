@@ -128,26 +128,14 @@ void update_if_changed(std::string& field, bool& flag, std::string value) {
   flag = true;
 }
 
-// The command that measures features of a kind; 0: none.
-int32_t measuring_code(int32_t id) {
-  static constexpr struct {
-    int32_t kind, code;
-  } kCodes[] = {{kPoint, op::kGeomPoint},       {kLine, op::kGeom3dLine},
-                {kCircle, op::kGeomCircle},     {kPlane, op::kGeomPlane},
-                {kCylinder, op::kGeomCylinder}, {kCone, op::kGeomCone},
-                {kSphere, op::kGeomSphere},     {kSlot, op::kGeomSlot}};
-  for (const auto& row : kCodes)
-    if (row.kind == (id & kKindBits)) return row.code;
-  return 0;
-}
-
 void describe_manual_hits() {
   MEASSCREEN& screen = state.measure;
   if (screen.ScreenType & kScanScreen && !the_scan_recorder().ScanAssocWithDONE())
     set_instruction(text(62) + " " + option_name(op::kGeomPoint));
+  // While samples of a sheet are taken, the kind holds the command that they serve.
   if (screen.ScreenType & kFeatureScreen && CurFeat.id != 0) {
     set_title(text(330) + " " +
-              command_title(GetComRec(cmd::kSheetMetal), option_name(measuring_code(CurFeat.id))));
+              command_title(GetComRec(cmd::kSheetMetal), option_name(CurFeat.id)));
     set_instruction(text(state.Curr_comm_opt_num == op::kGeomPlane ? 331 : 332) + " " +
                     CurFeat.name.str());
   }
