@@ -411,7 +411,9 @@ int QT7GetServermessage() {
     const auto request = message.get<PassThroughData>();
     DecodePTR(request.request);
     DecodeProcessPart(request.process_part);
-    return valid(request.request) ? request.request : kNoEvent;
+    // A sitting can be ended from outside too: it writes what was learned.
+    const bool ends_mode = request.request == kTerminateProgram && cv()->LearnMode != kIdleMode;
+    return valid(request.request) || ends_mode ? request.request : kNoEvent;
   }
   if (message.code != state.Mreq) return kNoEvent;
   state.GotMreq = 1;

@@ -112,7 +112,7 @@ TEST_F(Events, RunsStartOnlyFromIdleAndWithAPart) {
 
 TEST_F(Events, PauseLastsUntilContinue) {
   be_in(kLearnMode, kLearnPart);
-  request(kTerminateProgram);
+  request(kExecuteProgram);
   EXPECT_EQ(look(), 0) << "not valid while learning";
   request(kPauseProgram);
   request(kPauseProgram);  // nor a second pause

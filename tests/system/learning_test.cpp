@@ -57,9 +57,9 @@ TEST_F(LearningInWindow, APullDownRunsAMacroScreenshot) {
 TEST_F(LearningInWindow, ALoopingMacroObeysTheServer) {
   write_macro("LEARN.MAC", "#AGAIN\nUNITS/MM;\n#GOTO AGAIN\n");
   learn();
-  // A request that comes before the macro runs is refused as always.
-  EXPECT_TRUE(
-      wait_for([&] { return send(pass_through(program, kTerminateProgram)), asks_again(); }));
+  EXPECT_TRUE(wait_for([&] { return tree.exists(std::string(kText) + ".R"); }));
+  send(pass_through(program, kTerminateProgram));
+  EXPECT_EQ(next_state(), kIsIdle);
 }
 
 TEST_F(LearningInWindow, ALoopingMacroObeysASignal) {

@@ -13,7 +13,6 @@ class Companions {
   virtual void view_up() = 0;
   virtual void view_down() = 0;
   virtual void block_edit_manage(const char* mode) = 0;
-  virtual void end_block_insert() = 0;
 };
 Companions& the_companions();  // defined in each program's wiring.cpp
 
@@ -26,7 +25,6 @@ class NoCompanions : public Companions {
   void view_up() override {}
   void view_down() override {}
   void block_edit_manage(const char*) override {}
-  void end_block_insert() override {}
 };
 
 }  // namespace qt7

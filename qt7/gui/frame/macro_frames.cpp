@@ -9,6 +9,7 @@
 #include "qt7/gui/frame/macro_error.h"
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/frame/screens.h"
+#include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/toolkit/help/help_window.h"
@@ -118,6 +119,21 @@ int QT_realizeroot() {
   int result = 0;
   while (result == 0 && frames.top && !frames.top->is_root()) result = QT_del(result);
   return result < 0 ? result : 1;
+}
+
+int realize_frames() {
+  MacroFrame& top = *frames.top;
+  int error = buf_realize(kOk);
+  for (MacroFrame* caller = top.parent.get(); caller && !error; caller = caller->parent.get()) {
+    const auto change_places = [&] {
+      std::swap(top.vtab, caller->vtab);
+      std::swap(top.buf, caller->buf);
+    };
+    change_places();
+    error = buf_realize(kOk);
+    change_places();
+  }
+  return error;
 }
 
 int NumFeat(int more) { return frames.top ? frames.top->numFeat += more : 0; }

@@ -57,6 +57,8 @@ int QT_leave(int result);  // removes the root frame
 int QT_clear(int result);  // removes all
 int QT_abort(int result);
 int QT_realizeroot();  // removes all but the root
+// The commands of each frame get the values of its own variables; the frames stay.
+int realize_frames();
 
 int NumFeat(int more);  // the top frame's count
 bool IsMacro();

@@ -12,9 +12,9 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/run_flags.h"
 #include "qt7/gui/frame/command_catalogue.h"
+#include "qt7/gui/frame/command_messages.h"
 #include "qt7/gui/frame/companions.h"
 #include "qt7/gui/frame/life_cycle.h"
-#include "qt7/gui/frame/macro_button.h"
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/frame/screens.h"
@@ -31,6 +31,8 @@
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/interpreter/roles/plot_view.h"
+#include "qt7/interpreter/run/level_text.h"
+#include "qt7/interpreter/run/life_cycle.h"
 #include "qt7/interpreter/run/request.h"
 
 namespace qt7 {
@@ -63,7 +65,6 @@ constexpr WidgetRow kParts[] = {
 
 struct MainWindow {
   Form parts;
-  WidgetObject insert_indicator{""};
   Widget form = nullptr, work = nullptr, module_area = nullptr;
   Widget key_form = nullptr, page_form = nullptr;
   Widget page = nullptr;    // that is shown
@@ -81,6 +82,21 @@ Widget known(ModuleForm kind) { return window.known_forms[static_cast<std::size_
 // These two take the room of the block view too.
 bool covers_view(Widget form) {
   return form == known(ModuleForm::kMeasure) || form == known(ModuleForm::kResults);
+}
+
+// Each level has its own insert mode, so this is looked up whenever the work area comes back.
+void show_insert_mode() {
+  for (const char* name : {"mainINSERT", "*keyINSERT", "*pageINSERT"})
+    if (Widget button = window.work ? XtNameToWidget(window.work, name) : nullptr) {
+      set_usable(button, binsert_on());
+      manage(button, binsert_on());
+    }
+}
+
+void end_insert_mode() {
+  if (const int error = bBuildAscii("dummy_activate")) return (void)show_error(error);
+  show_insert_mode();
+  AddCall("executeeditor", [] { the_screens().edit_program(); });
 }
 
 void hide_companions(Widget form) {
@@ -107,14 +123,12 @@ void mainwin_create() {
   window.work = parts["mainWORK"];
   window.module_area = parts["mFORM"];
   on_press(parts["mainLOGO"], main_about);
-  window.insert_indicator.attach(parts["mainINSERT"]);
   set_usable(parts["mainMODE"], the_macros().has_pages());
   set_usable(parts["mainKEY"], the_macros().has_pages());
   create_arm(parts["mainLLF"], parts["mainHINT"]);
 }
 
 Widget main_part(std::string_view name) { return window.parts[name]; }
-WidgetObject& insert_indicator() { return window.insert_indicator; }
 
 void qt7_up(bool with_page) {
   if (with_page) p_show(true);
@@ -130,15 +144,14 @@ void qt7_up(bool with_page) {
   FlushAllEvents();
 }
 
-void qt7_down() {
+void qt7_down(bool keep_stored_program) {
   const BusyScope busy("qt7_down");
-  the_companions().end_block_insert();
   the_companions().destroy_palette();
   the_companions().view_down();
   if (p_is('K')) the_macros().keyboard_switch(true);
   m_down("qt7_down");
   p_show(false);
-  TestFatal(GuiInter(PURGEFILES));
+  TestFatal(keep_stored_program ? close_programs(false) : GuiInter(PURGEFILES));
   if (XdvName & kStandsAlone)
     show(window.work, false);
   else if (toolkit().toplevel && XtWindow(toolkit().toplevel))
@@ -159,7 +172,7 @@ void dummy_activate(Widget, void* text, void*) {
   const std::string_view name = text ? static_cast<const char*>(text) : "";
   if (name.starts_with('K')) the_macros().keyboard_switch(true);
   if (name.starts_with('M')) the_macros().menuab_switch(true);
-  if (name.starts_with("mi")) AddCall("executeeditor", [] { the_screens().edit_program(); });
+  if (name.starts_with("mi")) end_insert_mode();
 }
 
 // --- Forms of modules
@@ -187,6 +200,7 @@ void m_up(Widget form, const char* name) {
 
 void m_down(const char* tag) {
   const BusyScope busy("m_down");
+  show_insert_mode();
   if (!window.module) return mp(3, "%s: EXIT because mUP == NULL\n", "m_down");
   mp(3, "%s: tag = %s; mUP = %s\n", "m_down", tag, XtName(window.module));
   show(window.module, false);

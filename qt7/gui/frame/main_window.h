@@ -10,14 +10,11 @@
 
 namespace qt7 {
 
-class WidgetObject;
-
 void mainwin_create();
 Widget main_part(std::string_view name);
-WidgetObject& insert_indicator();
-void qt7_up(bool with_page);  // shows the window for a run
-void qt7_down();              // and puts it back to idle
-void hide_work();             // work area and module forms, when the program ends
+void qt7_up(bool with_page);                      // shows the window for a run
+void qt7_down(bool keep_stored_program = false);  // and puts it back to idle
+void hide_work();  // work area and module forms, when the program ends
 void main_about();
 void dummy_activate(Widget, void* text, void* reason);  // buttons, by the text that they carry
 

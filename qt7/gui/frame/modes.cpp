@@ -1,12 +1,16 @@
 #include "qt7/gui/frame/modes.h"
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/frame/companions.h"
 #include "qt7/gui/frame/life_cycle.h"
+#include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/frame/main_window.h"
 #include "qt7/gui/frame/screens.h"
+#include "qt7/gui/frame/sitting.h"
 #include "qt7/gui/frame/startup.h"
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
@@ -15,18 +19,32 @@
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/events.h"
+#include "qt7/link/frame.h"
+#include "qt7/store/program_set.h"
 
 namespace qt7 {
 namespace {
 
 bool pause_shown = false;
 
+// Nobody may be at the window, so the message doesn't wait.
+void tell_unwritten(int error) {
+  constexpr int kNotWritten = 1500, kHowToRecover = 1501;
+  msge_ok("",
+          GetTextPtr(kText20, kNotWritten) + "\n" + GetNameRTL(-1) + "\n" + GetError(error) + "\n" +
+              GetTextPtr(kText20, kHowToRecover),
+          [](int) {});
+}
+
 void enter(const char* name, const char* block_mode, void (Screens::*entry)()) {
   QT_session(0);
+  recover_lost_text();
   fpxvaltalk(CCSENDACTIVE);
   the_companions().block_edit_manage(block_mode);
   if (cv()->LearnMode != kExecuteMode) the_macros().menuab_switch(false);
-  AddCall(name, [entry] { (the_screens().*entry)(); });
+  AddCall(name, [entry] {
+    if (cv()->LearnMode != kIdleMode) (the_screens().*entry)();  // else it was ended already
+  });
 }
 
 }  // namespace
@@ -35,8 +53,11 @@ int qt7_idle(bool first_time) {
   fpxvaltalk(CCSENDIDLE);
   if (const int error = PutJumpError(0)) mp(5, "qt7_idle: PutJumpError %d\n", error);
   if (!first_time) {
+    const int unwritten = leave_sitting();
+    if (learning() && top_frame()) (void)QT_clear(kErrAborted);
     QT_endsession(0);
-    qt7_down();
+    qt7_down(unwritten != kOk);
+    if (unwritten) tell_unwritten(unwritten);
   }
   cv()->LearnMode = kIdleMode;
   SetCheckForMsg("qt7_idle", kPassThrough);
@@ -46,7 +67,14 @@ int qt7_idle(bool first_time) {
 void qt7_execute() { enter("x_entry", "xeq", &Screens::x_entry); }
 void qt7_learn() { enter("learn_entry", "learn", &Screens::learn_entry); }
 void qt7_append() { enter("append_entry", "learn", &Screens::append_entry); }
-void qt7_terminate() { qt7_idle(false); }
+
+// Whatever waits for the operator or the machine is left in order first, one wait at a time.
+void qt7_terminate() {
+  constexpr int kMainLoop = 1;
+  if (wait_level() <= kMainLoop || cv()->LearnMode == kIdleMode) return (void)qt7_idle(false);
+  WaitSet("qt7_terminate", kErrAborted, true);
+  AddCall("qt7_terminate", [] { the_frame().qt7_terminate(); });
+}
 
 void qt7_kill() {
   mp(3, "qt7_kill\n");

@@ -27,6 +27,7 @@
 #include "qt7/gui/frame/main_window.h"
 #include "qt7/gui/frame/modes.h"
 #include "qt7/gui/frame/program_values.h"
+#include "qt7/gui/frame/sitting.h"
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
@@ -247,6 +248,10 @@ void main_exit(int code) {
     hide_work();
   }
   mp(5, "main_exit: %d\n", code);
+  if (const int error = leave_sitting()) {
+    lprintf(0, "QT7: the learned text can't be written, %d\n", error);
+    if (code >= 0) code = error;  // such an end keeps the stored program
+  }
   for (const char* scratch : {"/u/tmp/Dbuf", "/u/tmp/Dblock"})
     if (remove_file(scratch)) mp(5, "main_exit: %s can't be removed\n", scratch);
   code < 0 ? QT_fatal(code) : QT_fin(code);

@@ -280,6 +280,18 @@ int buf_Mbdel(int mark, int stop) {
   return kOk;
 }
 
+bool buf_keep_finished() {
+  const MbNode* kept = nullptr;
+  pcd p;
+  for (const MbNode* node = mb.first; node && buf_get_data(p, node->record) == kOk;
+       node = node->next)
+    if (p.minor == op::kDone || (kept && kept == node->prev && p.major == cmd::kReport))
+      kept = node;
+  while (mb.last != kept) delete_node(mb.last);
+  mb.current = mb.last;
+  return kept != nullptr;
+}
+
 int buf_realize(int rc) {
   const Busy busy;
   for (MbNode* node = buf_mark(kMarkMacro); node; node = node->next)

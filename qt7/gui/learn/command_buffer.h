@@ -44,7 +44,8 @@ int32_t buf_save_data(const pcd& p);
 
 int buf_del(int mark);              // from the current node back to the mark
 int buf_Mbdel(int mark, int stop);  // from the mark on, until a node has an attribute of stop
-int buf_realize(int rc);            // macro variables become values
+bool buf_keep_finished();  // drops what follows the last feature and its report; false: all
+int buf_realize(int rc);   // macro variables become values
 // step 1 start, 3 one command, 2 end; ends with the first result that isn't 0.
 using BufferVisit = std::function<int(pcd& p, int step, uint32_t attributes)>;
 int buf_traverse(pcd& p, const BufferVisit& visit, uint32_t mask);

@@ -39,6 +39,8 @@ namespace {
 
 constexpr int kStoreLearnedText = 84;
 
+bool writing = false;  // the command buffer, into the program
+
 struct Request {
   char letter;
   int code;
@@ -342,7 +344,9 @@ int do_buffer(int rc) {
   const bool scan_finished = the_learn_screens().IsAcqOk();
   ResetBlock();
   pcd p;
+  writing = true;
   int result = buf_traverse(p, BlockWriter(), 0xFFF0);
+  writing = false;
   if (result == kOk) result = FlushBlock();
   if (result < 0) the_macros().merr_set_pcd(p, result);
   if (scan_finished)
@@ -351,6 +355,18 @@ int do_buffer(int rc) {
     (void)buf_reset(0);
   mp(3, "do_buffer: %d\n", result);
   return result < 0 ? result : rc;
+}
+
+int write_buffer_only() {
+  if (writing) return kErrBadRequest;  // a fatal error came while it was written
+  BlockWriter writer;
+  const auto write = [&writer](pcd& p, int step, uint32_t attributes) {
+    if (step == 3 && p.major == cmd::kMacro) return int{kOk};
+    if (step == 3 && p.major == cmd::kReport) return intp_pcd(p, "6");
+    return writer(p, step, attributes);
+  };
+  pcd p;
+  return buf_reset(buf_traverse(p, write, 0xFFF0));
 }
 
 int InsertNomCo(const Co& co, int command) {

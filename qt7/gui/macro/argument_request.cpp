@@ -6,17 +6,14 @@
 #include "qt7/foundation/database_records.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/gui/frame/modes.h"
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/learned_commands.h"
+#include "qt7/gui/macro/end_of_program.h"
 #include "qt7/gui/macro/engine.h"
 #include "qt7/gui/macro/macro_screens.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/interpreter/run/request.h"
-#include "qt7/interpreter/text/write_text.h"
-#include "qt7/store/command_records.h"
 #include "qt7/store/program_set.h"
-#include "qt7/store/view_blocks.h"
 
 namespace qt7 {
 
@@ -70,21 +67,6 @@ Road road_of(const pcd& p, uint8_t option_class) {
 int check_level(uint8_t option_class) {
   if (option_class == kEndOfProgram && SubLevel != 0) return kErrNoPartProgram;
   return option_class == kEndOfCalledProgram && SubLevel == 0 ? kErrNoSubroutine : kOk;
-}
-
-// Going idle deletes the stored program, so that happens only when its text stands. Else the end is
-// taken back and learning goes on.
-int arg_eop() {
-  if (const int error = flush_macrofile("arg_eop")) return error;
-  int64_t end = gm->co.CommOffset;
-  const int error = BuildAscii();
-  if (!error) {
-    abort_macrofile(kOk);
-    qt7_idle(false);
-    return kMacroWaits;
-  }
-  if (TruncCoRTL(end) == kOk) (void)CreateBlocksFromRandomRTL();
-  return error;
 }
 
 // 0 done, 1 handed on, or an error.

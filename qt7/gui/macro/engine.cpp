@@ -68,9 +68,7 @@ class Lookout {
     if (request == kGentleKill) the_frame().qt7_kill();
     if (request == kPauseProgram) WaitSet(kDispatch, kAskPause, false);
     if (request != kTerminateProgram) return kOk;
-    // Learning goes on, as it does when the request comes at any other time.
-    if (event_state().WhatIsValid & kTerminateProgram)
-      AddCall("qt7_terminate", [] { the_frame().qt7_terminate(); });
+    AddCall("qt7_terminate", [] { the_frame().qt7_terminate(); });
     return kErrAborted;
   }
 
@@ -116,22 +114,6 @@ int step(MacroFrame& frame) {
   if (at_end || result < 0 || me.execRun) return withdraw_resume(), pop_macrofile(result);
   // Not by way of the main loop: a click served there could start a macro and clear this one.
   return resumes_next ? (withdraw_resume(), kOk) : result;
-}
-
-// Writing would give the commands of the callers the values of the macro that they called.
-int realize_callers() {
-  MacroFrame& top = *top_frame();
-  int error = buf_realize(kOk);
-  for (MacroFrame* caller = top.parent.get(); caller && !error; caller = caller->parent.get()) {
-    const auto change_places = [&] {
-      std::swap(top.vtab, caller->vtab);
-      std::swap(top.buf, caller->buf);
-    };
-    change_places();
-    error = buf_realize(kOk);
-    change_places();
-  }
-  return error;
 }
 
 int mline_new(MacroFrame& frame) {
@@ -252,7 +234,7 @@ int abort_macrofile(int result) {
 int flush_macrofile(const char* caller) {
   mp(3, "flush_macro: %s\n", caller);
   if (const MacroFrame* frame = top_frame(); frame && frame->buf && !frame->is_root())
-    if (const int error = realize_callers()) return error;
+    if (const int error = realize_frames()) return error;
   return QT_flush(0);
 }
 

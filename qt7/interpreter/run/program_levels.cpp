@@ -14,6 +14,7 @@
 #include "qt7/foundation/switch_db.h"
 #include "qt7/interpreter/roles/learning.h"
 #include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/run/level_text.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/on_error.h"
 #include "qt7/interpreter/text/pass1.h"
@@ -156,6 +157,10 @@ bool& CreateACTInLearn() {
 
 int CloseSub(int flags) {
   if (SubLevel == 0) return 0;
+  if (binsert_on()) {
+    if (const int error = bBuildAscii("CloseSub")) return error;
+    flags = kDropLevelText;  // the program stands as it is now, also when learning was aborted
+  }
   PopOnErrorCurrLevel();
   while (PopLoopStack() == 0) {
   }
@@ -218,11 +223,9 @@ int OpenExistingSub(Co& co, bool with_diameter) {
 
 int RecoverFromFatalError(int error) {
   if (error != kErrServoFatal) return 0;
-  for (;; --SubLevel) {
-    if (current_program().run_mode & kWrittenMode) BuildAscii(".writeend.");
-    if (SubLevel == 0) return 1;
-    CloseAllRTL(0);
-  }
+  if (const int failure = write_learned_levels())
+    lprintf(0, "RecoverFromFatalError: %d\n", failure);
+  return 1;
 }
 
 void register_level_handlers() {

@@ -269,6 +269,19 @@ int SetCoForText(Co& co, int32_t code, std::string_view text) {
   return store_text(text, co.txt);
 }
 
+int32_t option_of_line(std::string_view text) {
+  std::string line(without_line_end(text));
+  std::replace(line.begin(), line.end(), '\t', ' ');
+  MakeUpper(line);
+  const Separators seps = FindSeps(line);
+  if (!seps.command()) return 0;
+  const int command = COMM_ID;
+  Co co;
+  const bool known = BuildCommStruct(line, seps, co) == 0;
+  COMM_ID = command;
+  return known ? co.comm_opt_num : 0;
+}
+
 bool opens_text_block(std::string_view text) {
   if (text.find('{') == npos) return false;
   std::string line(without_line_end(text));
@@ -282,11 +295,7 @@ bool opens_text_block(std::string_view text) {
   if (!seps.command() || brace == npos || brace < seps.semicolon) return false;
   const std::size_t behind = skip_blanks(line, brace + 1);
   if (behind < line.size() && line[behind] != '}') return false;
-  const int command = COMM_ID;
-  Co co;
-  const bool known = BuildCommStruct(line, seps, co) == 0;
-  COMM_ID = command;
-  return known;
+  return option_of_line(text) != 0;
 }
 
 int BuildStruct(std::string_view text, Co& co) {

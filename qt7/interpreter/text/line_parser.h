@@ -13,6 +13,8 @@ int BuildStruct(std::string_view line, Co& co);
 // Makes the record one that keeps a text: a comment, a kept line or an assignment.
 int SetCoForText(Co& co, int32_t code, std::string_view text);
 
+// The code of the command in a line, 0 when it has none. Nothing is stored.
+int32_t option_of_line(std::string_view line);
 // Whether the line is a command with a text block. Nothing is stored.
 bool opens_text_block(std::string_view line);
 

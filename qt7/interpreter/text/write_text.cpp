@@ -15,31 +15,12 @@
 #include "qt7/store/command_records.h"
 #include "qt7/store/half_built.h"
 #include "qt7/store/line_writer.h"
+#include "qt7/store/program_section.h"
 #include "qt7/store/program_set.h"
 #include "qt7/store/text_section.h"
 
 namespace qt7 {
 namespace {
-
-// The line that ends a program of the kind.
-std::string_view end_line(int kind) {
-  switch (kind) {
-    case kPartProgram:
-      return "             ENDOF/PROGRAM;\n";
-    case kScanProgram:
-      return "SCAN/END;\n";
-    case kAlignmentProgram:
-      return "             A321/END;\n";
-    default:
-      return "             SUBROUTINE/END;\n";
-  }
-}
-
-bool is_end_command(int32_t code) {
-  const OptionRec* option = IsCmdInDB(code) ? GetOptId(code) : nullptr;
-  return option &&
-         (option->option_class == kEndOfProgram || option->option_class == kEndOfCalledProgram);
-}
 
 Co manual_hits(long long count) {
   Co co;
@@ -62,6 +43,25 @@ int split_text(std::string& text) {
 }
 
 }  // namespace
+
+std::string_view end_line() {
+  switch (program_kind(current_program().head.type)) {
+    case kPartProgram:
+      return "             ENDOF/PROGRAM;\n";
+    case kScanProgram:
+      return "SCAN/END;\n";
+    case kAlignmentProgram:
+      return "             A321/END;\n";
+    default:
+      return "             SUBROUTINE/END;\n";
+  }
+}
+
+bool is_end_command(int32_t code) {
+  const OptionRec* option = IsCmdInDB(code) ? GetOptId(code) : nullptr;
+  return option &&
+         (option->option_class == kEndOfProgram || option->option_class == kEndOfCalledProgram);
+}
 
 int command_text(const Co& co, std::string& text) {
   bool block_follows = false;
@@ -88,25 +88,20 @@ namespace {
 
 class ProgramWriter {
  public:
-  explicit ProgramWriter(SafeFile& out) : out_(out) {}
+  explicit ProgramWriter(std::string& out) : out_(out) {}
 
-  // All live records from the start of the command section.
-  int write_commands();
-  bool empty() const { return empty_; }
+  // All live records from the start of the command section. The reading position stays.
+  int write_program();
   bool has_end() const { return has_end_; }
-  int write(std::string_view text) {
-    empty_ = false;
-    return out_.write(text);
-  }
 
  private:
+  int write_commands();
   int write_command(const Co& co);
   int write_hits();
 
-  SafeFile& out_;
+  std::string& out_;
   std::string text_;
   long long hits_ = 0;  // of consecutive manual hit counts, which become one line
-  bool empty_ = true;
   bool has_end_ = false;
 };
 
@@ -117,7 +112,8 @@ int ProgramWriter::write_hits() {
 
 int ProgramWriter::write_command(const Co& co) {
   if (const int result = command_text(co, text_)) return result;
-  return write(text_);
+  out_ += text_;
+  return 0;
 }
 
 int ProgramWriter::write_commands() {
@@ -141,36 +137,36 @@ int ProgramWriter::write_commands() {
   return write_hits();
 }
 
-int write_program(const std::string& path, bool add_end) {
-  int64_t length = 0;
-  int64_t ignored = 0;
-  if (const int result = GetPosRTL(kCommandSection, true, length)) return result;
-  if (const int result = RewindCoRTL(ignored)) return result;
-  if (length == 0) return 0;  // nothing was ever stored: the text is all there is of the program
-  if (is_half_built()) return kErrRead;
-
-  SafeFile out;
-  if (out.open(path)) return kErrFileMissing;
-  ProgramWriter writer(out);
-  if (const int result = writer.write_commands()) return result;
-  if (add_end && !writer.has_end())
-    if (const int result = writer.write(end_line(program_kind(current_program().head.type))))
-      return result;
-  if (writer.empty()) return remove_file(path);
-  return out.commit();
+int ProgramWriter::write_program() {
+  int64_t position = 0;
+  out_.clear();
+  if (const int result = RewindCoRTL(position)) return result;
+  const int result = is_half_built() ? kErrRead : write_commands();
+  const int back = SetPosRTL(kCommandSection, position);
+  return result ? result : back;
 }
 
 }  // namespace
 
+int program_as_text(std::string& text) { return ProgramWriter(text).write_program(); }
+
 int BuildAscii(std::string_view path) {
   const bool add_end = path == ".writeend.";
   const std::string target = path.empty() || add_end ? GetNameRTL(-1) : std::string(path);
+  const FileData& program = current_program();
+  if (!program.file[kCommandSection]) return kErrNotOpen;
+  // Nothing was ever stored: the text is all there is of the program.
+  if (section_end(program, kCommandSection) == program.start[kCommandSection]) return 0;
 
-  int64_t position = 0;
-  if (const int result = GetPosRTL(kCommandSection, false, position)) return result;
-  const int result = write_program(target, add_end);
-  const int back = SetPosRTL(kCommandSection, position);
-  return result ? result : back;
+  std::string text;
+  ProgramWriter writer(text);
+  if (const int result = writer.write_program()) return result;
+  if (add_end && !writer.has_end()) text += end_line();
+  SafeFile out;
+  if (out.open(target)) return kErrFileMissing;
+  if (text.empty()) return remove_file(target);
+  if (const int result = out.write(text)) return result;
+  return out.commit();
 }
 
 int AppendAscii(std::string_view path, std::string_view source) {

@@ -13,6 +13,7 @@
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/main_window.h"
 #include "qt7/gui/frame/modes.h"
+#include "qt7/gui/frame/sitting.h"
 #include "qt7/gui/frame/startup.h"
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/macro/engine.h"
@@ -44,7 +45,7 @@ int put_text_aside(const std::string& path) {
   const bool is_protected = !(file.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH));  // for root too
   if (is_protected || access(real.c_str(), R_OK | W_OK)) return kErrOpen;
   if (const int error = llf_backup("learn_entry")) return error;
-  return remove_file(path);
+  return put_former_text_aside();
 }
 
 // The window hasn't come up yet, and taking it down would remove the stored program.
@@ -75,11 +76,13 @@ void learn_entry() {
     const int error = TestFatal(GuiInter(request));
     if (error && !(request == PREPROCBLK && error == kErrFileMissing)) main_fatal(error);
   }
+  mark_start_of_sitting();
   m_down("learn_after");
   set_arm("", GetTextPtr(kText20, kLearningHint));
   qt7_up(true);
   if (const std::string macro = screen_values().learn_macro; !macro.empty())
     the_macros().run_macro(macro, true, true, true);
+  mark_start_of_sitting();
   journal_question("learn_entry", "");
 }
 

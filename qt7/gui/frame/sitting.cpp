@@ -1,0 +1,82 @@
+#include "qt7/gui/frame/sitting.h"
+
+#include <cstdio>
+#include <string>
+#include <utility>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/paths.h"
+#include "qt7/gui/frame/macro_frames.h"
+#include "qt7/gui/learn/command_buffer.h"
+#include "qt7/gui/learn/learned_commands.h"
+#include "qt7/interpreter/run/level_text.h"
+#include "qt7/interpreter/text/write_text.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/store/program_set.h"
+
+namespace qt7 {
+namespace {
+
+struct Sitting {
+  std::string former;       // path of the text that was put aside
+  std::string first_lines;  // of the start-up file and the learn macro
+} sitting;
+
+int move_file(const std::string& from, const std::string& to) {
+  return std::rename(real_path(from).c_str(), real_path(to).c_str()) ? kErrWrite : kOk;
+}
+
+bool nothing_learned() {
+  std::string lines;
+  return lines_before_end(lines) == kOk && (lines.empty() || lines == sitting.first_lines);
+}
+
+// A macro holds back all its commands until it ends, also the features that it has finished.
+int write_finished_features() {
+  if (!learning() || !top_frame() || !buf_keep_finished()) return kOk;
+  const int error = realize_frames();
+  return error ? error : write_buffer_only();
+}
+
+}  // namespace
+
+int put_former_text_aside() {
+  sitting = {};
+  const std::string path = GetNameRTL(-1), former = name_for_former_text(path);
+  if (!file_exists(path)) return kOk;
+  const int error = move_file(path, former);
+  if (!error) sitting.former = former;
+  return error;
+}
+
+void mark_start_of_sitting() {
+  if (lines_before_end(sitting.first_lines)) sitting.first_lines.clear();
+}
+
+int end_sitting() {
+  if (const int error = bBuildAscii("arg_eop")) return error;
+  if (sitting.former.empty() || nothing_learned()) return kOk;  // going idle brings it back
+  remove_file(std::exchange(sitting, {}).former);               // ".000" still has it
+  return kOk;
+}
+
+int leave_sitting() {
+  if (const int error = write_finished_features()) mp(5, "leave_sitting: %d\n", error);
+  int result = write_learned_levels();
+  if (!sitting.former.empty() && nothing_learned())
+    result = move_file(sitting.former, GetNameRTL(-1));
+  sitting = {};
+  return result;
+}
+
+void recover_lost_text() {
+  if (file_exists(GetNameRTL(-1)) || file_size(GetNameRTL(kCommandSection)) <= kFirstCommand)
+    return;
+  int result = OpenAllRTL("r+");
+  if (result == kOk) result = BuildAscii(".writeend.");
+  CloseAllRTL(0);
+  mp(5, "recover_lost_text: %s, %d\n", GetNameRTL(-1).c_str(), result);
+}
+
+}  // namespace qt7

@@ -1,0 +1,20 @@
+// A sitting is never lost: however learning ends, what was learned becomes the program's text, and
+// the text that the part had before is gone only when the operator has ended the new program.
+#pragma once
+
+namespace qt7 {
+
+// Learning begins anew: the part's text, if it has one, gets a name of its own.
+[[nodiscard]] int put_former_text_aside();
+// What the program holds now came by itself, and doesn't count as learned.
+void mark_start_of_sitting();
+
+// The operator has learned the end command. After an error learning can go on.
+[[nodiscard]] int end_sitting();
+// Every other way out. After an error the stored program is all there is, and must be kept.
+[[nodiscard]] int leave_sitting();
+
+// A part without a text gets it from the stored program that a killed sitting has left.
+void recover_lost_text();
+
+}  // namespace qt7

@@ -1,0 +1,202 @@
+#include "qt7/interpreter/run/level_text.h"
+
+#include <array>
+#include <chrono>
+#include <cstdio>
+#include <utility>
+
+#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/paths.h"
+#include "qt7/foundation/safe_file.h"
+#include "qt7/interpreter/run/request.h"
+#include "qt7/interpreter/text/line_parser.h"
+#include "qt7/interpreter/text/write_text.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/store/half_built.h"
+#include "qt7/store/program_set.h"
+#include "qt7/store/view_blocks.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kWrittenMode = 0x2;  // bit of a level's run mode
+constexpr int kKeepFiles = 8;      // of CloseAllRTL
+
+std::array<std::string, kProgramLevels> real_texts;  // paths of the levels that are in insert mode
+
+std::string scratch_path(const char* name) { return format_text("/u/tmp/%s%d", name, SubLevel); }
+std::string head_path() { return scratch_path("Dhead"); }
+
+int write_scratch(const std::string& path, std::string_view text) {
+  FILE* file = open_scratch(path, "w");
+  if (!file) return kErrCreate;
+  const bool written = std::fwrite(text.data(), 1, text.size(), file) == text.size();
+  return std::fclose(file) == 0 && written ? kOk : kErrWrite;
+}
+
+void remove_scratch_files() {
+  for (const char* suffix : {"", ".R", ".T", ".L", ".E"}) remove_file(head_path() + suffix);
+  remove_file(bTmpTail());
+}
+
+void end_last_line(std::string& text) {
+  if (!text.empty() && !text.ends_with('\n')) text += '\n';
+}
+
+// Takes the end command off a text whose last line is one.
+std::string take_end(std::string& text) {
+  end_last_line(text);
+  const std::size_t last = text.find_last_not_of(" \t\r\n");
+  if (last == text.npos || text[last] == '}') return {};
+  const std::size_t start = text.rfind('\n', last) + 1;
+  std::string line = text.substr(start, text.find('\n', last) + 1 - start);
+  if (!is_end_command(option_of_line(line))) return {};
+  text.resize(start);
+  return line;
+}
+
+bool is_open() { return current_program().file[kCommandSection] != nullptr; }
+
+// An editor has had the text since the stored program last changed.
+bool text_is_newer() {
+  const int64_t written = file_time_ns(GetNameRTL(-1));
+  const std::chrono::nanoseconds now = std::chrono::system_clock::now().time_since_epoch();
+  return written > file_time_ns(GetNameRTL(kCommandSection)) && written <= now.count();
+}
+
+int current_text(std::string& text) {
+  if (is_open() && !is_half_built() && !text_is_newer()) return program_as_text(text);
+  const int result = read_file(GetNameRTL(-1), text);
+  return result == kErrFileMissing ? kOk : result;
+}
+
+// The whole text, also its end, becomes the stored program. Lines that aren't understood are kept,
+// and left for the next run to complain about.
+int compile() {
+  FileData& program = current_program();
+  const int run_mode = program.run_mode, command = COMM_ID;
+  const int32_t mode = std::exchange(cv()->LearnMode, kExecuteMode);
+  RequestRecord request;
+  const int result = GuiInter(PREPROCBLK, request);
+  cv()->LearnMode = mode;
+  program.run_mode = run_mode;
+  COMM_ID = command;
+  if (is_open() && !is_half_built() && result != kErrFatal) return SeekEndAllRTL();
+  return result ? result : kErrWrite;
+}
+
+void name_level(const std::string& path) {
+  CloseAllRTL(kKeepFiles);
+  current_program().base_path = path;
+  SetPathNamesRTL(SubLevel);
+}
+
+// The level goes on with the program whose text is at path, or else with the one that it had.
+int change_to(const std::string& path) {
+  FileData& program = current_program();
+  const std::string before = program.base_path;
+  const int run_mode = program.run_mode, lines = TotalLines(false);
+  name_level(path);
+  const int error = compile();
+  if (!error) return kOk;
+  name_level(before);
+  if (OpenAllRTL("r+") == kOk && SeekEndAllRTL() == kOk) RestoreAllBlocksRTL();
+  program.run_mode = run_mode;
+  ResetTotalLines(lines);
+  return error;
+}
+
+// The tail's own end comes before a learned one: jumps may lead to its label.
+int write_joined_text(bool with_end) {
+  std::string text, tail;
+  if (const int error = current_text(text)) return error;
+  if (const int error = read_file(bTmpTail(), tail)) return error;
+  const std::string learned_end = take_end(text);
+  std::string end = take_end(tail);
+  if (end.empty()) end = learned_end;
+  if (end.empty() && with_end) end = end_line();
+  return replace_file(real_texts[SubLevel], text + tail + end);
+}
+
+int join_tail(bool with_end) {
+  if (const int error = write_joined_text(with_end)) return error;
+  if (const int error = change_to(real_texts[SubLevel])) return error;
+  real_texts[SubLevel].clear();
+  remove_scratch_files();
+  return kOk;
+}
+
+int write_with_end() {
+  if (!is_open() || !CanWeEditRTL() || is_half_built()) return kOk;
+  if (!(current_program().run_mode & kWrittenMode)) return kOk;
+  const std::string path = GetNameRTL(-1);
+  std::string text, former;
+  if (const int error = program_as_text(text)) return error;
+  const bool has_former = read_file(path, former) == kOk;
+  if (text.empty() || (text_is_newer() && former != text)) return kOk;
+  const bool only_grows = text.starts_with(former);
+  const std::string end = take_end(text);
+  text += end.empty() ? end_line() : end;
+  if (text == former) return kOk;
+  if (SubLevel > 0 && has_former && !only_grows)
+    if (const int error = copy_file(name_for_former_text(path), path)) return error;
+  if (const int error = replace_file(path, text)) return error;
+  return SubLevel > 0 ? compile() : kOk;  // a call runs the stored form
+}
+
+// When the join fails the real program is whole, and what was learned stays in the scratch files.
+int leave_level() {
+  if (!binsert_on()) return write_with_end();
+  const int error = join_tail(true);
+  if (error) name_level(std::exchange(real_texts[SubLevel], {}));
+  return error;
+}
+
+}  // namespace
+
+bool binsert_on() { return !real_texts[SubLevel].empty(); }
+std::string bTmpTail() { return scratch_path("Dtail"); }
+
+int begin_insert(std::string head, std::string tail) {
+  if (binsert_on() || !CanWeEditRTL()) return kErrBadRequest;
+  tail.insert(0, take_end(head));  // nothing that is learned behind an end would run
+  const std::string real = GetNameRTL(-1);
+  int error = write_scratch(head_path(), head);
+  if (!error) error = write_scratch(bTmpTail(), tail);
+  if (!error) error = change_to(head_path());
+  if (error)
+    remove_scratch_files();
+  else
+    real_texts[SubLevel] = real;
+  return error;
+}
+
+int bBuildAscii(const char* reason) {
+  mp(3, "bBuildAscii: %s\n", reason);
+  return binsert_on() ? join_tail(false) : BuildAscii();
+}
+
+int write_learned_levels() {
+  for (int result = kOk;; SetPathNamesRTL(--SubLevel)) {
+    const int error = leave_level();
+    if (!result) result = error;
+    if (SubLevel == 0) return result;
+    CloseAllRTL(error ? kKeepFiles : 0);
+  }
+}
+
+int lines_before_end(std::string& lines) {
+  const int result = current_text(lines);
+  take_end(lines);
+  return result;
+}
+
+std::string name_for_former_text(const std::string& path) {
+  for (int number = 1;; ++number)
+    if (std::string name = path + format_text(".%03d", number); !file_exists(name)) return name;
+}
+
+}  // namespace qt7

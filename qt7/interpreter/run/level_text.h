@@ -1,0 +1,32 @@
+// The text of a program level that is being learned: how it is written when the level is left, and
+// insert mode.
+//
+// In insert mode the level works on a scratch copy of the program's head, stored form and text
+// alike, while the tail waits in a scratch file. The real program is touched only by the join, so a
+// kill leaves it whole.
+#pragma once
+#include <string>
+#include <string_view>
+
+namespace qt7 {
+
+bool binsert_on();       // at the current level
+std::string bTmpTail();  // where its tail waits
+// What is learned from now on stands between the two texts. After an error nothing has changed.
+[[nodiscard]] int begin_insert(std::string head, std::string tail);
+
+// Writes the current level's text. In insert mode that is head, learned lines and tail; the level
+// then holds the whole program again. After an error it is still in insert mode.
+[[nodiscard]] int bBuildAscii(const char* reason);
+
+// For the ways out that no end command leads to: each level that is being learned gets its text,
+// with an end line, and is closed, except the main program. A text that was edited since it was
+// compiled stays. The first error; insert mode is over anyway.
+[[nodiscard]] int write_learned_levels();
+
+// The current level's lines, without the end command that closes them.
+[[nodiscard]] int lines_before_end(std::string& lines);
+// The first of ".001", ".002" and so on that is free, behind the path.
+std::string name_for_former_text(const std::string& path);
+
+}  // namespace qt7

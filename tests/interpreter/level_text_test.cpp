@@ -1,0 +1,111 @@
+// Insert mode, and the texts of levels that are left without their end command.
+#include "qt7/interpreter/run/level_text.h"
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/interpreter/run/program_levels.h"
+#include "qt7/interpreter/text/write_text.h"
+#include "qt7/store/program_set.h"
+#include "tests/interpreter/requests.h"
+#include "tests/support/full_disk.h"
+
+namespace qt7::test {
+namespace {
+
+class LevelText : public Requests {
+ protected:
+  static constexpr int kLearnLine = 83, kLearnAndRun = 87;
+  static constexpr const char* kSubroutine = "/u/qt7/usr_data/sub/SUB";
+
+  LevelText() { std::filesystem::create_directories(tree("/u/qt7/usr_data/sub")); }
+
+  void insert(const std::string& head, const std::string& tail) {
+    ASSERT_EQ(compile(head + tail, kLearnMode), 0);
+    ASSERT_EQ(begin_insert(head, tail), 0);
+    ASSERT_EQ(line(kLearnLine, "V=9"), 0);
+  }
+  std::string packed(const char* path = kText) {
+    std::string text = tree.read(path);
+    std::erase(text, ' ');
+    return text;
+  }
+};
+
+TEST_F(LevelText, TheJoinedTextHasOneEndAndThatLast) {
+  const struct {
+    const char *head, *tail, *learned, *joined;
+  } cases[] = {
+      {"A=1\n", "B=2\nC=3\n", "ENDOF/PROGRAM;", "A=1\nV=9\nB=2\nC=3\nENDOF/PROGRAM;\n"},
+      {"A=1\n", "B=2\nendof/program;", "ENDOF/PROGRAM;", "A=1\nV=9\nB=2\nendof/program;\n"},
+      {"A=1\nENDOF/PROGRAM;\n", "", "ENDOF/PROGRAM;", "A=1\nV=9\nENDOF/PROGRAM;\n"},
+      {"A=1\nENDOF/PROGRAM;\n", "B=2\n", "!", "A=1\nV=9\n!\nENDOF/PROGRAM;\nB=2\n"},
+      {"A=1\n", "! ENDOF/PROGRAM;\n", "!", "A=1\nV=9\n!\n!ENDOF/PROGRAM;\n"},
+  };
+  for (const auto& c : cases) {
+    insert(c.head, c.tail);
+    ASSERT_EQ(line(kLearnLine, c.learned), 0);
+    ASSERT_EQ(BuildAscii(), 0);  // as an editor or a step does
+    EXPECT_EQ(tree.read(kText), std::string(c.head) + c.tail) << "only the join touches it";
+    ASSERT_EQ(bBuildAscii("test"), 0);
+    EXPECT_EQ(packed(), c.joined);
+    EXPECT_FALSE(binsert_on() || tree.exists(bTmpTail()));
+  }
+  ASSERT_EQ(bBuildAscii("again"), 0);
+  EXPECT_EQ(packed(), cases[4].joined) << "the stored program has the tail too";
+}
+
+TEST_F(LevelText, AFullDiskChangesNothing) {
+  const std::string tail = "! " + std::string(150, 't') + "\n", whole = "A=1\n" + tail;
+  ASSERT_EQ(compile(whole, kLearnMode), 0);
+  for (const rlim_t room : {2, 100, 170}) {  // for neither, for the head, for both but not stored
+    const FullDisk full(room);
+    EXPECT_LT(begin_insert("A=1\n", tail), 0) << room;
+    EXPECT_FALSE(binsert_on());
+  }
+  std::string stored;
+  ASSERT_EQ(lines_before_end(stored), 0);
+  EXPECT_THAT(stored, testing::EndsWith(tail));
+
+  insert("A=1\n", tail);
+  for (const rlim_t room : {100, 250}) {
+    const FullDisk full(room);
+    EXPECT_LT(bBuildAscii("test"), 0) << room;
+    EXPECT_TRUE(binsert_on());
+    EXPECT_THAT(tree.read(kText), testing::EndsWith(tail));
+  }
+  ASSERT_EQ(line(kLearnLine, "W=8"), 0);
+  ASSERT_EQ(write_learned_levels(), 0);
+  EXPECT_EQ(packed(), "A=1\nV=9\nW=8\n!" + std::string(150, 't') + "\nENDOF/PROGRAM;\n");
+}
+
+TEST_F(LevelText, ASubroutineRunsItsTailHoweverItWasLeft) {
+  const std::function<void()> ways_out[] = {[] { line(kLearnAndRun, "SUBROUTINE/END;"); },
+                                            [] { CloseSub(2); },
+                                            [] { EXPECT_EQ(write_learned_levels(), 0); }};
+  fakes().DoFileConfirm = [](auto...) { return 0; };
+  for (const auto& leave : ways_out) {
+    ASSERT_EQ(compile("! main\n", kLearnMode), 0);
+    ASSERT_EQ(line(kLearnAndRun, "SUB = SUBROUTINE/START;"), 0);
+    ASSERT_EQ(begin_insert("SUB=SUBROUTINE/START;\n", "V=V+1\nSUBROUTINE/END;\n"), 0);
+    EXPECT_TRUE(tree.exists("/u/tmp/Dtail1"));
+    ASSERT_EQ(line(kLearnLine, "V=9"), 0);
+    leave();
+    ASSERT_EQ(SubLevel, 0);
+    EXPECT_EQ(packed(kSubroutine), "SUB=SUBROUTINE/START;\nV=9\nV=V+1\nSUBROUTINE/END;\n");
+    screen.clear();
+    ASSERT_EQ(compile("EXEC/SUBROUTINE; SUB\nFILE/WRITE; SCREEN, \"%d\", V\n"), 0);
+    ASSERT_EQ(execute(), 0);
+    EXPECT_EQ(screen, "10");
+  }
+}
+
+TEST_F(LevelText, LeavingKeepsWhatAnEditorWrote) {
+  ASSERT_EQ(compile("A=1\n", kAppendMode), 0);
+  tree.write(kText, "A=2\n");
+  const auto stored = tree(std::string(kText) + ".R");
+  last_write_time(stored, last_write_time(stored) - std::chrono::seconds(1));
+  ASSERT_EQ(write_learned_levels(), 0);
+  EXPECT_EQ(tree.read(kText), "A=2\n");
+}
+
+}  // namespace
+}  // namespace qt7::test

@@ -1,0 +1,78 @@
+// However learning ends, neither what was learned nor the part's former text is lost.
+#include <csignal>
+
+#include "tests/system/learn_sitting.h"
+
+namespace qt7::test {
+namespace {
+
+using testing::EndsWith;
+
+class KeptSitting : public LearnSitting {
+ protected:
+  static constexpr const char* kFormer = "OLD = 1\n";
+  const std::string kept = std::string(kText) + ".001";
+
+  void terminate() {
+    send(pass_through(program, kTerminateProgram));
+    EXPECT_EQ(next_state(), kIsIdle);
+  }
+  void end_by(int signal) {
+    kill(program, signal);
+    EXPECT_TRUE(wait_for([&] { return ended(program); }));
+  }
+};
+
+TEST_F(KeptSitting, ATerminateRequestWritesWhatWasLearned) {
+  write_macro("LEARN.MAC", "START = 0\n");
+  learn_at_desk();
+  terminate();
+  EXPECT_EQ(tree.read(kText), kFormer) << "nothing was learned";
+  EXPECT_FALSE(tree.exists(kept));
+
+  begin_learning();
+  learn("A = 1");
+  terminate();
+  EXPECT_THAT(learned_text(), EndsWith("START = 0\nA = 1\nENDOF/PROGRAM;\n"));
+  run_learned();
+  EXPECT_EQ(next_state(), kIsIdle);
+  EXPECT_EQ(tree.read(kept), kFormer);
+}
+
+TEST_F(KeptSitting, ASignalKeepsTheFeaturesThatAMacroHasFinished) {
+  const auto point = [](const std::string& name) {
+    return name + " = GEOM/POINT;\nRECALL/FEATURE; P0\n";
+  };
+  write_macro("LEARN.MAC", "#INPUT\n#ENDINPUT\nP0 = DEFINE/POINT; 1, 2, 3\n" + point("P1") +
+                               "DONE/;\n" + point("P2") + "#INPUT\n#ENDINPUT\nDONE/;\n");
+  learn_at_desk();
+  press("aOK");
+  await("inputscreen");
+  end_by(SIGTERM);
+  EXPECT_THAT(learned_text(), testing::AllOf(testing::HasSubstr("P1 = GEOM/POINT"),
+                                             EndsWith("; P0\nDONE/;\nENDOF/PROGRAM;\n")));
+  EXPECT_THAT(learned_text(), testing::Not(testing::HasSubstr("P2")));
+  EXPECT_EQ(tree.read(kept), kFormer);
+}
+
+TEST_F(KeptSitting, ATextThatCantBeWrittenComesFromTheStoredProgramLater) {
+  learn_at_desk();
+  learn("FILE/WRITE; SCREEN, \"learned\"");
+  std::filesystem::create_directory(tree(kText));  // no text can take its place
+  terminate();
+  EXPECT_THAT(await("msge_manage"), testing::HasSubstr("could not be written"));
+  press("msgeOK");
+  std::filesystem::remove(tree(kText));
+
+  written.clear();
+  ServerMessage message = pass_through(program, kExecuteProgram);
+  auto data = message.get<PassThroughData>();
+  data.process_part = 3;  // compile and execute
+  message.set(data);
+  send(message);
+  await_text("learned");
+  EXPECT_EQ(tree.read(kept), kFormer);
+}
+
+}  // namespace
+}  // namespace qt7::test
