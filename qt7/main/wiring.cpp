@@ -18,6 +18,7 @@
 #include "qt7/plot/view/plot_window.h"
 #include "qt7/plot/view/window_plot_view.h"
 #include "qt7/screens/display/display_roles.h"
+#include "qt7/screens/execute/alignment_windows.h"
 #include "qt7/screens/execute/execute_roles.h"
 #include "qt7/screens/learn/learn_roles.h"
 #include "qt7/screens/macro/macro_roles.h"
@@ -50,6 +51,7 @@ Screens& the_screens() { return only<ModeScreens>(); }
 RunWindow& run_window() { return only<ExecuteRunWindow>(); }
 DisplayScreens& display_screens() { return only<ExecuteScreens>(); }
 RunDisplay& the_run_display() { return only<ScreenDisplay>(); }
+AlignmentDisplay& the_alignment_display() { return only<AlignmentWindows>(); }
 MeasureDisplay& the_measure_display() { return only<ScreenMeasureDisplay>(); }
 MoveConsent& the_move_consent() { return only<AskedMoves>(); }
 ArgumentDefaults& the_argument_defaults() { return only<RememberedDefaults>(); }

@@ -43,11 +43,7 @@ int N_36301(Co& co, int) {
   if (result) return result;
   if (const int error = align_part(features[0], features[1], features[2], co.ar[3].arg))
     return error;
-  std::copy_n(features, 3, StandList + kPartPlane);
-  mark_changed();
-  Misc.level = features[0].name;
-  BuildStdAlign();
-  return the_cad_model().CadRedraw(true);
+  return take_new_alignment(features);
 }
 
 // ALIGN/SAVE
@@ -122,6 +118,14 @@ int N_36307(Co& co, int) {
 }
 
 }  // namespace
+
+int take_new_alignment(const AlignedBy& features) {
+  std::copy_n(features, 3, StandList + kPartPlane);
+  mark_changed();
+  Misc.level = features[0].name;
+  BuildStdAlign();
+  return the_cad_model().CadRedraw(true);
+}
 
 void register_alignment_handlers() {
   static constexpr HandlerRow kRows[] = {{36301, N_36301}, {36302, N_36302}, {36303, N_36303},

@@ -1,8 +1,13 @@
 // Commands that set, keep and change the part alignment.
 #pragma once
+#include "qt7/store/records.h"
 
 namespace qt7 {
 
 void register_alignment_handlers();
+
+// For after align_part: the standard features and the CAD view follow the new alignment.
+using AlignedBy = FeatureRec[3];  // plane, line and origin
+int take_new_alignment(const AlignedBy& features);
 
 }  // namespace qt7

@@ -7,6 +7,7 @@
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/life_cycle.h"
+#include "qt7/measure/align321/commands.h"
 #include "qt7/measure/align_commands.h"
 #include "qt7/measure/construct.h"
 #include "qt7/measure/datum_point.h"
@@ -72,6 +73,7 @@ void register_measuring_handlers() {
   register_construction_handlers();
   register_generating_handlers();
   register_alignment_handlers();
+  register_321_handlers();
   register_move_handlers();
   register_manual_handlers();
   register_recall_handlers();

@@ -4,7 +4,9 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/geometry/nominal_points.h"
 #include "qt7/interpreter/scan/set_point_commands.h"
+#include "qt7/measure/align321/state.h"
 #include "qt7/measure/construct.h"
 #include "qt7/measure/datum_point.h"
 #include "qt7/measure/feature_commands.h"
@@ -18,12 +20,16 @@ namespace qt7 {
 
 class MeasuringCommands : public Measuring {
  public:
-  void close_program() override { ResetTempComp(); }
+  void close_program() override {
+    FreeNom321();
+    FreeMisc321();
+    ResetTempComp();
+  }
   void begin_program() override { qt7::begin_program(); }
   void UpdatePlane() override { qt7::UpdatePlane(); }
   int StartErrorRecovery(int flags) override { return qt7::StartErrorRecovery(flags); }
   bool FakeDCCInLearn() override { return MustFakeDCCInLearn(); }
-  bool ForceDccIn321() override { return false; }
+  bool ForceDccIn321() override { return qt7::ForceDccIn321(); }
   bool ArgState(int flags, int argument_record) override {
     return qt7::ArgState(flags, argument_record);
   }

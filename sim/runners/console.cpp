@@ -96,4 +96,16 @@ int have_table_turned(double degrees) {
   return ask_on_console(request + format_text(" %.3f DEGREES. Done?", degrees)) ? kOk : kErrAborted;
 }
 
+int ConsoleAlignment::choose(std::string_view text, std::string_view title,
+                             std::span<const std::string> choices) {
+  write_on_console(text);
+  tell_on_console(title);
+  for (int number = 1; const std::string& choice : choices)
+    tell_on_console(format_text(" %2d  ", number++) + choice);
+  for (std::string answer; read_answer(answer) == kOk;)
+    if (const auto number = parse_integer(answer); number >= 1 && number <= std::ssize(choices))
+      return static_cast<int>(*number) - 1;
+  return kErrAborted;
+}
+
 }  // namespace qt7

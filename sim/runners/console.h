@@ -7,6 +7,7 @@
 #include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/roles/stepping.h"
 #include "qt7/link/move_consent.h"
+#include "qt7/measure/align321/display.h"
 
 namespace qt7 {
 
@@ -79,6 +80,14 @@ class ConsoleDisplay : public RunDisplay {
   void HistUpdateUI(const Co&) override {}
   void HIST_reset() override {}
   int x_delay(const char*, int, std::string_view) override { return 1; }
+};
+
+// A choice is made by its number. The end of the input gives up.
+class ConsoleAlignment : public AlignmentDisplay {
+ public:
+  void StatWinDisplay(std::string_view status) override { write_on_console(status); }
+  int choose(std::string_view text, std::string_view title,
+             std::span<const std::string> choices) override;
 };
 
 }  // namespace qt7

@@ -34,6 +34,7 @@ Station& the_station() {
 Program& the_program() { return only<ConsoleProgram>(); }
 Operator& the_operator() { return only<ConsoleOperator>(); }
 RunDisplay& the_run_display() { return only<ConsoleDisplay>(); }
+AlignmentDisplay& the_alignment_display() { return only<ConsoleAlignment>(); }
 MoveConsent& the_move_consent() { return only<UnaskedMoves>(); }
 Stepping& the_stepping() { return only<UnattendedStepping>(); }
 

@@ -112,7 +112,6 @@ class Scans : public ScanScreens {
     if (fake_screens().ExecAcqNext) fake_screens().ExecAcqNext(action);
   }
   int xscan_entry(std::string_view) override { return kErrNotOffered; }
-  std::string Text321InLearn() override { return {}; }
 };
 
 }  // namespace

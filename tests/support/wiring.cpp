@@ -15,6 +15,7 @@
 #include "qt7/interpreter/roles/stepping.h"
 #include "qt7/link/frame.h"
 #include "qt7/link/link_roles.h"
+#include "qt7/measure/align321/display.h"
 #include "qt7/screens/run/corrections.h"
 #include "qt7/screens/run/scan_screens.h"
 #include "qt7/store/roles/argument_defaults.h"
@@ -76,6 +77,7 @@ Fakes& fakes() { return only<Fakes>(); }
   return only<test::FakeRunningProgram<NoRunningProgram>>();
 }
 [[gnu::weak]] RunDisplay& the_run_display() { return only<test::FakeRunDisplay<NoRunDisplay>>(); }
+[[gnu::weak]] AlignmentDisplay& the_alignment_display() { return only<NoAlignmentDisplay>(); }
 [[gnu::weak]] Frame& the_frame() { return only<test::FakeFrame<NoFrame>>(); }
 [[gnu::weak]] Learning& the_learning() { return only<test::FakeLearning<NoLearning>>(); }
 [[gnu::weak]] MeasureDisplay& the_measure_display() {

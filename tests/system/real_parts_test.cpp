@@ -52,6 +52,14 @@ TEST_F(RealParts, TheBearingPlateHasOneHoleOutOfPlace) {
     EXPECT_THAT(said, HasSubstr(line));
 }
 
+TEST_F(RealParts, ACastingThatLiesOffIsAlignedByPassesOverSixPoints) {
+  const std::string said = outcome(in_window + source_path("examples/six_points.txt"));
+  for (const char* line :
+       {"Pass:                 2", "hole at X 30.000 Y 40.000, diameter 16.000\n"})
+    EXPECT_THAT(said, HasSubstr(line));
+  EXPECT_THAT(said, EndsWith("status 0\n"));
+}
+
 TEST_F(RealParts, AProbeIsFetchedFromTheRack) {
   EXPECT_THAT(outcome(at_machine + source_path("examples/probe_change.txt")),
               EndsWith("wide bore 24.020, narrow bore 4.012\nstatus 0\n"));

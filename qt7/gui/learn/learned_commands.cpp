@@ -130,6 +130,7 @@ class BlockWriter {
     }
     if (points_)
       if (const int bad = write_manual("6", std::exchange(points_, 0))) return bad;
+    if (p.minor == op::kA321Align) return skip("", p.minor);  // it has written itself
     if (p.major == cmd::kReport) return intp_pcd(p, "4");
     if (p.major == cmd::kText) return write_text(p);
     const OptionFields option = fields_of(p);

@@ -17,6 +17,7 @@
 #include "qt7/interpreter/run/level_text.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/on_error.h"
+#include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/text/text_reader.h"
 #include "qt7/interpreter/text/write_text.h"
@@ -48,38 +49,14 @@ bool is_blank(std::string_view text) {
   return text.find_first_not_of(" \t") == std::string_view::npos;
 }
 
-// SUBROUTINE/START: the start command was written into the calling program; it moves to the one
-// that it starts, which could not be compiled from its text without it.
-int N_9001(Co& co, int) {
-  if (!learning()) return 0;
-  const int32_t option_word = XdvName;
-  XdvName |= kStartedByMacro;
-  const int error = LearnSubRTL(co, kLearnMode);
-  XdvName = option_word;
-  return error ? error : RestoreAllBlocksRTL();
-}
+// SUBROUTINE/START
+int N_9001(Co& co, int) { return start_called_program(co); }
 
 // EXEC/SUBROUTINE
 int N_9201(Co& co, int) { return GetSubRTL(co); }
 
 // SUBROUTINE/END
-int N_9002(Co& co, int) {
-  if (const int error = CanWeEndSubRTL(co.comm_opt_num)) return error;
-  if (program_kind(current_program().head.type) == kToolChangeProgram) tool_init(0);
-  int result = 0;
-  if (co.num_args_act > 0 && co.ar[0].ArgError == 0) {
-    std::string text;
-    if (GetStringArg(co, 0, text) == 0) {
-      error_details().sub_exit = text;
-      if (!is_blank(text)) result = kErrSubroutineExit;
-    }
-  }
-  const int run_mode = current_program().run_mode;
-  const int closed = CloseSub(kWriteLevelText);
-  if (closed || run_mode == kLearnMode) result = closed;
-  lprintf(trace::kLevel, "%s: RetVal = %s\n", "ENDO/PROG(or similar)", GetError(result).c_str());
-  return result;
-}
+int N_9002(Co& co, int) { return end_called_program(co); }
 
 // LIBRARY/OPEN: description, where the library lies, its name.
 int N_9501(Co& co, int) {
@@ -153,6 +130,36 @@ int append_scan_diameter() {
 bool& CreateACTInLearn() {
   static bool without_diameter = false;
   return without_diameter;
+}
+
+// A start command that was written into the calling program moves to the one that it starts, which
+// could not be compiled from its text without it. Otherwise the command buffer brings it there.
+int start_called_program(Co& start) {
+  if (!learning()) return 0;
+  const int32_t option_word = XdvName;
+  XdvName &= ~kStartedByMacro;
+  if (GuiInterFlag & kWriteCommand) XdvName |= kStartedByMacro;
+  const int error = LearnSubRTL(start, kLearnMode);
+  XdvName = option_word;
+  return error ? error : RestoreAllBlocksRTL();
+}
+
+int end_called_program(Co& end) {
+  if (const int error = CanWeEndSubRTL(end.comm_opt_num)) return error;
+  if (program_kind(current_program().head.type) == kToolChangeProgram) tool_init(0);
+  int result = 0;
+  if (end.num_args_act > 0 && end.ar[0].ArgError == 0) {
+    std::string text;
+    if (GetStringArg(end, 0, text) == 0) {
+      error_details().sub_exit = text;
+      if (!is_blank(text)) result = kErrSubroutineExit;
+    }
+  }
+  const int run_mode = current_program().run_mode;
+  const int closed = CloseSub(kWriteLevelText);
+  if (closed || run_mode == kLearnMode) result = closed;
+  lprintf(trace::kLevel, "%s: RetVal = %s\n", "ENDO/PROG(or similar)", GetError(result).c_str());
+  return result;
 }
 
 int CloseSub(int flags) {

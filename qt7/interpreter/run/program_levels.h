@@ -6,6 +6,10 @@ namespace qt7 {
 
 enum CloseSubFlag { kDropLevelText = 0, kWriteLevelText = 4 };
 
+// What the start and the end command of every called program do.
+int start_called_program(Co& start);
+int end_called_program(Co& end);
+
 // Closes the current level with its loops and error handlers. kPassEnds when the level below is
 // being learned.
 int CloseSub(int flags);

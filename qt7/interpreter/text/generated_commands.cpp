@@ -29,6 +29,7 @@ void InitQT7Co(Co& co, int command_number, int32_t code, int argument_count) {
 }
 
 void set_number_argument(Co& co, int slot, double value) {
+  if (std::fabs(value) < D_EN10) value = 0;  // not "-0.0000"
   std::string text;
   StripTrail0s(text, kAsConfigured, value, kNumberRoom);
   co.ar[slot].arg = text;

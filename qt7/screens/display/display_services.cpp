@@ -21,9 +21,9 @@
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/tool_rack.h"
+#include "qt7/measure/align321/state.h"
 #include "qt7/plot/report/report.h"
 #include "qt7/screens/display/display_screens.h"
-#include "qt7/screens/run/scan_screens.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/roles/scan_recorder.h"
@@ -347,9 +347,7 @@ std::string ExecuteMsg(const Co& co) {
   } kQuestions[] = {{op::kToolChange, 229, false},
                     {op::kExecSubroutine, 226, true},
                     {op::kA321Execute, 230, true}};
-  if (co.comm_opt_num == op::kA321Align)
-    if (std::string question = the_scan_screens().Text321InLearn(); !question.empty())
-      return question;
+  if (co.comm_opt_num == op::kA321Align) return Text321InLearn();
   for (const auto& row : kQuestions) {
     if (row.code != co.comm_opt_num) continue;
     const bool named = row.name_always || co.ar[0].ArgError == 0;

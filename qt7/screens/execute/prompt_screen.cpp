@@ -126,6 +126,7 @@ void xstatwin_create() {
 }
 
 void StatWinDisplay(std::string_view text) {
+  journal_text(text);
   text_set(status["xstatwinTEXT"], text);
   x_up(status.widget());
 }

@@ -1,6 +1,5 @@
-// The screens of scans and of the 3-2-1 alignment.
+// The screens of scans.
 #pragma once
-#include <string>
 #include <string_view>
 
 #include "qt7/foundation/error_codes.h"
@@ -19,8 +18,6 @@ class ScanScreens {
   virtual void ExecAcqNext(int action) = 0;
   // A scan with an analog probe.
   virtual int xscan_entry(std::string_view title) = 0;
-  // What a 3-2-1 alignment that is being learned asks before it is made; empty: nothing special.
-  virtual std::string Text321InLearn() = 0;
 };
 ScanScreens& the_scan_screens();  // defined in each program's wiring.cpp
 
@@ -32,7 +29,6 @@ class NoScanScreens : public ScanScreens {
   void AppendAcqNext(int) override {}
   void ExecAcqNext(int) override {}
   int xscan_entry(std::string_view) override { return kErrNotOffered; }
-  std::string Text321InLearn() override { return {}; }
 };
 
 }  // namespace qt7
