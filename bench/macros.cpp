@@ -46,5 +46,22 @@ TEST_F(LearnWindow, Speed) {
   EXPECT_TRUE(popups.empty());
 }
 
+TEST_F(LearnWindow, SpeedOfResults) {
+  run("B = DEFINE/CIRCLE; 1, 2, 3, 0, 0, 1, 8\nREPORT/GLOBAL; ,,,, XYZD,, TOLERANCE");
+  timed("the results screen", 0.1, [] { run("MACRO/REPORT; B"), drawn(); });
+  timed("the preview after a change", 0.05, [] { press("resFILENAME1"), drawn(); });
+  timed("the tolerance screen", 0.1, [] { press("resNOMINAL"), drawn(); });
+  timed("the preview after new tolerances", 0.05, [] { press("tolOK"), drawn(); });
+  press("resOUTPUT0"), press("resOUTPUT1"), press("resOK");
+  for (int opened = 1; opened <= 1000; ++opened) {
+    run("MACRO/REPORT; B");
+    for (const char* button : {"resNOMINAL", "tolOK", "resAXES0", "menuOK", "resOK"}) press(button);
+    if (opened == 10 || opened == 500 || opened == 1000)
+      std::printf("after %4d results screens: %zu kB in use\n", opened,
+                  mallinfo2().uordblks / 1024);
+  }
+  EXPECT_TRUE(popups.empty());
+}
+
 }  // namespace
 }  // namespace qt7::test

@@ -33,9 +33,13 @@
 #include "qt7/screens/macro/menus.h"
 #include "qt7/screens/macro/pages.h"
 #include "qt7/screens/macro/recall_screen.h"
+#include "qt7/screens/results/results_parts.h"
+#include "qt7/screens/results/results_screen.h"
 #include "tests/support/fakes.h"
 #include "tests/support/pictures.h"
 #include "tests/support/test_windows.h"
+// The toolkit's macros come last.
+#include <Mrm/MrmPublic.h>
 
 namespace qt7::test {
 
@@ -46,6 +50,7 @@ class NotedPalettes : public NoLearnScreens {
     if (option == 0) whole_commands.insert(command);
     return 1;
   }
+  int res_entry(pcd& record) override { return qt7::res_entry(record); }
 };
 
 // The toolkit starts once in a process.
@@ -69,6 +74,10 @@ class LearnWindow : public testing::Test {
     register_frame_hooks();
     register_execute_hooks();
     register_macro_screens();
+    register_results_screen();
+    MrmRegisterArg buttons{const_cast<char*>("ResCmds"),
+                           reinterpret_cast<XtPointer>(results_button_pressed)};
+    MrmRegisterNames(&buttons, 1);
     ASSERT_EQ(QT_startup(0), 0);
     std::string path;
     f_InitFiles("P", "P", path);
@@ -76,7 +85,7 @@ class LearnWindow : public testing::Test {
     msge_create(), Prte_create(), Pause_create();
     ASSERT_EQ(QT_init(0), 0);
     msg_create(), p_create(), help_create("HELP.IDX");
-    MI_init(), recall_create(), key_create(), page_create();
+    MI_init(), recall_create(), key_create(), page_create(), res_create();
     UID_resolve();
   }
 

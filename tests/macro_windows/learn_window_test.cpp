@@ -327,6 +327,7 @@ class Shipped {
     window_.go_on();
     if (window_.asks()) expect_help(current_help());
     for (int question = 0; question < 3 && window_.asks(); ++question) answer();
+    if (m_is('R')) window_.press("resOK");
     EXPECT_FALSE(window_.asks()) << what << ": " << MI.error;
     abort_macrofile(kErrAborted);
     for (const std::string& popup : window_.popups)

@@ -2,6 +2,7 @@
 #pragma once
 #include "qt7/gui/frame/companions.h"
 #include "qt7/gui/learn/learn_screens.h"
+#include "qt7/screens/results/results_screen.h"
 #include "qt7/screens/run/corrections.h"
 
 namespace qt7 {
@@ -13,6 +14,7 @@ class LearnWindows : public NoLearnScreens {
   // The measure screen
 
   // The results screen
+  int res_entry(pcd& record) override { return qt7::res_entry(record); }
 
   // Scans
 };

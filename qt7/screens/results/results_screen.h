@@ -13,5 +13,6 @@ int res_before(pcd& record);  // fills the screen: 0, or an error
 int res_after();              // shows it: 1
 
 void register_results_screen();
+void res_create();  // at the start, with its popups
 
 }  // namespace qt7

@@ -1,0 +1,216 @@
+#include "qt7/screens/results/rules/report_choices.h"
+
+#include <algorithm>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/switch_db.h"
+#include "qt7/interpreter/values/value_ext_numeric.h"
+#include "qt7/plot/report/report.h"
+#include "qt7/screens/display/preview_lines.h"
+#include "qt7/store/feature_db.h"
+
+namespace qt7 {
+namespace {
+
+constexpr std::string_view kHiddenByMode[] = {"UVLMN", "XYZLMN", "XYZUV", "", "XYZUVLMN"};
+constexpr int kModeWords[] = {399, 400, 401, 1};
+
+bool judges_position(int tolerance_mode) {
+  return tolerance_mode == kTruePosition || tolerance_mode == kTruePositionMaterial;
+}
+
+void add_true_position(Device& device) {
+  if (device.PrtAxes.view().find('T') == std::string_view::npos)
+    device.PrtAxes = device.PrtAxes.str() + 'T';
+}
+
+template <typename Keep>
+void keep_axes(Device& device, Keep keep) {
+  std::string letters = device.PrtAxes.str();
+  std::erase_if(letters, [&](char letter) {
+    const std::size_t axis = kReportAxes.find(letter);
+    return axis == kReportAxes.npos || !keep(static_cast<int>(axis));
+  });
+  device.PrtAxes = letters;
+}
+
+}  // namespace
+
+int ReportChoices::begin(const pcd& record) {
+  FeatureRec read;
+  if (const int error = GetResUser(varlate_get(record, 0), read)) return error;
+  if (!is_feature(read.id)) return kErrFeatureKind;
+  feature = read;
+  bool of_kind[axis::kCount];
+  GetPPVAxes(PP(), of_kind);
+  std::ranges::copy(of_kind, featON.begin());
+
+  held = held_by_program();
+  resFD = held.FD;
+  Tolppv = held.tolerance;
+  text.clear();
+  if (!has_position())
+    resMODE = kNoMode;
+  else if (resMODE == kNoMode)
+    resMODE = kCartesian;
+  if (record.minor == op::kReportFeature) take_given_axes(record);
+  set_resFILE();
+  return set_standard_plane(Tolppv.stdplane);
+}
+
+// A report command that names its axes proposes them.
+void ReportChoices::take_given_axes(const pcd& record) {
+  constexpr int kAxesSlot = 1, kDeviceSlot = 3;
+  const std::string axes = varlate_get(record, kAxesSlot);
+  const int named = FindFD(varlate_get(record, kDeviceSlot));
+  if (!axes.empty()) resFD[named < 0 ? kTextArea : named].PrtAxes = axes;
+}
+
+bool ReportChoices::has_position() const { return PP() & kHasAnyPosition; }
+
+bool ReportChoices::has_report(int row) const {
+  return resINDEX[row] != kEmptyRow && resINDEX[row] != kStatisticsFile;
+}
+
+AxisFlags ReportChoices::offered_axes(bool with_true_position) const {
+  AxisFlags offered = featON;
+  for (const char letter : kHiddenByMode[resMODE]) offered[kReportAxes.find(letter)] = false;
+  offered[axis::T] |= with_true_position;
+  return offered;
+}
+
+AxisFlags ReportChoices::axesON() const {
+  return offered_axes(resACTIVE == kStatisticsRow ||
+                      (has_report(resACTIVE) && judges_position(device_of(resACTIVE).TolMode)));
+}
+
+AxisFlags ReportChoices::outputON() const {
+  AxisFlags printed = {};
+  for (const Device& device : resFD)
+    for (int axis = 0; axis < axis::kCount && takes_output(device) && device.OutPutFlag; ++axis)
+      printed[axis] |= device.PrtAxes.view().find(kReportAxes[axis]) != std::string_view::npos;
+  return printed;
+}
+
+bool ReportChoices::offers_tolerance_mode(int mode) const {
+  switch (PP()) {
+    case kPoint:
+      return mode != kTruePosition;
+    case kLine:
+    case kPlane:
+    case kCone:
+      return mode == kByAxis;
+    case kSphere:
+    case kCircle:
+    case kCylinder:
+      return true;
+    default:
+      return !judges_position(mode);
+  }
+}
+
+void ReportChoices::set_resINDEX() {
+  resINDEX.fill(kEmptyRow);
+  int taken = 0, next_row = 0;
+  for (int number = 0; number < kDevices; ++number) {
+    if (taken == kDeviceRows) filesON[number] = false;
+    if (!filesON[number] || !takes_output(resFD[number])) continue;
+    resINDEX[number == kStatisticsFile ? kStatisticsRow : next_row++] = number;
+    ++taken;
+  }
+  fileACTIVE = std::clamp(next_row - 1, 0, fileACTIVE);
+  if (resINDEX[resACTIVE] == kEmptyRow) resACTIVE = fileACTIVE;
+}
+
+// Each device keeps the true position by its own tolerance mode: without the letter the diameter of
+// its zone would not be learned.
+void ReportChoices::set_PrtAxes() {
+  for (int number = 0; number < kDevices; ++number) {
+    Device& device = resFD[number];
+    if (!takes_output(device)) continue;
+    const AxisFlags offered =
+        offered_axes(judges_position(device.TolMode) || number == resINDEX[kStatisticsRow]);
+    keep_axes(device, [&](int axis) { return offered[axis]; });
+  }
+}
+
+void ReportChoices::set_resFILE() {
+  set_resINDEX();
+  for (int row = 0; row < kDeviceRows; ++row) {
+    if (!has_report(row)) continue;
+    Device& device = device_of(row);
+    if (!offers_tolerance_mode(device.TolMode)) device.TolMode = kByAxis;
+    if (judges_position(device.TolMode) && !device.PrtAxes.empty()) add_true_position(device);
+  }
+  set_PrtAxes();
+}
+
+void ReportChoices::files_ok(const std::vector<bool>& selected) {
+  std::copy_n(selected.begin(), std::min(selected.size(), filesON.size()), filesON.begin());
+  set_resFILE();
+}
+
+void ReportChoices::set_FILE_FILE(int row) {
+  if (has_report(row)) fileACTIVE = row;
+}
+
+void ReportChoices::toggle_output(int row) {
+  bool& live = files().FD[resINDEX[row]].OutPutFlag;
+  device_of(row).OutPutFlag = live = !live;
+}
+
+void ReportChoices::axes_ok(const std::vector<bool>& chosen) {
+  std::string letters;
+  for (std::size_t axis = 0; axis < std::min(chosen.size(), kReportAxes.size()); ++axis)
+    if (chosen[axis]) letters += kReportAxes[axis];
+  device_of(resACTIVE).PrtAxes = letters;
+  set_FILE_FILE(resACTIVE);
+}
+
+void ReportChoices::set_FILE_TOL(int tolerance_mode) {
+  Device& device = device_of(resACTIVE);
+  device.TolMode = tolerance_mode;
+  if (judges_position(tolerance_mode))
+    add_true_position(device);
+  else
+    keep_axes(device, [](int axis) { return axis != axis::T; });
+  set_FILE_FILE(resACTIVE);
+}
+
+void ReportChoices::set_format(int format, std::string_view user_format) {
+  Device& device = device_of(resACTIVE);
+  device.TolFormat = format;
+  if (format == kByUserFormat) device.UserFmt = user_format;
+  set_FILE_FILE(resACTIVE);
+}
+
+void ReportChoices::set_mode(int mode) {
+  resMODE = mode;
+  set_PrtAxes();
+}
+
+int ReportChoices::set_standard_plane(int plane) {
+  if (const int error = GetMeasAxesUser(plane, measured)) return error;
+  Tolppv.stdplane = plane;
+  return kOk;
+}
+
+int ReportChoices::preview(std::string& report) const {
+  report.clear();
+  return has_report(fileACTIVE) ? reportppv(feature.name, device_of(fileACTIVE), Tolppv, report)
+                                : kOk;
+}
+
+std::string format_name(const ReportSettings& settings) {
+  if (settings.TolFormat == kByUserFormat) return settings.UserFmt.str();
+  return report_format_names().at(settings.TolFormat);
+}
+
+std::vector<std::string> results_mode_names() {
+  std::vector<std::string> names;
+  for (const int word : kModeWords) names.push_back(GetSwitchANY(word));
+  return names;
+}
+
+}  // namespace qt7

@@ -1,0 +1,150 @@
+#include "qt7/screens/results/rules/report_state.h"
+
+#include <algorithm>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/gui/learn/command_buffer.h"
+#include "qt7/plot/report/report.h"
+#include "qt7/screens/display/preview_lines.h"
+#include "qt7/store/measuring_context.h"
+#include "qt7/store/standard_plane.h"
+
+namespace qt7 {
+namespace {
+
+struct SavedState {
+  Devices FD;
+  AxisTable Tolerance = {};
+  FeatureRec plane;
+};
+SavedState _ppv;
+
+int place_among(const std::vector<std::string>& words, std::string_view word) {
+  const auto found = std::ranges::find(words, word);
+  return found == words.end() ? -1 : static_cast<int>(found - words.begin());
+}
+
+// Follows the commands of the buffer. The results screen writes plain numbers and words; whatever
+// isn't one comes from a line that has run already, so its value is the live one.
+class Follower {
+ public:
+  Follower() { static_cast<ReportState&>(held) = live_; }
+
+  void follow(const pcd& p) {
+    switch (p.minor) {
+      case op::kReportNominal:
+        return nominal(p);
+      case op::kReportNomaxes:
+        return nominals(slot_text(p, 0));
+      case op::kReportFormat:
+        return format(p);
+      case op::kReportGlobal:
+        held.formats_in_doubt = true;
+        return;
+      case op::kReportFeature:
+        return print_axes(p);
+      case op::kReportStdPlane:
+        return plane(slot_text(p, 0));
+      default:
+        held.plane_in_doubt |= (p.type & kFeatureRecord) != 0;  // it follows the work plane
+    }
+  }
+
+  HeldReportState held;
+
+ private:
+  void nominal(const pcd& p) {
+    const std::string letter = varlate_get(p, 0);
+    const std::size_t axis = kReportAxes.find(letter);
+    if (letter.size() != 1 || axis == kReportAxes.npos) return;
+    for (int i = 0; i < 3; ++i)
+      if (const std::string_view text = slot_text(p, i + 1); !text.empty())
+        held.tolerance.values[i][axis] =
+            parse_number(text).value_or(live_.tolerance.values[i][axis]);
+  }
+
+  void nominals(std::string_view letters) {
+    for (const char letter : letters)
+      if (const std::size_t axis = kReportAxes.find(letter); axis != kReportAxes.npos)
+        held.tolerance.values[0][axis] = live_.tolerance.values[0][axis];
+  }
+
+  void format(const pcd& p) {
+    const std::string_view name = slot_text(p, 0);
+    const int mode = place_among(tolerance_mode_names(), slot_text(p, 1));
+    const int number = FindFD(slot_text(p, 2));
+    if (number < 0 || mode < 0 || name.empty() || is_variable(name)) {
+      held.formats_in_doubt = true;
+      return;
+    }
+    const int format = place_among(report_format_names(), name);
+    Device& device = held.FD[number];
+    device.TolMode = mode;
+    device.TolFormat = format < 0 ? kByUserFormat : format;
+    if (format < 0) device.UserFmt = name;
+  }
+
+  void print_axes(const pcd& p) {
+    const auto take = [this](int number, std::string_view axes) {
+      if (number < 0 || axes.empty()) return;
+      held.FD[number].PrtAxes = is_variable(axes) ? live_.FD[number].PrtAxes.view()
+                                : axes == "0"     ? ""
+                                                  : axes;
+    };
+    take(FindFD(slot_text(p, 3)), slot_text(p, 1));
+    take(kStatisticsFile, slot_text(p, 2));
+  }
+
+  void plane(std::string_view name) {
+    const int number = place_among(standard_plane_names(), name);
+    held.tolerance.stdplane = number < 0 ? live_.tolerance.stdplane : number;
+    held.plane_in_doubt = false;
+  }
+
+  const ReportState live_ = live_report_state();
+};
+
+}  // namespace
+
+ReportState live_report_state() {
+  ReportState state;
+  std::ranges::copy(files().FD, state.FD.begin());
+  GetTolUser(state.tolerance);
+  return state;
+}
+
+HeldReportState held_by_program() {
+  Follower follower;
+  pcd p;
+  for (const MbNode* node = buf_first(); node; node = node->next)
+    if (!(node->attributes & kBufPoint) && buf_get_data(p, node->record) == kOk) follower.follow(p);
+  return follower.held;
+}
+
+int PP_enter(int status) {
+  std::ranges::copy(files().FD, _ppv.FD.begin());
+  _ppv.Tolerance = Tolerance;
+  _ppv.plane = Misc.refpl;
+  return status;
+}
+
+// Files stay open or closed, and their pages as far as they are written.
+void RestorePreview(const char* reason) {
+  mp(3, "RestorePreview: %s\n", reason);
+  for (int i = 0; i < kDevices; ++i) {
+    Device& device = files().FD[i];
+    const Device& saved = _ppv.FD[i];
+    if (device.FileDesc != saved.FileDesc) continue;
+    static_cast<ReportSettings&>(device) = saved;
+    device.TextFlag = saved.TextFlag;
+    device.OutPutFlag = saved.OutPutFlag;
+  }
+  Tolerance = _ppv.Tolerance;
+  Misc.refpl = _ppv.plane;
+  (void)UpdateStdPlane(Tolerance.stdplane);
+}
+
+}  // namespace qt7
