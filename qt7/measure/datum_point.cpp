@@ -156,8 +156,8 @@ int RecallForMDP(int32_t code, SetPoint& hit, std::string_view name) {
   if (code == op::kRecallFeature || code == op::kRecallBuffer)
     datum.recall_note = "\n(" + text20(code == op::kRecallFeature ? kFeatureText : kHitsText) +
                         ' ' + std::string(name) + ')';
-  if (const int error = CheckMDP(code, true, kForCommand, in_scan ? "" : CurFeat.name.view()))
-    return error;
+  const std::string_view subject = in_scan ? ScanInfo.nominal_name.view() : CurFeat.name.view();
+  if (const int error = CheckMDP(code, true, kForCommand, subject)) return error;
   return AdjustMDP("RecallForMDP", &hit);
 }
 

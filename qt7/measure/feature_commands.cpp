@@ -22,6 +22,7 @@
 #include "qt7/measure/probe_commands.h"
 #include "qt7/measure/qualification.h"
 #include "qt7/measure/recall.h"
+#include "qt7/measure/scan/scan_program.h"
 #include "qt7/measure/temperature.h"
 #include "qt7/measure/typed_point.h"
 #include "qt7/store/feature_db.h"
@@ -77,6 +78,7 @@ void register_measuring_handlers() {
   register_move_handlers();
   register_manual_handlers();
   register_recall_handlers();
+  register_scan_handlers();
   register_probe_handlers();
   register_temperature_handlers();
   register_older_measuring_handlers();

@@ -47,7 +47,7 @@ Vec3 MeasureVector;  // probing direction of the feature's first hit, machine co
 Vec3 SurfaceToCenter(const Co& co, const Vec3& point, const Vec3& direction) {
   const bool has_diameter = given(co, 6);
   if (!has_diameter && !IsSCANNominalActive()) return point;
-  double diameter = vtalk.prbdia;
+  double diameter = ScanInfo.nominal_diameter.value_or(vtalk.prbdia);
   if (has_diameter) diameter = co.ar[6].u.d * (cv()->inch ? kMmPerInch : 1);
   const double excess = cv()->tip.data.prbdia - diameter;
   return std::fabs(excess) < 0.001 ? point : point - excess / 2 * direction;

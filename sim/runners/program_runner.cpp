@@ -26,6 +26,7 @@
 #include "qt7/ipc/keys.h"
 #include "qt7/ipc/processes.h"
 #include "qt7/ipc/server_client.h"
+#include "qt7/ipc/server_message.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/events.h"
@@ -149,6 +150,7 @@ ProgramError run(std::vector<SourceText>& subroutines, SourceText& program) {
     return error_of(error, program.path);
   if (const int error = fpxvaltalk(CCSENDACTIVE)) return error_of(error);
   cv()->LearnMode = kExecuteMode;
+  XdvPassthru = kExecuteProgram;  // as if the operator shell had asked
   for (const int request : {RESETALL, RESETTREE})
     if (const int error = GuiInter(request)) return error_of(error);
   const ProgramError error = compile(subroutines, program);

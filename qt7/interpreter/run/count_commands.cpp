@@ -2,6 +2,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/expression.h"
 #include "qt7/store/command_records.h"
@@ -41,7 +42,7 @@ int CountCommands(int32_t code, bool go_back) {
   while (ReadCoRTL(co)) {
     if (co.comm_opt_num == op::kKeptLine)
       error = kErrSyntax;
-    else if (co.comm_opt_num == op::kComment)
+    else if (co.comm_opt_num == op::kComment && !IsSCANActualActive())  // that one keeps comments
       continue;
     else if (belongs(co, code, count, error))
       continue;

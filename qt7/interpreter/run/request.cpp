@@ -94,6 +94,13 @@ std::string whole_text(const Co& co, const std::string& line) {
   return ExpandTextBufferRTL(co, line, expanded) ? expanded : line;
 }
 
+bool learned_lines_are_printed() {
+  const int kind = program_kind(current_program().head.type);
+  if (kind == kScanProgram) return program_settings().PrintSCAN[0] == 1;
+  if (kind == kAlignmentProgram) return program_settings().PrintSCAN[1] == 1;
+  return program_settings().PrintLLF == 1;
+}
+
 void echo_to_printer(std::string text) {
   FileTable& table = files();
   const int last_device = table.LastWriteFD;
@@ -140,7 +147,7 @@ int ParseOne(int flags, RequestRecord& request) {
   request.co = co;
   request.result = static_cast<int16_t>(COMM_ID);
   if (is_accepted(result) && (flags & kWriteCommand)) {
-    if (program_settings().PrintLLF == 1) echo_to_printer(whole_text(co, request.line));
+    if (learned_lines_are_printed()) echo_to_printer(whole_text(co, request.line));
     if (co.comm_opt_num == op::kEndofProgram)
       DoSysconfedFormFeeds("GuiInter", 0, kEndOfProgramFeed);
   }

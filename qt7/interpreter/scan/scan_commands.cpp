@@ -117,15 +117,7 @@ int note_learned(ScanAction action) {
 
 int record(const Co& co) { return AppendCoSOS(co, kAppendLearned); }
 
-int record_diameter() {
-  Co co;
-  InitQT7Co(co, kScanWord, op::kScanDiameter, 2);
-  double diameter = cv()->tip.data.prbdia;
-  UserAxis(kLength, diameter);
-  set_number_argument(co, 0, diameter);
-  set_switch_argument(co, 1, kNoWord, 0);
-  return record(co);
-}
+int record_diameter() { return record(tip_diameter_command()); }
 
 int record_setup() {
   if (ScanFile.type != 0 && ScanFile.type != 1) return 0;
@@ -265,6 +257,16 @@ int AppendScanPoint(std::string_view caller, const SetPoint& hit, int32_t code, 
   if (skip == -1 && (targets & (kAppendMeasured | kForceMeasured)))
     if (const int count = CountCommands(op::kScanPoint, false); count < 0) return count;
   return kHitTaken;
+}
+
+Co tip_diameter_command() {
+  Co co;
+  InitQT7Co(co, kScanWord, op::kScanDiameter, 2);
+  double diameter = cv()->tip.data.prbdia;
+  UserAxis(kLength, diameter);
+  set_number_argument(co, 0, diameter);
+  set_switch_argument(co, 1, kNoWord, 0);
+  return co;
 }
 
 int AppendScanLEARN() {

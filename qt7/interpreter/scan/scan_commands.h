@@ -43,8 +43,9 @@ inline constexpr int kNoScanOpen = 1, kHitTaken = 2;
 int AppendScanPoint(std::string_view caller, const SetPoint& hit, int32_t code, int targets,
                     int skip);
 
-int AppendScanLEARN();  // the commands that a learned scan begins with
-int ScanDiameter();     // the probe that scans, when it has changed
+Co tip_diameter_command();  // SCAN/DIAMETER for the tip in use
+int AppendScanLEARN();      // the commands that a learned scan begins with
+int ScanDiameter();         // the probe that scans, when it has changed
 
 int SyncSCAN();  // takes the hits that the machine still owes, into the actual
 

@@ -214,6 +214,11 @@ int RestoreScan(int entry) {
   return DoCopy("RestoreScan", saved.backup, saved.path);
 }
 
+void forget_scan_backups() {
+  remove_backups();
+  for (Backup& saved : state.BackupInfo) saved = {};
+}
+
 int DeleteActual() { return delete_scan_program(ScanInfo.actual_name); }
 
 int delete_scan_program(std::string_view name) {
@@ -234,10 +239,13 @@ int CloseScanFile() {
     result = CloseAllRTL(0);
     SubLevel = level;
   }
+  const bool unfinished = ScanInfo.nominal_level != 0 &&
+                          state.BackupInfo[kNominalBackup].name == ScanInfo.nominal_name.view();
+  const int restored = unfinished ? RestoreScan(kNominalBackup) : 0;
+  if (result == 0) result = restored;
   ScanInfo = {};
   EndScanCommand();
-  remove_backups();
-  for (Backup& saved : state.BackupInfo) saved = {};
+  if (restored == 0) forget_scan_backups();
   state.AllowAllCommandsDuringScanFlag = false;
   return result;
 }

@@ -2,6 +2,7 @@
 // the points measured when it runs (the actual). Their names, their backups, and which are open.
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -29,7 +30,9 @@ struct ScanInfoRecord {
   int32_t actual_action = kNothingDone;
   int64_t actual_position = -1;  // of the command written last; -1: none yet
   bool forced_manual = false;
-  FixedText<28> last_output;  // file that CreateDummyActual made
+  FixedText<28> last_output;               // file that CreateDummyActual made
+  std::optional<double> nominal_diameter;  // of the ball whose centres the nominal's points are
+  std::optional<int32_t> unit_outside;     // of the calling program, while the scan has another
 };
 extern ScanInfoRecord ScanInfo;
 
@@ -71,11 +74,12 @@ int CreateDummyActual(std::string_view name, std::string_view default_extension)
 enum ScanBackup : int { kNominalBackup = 0, kActualBackup = 1 };
 int BackupScan(int entry, std::string_view name);
 int RestoreScan(int entry);
+void forget_scan_backups();  // what they were made for has ended
 int DeleteActual();
 // Removes a scan file with the stored program made of it.
 int delete_scan_program(std::string_view name);
 int DoCopy(std::string_view caller, std::string_view from, std::string_view to);
 
-int CloseScanFile();  // forgets all about scans; backups are removed
+int CloseScanFile();  // forgets all about scans; an open nominal becomes what it was
 
 }  // namespace qt7

@@ -4,10 +4,12 @@
 
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/scan/append_buffer.h"
 #include "qt7/interpreter/scan/scan_commands.h"
 #include "qt7/interpreter/scan/scan_files.h"
@@ -32,18 +34,33 @@ constexpr int kScanWord = 38;
 
 bool is_point(int32_t code) { return code == op::kMeasure || code == op::kManualHits; }
 
-// The hits taken so far are kept, and the program goes on behind the points that they are.
-int DoSM_sync(Co& co) {
+// Behind the points that the scan command in progress has taken. Moves that follow them are made
+// again.
+int pass_taken_points() {
+  if (const int error = SetPosRTL(kCommandSection, ScanCommand.CommOffset)) return error;
+  Co co;
+  if (!is_point(ScanCommand.comm_opt_num)) ReadCoRTL(co);
+  for (int left = PointsInFile - OldPointsInFile; left > 0 && ReadCoRTL(co);) {
+    if (co.comm_opt_num == op::kMeasure) --left;
+    if (co.comm_opt_num == op::kManualHits) left -= parse_integer(co.ar[0].arg).value_or(left);
+    if (co.comm_opt_num == op::kDone) return SetPosRTL(kCommandSection, co.CommOffset);
+  }
+  return ReadErrorRTL();
+}
+
+// The hits taken so far are kept, and reading goes on behind the points that they are. A hit that
+// no command waits for is one of a touch that failed.
+int DoSM_sync(const Co& failed) {
   const bool requested = PointsRequested != 0;
-  if (const int error = WriteNSetPoint(0)) return error;
+  if (const int error = requested ? WriteNSetPoint(0) : 0) return error;
   ScanInfo.must_synchronise = false;
   ResetPB();
-  if (!requested) return 0;
   PointsRequested = 0;
-  co = ScanCommand;
-  const int commands = PointsInFile - OldPointsInFile + (is_point(co.comm_opt_num) ? 0 : 1);
-  Co last = co;
-  return SkipCoRTL(last, commands) ? SetPosRTL(kCommandSection, co.CommOffset) : 0;
+  const bool move_before_points = failed.CommOffset < ScanCommand.CommOffset &&
+                                  failed.comm_opt_num == op::kMoveProbe &&
+                                  PointsInFile == OldPointsInFile;
+  if (!requested || move_before_points) return SetPosRTL(kCommandSection, failed.CommOffset);
+  return pass_taken_points();
 }
 
 int end_scan_program(int choice) {
@@ -57,8 +74,12 @@ int end_scan_program(int choice) {
   return result;
 }
 
-int skip_one(Co& co) {
-  ReadCoRTL(co);
+// A scanning command that failed by itself finds the choice when it runs again, and resumes.
+int go_on(Co& co, int choice) {
+  if (!ReadCoRTL(co)) return ReadErrorRTL();
+  if (co.comm_opt_num >= op::kScanManual && co.comm_opt_num <= op::kScanLine2) return 0;
+  ScanSyncErr = 0;
+  if (choice == kNextCommand && co.comm_opt_num != op::kScanEnd) ReadCoRTL(co);
   return ReadErrorRTL();
 }
 
@@ -110,10 +131,11 @@ int restart_profile(Co& co, bool has_actual) {
 int abort_profile(int choice, bool executed) {
   const std::string actual = ScanInfo.actual_name.str();
   int result = EndScanCommand();
-  const int ended = end_scan_program(choice);
+  const int ended = NotErrors(end_scan_program(choice));
   if (result == 0) result = ended;
   const int first = executed ? delete_scan_program(actual) : RestoreScan(kNominalBackup);
   const int second = RestoreScan(kActualBackup);
+  if (first == 0 && second == 0) forget_scan_backups();
   return result ? result : first ? first : second;
 }
 
@@ -139,9 +161,11 @@ int sync_running(Co& co, int choice, bool executed) {
   if (choice == kAbortProfile && executed) return abort_profile(choice, true);
   if (const int error = DoSM_sync(co)) return error;
   switch (choice) {
+    case kRetryCommand:
     case kNextCommand:
-      return skip_one(co);
+      return go_on(co, choice);
     case kRestartScan:
+      co = scan;
       return restart_scan(scan, executed);
     case kEndScan:
       return next_done(co);

@@ -32,7 +32,7 @@ void set_number_argument(Co& co, int slot, double value) {
   if (std::fabs(value) < D_EN10) value = 0;  // not "-0.0000"
   std::string text;
   StripTrail0s(text, kAsConfigured, value, kNumberRoom);
-  co.ar[slot].arg = text;
+  co.ar[slot].arg = text == "-0" ? "0" : text;
   co.ar[slot].u.d = value;
 }
 

@@ -39,6 +39,7 @@ int Box::popup(std::string_view color_prefix) {
   open_boxes.push_back(this);
   the_toolkit_host().take_jog_keys(box.name, &Box::jog_key, false);
   busy_ = false;
+  the_toolkit_host().question_asked(box.name, question());
   const int result = WaitLoop(box.name.c_str(), false);
   if (box.shell) close();  // nobody has answered: the run was ended
   return result;
@@ -129,6 +130,13 @@ void SelectionBox::highlight(int item) {
   SetLabelFGBG(buttons_[item], box.color_prefix + "LabelS", kReplaceLabel, items[item].background,
                items[item].foreground);
   highlighted_ = item;
+}
+
+std::string SelectionBox::question() const {
+  std::string titles;
+  for (const SelectionItem& item : items)
+    if (item.value == 0) titles += item.text + '\n';
+  return titles;
 }
 
 int SelectionBox::value() const {

@@ -27,6 +27,7 @@ class Box {
  protected:
   virtual void layout() = 0;
   virtual void create() = 0;
+  virtual std::string question() const = 0;
   void answer();  // ends the box when the value is one
 
  private:
@@ -55,6 +56,7 @@ class SelectionBox : public Box {
  private:
   void layout() override;
   void create() override;
+  std::string question() const override;
   void highlight(int item);
 
   int item_width_ = 0, item_height_ = 0, highlighted_ = -1;
@@ -70,6 +72,7 @@ class MessageBox : public Box {
  private:
   void layout() override;
   void create() override;
+  std::string question() const override { return message.text; }
 };
 
 }  // namespace qt7
