@@ -22,7 +22,7 @@
 #include "qt7/screens/execute/execute_roles.h"
 #include "qt7/screens/learn/learn_roles.h"
 #include "qt7/screens/macro/macro_roles.h"
-#include "qt7/screens/run/scan_screens.h"
+#include "qt7/screens/scan/scan_role.h"
 #include "qt7/store/roles/sheet_metal.h"
 #include "qt7/store/roles/stored_programs.h"
 
@@ -62,6 +62,7 @@ CadModel& the_cad_model() { return cad::model(); }
 plot::ShownModel& plot::the_shown_model() { return cad::shown_model(); }
 PlotPicking& the_plot_picking() { return only<plot::WindowPicking>(); }
 plot::PlotScreen& plot::the_plot_screen() { return only<ToolkitPlotScreen>(); }
+ScanScreens& the_scan_screens() { return only<ScanWindows>(); }
 Macros& the_macros() { return only<MacrosInWindow>(); }
 MacroScreens& the_macro_screens() { return only<MacroWindows>(); }
 
@@ -70,7 +71,6 @@ LearnScreens& the_learn_screens() { return only<LearnWindows>(); }
 Corrections& the_corrections() { return only<CorrectionWindows>(); }
 Stepping& the_stepping() { return only<NoStepping>(); }
 Companions& the_companions() { return only<CompanionWindows>(); }
-ScanScreens& the_scan_screens() { return only<NoScanScreens>(); }
 SheetMetal& the_sheet_metal() { return only<NoSheetMetal>(); }
 
 }  // namespace qt7

@@ -18,6 +18,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
+#include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/latin1.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
@@ -213,7 +214,15 @@ class Run {
       if (!line) return give_up("Nobody is there to reply");
       hands_.type("xpromptREPLY", latin1_if_utf8(*line));
     }
+    if (screen == "SCAN") resume_scan();
     if (screen == kMeasureScreen && options_.at_desk) give_up(kNoHands);
+  }
+
+  void resume_scan() {
+    constexpr int kMostRetries = 3, kRetryText = 252;
+    if (++scan_retries_ > kMostRetries) return give_up("The scan fails again and again");
+    hands_.press(GetTextPtr(kText20, kRetryText));
+    hands_.press("SCAN/OK");
   }
 
   // The question shows each field as a run of "@". Return in the last one confirms the page.
@@ -262,6 +271,7 @@ class Run {
   TypedLines typed_;
   Hands hands_;
   JournalReader journal_{real_path(kJournal)};
+  int scan_retries_ = 0;
   std::optional<int> result_;
   std::string failure_, failure_code_, explanation_, failed_line_;
 };

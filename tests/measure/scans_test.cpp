@@ -15,6 +15,7 @@
 #include "qt7/measure/feature_commands.h"
 #include "qt7/measure/machine.h"
 #include "qt7/measure/scan/next_point.h"
+#include "qt7/store/measuring_context.h"
 #include "qt7/store/program_set.h"
 #include "tests/interpreter/requests.h"
 
@@ -245,7 +246,7 @@ TEST_F(ScanRuns, TheActualKeepsTextsAndTellsItsOwnBallAndUnit) {
             0);
   EXPECT_EQ(actual(),
             "S.001 = SCAN/START;\n SCAN/SETUP; ENGLISH, SURFACE\n SCAN/REFERENCE; G, GRID, 2, 1\n"
-            " SCAN/DIAMETER; 0.15748, NO\n!!SEQSTA 10\n TEXT/REMARK;{\none\ntwo\n}\n"
+            " SCAN/DIAMETER; 0.15748, NO\n!!SEQSTA 10\n TEXT/REMARK; {\none\ntwo\n}\n"
             " MEAS/; 1, -0.07874, 0, 0, 1, 0\n!!between\n MEAS/; 2, -0.07874, 0, 0, 1, 0\n"
             " SCAN/END;\n");
   EXPECT_NEAR(worst_guess, 0, 1e-9) << "the target is the centre of our ball";

@@ -99,15 +99,15 @@ class CorrectionScreens : public Corrections {
   void a_loop(RunRequest&) override {}
 };
 
-class Scans : public ScanScreens {
+class Scans : public NoScanScreens {
  public:
   int GetScanErrOption() override {
     return fake_screens().GetScanErrOption ? fake_screens().GetScanErrOption() : kOk;
   }
-  void set_scan_recovery(int option) override {
+  int SetDoSync(int option) override {
     if (fake_screens().set_scan_recovery) fake_screens().set_scan_recovery(option);
+    return kOk;
   }
-  void AppendAcqNext(int) override {}
   void ExecAcqNext(int action) override {
     if (fake_screens().ExecAcqNext) fake_screens().ExecAcqNext(action);
   }

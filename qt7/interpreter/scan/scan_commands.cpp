@@ -72,16 +72,6 @@ int write_texts(const CommandTexts& texts, Co& co) {
   return 0;
 }
 
-int write_measured(Co& co, int64_t position, ScanAction action) {
-  co.CommOffset = position;
-  if (const int error = SetPosRTL(kCommandSection, position)) return error;
-  if (const int error = WriteCoRTL(co)) return error;
-  if (const int error = FlushAllRTL()) return error;
-  ScanInfo.actual_position = position;
-  ScanInfo.actual_action = action;
-  return 0;
-}
-
 int AppendScanActRTL(const Co& co, int targets) {
   if (!(targets & kForceMeasured)) {
     if (co.comm_opt_num == op::kManualHits || co.comm_opt_num == op::kMeasure) {
@@ -94,19 +84,20 @@ int AppendScanActRTL(const Co& co, int targets) {
   if (const int error = read_texts(co, texts)) return error;
   const AtLevel actual(ScanInfo.actual_level);
   Co copy = co;
-  int64_t position = ScanInfo.actual_position;
-  if (ScanInfo.actual_action != kActualDeleted)
-    if (const int error = GetPosRTL(kCommandSection, true, position)) return error;
   if (const int error = write_texts(texts, copy)) return error;
-  return write_measured(copy, position, kActualAppended);
+  if (const int error = AppendCoRTL(copy)) return error;
+  ScanInfo.actual_position = copy.CommOffset;
+  ScanInfo.actual_action = kActualAppended;
+  return FlushAllRTL();
 }
 
-int DeleteScanActRTL(const Co& co) {
+// The last record is cut off: the one that takes its place may be shorter.
+int DeleteScanActRTL() {
   if (ScanInfo.actual_position < 0) return 0;
   const AtLevel actual(ScanInfo.actual_level);
-  Co deleted = co;
-  deleted.comm_opt_num = op::kDeleted;
-  return write_measured(deleted, ScanInfo.actual_position, kActualDeleted);
+  int64_t end = ScanInfo.actual_position;
+  ScanInfo.actual_action = kActualDeleted;
+  return TruncCoRTL(end);
 }
 
 int note_learned(ScanAction action) {
@@ -225,10 +216,10 @@ int AppendCoSOS(const Co& co, int targets) {
   return 0;
 }
 
-int DeleteCoSOS(const Co& co, int targets) {
+int DeleteCoSOS(const Co&, int targets) {
   if ((targets & kDeleteLearned) && IsSCANNominalActive())
     if (const int error = note_learned(kNominalDeleted)) return error;
-  return (targets & kDeleteMeasured) && IsSCANActualActive() ? DeleteScanActRTL(co) : 0;
+  return (targets & kDeleteMeasured) && IsSCANActualActive() ? DeleteScanActRTL() : 0;
 }
 
 int ReplaceCoSOS(const Co& co, int targets) {
@@ -238,7 +229,7 @@ int ReplaceCoSOS(const Co& co, int targets) {
     if (learning()) SaveReplacedCo(co);
   }
   if (!(targets & kReplaceMeasured) || !IsSCANActualActive()) return 0;
-  const int error = DeleteScanActRTL(co);
+  const int error = DeleteScanActRTL();
   return error ? error : AppendScanActRTL(co, kAppendMeasured);
 }
 

@@ -15,6 +15,8 @@
 #include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/request.h"
+#include "qt7/interpreter/scan/scan_files.h"
+#include "qt7/interpreter/scan/scan_recovery.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/ipc/screen_journal.h"
 #include "qt7/ipc/status_segment.h"
@@ -188,6 +190,8 @@ int do_loop(RunRequest& request) {
     if (scan_check && action < 0) continue;
     if (action == 0) break;
     if (xq.terminated) return kErrAborted;
+    // Below a profile that was given up lies the program that is being learned.
+    if ((xq.kind & (kRunProfile | kRunAppendedProfile)) && !IsSCANNominalActive()) break;
     action = run_window().ErrorRecScreen(gm->co, gm->line, xq.err[SubLevel], xq.valid[SubLevel]);
     scan_check = true;
     if (action == kErrAborted) break;
@@ -240,27 +244,15 @@ int x_process_action(const char* name, int action, bool& scan_check) {
 }
 
 int x_process_acq(int option, bool& scan_check) {
-  the_scan_screens().set_scan_recovery(option);
-  int result = 0;
-  switch (option) {
-    case 1:
-    case 2:
-    case 8:
-    case 16:
-    case 64:
-      xq.start[SubLevel] = gm->co.CommOffset;
-      result = x_do("x_process_acq", kExecuteProgramStep);
-      break;
-    case 4:
-    case 32:
-      xq.err[SubLevel] = kErrAborted;
-      xq.valid[SubLevel] = kAllButRetry;
-      scan_check = false;
-      result = kErrAborted;
-      break;
-    default:
-      assertion_failed("x_loop", 126);
+  int result = the_scan_screens().SetDoSync(option);
+  if (result == 0 && !(option & (kAbortScan | kAbortProfile))) {
+    xq.start[SubLevel] = gm->co.CommOffset;
+    return test_fatal(x_do("x_process_acq", kExecuteProgramStep));
   }
+  if (result == 0) result = kErrAborted;
+  xq.err[SubLevel] = result;
+  xq.valid[SubLevel] = kAllButRetry;
+  scan_check = false;
   return test_fatal(result);
 }
 

@@ -10,9 +10,11 @@ class ScanScreens {
  public:
   virtual ~ScanScreens() = default;
 
+  virtual bool ScanExecStart() = 0;  // the operator lets a scan begin
   // How a failed scan is recovered; 0: the failure is no scan's.
   virtual int GetScanErrOption() = 0;
-  virtual void set_scan_recovery(int option) = 0;
+  virtual int SetDoSync(int option) = 0;  // in a run
+  virtual int LearnScanErrProc(int option) = 0;
   // Where a profile's run leads.
   virtual void AppendAcqNext(int action) = 0;
   virtual void ExecAcqNext(int action) = 0;
@@ -24,8 +26,10 @@ ScanScreens& the_scan_screens();  // defined in each program's wiring.cpp
 // There are none.
 class NoScanScreens : public ScanScreens {
  public:
+  bool ScanExecStart() override { return false; }
   int GetScanErrOption() override { return 0; }
-  void set_scan_recovery(int) override {}
+  int SetDoSync(int) override { return kErrNotOffered; }
+  int LearnScanErrProc(int) override { return kErrNotOffered; }
   void AppendAcqNext(int) override {}
   void ExecAcqNext(int) override {}
   int xscan_entry(std::string_view) override { return kErrNotOffered; }
