@@ -18,6 +18,8 @@ struct MeasuringCommand {
   int diameter, second_diameter, width, length;
   int normal;  // of the sheet that the feature is in
   int angles;  // start angle; the end angle follows
+  int learned_hits;  // from which its empty arguments are filled
+  int manual_hits;   // asked for by hand; below 0 the setting that holds them, 0 as it was
 };
 
 const MeasuringCommand* measuring_command(int32_t code);  // null: none of them

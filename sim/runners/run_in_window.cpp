@@ -132,7 +132,8 @@ constexpr struct {
                      {"msge_manage", "msgeOK"},       {"msg_manage", "msgOK"},
                      {"Prte_manage", "prterrOK"},     {"Pause_manage", "PauseOK"},
                      {"PointNotFound", "pointABORT"}, {"CloseDraw", "plotOK"},
-                     {"PlotReadHook", "DrawingArea"}, {"Numeric Output", "viewBigOK"}};
+                     {"PlotReadHook", "DrawingArea"}, {"Numeric Output", "viewBigOK"},
+  {"arg_popup", "argESC"}};
 
 // Follows the measuring program from its start to the end of one run.
 class Run {
@@ -153,6 +154,8 @@ class Run {
         std::cerr << "What was printed lies in " << file << '\n';
       if (ended && printed && result_ == 0) return {};
     }
+    if (!argument_error_.empty() && failure_code_ == " (" + std::to_string(kErrAborted) + ")")
+      return argument_error_ + failed_line_;
     if (!failure_.empty())
       return (explanation_.empty() ? failure_ : explanation_) + failure_code_ + failed_line_;
     if (interrupted || result_) return describe(kErrAborted);
@@ -194,7 +197,10 @@ class Run {
       const std::size_t line = entry.text.rfind('\n');
       explanation_ = entry.text.substr(0, line);  // a status has room for the error's text only
       failed_line_ = "\n  " + entry.text.substr(line + 1);
+    } else if (entry.screen == "arg_popup") {
+      argument_error_ = entry.text.substr(0, entry.text.rfind('\n'));
     } else {
+      argument_error_.clear();
       std::cout << utf8_of(entry.text);
       if (entry.kind == JournalEntry::kQuestion && !entry.text.ends_with('\n')) std::cout << '\n';
       std::cout.flush();
@@ -274,6 +280,7 @@ class Run {
   int scan_retries_ = 0;
   std::optional<int> result_;
   std::string failure_, failure_code_, explanation_, failed_line_;
+  std::string argument_error_;  // for which the argument screen came up last
 };
 
 std::string run(Options options) {

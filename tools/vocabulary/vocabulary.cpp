@@ -471,7 +471,8 @@ char field_letter(const Argument& argument) {
     case 'T':
       return 'T';
     case 'S':
-      return argument.last - argument.first < 10 ? 'S' : 'I';
+      // A word of the operator's own must be typed.
+      return argument.last - argument.first < 10 && argument.range_kind != 's' ? 'S' : 'I';
     default:
       return argument.list_kind ? 'I' : 'K';
   }

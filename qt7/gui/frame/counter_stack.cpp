@@ -23,6 +23,7 @@ struct Counters {
   int top = 0;
   double latest[9] = {};
   bool done_pending = false, discard_done = false;
+  bool by_escape = false;  // the done response that is due or being offered
   bool machine_moves = false;  // a command under computer control runs
 };
 Counters counters;
@@ -135,7 +136,12 @@ double* new_counter() { return counters.latest; }
 void counter_doneresp() {
   mp(3, "counter_doneresp\n");
   counters.done_pending = true;
+  counters.by_escape = false;
 }
+void escape_doneresp() {
+  if (!counters.done_pending) counters.done_pending = counters.discard_done = counters.by_escape = true;
+}
+bool done_is_escape_key() { return counters.by_escape; }
 void discard_doneresp(bool on) { counters.discard_done = on; }
 void set_machine_moves(bool on) { counters.machine_moves = on; }
 
@@ -157,6 +163,7 @@ int CheckForCounterEv() {
     if (top_level().mode == kCountersOff) return 0;
     event = read_event(screens_take_errors());
     if (event < 0) event = servo_error(event);
+    if (event == kDoneButton && !counters.done_pending) counters.by_escape = false;
   } else {
     counters.done_pending = false;
   }

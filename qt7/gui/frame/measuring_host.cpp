@@ -37,7 +37,7 @@ bool is_on_top(JogKeyHandler handler) {
 
 int offer_to_popup(int event, JogKeyHandler handler) {
   if (event == kPrintButton) handler(JogKey::kPrint);
-  if (event == kDoneButton) handler(JogKey::kDone);
+  if (event == kDoneButton) handler(done_is_escape_key() ? JogKey::kEscape : JogKey::kDone);
   return event != kNewPosition;
 }
 

@@ -32,6 +32,8 @@ class LearnScreens {
   virtual void MsgeWarningPCD(const char* title, const pcd& record, int code) = 0;
   virtual void AutoWait(const pcd& record, bool on) = 0;
   virtual void arg_repeat() = 0;
+  virtual void arg_popdown() = 0;
+  virtual bool arg_scanerr() = 0;  // whether the recovery of scans has dealt with the failure
 
   // These open a screen: 1, or an error. arg_manage shows the record of AR.
   virtual int arg_manage(bool with_errors) = 0;
@@ -69,6 +71,8 @@ class NoLearnScreens : public LearnScreens {
   void MsgeWarningPCD(const char*, const pcd&, int) override {}
   void AutoWait(const pcd&, bool) override {}
   void arg_repeat() override {}
+  void arg_popdown() override {}
+  bool arg_scanerr() override { return false; }
   int arg_manage(bool) override { return kErrNotOffered; }
   int pal_activate(int, int32_t) override { return kErrNotOffered; }
   int res_entry(pcd&) override { return kErrNotOffered; }

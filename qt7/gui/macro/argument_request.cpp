@@ -2,10 +2,22 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 
 #include "qt7/foundation/database_records.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/wait_loop.h"
+#include "qt7/gui/frame/command_catalogue.h"
+#include "qt7/gui/frame/command_messages.h"
+#include "qt7/gui/frame/life_cycle.h"
+#include "qt7/gui/frame/macro_frames.h"
+#include "qt7/gui/frame/main_window.h"
+#include "qt7/gui/learn/command_buffer.h"
+#include "qt7/gui/learn/pcd_line.h"
+#include "qt7/gui/toolkit/events/deferred_calls.h"
+#include "qt7/store/text_section.h"
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/macro/end_of_program.h"
@@ -23,6 +35,17 @@ namespace {
 
 constexpr uint8_t kOnlyExecuted = 9, kWithoutMeasureState = 10;  // classes of options
 
+constexpr int kExecuteIt = 88;  // ends the wait of a run, as 0 does for a command that it skips
+
+// The run that waits for the arguments, and its command as it stood.
+struct WaitingRun {
+  int wait_level = 0;  // 0: none does
+  Co co;
+  std::string line;
+};
+WaitingRun run;
+bool skip_screen = false;
+
 // What OK does: do_pcd with the last two words of its action and its mode, then the next step.
 struct Road {
   const char* action = nullptr;
@@ -30,7 +53,7 @@ struct Road {
   NextStep next = NextStep::kNone;
 };
 
-Road road_of_class(uint8_t option_class, const char* run) {
+Road road_of_class(uint8_t option_class, const char* mode) {
   switch (option_class) {
     case kEndOfProgram:
       return {"insvar", "0"};
@@ -47,11 +70,11 @@ Road road_of_class(uint8_t option_class, const char* run) {
       return {.next = NextStep::kExecution};
   }
   if (AR.where == ARG_AUTO || AR.where == ARG_EXECUTE) return {};
-  return {AR.where == ARG_MACRO ? "insspd" : "insvar", run};
+  return {AR.where == ARG_MACRO ? "insspd" : "insvar", mode};
 }
 
 Road road_of(const pcd& p, uint8_t option_class) {
-  const char* run = p.servo ? "3w" : "1";
+  const char* mode = p.servo ? "3w" : "1";
   if (p.type & kAcquires) return {.next = NextStep::kAcquisition};
   if (p.type & kFeatureRecord) {
     if (p.type & kAutomaticElement) return {.next = NextStep::kAutomatic};
@@ -59,9 +82,9 @@ Road road_of(const pcd& p, uint8_t option_class) {
     return {"insvar", p.servo ? "3" : "1",
             p.type & kGeometric ? NextStep::kMeasure : NextStep::kNone};
   }
-  if (!(p.type & kShowsPreview)) return road_of_class(option_class, run);
+  if (!(p.type & kShowsPreview)) return road_of_class(option_class, mode);
   if (p.major == cmd::kReport) return {"nopvar", "0", NextStep::kResults};
-  return {"insvar", run, NextStep::kResults};
+  return {"insvar", mode, NextStep::kResults};
 }
 
 int check_level(uint8_t option_class) {
@@ -83,31 +106,103 @@ int accept(pcd& p) {
   if (option_class == kEndOfProgram) return arg_eop();
   if (option_class == kOnlyExecuted || option_class == kEndOfCalledProgram)
     if (const int error = arg_dobuf()) return error;
-  return road.next == NextStep::kNone ? kOk : screens.go_on(road.next, p);
+  if (road.next == NextStep::kNone) return kOk;
+  const int result = screens.go_on(road.next, p);
+  // A second OK would learn the feature twice.
+  if (result < 0 && result != kErrAborted && road.next == NextStep::kMeasure && buf_mark(kBufFeature))
+    (void)buf_del(kBufFeature);
+  return result;
+}
+
+// The run executes the command itself, unless its values are still to be measured.
+int Xarg_ok(pcd& p) {
+  LearnScreens& screens = the_learn_screens();
+  AR.reply = 'X';
+  if (p.type & kAutomaticElement) return screens.go_on(NextStep::kAutomatic, p);
+  if (fields_of(p).option_class == kAutomaticMove) return screens.go_on(NextStep::kMove, p);
+  return do_pcd(p, AR.valid ? "argnopnop" : "nopnopnop", "0", p.major, p.minor);
+}
+
+// The record's line takes the place of the command at which the run stopped.
+int correct_command(const pcd& p) {
+  if (const int error = pcd_llf(p, gm->line)) return error;
+  if (const int error = TestFatal(GuiInter(kParseLine))) return error;
+  gm->co.CommOffset = run.co.CommOffset;
+  gm->co.Lineno = run.co.Lineno;
+  if (p.argtext < 0) return kOk;
+  std::string text;
+  if (const int error = buf_get_text(p, p.argtext, text)) return error;
+  return SaveTextBufferRTL(gm->co, text);
 }
 
 }  // namespace
 
 int arg_entry(pcd& record, ArgumentOrigin where, std::string_view word) {
-  AR = {&record, where, false};
-  if (word.starts_with('o')) return arg_ok();
+  const bool skips = std::exchange(skip_screen, false) && where == ARG_EXECUTE &&
+                     record.error == kErrArgumentEmpty;
+  if (!db_Option(record.major, record.minor)) return kErrOptionNumber;
+  if (word.starts_with('o')) the_learn_screens().arg_popdown();
+  AR = {&record, where};
+  if (where == ARG_EXECUTE) {
+    run = {wait_level() + 1, gm->co, gm->line};
+    if (const int error = var_arg_execute()) return error;
+  }
+  if (word.starts_with('o') || (word.starts_with('e') && skips)) return arg_ok();
   if (!word.starts_with('e') && !word.starts_with('m')) return kMacroWaits;
   return the_learn_screens().arg_manage(word.starts_with('e'));
 }
 
 int arg_ok() {
   const BusyScope busy("arg_ok");
+  the_learn_screens().arg_popdown();
   pcd& p = *AR.record;
-  const int result = accept(p);
+  const int result = AR.where == ARG_EXECUTE ? Xarg_ok(p) : accept(p);
   if (result == kOk) (void)arg_dobuf();  // its error has been shown as the level went
   if (result >= 0) return kMacroWaits;
   p.error = static_cast<int16_t>(result);
-  const bool can_be_corrected = result != kErrAborted && the_learn_screens().arg_manage(true) >= 0;
-  return can_be_corrected ? kMacroWaits : result;
+  if (AR.where == ARG_EXECUTE && result == kErrAborted) return Xarg_down('E'), kMacroWaits;
+  if ((p.type & kScan) && AR.where != ARG_EXECUTE && the_learn_screens().arg_scanerr())
+    return kMacroWaits;
+  return result != kErrAborted && arg_err() >= 0 ? kMacroWaits : result;
+}
+
+int arg_err() { return the_learn_screens().arg_manage(true); }
+
+int open_arguments(int command, int32_t option, std::string_view word) {
+  constexpr int kWithoutLearned = 4;
+  if (!db_Option(command, option)) return kErrOptionNumber;
+  var_initarg(command, option, true);
+  int result = pcd_new(*D1, command, option, kPower, kUnderControl | kWithoutLearned | kWithDefaults);
+  if (result == kOk) result = arg_entry(*D1, ARG_PALETTE, word);
+  if (result < 0) pop_macrofile(kErrAborted);
+  return result;
+}
+
+void arg_repeat() {
+  if (const int result = open_arguments(D1->major, D1->minor, "manage"); result < 0)
+    show_error(result);
+}
+
+void arg_SkipArgScreen(const char* caller) {
+  mp(3, "arg_SkipArgScreen: %s\n", caller);
+  skip_screen = true;
+}
+
+void Xarg_down(char reply) {
+  if (AR.where != ARG_EXECUTE || run.wait_level == 0) return;
+  int result = reply == 'E' ? kErrAborted : correct_command(*AR.record);
+  if (result == kOk && reply == 'X') result = kExecuteIt;
+  (void)QT_clear(kErrAborted);  // the request's level, of which nothing is written
+  if (result < 0) gm->co = run.co, gm->line = run.line;
+  const int level = std::exchange(run.wait_level, 0);
+  const auto end = [level, result] { end_wait(level, "Xarg_down", result); };
+  // A request that needed no screen is answered before the run waits for it.
+  wait_level() >= level ? end() : AddCall("Xarg_down", end);
 }
 
 int arg_dobuf() {
   const pcd& p = *AR.record;
+  if (AR.where == ARG_EXECUTE) return Xarg_down(AR.reply), kOk;
   if (AR.where == ARG_KEYIN) {
     the_macro_screens().keyed_command_done(p);
   } else if (p.type & kFromMacro) {

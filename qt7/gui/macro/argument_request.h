@@ -13,6 +13,7 @@ struct ArgumentRequest {
   pcd* record = nullptr;
   ArgumentOrigin where = ARG_PALETTE;
   bool valid = false;  // the screen's fields stand for the record, and are read at OK
+  char reply = 'X';    // for a run, see Xarg_down
 };
 extern ArgumentRequest AR;
 
@@ -20,6 +21,16 @@ extern ArgumentRequest AR;
 // shows it with its errors. 1, or an error that the caller shows; then no screen is up for it.
 int arg_entry(pcd& record, ArgumentOrigin where, std::string_view word);
 int arg_ok();
+// Shows the record again with its errors. 1, or an error when no screen can show it.
+int arg_err();
+// A new record with its defaults, at a level of its own, as the palette asks for it. As arg_entry.
+int open_arguments(int command, int32_t option, std::string_view word);
+void arg_repeat();
+// The next request of a run, when it lacks only what can be measured, goes on without the screen.
+void arg_SkipArgScreen(const char* caller);
+// Ends the request of a run. 'X': the run executes the corrected command; 'O': it has been executed
+// and is skipped; 'E': it was escaped.
+void Xarg_down(char reply);
 // The command is done: its macro goes on, or its level ends and it is written. 0 or an error.
 int arg_dobuf();
 

@@ -6,7 +6,7 @@
 namespace qt7 {
 
 // The keys of the machine's jog box that answer questions.
-enum class JogKey { kPrint, kDone };
+enum class JogKey { kPrint, kDone, kEscape };  // the keyboard's Escape stands in for kDone
 using JogKeyHandler = void (*)(JogKey);
 
 class ToolkitHost {

@@ -44,6 +44,7 @@ struct DisplayState {
   std::string LastText;
   std::array<int, kMoveClasses> DCCPromptList = {kAsItIs, kAsItIs, kAsItIs, kAsItIs, kAsItIs};
   bool DCCPrompt = false;  // the next move that can be confirmed must be
+  bool asks_to_move = false;
   bool DidManual = false;  // the measure screen was shown, and no move came since
   bool Macro = false;      // the measure screen keeps the macro's title
   int Curr_comm_opt_num = 0;
@@ -85,8 +86,11 @@ int confirm_move(const MoveQuestion& move, const std::string& values) {
     return 0;
   }
   state.DidManual = state.DCCPrompt = false;
-  return pause_with(text(kMachineMoves) + "\n" + text(move.text) + "\n" + values + "?\n" +
+  state.asks_to_move = true;
+  const int result = pause_with(text(kMachineMoves) + "\n" + text(move.text) + "\n" + values + "?\n" +
                     text(kHowToRefuse));
+  state.asks_to_move = false;
+  return result;
 }
 
 // The measure screen
@@ -155,6 +159,7 @@ void SetPromptForDCC(int move_class, int setting) {
 }
 
 void PromptForDCC(bool ask) { state.DCCPrompt = ask; }
+bool asks_whether_to_move() { return state.asks_to_move; }
 
 int ask_before_move(const MoveQuestion& move, const Co& co, int first, int skip) {
   if (move.ability == 'W' && CanDoDCC('X') != 0) state.DCCPrompt = true;

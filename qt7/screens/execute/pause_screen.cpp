@@ -8,6 +8,7 @@
 #include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/screens/common/question.h"
+#include "qt7/screens/display/display_services.h"
 #include "qt7/screens/execute/window.h"
 
 namespace qt7 {
@@ -31,7 +32,10 @@ Question question("PauseScreen");
 void xpause_create() {
   form = x_screen("xpauseFORM", kParts);
   const auto ok = question.command(kOkButton, "xpausecmds_ok", [] { question.answer(0); });
-  question.print_key = question.done_key = ok;
+  question.print_key = ok;
+  question.done_key = [ok] {
+    if (!done_is_escape_key() || !asks_whether_to_move()) ok();
+  };
   on_press(form["xpauseOK"], ok);
   on_press(form["xpauseHELP"], question.help(kHelp, "xpausecmds_help", "XPAUSE"));
 }

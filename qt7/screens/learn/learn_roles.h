@@ -1,6 +1,13 @@
 // What the learning and correcting screens answer to the folders below them.
 #pragma once
 #include "qt7/gui/frame/companions.h"
+#include "qt7/gui/frame/command_messages.h"
+#include "qt7/gui/macro/argument_request.h"
+#include "qt7/interpreter/run/request.h"
+#include "qt7/measure/learning/point_counts.h"
+#include "qt7/screens/arguments/argument_screen.h"
+#include "qt7/screens/arguments/palette.h"
+#include "qt7/screens/learn/next_steps.h"
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/screens/results/results_screen.h"
 #include "qt7/screens/run/corrections.h"
@@ -10,6 +17,18 @@ namespace qt7 {
 class LearnWindows : public NoLearnScreens {
  public:
   // The argument screen and the palette
+  int pcd_fdget(pcd& record) override { return qt7::pcd_fdget(record); }
+  void MsgeWarningPCD(const char* help, const pcd&, int code) override {
+    qt7::MsgeWarningPCD(help, gm->co, code);  // the record's line is the one that was read last
+  }
+  void arg_repeat() override { qt7::arg_repeat(); }
+  void arg_popdown() override { qt7::arg_popdown(); }
+  int arg_manage(bool with_errors) override { return qt7::arg_manage(with_errors); }
+  int pal_activate(int command, int32_t option) override { return qt7::pal_activate(command, option); }
+  bool offers(NextStep step) override { return has_next_step(step); }
+  int go_on(NextStep step, pcd& record) override { return take_next_step(step, record); }
+  int GeomPoints(int32_t code) override { return qt7::GeomPoints(code); }
+  int AutoPoints(int32_t code) override { return qt7::AutoPoints(code); }
 
   // The measure screen
 
@@ -26,11 +45,18 @@ class CorrectionWindows : public NoCorrections {
   // Blocks
 
   // Arguments
+  bool offers(Correction screen) override { return screen == Correction::kArguments; }
+  int arg_entry(pcd& record, int origin, const char* word) override {
+    return qt7::arg_entry(record, static_cast<ArgumentOrigin>(origin), word);
+  }
 };
 
 class CompanionWindows : public NoCompanions {
  public:
   // The palette
+  void pal_up() override { qt7::pal_up(); }
+  void pal_down() override { qt7::pal_down(); }
+  void destroy_palette() override { pal_destroy(); }
 
   // Blocks
 };

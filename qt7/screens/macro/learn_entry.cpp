@@ -24,6 +24,8 @@
 #include "qt7/interpreter/run/request.h"
 #include "qt7/ipc/screen_journal.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/screens/arguments/argument_screen.h"
+#include "qt7/screens/learn/function_keys.h"
 #include "qt7/screens/macro/input_screen.h"
 #include "qt7/screens/macro/keyboard_entry.h"
 #include "qt7/screens/macro/menus.h"
@@ -61,6 +63,8 @@ void refuse(const std::string& path, int error) {
 void register_macro_screens() {
   register_macro_hooks();
   set_hook("menu_hook", menu_hook);
+  set_hook("key_hook", key_hook);
+  set_hook("AR_hook", AR_hook);
   add_screen("input", MI_init);
   add_screen("recall_create", recall_create);
   add_screen("key_create", key_create);

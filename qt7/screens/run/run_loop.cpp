@@ -1,5 +1,6 @@
 #include "qt7/screens/run/run_loop.h"
 
+#include <algorithm>
 #include <string>
 #include <utility>
 
@@ -111,12 +112,13 @@ int x_doexecute() {
     if (ends_quietly(result)) break;
     if (needs_arguments(result) && the_corrections().offers(Correction::kArguments)) {
       xq.start[SubLevel] = gm->co.CommOffset;
-      append_argument(gm->co, result);
-      result = WaitLoop("x_doexecute", false);
-      if (result < 0) continue;
-      request = result == kSkipIt ? EXECSKIPDCC : EXECONEDCC;
-      result = 0;
-      continue;
+      if (append_argument(gm->co, result) >= 0) {
+        result = WaitLoop("x_doexecute", false);
+        if (result < 0) continue;
+        request = result == kSkipIt ? EXECSKIPDCC : EXECONEDCC;
+        result = 0;
+        continue;
+      }
     }
     if (Misc.donepending) xq.valid[SubLevel] |= kRetryFeature;
     break;
@@ -289,19 +291,25 @@ int SubLevelInc() {
 }
 
 int append_argument(const Co& co, int result) {
+  static pcd record;  // the screen works on it while the run waits
+  constexpr int kRunAsks = 4;
   const int command = GetComId(co.Command);
-  run_window().var_initarg(command, co.comm_opt_num, true);
-  pcd record;
-  pcd_new(record, command, co.comm_opt_num, 0, kAllArguments);
-  if (is_labelled(record)) pcd_deflabel(record);
+  if (const int error =
+          pcd_new(record, command, co.comm_opt_num, kOneShot, kAllArguments | kUnderControl))
+    return error;
   pcd_cocpy(record, co, result);
-  const OptionRec* option = GetOptId(co.comm_opt_num);
-  if (option && option->kind_letter == '0') {
-    std::string text;
-    if (ReadTextBufferRTL(co, text)) assertion_failed("x_arg", 34);
-    if (buf_save_text(record, record.argtext, text)) assertion_failed("x_arg", 35);
-  }
-  return the_corrections().arg_entry(record, 4, "error");
+  record.error = static_cast<int16_t>(result);
+  // What the record can't hold would be lost by correcting something else.
+  if (co.num_args_act > record.nargs - first_argument(record)) return kErrTooManyArguments;
+  if (std::ranges::count(record.ArgError, kErrTooLong)) return kErrTooLong;
+  std::string text;
+  if (record.argtext >= 0 && co.NumLines > 0)
+    if (const int error = ReadTextBufferRTL(co, text)) return error;
+  if (text.ends_with(" \n")) text.resize(text.size() - 2);  // the place of the closing brace
+
+  run_window().var_initarg(command, co.comm_opt_num, true);
+  if (const int error = buf_save_text(record, record.argtext, text)) return error;
+  return the_corrections().arg_entry(record, kRunAsks, "error");
 }
 
 bool terminate_run() {

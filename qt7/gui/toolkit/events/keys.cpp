@@ -19,6 +19,7 @@ constexpr std::size_t kMostKeys = 100;
 
 struct Keys {
   std::vector<std::pair<KeySym, KeyHandler>> table;
+  std::vector<std::pair<Widget, std::function<bool(KeySym)>>> diversions;
   std::size_t found = 0;
   bool buttons_on = true;
 };
@@ -40,6 +41,10 @@ void XKEY_set(KeySym key, KeyHandler handler) {
     keys.table.emplace_back(key, std::move(handler));
 }
 
+void divert_keys(Widget shell, std::function<bool(KeySym)> takes) {
+  keys.diversions.emplace_back(shell, std::move(takes));
+}
+
 int xkeysym_find(KeySym key) {
   const auto found = std::find_if(keys.table.begin(), keys.table.end(),
                                   [key](const auto& entry) { return entry.first == key; });
@@ -58,6 +63,8 @@ int KeyPressEvent(XEvent* event) {
   if (xkeycode_find(event->xkey.keycode, shifted) != 0) return 1;
   // The handler may set keys itself.
   const auto [key, handler] = keys.table[keys.found];
+  for (const auto& [shell, takes] : keys.diversions)
+    if (IsWidgetTop(shell) && takes(key)) return 0;
   return handler(key);
 }
 

@@ -11,6 +11,8 @@ using KeyHandler = std::function<int(KeySym)>;
 
 void xkey_startup();
 void XKEY_set(KeySym, KeyHandler);
+// While the shell is the top screen, `takes` sees the keys of the table first. True: that is all.
+void divert_keys(Widget shell, std::function<bool(KeySym)> takes);
 int xkeysym_find(KeySym);  // 0, or -1 when the key is not in the table
 int xkeycode_find(unsigned keycode, bool shifted);
 

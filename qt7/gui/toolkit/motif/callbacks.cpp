@@ -1,5 +1,6 @@
 #include "qt7/gui/toolkit/motif/callbacks.h"
 
+#include <X11/keysym.h>
 #include <Xm/Xm.h>
 
 #include <utility>
@@ -34,6 +35,15 @@ void on_callback(Widget widget, const char* list, std::function<void(void*)> act
     copy(reason);
   };
   XtAddCallback(widget, list, call, kept_with(widget, std::move(action)));
+}
+
+void on_return_key(Widget widget, std::function<void()> action) {
+  using Action = decltype(action);
+  const auto call = [](Widget, XtPointer data, XEvent* event, Boolean*) {
+    const KeySym key = XLookupKeysym(&event->xkey, 0);
+    if (key == XK_Return || key == XK_KP_Enter) (*static_cast<Action*>(data))();
+  };
+  XtAddEventHandler(widget, KeyPressMask, False, call, kept_with(widget, std::move(action)));
 }
 
 void on_pointer_entry(Widget widget, std::function<void()> action) {

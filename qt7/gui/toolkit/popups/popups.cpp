@@ -107,6 +107,8 @@ class Popup {
   // Faces of the buttons by role; 0: not shown.
   int open(std::array<int, kRoles> faces, PopupCallback callback, bool jog_keys) {
     callback_ = std::move(callback);
+    ok_moves_ = faces[kOk] == kYesDccFace;
+    has_esc_ = faces[kEsc] != kNoButton;
     uint32_t shown = 0;
     Widget target = nullptr;
     for (const int role : {kEsc, kAux2, kAux, kOk}) {
@@ -167,6 +169,7 @@ class Popup {
   // The print key means the auxiliary answer where there is one.
   void jog_key(JogKey key) {
     const bool has_aux = buttons_[kAux] && CmdsIsSensitive(group_, design_.bits[kAux]);
+    if (key == JogKey::kEscape && ok_moves_) return has_esc_ ? press(kEsc) : void();
     press(key == JogKey::kPrint && has_aux ? kAux : kOk);
   }
 
@@ -192,6 +195,7 @@ class Popup {
   ButtonGroup group_;
   PopupCallback callback_;
   int wait_level_ = 0;
+  bool ok_moves_ = false, has_esc_ = false;
   std::string help_, text_;
 };
 

@@ -1,0 +1,32 @@
+#include "qt7/screens/learn/next_steps.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace qt7 {
+namespace {
+
+struct Step {
+  NextStep step;
+  int (*take)(pcd& record);
+};
+constexpr Step kSteps[] = {
+    {NextStep::kMeasure, [](pcd&) { return the_learn_screens().meas_entry("arg_ok"); }},
+    {NextStep::kResults, [](pcd& record) { return the_learn_screens().res_entry(record); }},
+};
+
+const Step* find(NextStep step) {
+  const auto found = std::ranges::find(kSteps, step, &Step::step);
+  return found == std::end(kSteps) ? nullptr : found;
+}
+
+}  // namespace
+
+bool has_next_step(NextStep step) { return find(step) != nullptr; }
+
+int take_next_step(NextStep step, pcd& record) {
+  const Step* row = find(step);
+  return row ? row->take(record) : kErrNotOffered;
+}
+
+}  // namespace qt7
