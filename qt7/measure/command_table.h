@@ -16,8 +16,8 @@ struct MeasuringCommand {
   int count;     // of points
   int position, direction, second_position;
   int diameter, second_diameter, width, length;
-  int normal;  // of the sheet that the feature is in
-  int angles;  // start angle; the end angle follows
+  int normal;        // of the sheet that the feature is in
+  int angles;        // start angle; the end angle follows
   int learned_hits;  // from which its empty arguments are filled
   int manual_hits;   // asked for by hand; below 0 the setting that holds them, 0 as it was
 };

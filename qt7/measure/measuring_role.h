@@ -12,6 +12,7 @@
 #include "qt7/measure/feature_commands.h"
 #include "qt7/measure/feature_done.h"
 #include "qt7/measure/feature_start.h"
+#include "qt7/measure/learning/fill_arguments.h"
 #include "qt7/measure/machine_state.h"
 #include "qt7/measure/temperature.h"
 #include "qt7/store/roles/measuring.h"
@@ -33,7 +34,9 @@ class MeasuringCommands : public Measuring {
   bool ArgState(int flags, int argument_record) override {
     return qt7::ArgState(flags, argument_record);
   }
-  int CheckAutoCo(Co&, int&, int) override { return kErrArgumentEmpty; }
+  int CheckAutoCo(Co& co, int& still_empty, int) override {
+    return qt7::CheckAutoCo(co, still_empty);
+  }
   void ResetMDP() override { qt7::ResetMDP(); }
   int AdjustMDP(SetPoint& hit) override { return qt7::AdjustMDP("Flush1SetPoint", &hit); }
   int RecallForMDP(SetPoint& hit, std::string_view file) override {

@@ -23,7 +23,7 @@ struct Counters {
   int top = 0;
   double latest[9] = {};
   bool done_pending = false, discard_done = false;
-  bool by_escape = false;  // the done response that is due or being offered
+  bool by_escape = false;      // the done response that is due or being offered
   bool machine_moves = false;  // a command under computer control runs
 };
 Counters counters;
@@ -139,7 +139,8 @@ void counter_doneresp() {
   counters.by_escape = false;
 }
 void escape_doneresp() {
-  if (!counters.done_pending) counters.done_pending = counters.discard_done = counters.by_escape = true;
+  if (!counters.done_pending)
+    counters.done_pending = counters.discard_done = counters.by_escape = true;
 }
 bool done_is_escape_key() { return counters.by_escape; }
 void discard_doneresp(bool on) { counters.discard_done = on; }

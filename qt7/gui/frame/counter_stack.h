@@ -38,8 +38,8 @@ bool IsCountOn();
 int fpxvaltalk_valuemask(int mode);
 int dcc_manual();                 // tells the controller the top level's mode again
 void counter_doneresp();          // the handlers get the done button's event
-void escape_doneresp();  // the same for the Escape key, which must never start the machine
-bool done_is_escape_key();  // for a handler that has that event
+void escape_doneresp();           // the same for the Escape key, which must never start the machine
+bool done_is_escape_key();        // for a handler that has that event
 void discard_doneresp(bool on);   // a done response that still comes is dropped
 void set_machine_moves(bool on);  // a command under computer control runs
 

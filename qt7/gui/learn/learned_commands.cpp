@@ -300,7 +300,7 @@ int exec_pcd(pcd& p, char modifier, int request) {
   print_gm("exec_pcd", status);
   status = CopyArgErr(p, gm->co, status);
   if (status == kErrArgumentEmpty)
-    status = modifier == 'v' ? finish(p, kOk) : refuse_empty_arguments(p);
+    status = modifier == 'v' ? kOk : refuse_empty_arguments(p);  // the record's error still tells
   if (moves) {
     if (status == kOk) status = finish(p, fpxvaltalk(CCVALWAIT));
     the_frame().SetInDCC(false);

@@ -6,8 +6,8 @@
 
 #include "qt7/foundation/database_records.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/frame/command_catalogue.h"
 #include "qt7/gui/frame/command_messages.h"
@@ -15,17 +15,17 @@
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/frame/main_window.h"
 #include "qt7/gui/learn/command_buffer.h"
-#include "qt7/gui/learn/pcd_line.h"
-#include "qt7/gui/toolkit/events/deferred_calls.h"
-#include "qt7/store/text_section.h"
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/learned_commands.h"
+#include "qt7/gui/learn/pcd_line.h"
 #include "qt7/gui/macro/end_of_program.h"
 #include "qt7/gui/macro/engine.h"
 #include "qt7/gui/macro/macro_screens.h"
+#include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/store/program_set.h"
+#include "qt7/store/text_section.h"
 
 namespace qt7 {
 
@@ -109,7 +109,8 @@ int accept(pcd& p) {
   if (road.next == NextStep::kNone) return kOk;
   const int result = screens.go_on(road.next, p);
   // A second OK would learn the feature twice.
-  if (result < 0 && result != kErrAborted && road.next == NextStep::kMeasure && buf_mark(kBufFeature))
+  if (result < 0 && result != kErrAborted && road.next == NextStep::kMeasure &&
+      buf_mark(kBufFeature))
     (void)buf_del(kBufFeature);
   return result;
 }
@@ -172,7 +173,8 @@ int open_arguments(int command, int32_t option, std::string_view word) {
   constexpr int kWithoutLearned = 4;
   if (!db_Option(command, option)) return kErrOptionNumber;
   var_initarg(command, option, true);
-  int result = pcd_new(*D1, command, option, kPower, kUnderControl | kWithoutLearned | kWithDefaults);
+  int result =
+      pcd_new(*D1, command, option, kPower, kUnderControl | kWithoutLearned | kWithDefaults);
   if (result == kOk) result = arg_entry(*D1, ARG_PALETTE, word);
   if (result < 0) pop_macrofile(kErrAborted);
   return result;

@@ -108,7 +108,8 @@ void argcmds_err() {
 
 bool ok_starts_machine() {
   const pcd& record = *AR.record;
-  return AR.where == ARG_EXECUTE || (record.type & kScan) || (record.servo & ~option_bit::kAutomatic);
+  return AR.where == ARG_EXECUTE || (record.type & kScan) ||
+         (record.servo & ~option_bit::kAutomatic);
 }
 
 int arg_counter(int event, CounterLevel&) {
@@ -160,7 +161,8 @@ void arg_popup(int work_height) {
   for (Widget whole : {screen.form.widget(), screen.shell})
     XtVaSetValues(whole, XmNwidth, scaled(kWidth), XmNheight, scaled(height), nullptr);
   if (on_stack)
-    Wt_push({screen.shell, window_cursor(kHandCursor), {}, went_down, &screen.gid}, kLeft, y, -1, -1);
+    Wt_push({screen.shell, window_cursor(kHandCursor), {}, went_down, &screen.gid}, kLeft, y, -1,
+            -1);
   else
     widget_popup(screen.shell, XtGrabNone, kLeft, y);
 }
@@ -170,7 +172,8 @@ void arg_popup(int work_height) {
 void AR_init() {
   screen.shell = make_popup_shell("arg_SHELL", "");
   const Form& form = screen.form = Form(screen.shell, "arg_FORM", kParts);
-  screen.fields.fd_create(form, [] { return screen.gid.sensitive != 0; }, return_pressed);
+  screen.fields.fd_create(
+      form, [] { return screen.gid.sensitive != 0; }, return_pressed);
   on_press(form["argESC"], argcmds_esc);
   on_press(form["argHELP"], argcmds_help);
   on_press(form["argERROR"], argcmds_err);
@@ -209,7 +212,9 @@ int arg_manage(bool with_errors) {
   (void)set_counter(arg_counter, 0, kMeasuringOff, "arg_counter");
   screen.asks = true;
   let_act(true);
-  journal_question("arg_popup", with_errors ? error + " (" + std::to_string(record.error) + ")\n" + title : title);
+  journal_question("arg_popup", with_errors
+                                    ? error + " (" + std::to_string(record.error) + ")\n" + title
+                                    : title);
   return kMacroWaits;
 }
 

@@ -30,7 +30,9 @@ constexpr int kMargin = 5, kRow = 27, kLine = 25, kErrorLine = 40, kChoiceRow = 
 constexpr int kPromptWidth = 313, kInputX = 324, kInputWidth = 193, kArrowX = 524;
 constexpr int kBoxWidth = kArrowX + kLine - kInputX, kWideWidth = 540, kTextHeight = 106;
 
-bool is_typed(const Field& field) { return field.kind == kKeyinField || field.kind == kQuotedField; }
+bool is_typed(const Field& field) {
+  return field.kind == kKeyinField || field.kind == kQuotedField;
+}
 
 }  // namespace
 
@@ -59,18 +61,20 @@ Widget FieldWidgets::make_text(const std::string& name, int longest) {
 FieldWidgets::ChoiceBox FieldWidgets::make_box(const std::string& name, bool one_of_many,
                                                int toggles) {
   // A word that is set can be taken off again, since many arguments may stay empty.
-  ChoiceBox made{XtVaCreateWidget(name.c_str(), xmRowColumnWidgetClass, work_, XmNpacking,
-                                  XmPACK_NONE, XmNradioBehavior, one_of_many, XmNradioAlwaysOne, False,
-                                  XmNisHomogeneous, False, XmNresizeWidth, False, XmNresizeHeight,
-                                  False, XmNmarginWidth, 0, XmNmarginHeight, 0, XmNadjustLast, False, nullptr),
-                 {}};
+  ChoiceBox made{
+      XtVaCreateWidget(name.c_str(), xmRowColumnWidgetClass, work_, XmNpacking, XmPACK_NONE,
+                       XmNradioBehavior, one_of_many, XmNradioAlwaysOne, False, XmNisHomogeneous,
+                       False, XmNresizeWidth, False, XmNresizeHeight, False, XmNmarginWidth, 0,
+                       XmNmarginHeight, 0, XmNadjustLast, False, nullptr),
+      {}};
   SetLabelFGBG(made.box, "ArgScreen", kAddLabel, kBlack, kGray);
   for (int i = 0; i < toggles; ++i) {
     Widget toggle = made.toggles.emplace_back(XtVaCreateWidget(
         format_text("%s-%d", name.c_str(), i).c_str(), xmToggleButtonWidgetClass, made.box,
-        XmNindicatorType, one_of_many ? XmONE_OF_MANY_ROUND : XmN_OF_MANY, XmNindicatorSize, scaled(14),
-        XmNspacing, scaled(3), XmNhighlightOnEnter, True, XmNhighlightThickness, 1, XmNmarginHeight, 0,
-        XmNmarginWidth, 0, XmNrecomputeSize, False, XmNalignment, XmALIGNMENT_BEGINNING, nullptr));
+        XmNindicatorType, one_of_many ? XmONE_OF_MANY_ROUND : XmN_OF_MANY, XmNindicatorSize,
+        scaled(14), XmNspacing, scaled(3), XmNhighlightOnEnter, True, XmNhighlightThickness, 1,
+        XmNmarginHeight, 0, XmNmarginWidth, 0, XmNrecomputeSize, False, XmNalignment,
+        XmALIGNMENT_BEGINNING, nullptr));
     SetLabelFGBG(toggle, "ArgScreen", kAddLabel, kBlack, kGray);
     XtVaSetValues(toggle, XmNselectColor, palette_color(kYellow), nullptr);
     set_font(toggle, one_of_many ? kFont12 : kFont14);
@@ -90,10 +94,11 @@ void FieldWidgets::fd_create(const Form& form, std::function<bool()> may_act,
   text_vColor(text_, "SBKeyinField", kCyan, kGray);
   text_AddFocus(text_, nullptr);
   for (int i = 0; i < kMostFields; ++i) {
-    prompts_[i] = XtVaCreateWidget(format_text("fdprompt-%d", i).c_str(), xmPushButtonWidgetClass,
-                                   work_, XmNalignment, XmALIGNMENT_BEGINNING, XmNrecomputeSize,
-                                   False, XmNhighlightThickness, 0, XmNshadowThickness, 0,
-                                   XmNmarginWidth, scaled(8), XmNmarginHeight, 0, XmNtraversalOn, False, nullptr);
+    prompts_[i] =
+        XtVaCreateWidget(format_text("fdprompt-%d", i).c_str(), xmPushButtonWidgetClass, work_,
+                         XmNalignment, XmALIGNMENT_BEGINNING, XmNrecomputeSize, False,
+                         XmNhighlightThickness, 0, XmNshadowThickness, 0, XmNmarginWidth, scaled(8),
+                         XmNmarginHeight, 0, XmNtraversalOn, False, nullptr);
     on_press(prompts_[i], [this, i] { arg_prompt_toggle(i); });
     arrows_[i] = XtVaCreateWidget(format_text("fdrecall-%d", i).c_str(), xmArrowButtonWidgetClass,
                                   work_, XmNarrowDirection, XmARROW_LEFT, XmNhighlightThickness, 0,
@@ -146,8 +151,9 @@ void FieldWidgets::fd_setswitchoption(const Field& field, const std::string& val
   const std::vector<Widget>& toggles = box_of(field).toggles;
   for (std::size_t i = 0; i < toggles.size(); ++i) {
     const bool used = i < field.choices.size();
-    const bool set = used && (field.kind == kSwitchField ? value == field.choices[i]
-                                                         : value.find(field.choices[i]) != value.npos);
+    const bool set =
+        used && (field.kind == kSwitchField ? value == field.choices[i]
+                                            : value.find(field.choices[i]) != value.npos);
     if (used) LabelSetString(toggles[i], field.choices[i]);
     XmToggleButtonSetState(toggles[i], set, False);
   }
@@ -229,7 +235,8 @@ int FieldWidgets::fd_Manage(const pcd& record, bool with_errors) {
     const int prompt_height = lines_[i].error ? kErrorLine : kLine;
     const bool wide = field.kind == kQuotedField || field.kind == kTextField;
     place(prompts_[i], 0, y, wide ? kWideWidth : kPromptWidth, prompt_height);
-    used.insert(used.end(), {prompts_[i], field.kind == kTextField ? text_window_ : input_of(field)});
+    used.insert(used.end(),
+                {prompts_[i], field.kind == kTextField ? text_window_ : input_of(field)});
     if (field.has_list()) {
       place(arrows_[i], kArrowX, y, kLine, kLine);
       used.push_back(arrows_[i]);

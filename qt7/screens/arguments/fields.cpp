@@ -65,8 +65,9 @@ int fd_InitFields(const pcd& record, std::vector<Field>& fields) {
     if (!in_use(record, i)) continue;
     const FieldDescriptor& descriptor = option->fields[i];
     const FieldKind kind = kind_of(descriptor.type);
-    const Field& field = fields.emplace_back(Field{i, descriptor.id, descriptor.type, kind,
-                                                   taken[kind]++, descriptor.name, choices_of(descriptor)});
+    const Field& field =
+        fields.emplace_back(Field{i, descriptor.id, descriptor.type, kind, taken[kind]++,
+                                  descriptor.name, choices_of(descriptor)});
     if (taken[kind] > kFieldsOfKind[kind] ||
         std::ssize(field.choices) > (kind == kSwitchField ? kMostWords : kMostLetters))
       return fields.clear(), kErrTooManyArguments;
@@ -82,8 +83,10 @@ std::string field_value(const pcd& record, const Field& field) {
 
 int fd_getvalue(pcd& record, const Field& field, std::string_view entered) {
   const int i = field.argument;
-  if (field.kind == kTextField) return buf_save_text(record, i, TruncateText(entered, kTextColumns));
-  const std::string value = field.kind == kQuotedField ? std::string(entered) : keyed_value(entered);
+  if (field.kind == kTextField)
+    return buf_save_text(record, i, TruncateText(entered, kTextColumns));
+  const std::string value =
+      field.kind == kQuotedField ? std::string(entered) : keyed_value(entered);
   // A decimal comma would make two arguments of it, and move all that follow.
   if (field.kind != kQuotedField)
     if (const int error = check_one_argument(value)) return error;

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/lang_texts.h"
 #include "qt7/gui/frame/command_catalogue.h"
 #include "qt7/gui/frame/command_hints.h"
 #include "qt7/gui/frame/command_messages.h"
@@ -22,7 +23,6 @@
 #include "qt7/gui/toolkit/motif/labels.h"
 #include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
-#include "qt7/foundation/lang_texts.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/screens/arguments/argument_screen.h"
 
@@ -98,9 +98,10 @@ std::string word_of(const CatalogueOption& option) {
 Widget add_toggle(Widget box, CatalogueOption& option) {
   Widget toggle = add_part(box, "TOGGLEB_" + option.name, xmToggleButtonWidgetClass, "ArgPalette");
   LabelSetString(toggle, word_of(option));
-  XtVaSetValues(toggle, XmNselectColor, palette_color(kYellow), XmNindicatorType, XmONE_OF_MANY_ROUND,
-                XmNindicatorSize, scaled(14), XmNalignment, XmALIGNMENT_BEGINNING,
-                XmNhighlightOnEnter, True, XmNhighlightThickness, 1, nullptr);
+  XtVaSetValues(toggle, XmNselectColor, palette_color(kYellow), XmNindicatorType,
+                XmONE_OF_MANY_ROUND, XmNindicatorSize, scaled(14), XmNalignment,
+                XmALIGNMENT_BEGINNING, XmNhighlightOnEnter, True, XmNhighlightThickness, 1,
+                nullptr);
   set_font(toggle, kFont14);
   WidgetSetUserData(toggle, &option);
   XtOverrideTranslations(toggle, double_click);
@@ -119,7 +120,8 @@ int pal_addoptions(Widget box, Palette& palette, std::size_t rows) {
     const std::size_t end = std::min(first + rows, shown.size());
     int width = 0;
     for (std::size_t i = first; i < end; ++i)
-      width = std::max(width, unscaled(text_width(window_font(kFont14), word_of(*shown[i]))) + kAroundWord);
+      width = std::max(
+          width, unscaled(text_width(window_font(kFont14), word_of(*shown[i]))) + kAroundWord);
     for (std::size_t i = first; i < end; ++i)
       place(palette.toggles.emplace_back(add_toggle(box, *shown[i])), x,
             static_cast<int>(i - first) * kRow, width, kRow);
@@ -130,32 +132,38 @@ int pal_addoptions(Widget box, Palette& palette, std::size_t rows) {
 
 Widget add_button(Widget form, const std::string& name, const char* color_class, const char* icon) {
   Widget button = add_part(form, name, xmPushButtonWidgetClass, color_class);
-  XtVaSetValues(button, XmNlabelType, XmPIXMAP, XmNhighlightThickness, 0, XmNtraversalOn, False, nullptr);
+  XtVaSetValues(button, XmNlabelType, XmPIXMAP, XmNhighlightThickness, 0, XmNtraversalOn, False,
+                nullptr);
   SetPixmapFGBG(button, color_class, icon, kIconStandard, kWhite, kBlue);
   set_tool_tip(button, GetTextPtr(kText20, usual_button_text(icon)));
   return button;
 }
 
 void pal_addcmdbuttons(Widget form, CatalogueCommand& command, int y, int width) {
-  place(add_part(form, "SEPARATOB_" + command.name, xmSeparatorWidgetClass, "ArgPalette"), 0, y, width, 2);
+  place(add_part(form, "SEPARATOB_" + command.name, xmSeparatorWidgetClass, "ArgPalette"), 0, y,
+        width, 2);
   Widget esc = add_button(form, "ESC_" + command.name, "Escape", "ESC.ICN");
   Widget help = add_button(form, "HELP_" + command.name, "Help", "HELP.ICN");
   place(esc, kMargin, y + 5, kButtonSize, kButtonSize);
   place(help, width - kMargin - kButtonSize, y + 5, kButtonSize, kButtonSize);
   on_press(esc, [&command] { pal_popdown(&command); });
-  on_press(help, [&command] { help_entry(str_cmd_opt(command.command, command.current_option->option)); });
+  on_press(help, [&command] {
+    help_entry(str_cmd_opt(command.command, command.current_option->option));
+  });
 }
 
 Palette pal_create(CatalogueCommand& command) {
   Palette palette{&command, make_popup_shell((command.name + "_SHELL").c_str(), command.name), {}};
-  Widget form = add_part(palette.shell, command.name + "_FORM", xmBulletinBoardWidgetClass, "ArgPalette");
+  Widget form =
+      add_part(palette.shell, command.name + "_FORM", xmBulletinBoardWidgetClass, "ArgPalette");
   Widget frame = add_part(form, "FRAME_" + command.name, xmFrameWidgetClass, "ArgPaletteTitleF");
   Widget title = add_part(frame, command.name, xmLabelWidgetClass, "ArgPaletteTitle");
   LabelSetString(title, command.name);
   set_font(title, kFont14);
   Widget box = add_part(form, command.name, xmRowColumnWidgetClass, "ArgPalette");
   XtVaSetValues(box, XmNradioBehavior, True, XmNisHomogeneous, False, nullptr);
-  XtVaSetValues(box, XmNpacking, XmPACK_NONE, XmNresizeWidth, False, XmNresizeHeight, False, XmNadjustLast, False, nullptr);
+  XtVaSetValues(box, XmNpacking, XmPACK_NONE, XmNresizeWidth, False, XmNresizeHeight, False,
+                XmNadjustLast, False, nullptr);
 
   const std::size_t count = shown_options(command).size();
   const bool two_columns = count > kMostInOneColumn;
@@ -168,9 +176,10 @@ Palette pal_create(CatalogueCommand& command) {
   pal_addcmdbuttons(form, command, rows_top + rows * kRow + 4, width);
   for (Widget whole : {form, palette.shell})
     XtVaSetValues(whole, XmNwidth, scaled(width), XmNheight, scaled(height), nullptr);
-  widget_popup(palette.shell, XtGrabNone,
-               std::min(two_columns ? kRightOfColumns - columns_width : kLeft, kLayoutWidth - width),
-               std::min(kTop, kLayoutHeight - height));
+  widget_popup(
+      palette.shell, XtGrabNone,
+      std::min(two_columns ? kRightOfColumns - columns_width : kLeft, kLayoutWidth - width),
+      std::min(kTop, kLayoutHeight - height));
   return palette;
 }
 
@@ -188,7 +197,8 @@ int pal_activate(int number, int32_t code) {
   if (!command || command->options.empty() || (code && !option)) return kErrOptionNumber;
   const std::vector<CatalogueOption*> shown = shown_options(*command);
   if (option) command->current_option = option;
-  if (!command->current_option) command->current_option = shown.empty() ? &command->options[0] : shown[0];
+  if (!command->current_option)
+    command->current_option = shown.empty() ? &command->options[0] : shown[0];
   // An option that no palette shows can still be asked for by its name.
   const bool not_shown = std::ranges::count(shown, command->current_option) == 0;
   if (shown.empty() || (option && not_shown)) return choose(*command->current_option, "manage");

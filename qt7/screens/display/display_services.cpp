@@ -87,8 +87,8 @@ int confirm_move(const MoveQuestion& move, const std::string& values) {
   }
   state.DidManual = state.DCCPrompt = false;
   state.asks_to_move = true;
-  const int result = pause_with(text(kMachineMoves) + "\n" + text(move.text) + "\n" + values + "?\n" +
-                    text(kHowToRefuse));
+  const int result = pause_with(text(kMachineMoves) + "\n" + text(move.text) + "\n" + values +
+                                "?\n" + text(kHowToRefuse));
   state.asks_to_move = false;
   return result;
 }

@@ -1,14 +1,14 @@
 // What the learning and correcting screens answer to the folders below them.
 #pragma once
-#include "qt7/gui/frame/companions.h"
 #include "qt7/gui/frame/command_messages.h"
+#include "qt7/gui/frame/companions.h"
+#include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/macro/argument_request.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/measure/learning/point_counts.h"
 #include "qt7/screens/arguments/argument_screen.h"
 #include "qt7/screens/arguments/palette.h"
 #include "qt7/screens/learn/next_steps.h"
-#include "qt7/gui/learn/learn_screens.h"
 #include "qt7/screens/results/results_screen.h"
 #include "qt7/screens/run/corrections.h"
 
@@ -24,7 +24,9 @@ class LearnWindows : public NoLearnScreens {
   void arg_repeat() override { qt7::arg_repeat(); }
   void arg_popdown() override { qt7::arg_popdown(); }
   int arg_manage(bool with_errors) override { return qt7::arg_manage(with_errors); }
-  int pal_activate(int command, int32_t option) override { return qt7::pal_activate(command, option); }
+  int pal_activate(int command, int32_t option) override {
+    return qt7::pal_activate(command, option);
+  }
   bool offers(NextStep step) override { return has_next_step(step); }
   int go_on(NextStep step, pcd& record) override { return take_next_step(step, record); }
   int GeomPoints(int32_t code) override { return qt7::GeomPoints(code); }
