@@ -18,7 +18,6 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/latin1.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
@@ -225,10 +224,9 @@ class Run {
   }
 
   void resume_scan() {
-    constexpr int kMostRetries = 3, kRetryText = 252;
+    constexpr int kMostRetries = 3;
     if (++scan_retries_ > kMostRetries) return give_up("The scan fails again and again");
-    hands_.press(GetTextPtr(kText20, kRetryText));
-    hands_.press("SCAN/OK");
+    hands_.press("SCAN/OK");  // "try again" is chosen at first
   }
 
   // The question shows each field as a run of "@". Return in the last one confirms the page.

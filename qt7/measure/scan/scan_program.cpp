@@ -7,7 +7,6 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/paths.h"
-#include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/whole_numbers.h"
 #include "qt7/interpreter/run/dispatch_table.h"
@@ -34,7 +33,6 @@
 #include "qt7/store/program_set.h"
 #include "qt7/store/roles/measure_display.h"
 #include "qt7/store/set_points.h"
-#include "qt7/store/view_blocks.h"
 
 namespace qt7 {
 namespace {
@@ -105,17 +103,13 @@ int N_13101(Co& co, int) {
   return result;
 }
 
-// The command itself reaches the new program later, with all that is learned for it.
 int learn_nominal(Co& co) {
   std::string name;
   if (const int error = full_scan_name(kNominalName, co.Label, name))
     return refuse_label(co, error);
   if (ScanInfo.nominal_name != name) return refuse_label(co, kErrOtherName);
   co.Label = name;
-  const int32_t option_word = std::exchange(XdvName, XdvName & ~kStartedByMacro);
-  const int error = LearnSubRTL(co, kLearnMode);
-  XdvName = option_word;
-  return error ? error : RestoreAllBlocksRTL();
+  return start_called_program(co);
 }
 
 bool writes_actual() {

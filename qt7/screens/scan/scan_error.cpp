@@ -19,6 +19,8 @@
 namespace qt7 {
 namespace {
 
+constexpr int kRestartAdvice = 257;
+
 constexpr struct {
   ScanRecovery choice;
   int text;
@@ -33,6 +35,7 @@ int ScanRecScreen(const std::string& error, int valid) {
   box.box.min_width = kWidth;
   box.box.min_height = kHeight;
   box.spacing = 4;
+  box.font = 3;
   std::istringstream lines(wrap_to_width(error, window_font(box.font), scaled(kTextWidth)));
   for (std::string line; std::getline(lines, line);) box.items.push_back({line, 0, kRed, kGray});
   for (const auto& row : kRows) {
@@ -40,6 +43,8 @@ int ScanRecScreen(const std::string& error, int valid) {
     const std::string profile = row.names_profile ? ' ' + GetProfType() : "";
     box.items.push_back({GetTextPtr(kText20, row.text) + profile, row.choice, kBlack, kGray});
   }
+  box.items.push_back({GetTextPtr(kText20, kRestartAdvice), 0, kRed, kGray});
+  box.default_value = kRetryCommand;  // beginning again may lead straight through the part
   box.commands.items = {{"OK", -1, kConfirmed, kWhite, kGreen}};
   box.commands.default_value = kConfirmed;
   const int answer = box.popup("ScanE");

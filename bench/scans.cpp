@@ -1,0 +1,75 @@
+// Long scans at a desk, and what a scan's point costs on the simulated machine beside a MEASURE/.
+#include <sys/resource.h>
+
+#include <string>
+
+#include "bench/timed.h"
+#include "sim/runners/program_runner.h"
+#include "tests/support/key_files.h"
+#include "tests/support/vocabulary.h"
+
+namespace {
+
+using namespace qt7;
+
+// A program that scans a flat top, with so many points 0.01 mm apart.
+void write_program(const test::PrivateTree& tree, int points, bool stored) {
+  std::string scan =
+      "S.NOM = SCAN/START;\nMOVE/PROBE; 0, 0, 10\nL = SCAN/LINE; 0.01, 0, 0, A, B, B, ";
+  scan += stored ? "NO\n" : "YES\n";
+  for (int i = 0; stored && i < points; ++i)
+    scan += "MEAS/; " + std::to_string(i / 100.0) + ", 0, 2, 0, 0, -1\n";
+  tree.write("/u/tmp/p.files/contour/S.NOM", scan + "DONE/;\nSCAN/END;\n");
+  tree.write("/u/tmp/p.part", "plane 0 0 0  0 0 1\n");
+  tree.write("/u/tmp/p.txt",
+             "MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER\nQUALIFY/DIAMETER; TIP1, 4\n"
+             "SETUP/MEASUREMENT; DCC, AUTO_ON\nA = DEFINE/POINT; 0, 0, 0\nB = DEFINE/POINT; " +
+                 std::to_string((points - 1) / 100.0) + ", 0, 0\nSCAN/PROFILE; S, ZX_PLANE\n");
+}
+
+struct Tree : test::PrivateTree {
+  Tree() { test::copy_vocabulary(*this), test::copy_settings(*this); }
+};
+
+std::string title(int points, bool stored, const char* where) {
+  return std::to_string(points) + (stored ? " MEASURE/ lines " : " points of a line ") + where;
+}
+
+bool at_desk(int points, bool stored) {
+  const Tree tree;
+  write_program(tree, points, stored);
+  ProgramError error;
+  bench::timed(title(points, stored, "at a desk").c_str(), points / 5000.0,
+               [&] { error = run_program(tree("/u/tmp/p.txt"), {}); });
+  rusage use;
+  getrusage(RUSAGE_SELF, &use);
+  std::printf("  most memory so far: %ld kB %s\n", use.ru_maxrss, error.message.c_str());
+  return error.code == 0;
+}
+
+bool at_machine(int points, bool stored, const std::string& controller) {
+  const Tree tree;
+  const test::KeyFiles keys(tree);
+  for (const std::string name : {"vrxportpump", "vrxctllink", "portpump", "ctllink"})
+    std::filesystem::create_symlink(test::built_program(name), tree("/u/qt7/xeq/" + name + ".exe"));
+  std::filesystem::create_directories(tree("/dev"));
+  write_program(tree, points, stored);
+  const std::string command = test::source_path("sim/runners/at_machine.sh") + " " +
+                              test::built_program("") + " " + controller + " " +
+                              tree("/u/tmp/p.txt").string() + " < /dev/null > /dev/null";
+  int status = 0;
+  bench::timed((title(points, stored, "at the machine ") + controller).c_str(), 60,
+               [&] { status = std::system(command.c_str()); });
+  return status == 0;
+}
+
+}  // namespace
+
+int main() {
+  bool good = true;
+  for (const bool stored : {false, true})
+    for (const int points : {1000, 10000, 50000}) good &= at_desk(points, stored);
+  for (const char* controller : {"", "--own"})
+    for (const bool stored : {true, false}) good &= at_machine(3000, stored, controller);
+  return !good;
+}
