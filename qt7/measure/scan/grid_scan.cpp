@@ -76,8 +76,8 @@ void note_point(const Vec3& measured, const Vec3& on_line) {
 void trace_grid() {
   const GridOrder& order = gs.order;
   for (const Vec3& corner : {order.p1, order.p2, order.p3, order.p4})
-    trace_vector("corner", corner);
-  trace_vector("probe", order.probe);
+    trace_in_scan("corner", corner);
+  trace_in_scan("probe", order.probe);
   lprintf(kScanTrace, "ls = %lf, gs = %lf, M = %d, N = %d, ln = %d, pn = %d\n", order.ls, order.gs,
           gs.M, gs.N, gs.ln, gs.pn);
 }

@@ -19,11 +19,11 @@ Vec3 in_plane(const CTAPPRX& line, const Vec3& point) {
 
 void trace_line(const CTAPPRX& line) {
   lprintf(kScanTrace, "num = %d, pdist = %lf, length = %lf\n", line.num, line.pdist, line.length);
-  trace_vector("ep", line.ep);
-  trace_vector("sp", line.sp);
-  trace_vector("lv", line.lv);
-  trace_vector("pv", line.pv);
-  for (const Vec3& point : line.pts) trace_vector("pts", point);
+  trace_in_scan("ep", line.ep);
+  trace_in_scan("sp", line.sp);
+  trace_in_scan("lv", line.lv);
+  trace_in_scan("pv", line.pv);
+  for (const Vec3& point : line.pts) trace_in_scan("pts", point);
 }
 
 // Predictions are centres of the ball; the end may be one too, or a point of the surface.

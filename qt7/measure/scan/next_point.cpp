@@ -112,8 +112,8 @@ int getapprox(CTAPPRX& line) {
   const auto order = line.num <= 2 ? order_0 : line.num == 3 ? order_1 : order_2;
   if (const int error = order(line)) return error;
   lprintf(kScanTrace, "getapprox:\n");
-  trace_vector("xyz", line.guess);
-  trace_vector("ijk", line.approach);
+  trace_in_scan("xyz", line.guess);
+  trace_in_scan("ijk", line.approach);
   return 0;
 }
 

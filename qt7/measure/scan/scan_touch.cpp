@@ -57,7 +57,7 @@ int ScanProbe::WriteContourPoint(const SetPoint& measured, std::string_view call
   return answer == kHitTaken ? 0 : answer == kNoScanOpen ? kErrNoScanOpen : answer;
 }
 
-void trace_vector(const char* name, const Vec3& vector) {
+void trace_in_scan(const char* name, const Vec3& vector) {
   lprintf(kScanTrace, "%s: %lf %lf %lf\n", name, vector[0], vector[1], vector[2]);
 }
 

@@ -36,6 +36,6 @@ class ScanProbe {
   int pending_error_ = 0;
 };
 
-void trace_vector(const char* name, const Vec3& vector);
+void trace_in_scan(const char* name, const Vec3& vector);
 
 }  // namespace qt7
