@@ -1,12 +1,14 @@
 #include "qt7/gui/toolkit/help/text_viewer.h"
 
 #include <Xm/XmAll.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <ctime>
 #include <utility>
 
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/colours.h"
@@ -27,7 +29,7 @@ enum Text { kPrintText = 696, kSearchForText, kSearchText };
 
 struct Viewer {
   ViewedFile file;
-  std::string text;
+  std::string bytes, text;  // as read, and as shown
   Widget shell = nullptr, view = nullptr, field = nullptr, ok = nullptr;
   std::string sought;
   std::size_t match = 0;
@@ -39,8 +41,13 @@ void print_copy() {
   const std::time_t now = std::time(nullptr);
   if (now <= last_print) return;
   last_print = now;
-  const std::string copy = "/u/tmp/PRT" + std::to_string(now);
-  if (copy_file(copy, viewer.file.path) == 0) viewer.file.print(copy);
+  // Other programs have viewers too, and the file may have changed since it was read.
+  const std::string copy = "/u/tmp/PRT" + std::to_string(now) + "_" + std::to_string(getpid());
+  if (FILE* file = open_scratch(copy, "w")) {
+    const std::size_t written = std::fwrite(viewer.bytes.data(), 1, viewer.bytes.size(), file);
+    if (std::fclose(file) != 0 || written != viewer.bytes.size()) remove_file(copy);
+  }
+  viewer.file.print(copy);  // without the copy the request fails, and the operator is told
 }
 
 void SearchKeyinCallback() {
@@ -116,7 +123,8 @@ void add_button_row(Widget form) {
 
 Widget make_text_viewer(ViewedFile file) {
   close_text_viewer();
-  if (read_file(file.path, viewer.text) || viewer.text.empty()) return nullptr;
+  if (read_file(file.path, viewer.bytes) || viewer.bytes.empty()) return nullptr;
+  viewer.text = viewer.bytes;
   std::ranges::replace_if(
       viewer.text, [](char c) { return c == '\r' || c == '\0'; }, ' ');
   viewer.file = std::move(file);
