@@ -16,6 +16,7 @@
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/ipc/serial_ports.h"
+#include "qyd/files/media.h"
 
 namespace qt7 {
 namespace {
@@ -131,6 +132,7 @@ int main(int argc, char** argv) try {
   for (const auto step : {write_labels, write_instructions, write_parameter_definitions,
                           write_ports, write_passwords})
     step(argv[1]);
+  need(qyd::write_media(qyd::shipped_media()) == 0, "can't write media.bin");
 } catch (const std::exception& failure) {
   std::fprintf(stderr, "build_station: %s\n", failure.what());
   return 1;

@@ -67,7 +67,8 @@ Command command_for(Launch mode, const std::string& path) {
   }
 }
 
-// The exit status; none when it did not start, which the operator has been told.
+}  // namespace
+
 std::optional<int> launch(Launch mode, const std::string& command, const Arguments& rows) {
   const std::string path = command.find('/') == command.npos ? "/u/qt7/shell/" + command : command;
   if (!file_exists(path)) {
@@ -87,8 +88,6 @@ std::optional<int> launch(Launch mode, const std::string& command, const Argumen
   tell(about(pid > 0 ? path : whole.program, kCannotStart));
   return {};
 }
-
-}  // namespace
 
 int run_and_wait(const std::string& path, const Arguments& arguments) {
   std::fflush(stdout);

@@ -1,5 +1,6 @@
 // Starts the other programs of the station. The window is served while one is awaited.
 #pragma once
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -18,6 +19,8 @@ int SYSTEM(const std::string& command);      // the exit status
 // message. A command without a folder is one of the shop's scripts.
 enum class Launch { kDirectly, kInTerminal, kByShell, kByStarter };
 bool FORKEXEC(Launch mode, const std::string& command, const Arguments& rows);
+// The same with its exit status; none when it did not start.
+std::optional<int> launch(Launch mode, const std::string& command, const Arguments& rows);
 bool Wordpad(const std::string& file);  // the text editor; false, with a message, when it failed
 
 // Children that nobody waits for are asked for their end from time to time.

@@ -155,6 +155,13 @@ bool make_part(const std::string& name) {
   return make_current(name);
 }
 
+void unselect_missing_part() {
+  if (state().Selection.empty() || is_part(state().Selection)) return;
+  remove_file(kPartName);  // or a restored part of that name would be current unasked
+  ValidPart();
+  state().panel.usable[kExecuteButton] = state().panel.lamp[kLoadButton] = false;
+}
+
 bool CheckDirs() {
   const std::optional<Lines> folders = lines_of(kFolderList);
   for (const std::string& folder : folders.value_or(Lines()))

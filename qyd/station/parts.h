@@ -17,6 +17,7 @@ bool CheckInput(const std::string& name);
 bool ValidPart();  // the part of the part-name file becomes the current one, or none
 bool load_part(const std::string& name);
 bool make_part(const std::string& name);  // and makes it the current one
+void unselect_missing_part();             // after something was deleted
 bool CheckDirs();                         // makes the current part's missing folders
 int64_t program_size();                   // of the current part's text; -1 without one
 

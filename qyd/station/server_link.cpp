@@ -9,6 +9,7 @@
 #include "printplot/source/start_printers.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/ipc/keys.h"
+#include "qt7/ipc/print_messages.h"
 #include "qt7/ipc/processes.h"
 #include "qt7/ipc/server_client.h"
 #include "qyd/station/labels.h"
@@ -23,6 +24,7 @@ enum Text { kProgramIsLoaded = 74, kItMustEnd = 94, kEndingProgram = 95, kDidNot
 constexpr const char* kShellLock = "/u/qt7/sys_data";  // ./run looks at it too
 constexpr int32_t kStartContourAnalysis = 27;
 constexpr double kLookEvery_s = 0.5, kServerStart_s = 10, kDriverEnd_s = 18, kProgramEnd_s = 10;
+constexpr double kSpoolerAnswer_s = 30;
 
 struct Connection {
   ServingLock only_shell;
@@ -30,6 +32,7 @@ struct Connection {
   bool server_lives = false, stopping = false;
   double next_look_s = 0;
   std::optional<int> open_printers;  // the answer to the latest question
+  std::optional<int> print_status;   // the same
   ProcessMark program;
 } connection;
 
@@ -109,6 +112,7 @@ void CheckMess() {
   for (ServerMessage message;
        connection.server_lives && connection.server.receive(message, 0) == 0;) {
     if (message.code == kCountPrinters) connection.open_printers = message.tag;
+    if (message.code == spool::kPrint) connection.print_status = message.status;
     if (message.code == kStartMeasuring && message.status == kDone)
       connection.program = ProcessMark(message.other_pid);
     measuring().take(message);
@@ -131,6 +135,13 @@ bool SendToPrinter(const std::string& file, int code) {
   ServerMessage message = {.code = code};
   message.set(PrintData{.file = {file}, .requested_file = {}});
   return send(message);
+}
+
+bool print_file(const std::string& file) {
+  connection.print_status.reset();
+  if (!SendToPrinter(file, spool::kPrint)) return false;
+  wait_until([] { return connection.print_status || !connection.server_lives; }, kSpoolerAnswer_s);
+  return connection.print_status == kDone;
 }
 
 void KillDevs() { send({.tag = -1, .code = kEndDrivers}); }

@@ -16,6 +16,7 @@ MeasuringSlot& measuring();
 void LoadTallyset(int value, int tag);  // these two only when installed
 void LoadContour(int value);
 bool SendToPrinter(const std::string& file, int code);
+bool print_file(const std::string& file);  // waits: true once the spooler has its own copy
 
 // For a change of the port table: the drivers are ended, awaited and started again.
 void KillDevs();

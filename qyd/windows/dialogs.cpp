@@ -8,10 +8,12 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/paths.h"
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/help/text_viewer.h"
+#include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"
 #include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
@@ -20,17 +22,19 @@
 #include "qyd/station/parts.h"
 #include "qyd/station/server_link.h"
 #include "qyd/windows/actions.h"
+#include "qyd/windows/lists.h"
 #include "qyd/windows/main_window.h"
 #include "qyd/windows/work_window.h"
 
 namespace qt7::qyd {
 namespace {
 
-enum Text { kDialogTitle = 128, kHomingHint = 389 };
+enum Text { kDialogTitle = 128, kNotPrinted = 186, kHomingHint = 389, kStopHint = 437 };
 
-constexpr Rectangle kDialog = {97, 130, 575, 300};
-constexpr int kGap = 5, kButtonTop = kDialog.height - kButtonSize - kGap;
-constexpr int kTextBottom = kButtonTop - 3 * kGap;
+constexpr Rectangle kDialog = {97, 130, 575, 300}, kListDialog = {25, 40, 720, 470};
+constexpr int kGap = 5;
+constexpr int button_top(Rectangle dialog) { return dialog.height - kButtonSize - kGap; }
+constexpr int kTextBottom = button_top(kDialog) - 3 * kGap;
 constexpr int kTurn_ms = 40, kEventsOfATurn = 200;
 
 bool help_is_open = false;
@@ -46,22 +50,39 @@ void pop_up(Widget shell, int x, int y, XtGrabKind grab) {
   wait_until([shell] { return WindowIsViewable(shell); }, 1);
 }
 
+// Whether there was anything.
+bool serve_what_waits() {
+  CheckMess();
+  if (toolkit().display) show_state();
+  int served = 0;
+  while (toolkit().display && served < kEventsOfATurn && serve_display()) ++served;
+  return served > 0;
+}
+
+void print_and_remove(const std::string& copy) {
+  if (!print_file(copy)) tell(GetLabText(kNotPrinted));
+  remove_file(copy);
+}
+
 }  // namespace
 
 // With a cancel button, and with OK where there is something to agree to.
 class Dialog {
  public:
-  Dialog(std::string_view text, int text_bottom, const char* color_class, bool has_ok)
-      : hint_(has_ok ? kAnswerHint : kHomingHint),
+  Dialog(std::string_view text, int text_bottom, const char* color_class, int hint = kAnswerHint,
+         Rectangle place = kDialog)
+      : hint_(hint),
+        place_(place),
         shell_(make_popup_shell("msg_popup", GetLabText(kDialogTitle))),
-        form_(make_form(shell_, "msg", {0, 0, kDialog.width, kDialog.height}, color_class)) {
-    MakeLabel(form_, {2 * kGap, kGap, kDialog.width - 4 * kGap, text_bottom - kGap}, text,
-              color_class, kFont18);
-    MakeSeparator(form_, kButtonTop - 2 * kGap, kDialog.width, color_class);
-    usual_ = make_cancel_button(form_, kGap, kButtonTop);
+        form_(make_form(shell_, hint == kStopHint ? "progress" : "msg",
+                        {0, 0, place.width, place.height}, color_class)),
+        label_(MakeLabel(form_, {2 * kGap, kGap, place.width - 4 * kGap, text_bottom - kGap}, text,
+                         color_class, kFont18)) {
+    MakeSeparator(form_, button_top(place) - 2 * kGap, place.width, color_class);
+    usual_ = make_cancel_button(form_, kGap, button_top(place));
     on_press(usual_, [this] { give(false); });
-    if (!has_ok) return;
-    usual_ = make_ok_button(form_, kDialog.width - kButtonSize - kGap, kButtonTop);
+    if (hint != kAnswerHint) return;
+    usual_ = make_ok_button(form_, place.width - kButtonSize - kGap, button_top(place));
     on_press(usual_, [this] { give(true); });
   }
   ~Dialog() {
@@ -75,10 +96,18 @@ class Dialog {
     return usual_ = make_field(form_, "GetResponse", {kDialog.width / 2 - 130, y, 260, 0}, length,
                                [this] { give(true); });
   }
+  void add_list(int y, const std::vector<std::string>& rows) {
+    ListBox list;
+    list.make(form_, "rows",
+              {2 * kGap, y, place_.width - 4 * kGap, button_top(place_) - 3 * kGap - y});
+    list.FillListWidget(rows, false);
+    list.DeselectList();
+  }
+  void set_text(std::string_view text) { show_fitted(label_, text, kFont18); }
   void show() {
     XtManageChild(form_);
     question_answered();  // the second half of the click that led here is no answer
-    pop_up(shell_, kDialog.x, kDialog.y, XtGrabExclusive);
+    pop_up(shell_, place_.x, place_.y, XtGrabExclusive);
     GrabTheFocus(usual_);
   }
   bool ask() {
@@ -95,16 +124,38 @@ class Dialog {
   }
 
   BusyHint hint_;
-  Widget shell_, form_, usual_;
+  Rectangle place_;
+  Widget shell_, form_, label_, usual_;
   std::optional<bool> answer_;
 };
 
 std::string GetResponse(std::string_view prompt, std::string_view initial) {
   constexpr int kFieldTop = kTextBottom - 60;
-  Dialog dialog(prompt, kFieldTop - kGap, "QydResponse", true);
+  Dialog dialog(prompt, kFieldTop - kGap, "QydResponse");
   Widget field = dialog.add_field(kFieldTop, kLongestPartName);
   text_set(field, initial);
   return dialog.ask() ? text_value(field) : "";
+}
+
+bool ask_with_list(std::string_view text, const std::vector<std::string>& rows) {
+  constexpr int kListTop = 160;
+  if (end_requested()) return false;
+  Dialog dialog(text, kListTop - kGap, "QydResponse", kAnswerHint, kListDialog);
+  dialog.add_list(kListTop, rows);
+  return dialog.ask();
+}
+
+ProgressBox::ProgressBox()
+    : box_(std::make_unique<Dialog>("", kTextBottom, "QydWorkWindow", kStopHint)) {
+  box_->show();
+}
+
+ProgressBox::~ProgressBox() = default;
+
+bool ProgressBox::show(std::string_view text) {
+  box_->set_text(text);
+  serve_what_waits();
+  return !box_->is_answered();
 }
 
 void DisplayHelp(int index) {
@@ -116,7 +167,7 @@ void DisplayHelp(int index) {
   Widget viewer = make_text_viewer(
       {.path = path,
        .title = GetTitleDesc(0) + ": " + path,
-       .print = [](const std::string& copy) { SendToPrinter(copy, kPrintAndDelete); },
+       .print = [](const std::string& copy) { request([copy] { print_and_remove(copy); }); },
        .answered =
            [show_screen](bool) {
              close_text_viewer();
@@ -135,7 +186,7 @@ MotifShellWindow::MotifShellWindow() = default;
 MotifShellWindow::~MotifShellWindow() = default;
 
 bool MotifShellWindow::ShowError(std::string_view text) {
-  if (!ending()) return Dialog(text, kTextBottom, "QydResponse", true).ask();
+  if (!ending()) return Dialog(text, kTextBottom, "QydResponse").ask();
   return false;
 }
 
@@ -144,7 +195,7 @@ void MotifShellWindow::PutButtonMessage(std::string_view text) { show_plate(text
 void MotifShellWindow::RemoveButtonMessage() { show_plate(""); }
 
 void MotifShellWindow::DisplayHIP(std::string_view text) {
-  hmbox_ = std::make_unique<Dialog>(text, kTextBottom, "QydWorkWindow", false);
+  hmbox_ = std::make_unique<Dialog>(text, kTextBottom, "QydWorkWindow", kHomingHint);
   hmbox_->show();
 }
 
@@ -159,13 +210,9 @@ double MotifShellWindow::now_s() {
 }
 
 void MotifShellWindow::pass_time() {
-  CheckMess();
-  Display* display = toolkit().display;
-  if (display) show_state();
-  int served = 0;
-  while (display && served < kEventsOfATurn && serve_display()) ++served;
-  pollfd events = {display ? ConnectionNumber(display) : -1, POLLIN, 0};
-  if (!served) poll(&events, 1, kTurn_ms);
+  if (serve_what_waits()) return;
+  pollfd events = {toolkit().display ? ConnectionNumber(toolkit().display) : -1, POLLIN, 0};
+  poll(&events, 1, kTurn_ms);
 }
 
 bool MotifShellWindow::serve_once(int, bool) {

@@ -2,6 +2,7 @@
 #pragma once
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "qt7/foundation/wait_server.h"
 #include "qyd/station/shell_window.h"
@@ -9,12 +10,24 @@
 namespace qt7::qyd {
 
 std::string GetResponse(std::string_view prompt, std::string_view initial);  // empty: cancelled
+bool ask_with_list(std::string_view text, const std::vector<std::string>& rows);
 
 enum HelpFile { kReadMe = 0, kShellHelp = 1 };
 void DisplayHelp(int index);  // returns at once
 bool is_help_open();
 
 class Dialog;
+
+// Says how far long work has come, and has the button that stops it.
+class ProgressBox {
+ public:
+  ProgressBox();
+  ~ProgressBox();
+  bool show(std::string_view text);  // serves the window without waiting; false once stopped
+
+ private:
+  std::unique_ptr<Dialog> box_;
+};
 
 // Also what the toolkit's own waits serve.
 class MotifShellWindow : public ShellWindow, public WaitServer {

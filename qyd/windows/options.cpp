@@ -8,7 +8,6 @@
 #include "qt7/foundation/paths.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/popups/password.h"
-#include "qt7/ipc/print_messages.h"
 #include "qyd/startup/brand_startup.h"
 #include "qyd/startup/machine.h"
 #include "qyd/station/labels.h"
@@ -18,6 +17,8 @@
 #include "qyd/station/state.h"
 #include "qyd/windows/actions.h"
 #include "qyd/windows/dialogs.h"
+#include "qyd/windows/files/file_window.h"
+#include "qyd/windows/files/media_windows.h"
 #include "qyd/windows/main_window.h"
 #include "qyd/windows/menus.h"
 #include "qyd/windows/servo_terminal.h"
@@ -127,7 +128,7 @@ void edit_parameters() {
   if (const ButtonMessage plate(GetLabText(kToolIsOpen));
       end_requested() || !Wordpad(kBrandConstants))
     return;
-  if (confirm(GetLabText(kPrintConstants)) && !SendToPrinter(kBrandConstants, spool::kPrint))
+  if (confirm(GetLabText(kPrintConstants)) && !print_file(kBrandConstants))
     tell(GetLabText(kNotPrinted));
 }
 
@@ -160,9 +161,6 @@ void edit_passwords() {
   reload_passwords();
 }
 
-bool has_parameter_editor() { return kind() == kVarel || file_exists(kParameterEditor); }
-bool has_settings_editor() { return file_exists(kSettingsEditor); }
-bool has_password_editor() { return file_exists(kPasswordEditor); }
 void not_offered() { refuse(kNotOffered); }
 
 // Service
@@ -180,6 +178,13 @@ void test_servo() {
 
 void run_script(const char* name) {
   if (RemoveQT7()) run_tool(Launch::kByStarter, name, {kind() == kVarel ? "-VAREL" : "-KERROW"});
+}
+
+// Files
+
+template <std::unique_ptr<FileUtility> (*utility)()>
+void open() {
+  open_file_window(utility());
 }
 
 using enum Menu;
@@ -201,11 +206,11 @@ constexpr Option kOptions[] = {
    nullptr, nullptr, false, has_statistics},
   {kProgram, "QydDMIS",     5, 5, 212, kFree, [] {}, nullptr, nullptr, false, has_dmis},
 
-  {kUtilities, "QydCtlparmed",  1, 1,  15, kControllerParameters, edit_parameters, has_parameter_editor},
-  {kUtilities, "QydSysconfed",  3, 1,  24, kSystemConfiguration,  edit_settings,   has_settings_editor},
+  {kUtilities, "QydCtlparmed",  1, 1,  15, kControllerParameters, edit_parameters},
+  {kUtilities, "QydSysconfed",  3, 1,  24, kSystemConfiguration,  edit_settings},
   {kUtilities, "QydPortConfig", 5, 1,  17, kPortTable,            nullptr},
-  {kUtilities, "QydPwadmin",    1, 3, 225, kPasswords,            edit_passwords,  has_password_editor},
-  {kUtilities, "QydMedia",      5, 3,  18, kBackupMedia,          nullptr},
+  {kUtilities, "QydPwadmin",    1, 3, 225, kPasswords,            edit_passwords},
+  {kUtilities, "QydMedia",      5, 3,  18, kBackupMedia,          MediaWidgets},
   {kUtilities, "QydRestore",    1, 5, 193, kFree,                 not_offered},
   {kUtilities, "QydDalvoQT7",   5, 5, 319, kFree,                 not_offered},
   {kUtilities, "QydService",    3, kToolbar, 16, kFree,           [] { open_menu(kService); }},
@@ -215,14 +220,14 @@ constexpr Option kOptions[] = {
   {kService, "QydRestore",     5, 3, 20, kSystemRestore, [] { run_script("SYS.RESTORE"); }},
   {kService, "QydServiceMenu", 3, 5, 16, kServiceScript, [] { run_script("SYS.SERVICE"); }},
 
-  {kFiles, "QydFileCopy",    1, 1, 134, kCopyFiles,    nullptr},
-  {kFiles, "QydFilePrint",   3, 1, 176, kPrintFiles,   nullptr},
-  {kFiles, "QydFileDelete",  5, 1, 135, kDeleteFiles,  nullptr},
-  {kFiles, "QydBlockEdit",   1, 3, 178, kEditBlocks,   nullptr},
-  {kFiles, "QydTextEdit",    3, 3, 180, kEditText,     nullptr},
-  {kFiles, "QydContourEdit", 5, 3, 131, kFree,         nullptr},
-  {kFiles, "QydFileBackup",  1, 5, 136, kBackUpFiles,  nullptr},
-  {kFiles, "QydFileRestore", 5, 5, 137, kRestoreFiles, nullptr},
+  {kFiles, "QydFileCopy",    1, 1, 134, kCopyFiles,    open<FileCopy>},
+  {kFiles, "QydFilePrint",   3, 1, 176, kPrintFiles,   open<FilePrint>},
+  {kFiles, "QydFileDelete",  5, 1, 135, kDeleteFiles,  open<FileDel>},
+  {kFiles, "QydBlockEdit",   1, 3, 178, kEditBlocks,   open<FileBlockEdit>},
+  {kFiles, "QydTextEdit",    3, 3, 180, kEditText,     open<FileEdit>},
+  {kFiles, "QydContourEdit", 5, 3, 131, kFree,         open<FileContourEdit>},
+  {kFiles, "QydFileBackup",  1, 5, 136, kBackUpFiles,  open<FileBack>},
+  {kFiles, "QydFileRestore", 5, 5, 137, kRestoreFiles, open<FileRest>},
 };
 // clang-format on
 

@@ -80,6 +80,16 @@ Widget make_cancel_button(Widget parent, int x, int y) {
   return MakeButtonUI(parent, x, y, "BigEscape", kCancelHint, "CANCEL.QYD");
 }
 
+Widget CreateToggleButtonGadget(Widget parent, const std::string& name) {
+  Widget toggle = XtVaCreateManagedWidget(name.c_str(), xmPushButtonWidgetClass, parent,
+                                          XmNmarginHeight, 0, XmNhighlightThickness, 1, nullptr);
+  let_return_press(toggle);
+  name_window(toggle);
+  return toggle;
+}
+
+void show_toggle(Widget toggle, bool on) { colour(toggle, on ? "QydButtonON" : "QydButtonOFF"); }
+
 Widget make_field(Widget parent, const char* name, Rectangle r, int length,
                   std::function<void()> on_return) {
   Widget field =

@@ -1,6 +1,7 @@
 // What the shell's windows are made of. Positions are pixels of a screen of 800 x 600.
 #pragma once
 #include <functional>
+#include <string>
 #include <string_view>
 
 #include "qt7/gui/toolkit/motif/fonts.h"
@@ -25,6 +26,9 @@ Widget MakeButtonUI(Widget parent, int x, int y, const char* color_class, int hi
                     const char* icon = "OK.QYD");
 Widget make_ok_button(Widget parent, int x, int y);
 Widget make_cancel_button(Widget parent, int x, int y);
+// A button with a text, for its caller to place and to label. It is lit while it is switched on.
+Widget CreateToggleButtonGadget(Widget parent, const std::string& name);
+void show_toggle(Widget toggle, bool on);
 // One line; at most `length` characters, 0 for any number.
 Widget make_field(Widget parent, const char* name, Rectangle, int length,
                   std::function<void()> on_return);

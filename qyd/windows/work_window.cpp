@@ -23,24 +23,34 @@ enum Text {
   kNoPartLoaded = 388
 };
 
-constexpr int kEdge = 3, kInnerWidth = WorkWindow::kWidth - 2 * kEdge, kToolbarHeight = 80;
+constexpr int kEdge = 3, kHeaderHeight = 32, kToolbarHeight = 80, kBigTitleWidth = 250;
+constexpr int kOkFromRight = 77;
+constexpr Rectangle kBigArea = {0, 46, kMainWidth, 462};
 
 // Never destroyed: at the program's end the display may be gone.
 std::list<WorkWindow>& windows = *new std::list<WorkWindow>;
 
+void hide_current_window() {
+  if (current_window()) XtUnmanageChild(current_window()->frame());
+}
+
 }  // namespace
 
-WorkWindow::WorkWindow(const char* name, int title, int hint)
+WorkWindow::WorkWindow(const char* name, int title, int hint, bool is_big)
     : name_(name),
       hint_(hint),
-      frame_(make_form(toolkit().mainwin, name, kWorkArea, "QydWorkWindow")) {
+      area_(is_big ? kBigArea : kWorkArea),
+      frame_(make_form(toolkit().mainwin, name, area_, "QydWorkWindow")) {
   XtVaSetValues(frame_, XmNshadowType, XmSHADOW_IN, XmNshadowThickness, 2, nullptr);
-  MakeLabel(frame_, {kEdge, kEdge, kInnerWidth, 32}, GetLabText(title), "QydTitle", kFont18);
-  second_line_ = MakeLabel(frame_, {kEdge, 35, kInnerWidth, 32}, part_line(), "QydCurrPart");
-  toolbar_ =
-      make_form(frame_, "toolbar",
-                {kEdge, kWorkArea.height - kEdge - kToolbarHeight, kInnerWidth, kToolbarHeight},
-                "QydWorkToolbar");
+  const int width = area_.width - 2 * kEdge, title_width = is_big ? kBigTitleWidth : width;
+  MakeLabel(frame_, {kEdge, kEdge, title_width, kHeaderHeight}, GetLabText(title), "QydTitle",
+            kFont18);
+  const Rectangle beside = {kEdge + title_width, kEdge, width - title_width, kHeaderHeight};
+  const Rectangle below = {kEdge, kEdge + kHeaderHeight, width, kHeaderHeight};
+  second_line_ = MakeLabel(frame_, is_big ? beside : below, part_line(), "QydCurrPart");
+  toolbar_ = make_form(frame_, "toolbar",
+                       {kEdge, area_.height - kEdge - kToolbarHeight, width, kToolbarHeight},
+                       "QydWorkToolbar");
 }
 
 WorkWindow::~WorkWindow() { XtDestroyWidget(frame_); }
@@ -66,7 +76,8 @@ void WorkWindow::add_cancel(Action action) {
 }
 
 void WorkWindow::add_ok(Action action) {
-  on_action(ok_ = make_ok_button(toolbar_, 494, kButtonTop), std::move(action));
+  on_action(ok_ = make_ok_button(toolbar_, area_.width - kOkFromRight, kButtonTop),
+            std::move(action));
 }
 
 void WorkWindow::add_help(int index) {
@@ -90,8 +101,13 @@ void WorkWindow::show_busy(bool busy) {
 }
 
 WorkWindow& open_window(const char* name, int title, int hint) {
-  if (current_window()) XtUnmanageChild(current_window()->frame());
+  hide_current_window();
   return windows.emplace_back(name, title, hint);
+}
+
+WorkWindow& open_big_window(const char* name, int title, int hint) {
+  hide_current_window();
+  return windows.emplace_back(name, title, hint, true);
 }
 
 WorkWindow* current_window() { return windows.empty() ? nullptr : &windows.back(); }

@@ -13,7 +13,8 @@ class WorkWindow {
   static constexpr int kWidth = 571, kButtonTop = 7;  // the latter within the toolbar
 
   // title and hint are numbers of texts. The window is seen from `show` on.
-  WorkWindow(const char* name, int title, int hint);
+  // A big one covers the main buttons too, and has its two header lines side by side.
+  WorkWindow(const char* name, int title, int hint, bool is_big = false);
   ~WorkWindow();
   WorkWindow(const WorkWindow&) = delete;
 
@@ -24,9 +25,11 @@ class WorkWindow {
   void add_ok(Action action);
   void add_help(int index);
   void show(Widget with_focus = nullptr);
+  void set_focus(Widget with_focus) { with_focus_ = with_focus; }  // null: OK
 
   Widget frame() const { return frame_; }
   Widget toolbar() const { return toolbar_; }
+  Widget ok_button() const { return ok_; }
   std::string_view name() const { return name_; }
   int hint() const { return hint_; }
   void focus();
@@ -35,11 +38,13 @@ class WorkWindow {
  private:
   const char* name_;
   int hint_;
+  Rectangle area_;
   Widget frame_, second_line_, toolbar_;
   Widget ok_ = nullptr, cancel_ = nullptr, with_focus_ = nullptr;
 };
 
 WorkWindow& open_window(const char* name, int title, int hint);
+WorkWindow& open_big_window(const char* name, int title, int hint);
 WorkWindow* current_window();  // null: none is open
 void close_window();
 

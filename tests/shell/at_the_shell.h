@@ -28,7 +28,7 @@ struct TestWindow : ShellWindow {
   void RemoveHIP() override { homing = cancelled = false; }
   bool homing_cancelled() override { return cancelled; }
   bool ending() override { return false; }
-  double now_s() override { return now; }
+  double now_s() override { return now += look_s; }
   void pass_time() override {
     if ((now += 0.02) > 1000) throw std::runtime_error("a wait doesn't end");
     for (const auto& step : each_turn) step();
@@ -38,7 +38,7 @@ struct TestWindow : ShellWindow {
   std::deque<bool> answers;  // after them always OK
   std::vector<std::function<void()>> each_turn;
   bool homing = false, cancelled = false;
-  double now = 0;
+  double now = 0, look_s = 0;  // the latter passes with each look at the clock
 };
 
 struct BreakingBoard : sim::SimulatedBoard {

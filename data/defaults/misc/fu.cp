@@ -1,0 +1,15 @@
+usr_data/321nom
+usr_data/321sub
+usr_data/contourformat
+usr_data/format
+usr_data/icon
+usr_data/macro
+usr_data/misc
+usr_data/printers
+usr_data/shell
+usr_data/sub
+usr_data/template
+usr_data/tolerance
+run_data/alignment
+run_data/tip
+run_data/toolchange

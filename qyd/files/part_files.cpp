@@ -1,0 +1,76 @@
+#include "qyd/files/part_files.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <set>
+
+#include "qt7/foundation/paths.h"
+#include "qyd/files/file_lists.h"
+#include "qyd/files/job.h"
+#include "qyd/station/labels.h"
+#include "qyd/station/launching.h"
+#include "qyd/station/server_link.h"
+#include "qyd/station/shell_window.h"
+#include "qyd/station/state.h"
+
+namespace qt7::qyd {
+namespace {
+
+enum Text { kBadPath = 70, kReadingProgram = 402, kNeedsUnknown = 403, kPartInUse = 404 };
+
+constexpr const char* kLister = "/u/qt7/xeq/partfilelist.exe";
+
+// One spelling for all that lead there; it ends in "/".
+std::string true_folder(const std::string& folder) {
+  std::error_code ignored;
+  return (std::filesystem::weakly_canonical(real_path(folder), ignored) / "").string();
+}
+
+}  // namespace
+
+std::string program_of(const std::string& part) { return kPartsFolder + part + "/program/llf"; }
+
+Dependents dependents_of(const std::string& part) {
+  if (!file_exists(kLister))
+    return {{}, {'"' + std::string(kLister) + "\" " + GetLabText(kDoesNotExist)}};
+  const ScratchFile output;
+  const int status =
+      Job(kReadingProgram, kNeedsUnknown)
+          .run(literal(real_path(kLister)) + " " + literal(part) + " >" + output.word());
+  Dependents found;
+  for (const std::string& line : output.lines())
+    if (!line.starts_with('/') || !file_exists(line))  // the compiler's messages begin with a path
+      found.problems.push_back(line);
+    else if (found.problems.empty())
+      found.paths.push_back(line);
+  if (found.problems.empty() && (status != 0 || !std::ranges::count(found.paths, program_of(part))))
+    found.problems.push_back(GetLabText(kNeedsUnknown));
+  return found;
+}
+
+bool refuse_part_in_use(const Paths& paths) {
+  const std::string& part = state().Selection;
+  if (part.empty() || !(measuring().AnyBodyRunning() || measuring().LoadingQT7())) return false;
+  std::set<std::string> folders;
+  for (const std::string& path : paths)
+    folders.insert(StatFile(path) == Kind::kFolder ? path + "/" : folder_of(path));
+  const std::string spelt = kPartsFolder + part + "/", in_use = true_folder(spelt);
+  if (std::ranges::none_of(folders, [&](const std::string& folder) {
+        return folder.starts_with(spelt) || true_folder(folder).starts_with(in_use);
+      }))
+    return false;
+  tell(about(part, kPartInUse));
+  return true;
+}
+
+bool refuse_outside(const std::string& whole) {
+  if (is_in_tree(whole)) return false;
+  tell(shown(whole) + "\n" + GetLabText(kBadPath));
+  return true;
+}
+
+void DisplayErrorFile(const Paths& lines) {
+  if (!lines.empty()) tell(lines.size() > 1 ? lines[0] + "\n" + lines[1] : lines[0]);
+}
+
+}  // namespace qt7::qyd

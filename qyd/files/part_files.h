@@ -1,0 +1,24 @@
+// The files of a part: which of them its program needs, and when they must be left alone.
+#pragma once
+#include <string>
+
+#include "qyd/files/file_names.h"
+
+namespace qt7::qyd {
+
+std::string program_of(const std::string& part);  // the path of its text
+
+struct Dependents {
+  Paths paths;     // as far as they came before the first problem
+  Paths problems;  // none: the list is complete
+};
+Dependents dependents_of(const std::string& part);
+
+// True, with a message, when one of the files belongs to the part that is being run or learned.
+bool refuse_part_in_use(const Paths& paths);
+// The same for a path outside the tree.
+bool refuse_outside(const std::string& whole);
+
+void DisplayErrorFile(const Paths& lines);  // the first two, if there are any
+
+}  // namespace qt7::qyd

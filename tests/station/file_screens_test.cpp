@@ -1,0 +1,80 @@
+// The file utilities through their windows.
+#include "tests/station/file_screens.h"
+
+#include <sys/stat.h>
+
+namespace qt7::test {
+namespace {
+
+TEST_F(FileScreens, APartIsBackedUpDeletedRestoredAndRunsWithScreenshots) {
+  ASSERT_EQ(sim::store_program("P", "PROGRAM/PAUSE; \"Turn the part\"\n"), 0);
+  start_off_line();
+  load_first_part();
+  back_up({"/u/qt7/part/P"});
+  delete_current_part();
+  EXPECT_FALSE(tree.exists("/u/qt7/part/P"));
+  restore_all();
+  load_first_part();
+  execute();
+  await("xpauseOK");
+}
+
+TEST_F(FileScreens, FilesAreCopiedAndPrintedAndMediaSwitchedWithScreenshots) {
+  tree.write("/u/qt7/part/A/info/NOTE", "Mind the burr.\n");
+  start_station();
+  open_utility("QydFileCopy");
+  picture("shell_copy");
+  click("utility/BigOK");  // the parts
+  await("QydEntireDir");
+  picture("shell_copy_parts");
+  click("QydEntireDir");
+  await("ListWidget", false);
+  picture("shell_copy_question");
+  type_name("part/B");
+  press("msg/BigOK", [&] { return tree.exists("/u/qt7/part/B/info/NOTE"); });
+  dismiss();
+  leave_utility();
+
+  open_utility("QydFilePrint");
+  for (int level = 0; level < 3; ++level) click("utility/BigOK");
+  rest();
+  mark_first_row();
+  rest();
+  picture("shell_print_list");
+  press("utility/BigOK", "wPrint");
+  click("wPrint");
+  rest();
+  picture("shell_print_question");
+  click("utility/BigOK");
+  EXPECT_TRUE(
+      wait_for([&] { return tree.read("/temp/printer.prn").find("burr") != std::string::npos; }));
+  leave_utility();
+
+  choose("Qyd8", "QydMedia");
+  press("BigOK", "media");
+  click("medium2");
+  press("media/BigOK", "msg");
+  picture("shell_media");
+  dismiss();
+  await("utilities");
+  EXPECT_EQ(tree.read("/u/qt7/sys_data/files/media.bin").at(2 * 80), 1);
+}
+
+TEST_F(FileScreens, ABackupThatHangsIsStoppedAndKeepsItsListWithScreenshot) {
+  mkfifo(tree("/temp/backup.tar").c_str(), 0600);  // nobody reads it
+  start_off_line();
+  open_utility("QydFileBackup");
+  click("AllParts");
+  press("utility/BigOK", "BuOK");
+  press("BuOK", "msg");
+  press("msg/BigOK", "medium");
+  press("medium/BigOK", "progress");
+  picture("shell_progress");
+  press("progress/BigEscape", "msg");
+  dismiss();
+  EXPECT_EQ(process_named("tar"), 0);
+  await("BuOK");
+}
+
+}  // namespace
+}  // namespace qt7::test
