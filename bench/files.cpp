@@ -29,7 +29,7 @@ struct AgreeingWindow : ShellWindow, FilesWindow {
   }
 };
 
-void press(FileUtility& utility, const std::vector<Control> View::*controls, const char* name) {
+void use(FileUtility& utility, const std::vector<Control> View::*controls, const char* name) {
   for (const View view = utility.view(); const Control& control : view.*controls)
     if (control.name == name) control.act();
 }
@@ -69,7 +69,7 @@ class Files : public test::FileScreens {
     });
     bench::timed("  backup", kFactor * seconds_of("tar cf temp/C.tar u/qt7/part/C" + sync), [] {
       const auto backup = FileBack();
-      type(*backup, "/u/qt7/part/B"), press(*backup, &View::collected_buttons, "BuOK");
+      type(*backup, "/u/qt7/part/B"), use(*backup, &View::collected_buttons, "BuOK");
     });
     bench::timed("  delete", kFactor * seconds_of("rm -r u/qt7/part/C"),
                  [] { type(*FileDel(), "/u/qt7/part/B/*"); });
@@ -77,7 +77,7 @@ class Files : public test::FileScreens {
     const auto restore = FileRest();
     restore->begin();
     bench::timed("  restore", kFactor * seconds_of("tar xf temp/C.tar" + sync),
-                 [&] { press(*restore, &View::buttons, "QydDoRestore"), restore->OkCallback(); });
+                 [&] { use(*restore, &View::buttons, "QydDoRestore"), restore->OkCallback(); });
     seconds_of("diff -r u/qt7/part/A u/qt7/part/B && rm -r u/qt7/part/* temp/*.tar");
   }
 
@@ -101,7 +101,7 @@ class Files : public test::FileScreens {
     start_off_line();
     rest();
     bench::timed("the viewer, 10 MB", 2, [this] { hands->press("Qyd7"), await("viewSearch"); });
-    Station::press("viewBigOK", [this] { return !hands->sees("viewSearch"); });
+    press("viewBigOK", [this] { return !hands->sees("viewSearch"); });
     open_utility("QydFileCopy");
     rest();
     bench::timed("a list of 10,000 names", 0.5,
