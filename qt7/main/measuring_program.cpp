@@ -15,6 +15,7 @@
 #include "qt7/plot/view/window_plot_view.h"
 #include "qt7/screens/execute/window.h"
 #include "qt7/screens/macro/learn_entry.h"
+#include "qt7/screens/measure/measure_screen.h"
 #include "qt7/screens/results/results_screen.h"
 
 namespace qt7 {
@@ -34,6 +35,7 @@ void register_measuring_program() {
   register_execute_hooks();
   register_macro_screens();
   register_results_screen();
+  register_measure_screen();
 }
 
 }  // namespace qt7

@@ -14,6 +14,7 @@
 #include "qt7/measure/feature_done.h"
 #include "qt7/measure/feature_start.h"
 #include "qt7/measure/generate.h"
+#include "qt7/measure/learning/recognition.h"
 #include "qt7/measure/machine.h"
 #include "qt7/measure/machine_state.h"
 #include "qt7/measure/manual_hits.h"
@@ -56,6 +57,7 @@ void register_fitting_handlers() {
       {op::kGeomSphere, measure<start_sphere>},
       {op::kGeomSlot, measure<start_slot>},
       {op::kGeomCenter, measure<start_located>},
+      {op::kGeomAfr, N_38112},
       {op::kQualifyNewTip, N_38190},
       {op::kQualifyOneTip, N_38191},
       {op::kQualifyLocate, N_38192},

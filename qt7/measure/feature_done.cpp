@@ -135,6 +135,10 @@ constexpr struct {
     {op::kGeomSlot, fit_slot, kFollowPlane},     {op::kGeomCenter, fit_located, kFollowPlane},
 };
 
+auto fit_of(const Co& co) {
+  return std::ranges::find(kFits, co.comm_opt_num, [](const auto& fit) { return fit.code; });
+}
+
 // The command that opened the current feature, as the program has it.
 int read_creator(Co& co) {
   if (ReadCoPosRTL(co, CurFeat.CommAddr, true) != 0 ||
@@ -162,9 +166,13 @@ int take_hits(FeatureHits& hits) {
   return 0;
 }
 
+int fit_feature(Co& co, FeatureHits& hits) {
+  const auto row = fit_of(co);
+  return row == std::end(kFits) ? kErrNoHandler : row->fit(co, hits);
+}
+
 int complete_feature(Co& co) {
-  const auto row =
-      std::ranges::find(kFits, co.comm_opt_num, [](const auto& fit) { return fit.code; });
+  const auto row = fit_of(co);
   if (row == std::end(kFits)) return kErrNoHandler;
   FeatureHits hits;
   if (const int error = take_hits(hits)) return error;

@@ -215,21 +215,26 @@ int run_confirmed(const Co& co, int first_shown, const std::function<int()>& pat
   return result;
 }
 
+int take_point_reference(std::string_view name) {
+  constexpr int kAlongOriginInPlane = 4, kDirected = 4;
+  FeatureRec reference;
+  const int kinds = ProbeCompState == kAlongOriginInPlane ? int{kPlane} : kDirected;
+  if (const int error = GetFeatData(name, 0, kinds, reference)) return error;
+  point_reference = reference;
+  if (is_plane(reference.id)) Misc.refpl = reference;
+  return 0;
+}
+
 int start_point(Co& co) {
   int mode = 1;
   if (const int error = GetIntNull(co, 0, 1, mode)) return error;
   ProbeCompState = mode;
   point_reference = Misc.refpl;
   if (co.num_args_act >= 2 && !left_empty(co, 1)) {
-    constexpr int kAlongOriginInPlane = 4, kDirected = 4;
-    FeatureRec reference;
-    const int kinds = mode == kAlongOriginInPlane ? int{kPlane} : kDirected;
-    if (const int error = GetFeatData(co.ar[1].arg, 0, kinds, reference)) {
+    if (const int error = take_point_reference(co.ar[1].arg)) {
       co.ar[1].ArgError = static_cast<int16_t>(error);
       return error;
     }
-    point_reference = reference;
-    if (is_plane(reference.id)) Misc.refpl = reference;
   }
   return open_feature(co, Misc.resetpb);
 }

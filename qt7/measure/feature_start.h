@@ -2,6 +2,7 @@
 // pattern.
 #pragma once
 #include <functional>
+#include <string_view>
 
 #include "qt7/store/records.h"
 
@@ -22,6 +23,7 @@ namespace qt7 {
 // Direction mode of points and 3-D lines, and the feature that points take their direction from.
 extern int ProbeCompState;
 extern FeatureRec point_reference;
+[[nodiscard]] int take_point_reference(std::string_view name);  // a plane becomes the work plane
 extern double slot_normal[3];  // of the reference plane that the slot was started in
 
 // For the commands that are made of these.

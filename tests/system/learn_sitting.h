@@ -67,9 +67,20 @@ class LearnSitting : public MachineInWindow {
   void press(const char* button) {
     EXPECT_TRUE(wait_for([&] { return hands.press(button); })) << button;
   }
-  // Clicks are refused while the program is busy.
+  void fill(const std::string& field, const std::string& text) {
+    press(field.c_str());  // for the keyboard's focus
+    EXPECT_TRUE(hands.fill(field, text)) << field;
+  }
+  // Clicks are refused while the program is busy; but one too many may undo the first.
   void press_until_seen(const char* button, const char* part) {
-    EXPECT_TRUE(wait_for([&] { return hands.sees(part) || (hands.press(button), false); })) << part;
+    using Clock = std::chrono::steady_clock;
+    Clock::time_point again;
+    EXPECT_TRUE(wait_for([&] {
+      if (hands.sees(part)) return true;
+      if (Clock::now() >= again && hands.press(button))
+        again = Clock::now() + std::chrono::seconds(3);
+      return false;
+    })) << part;
   }
 
   // A line on the keyboard page. `learn` is for those that open no screen.

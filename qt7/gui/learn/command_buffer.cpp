@@ -404,7 +404,8 @@ void del_var_point(const pcd& p) {
   const bool recall =
       std::find(std::begin(kRecalls), std::end(kRecalls), p.minor) != std::end(kRecalls);
   if (PointsRequested < 0 || !(hit || recall)) return;
-  if (hit) (void)ClearLastHit();
+  // A recalled one that stayed in the buffer would be fitted in place of the next hit.
+  if (hit || NumberToBeReadPB() > EE.taken) (void)ClearLastHit();
   PointsRequested = std::max(PointsRequested - 1, int{EE.taken});
 }
 

@@ -56,6 +56,7 @@ class LearnScreens {
   virtual void EEtip_set() = 0;
   virtual void EEstatus_set() = 0;
   virtual void meas_IconArrow(int x, int y) = 0;
+  virtual std::string PlaneFromUIMeasScreen() = 0;  // empty: it has no such field
 
   // Scans
   virtual bool IsAcqOk() = 0;
@@ -90,6 +91,7 @@ class NoLearnScreens : public LearnScreens {
   void EEtip_set() override {}
   void EEstatus_set() override {}
   void meas_IconArrow(int, int) override {}
+  std::string PlaneFromUIMeasScreen() override { return {}; }
   bool IsAcqOk() override { return false; }
   int GetDoSync() override { return 0; }
   void SetDoSync(int) override {}

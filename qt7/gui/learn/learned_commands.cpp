@@ -248,12 +248,13 @@ int do_pcd(pcd& p, std::string_view action, std::string_view mode, int command, 
   if (!goes_on(run)) return run;  // the record's error is what the interpreter said
   const int shown = var_pcd(p, first_letter(action, 2));
   if (!goes_on(shown)) return finish(p, shown);
-  const int kept = after_interpreter(p, buffer_action, state);
+  const bool refused = warning == as_warning(kErrTooManyHits);  // a hit that isn't counted
+  const int kept = refused ? kOk : after_interpreter(p, buffer_action, state);
   if (!goes_on(kept)) return finish(p, kept);
 
   if (warning == kOk || warning == as_warning(kErrNoProgram)) return warning;
   the_learn_screens().MsgeWarningPCD("ARGWARNING", p, as_error(warning));
-  if (warning != as_warning(kErrTooManyHits)) return kOk;
+  if (!refused) return kOk;
   p.error = 0;
   return warning;
 }

@@ -3,9 +3,9 @@
 #include <string>
 #include <string_view>
 
+#include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/interpreter/roles/learning.h"
-#include "qt7/store/measuring_context.h"
 
 namespace qt7 {
 
@@ -15,7 +15,9 @@ class CommandBufferLearning : public Learning {
     (void)qt7::InsertNomCo(co, command);
   }
   void take_learned_text(Co& co) override { qt7::take_learned_text(co); }
-  std::string PlaneFromUIMeasScreen() override { return Misc.refpl.name.str(); }
+  std::string PlaneFromUIMeasScreen() override {
+    return the_learn_screens().PlaneFromUIMeasScreen();
+  }
 };
 
 }  // namespace qt7

@@ -224,7 +224,10 @@ int macro_dollf(const std::string& line) {
   ParsedLine source;
   if (const int error = macro_parse(line, source)) return error;
   const int32_t code = source.Dm.minor;
-  if (code == op::kMacroRefLength) return screen_values().reference_length_on = true, kOk;
+  if (code == op::kMacroRefLength) {
+    screen_values().reference_length_on = true;
+    return screen_values().reference_length.clear(), kOk;
+  }
   if (code >= op::kMacroStart && code <= op::kMacroArrow) return do_macro(target_record(), source);
   if (code == op::kMacroReport) return do_macro_report(target_record(), source);
   return (is_element(code) ? do_macro_element : do_llf)(target_record(), source);

@@ -14,12 +14,9 @@
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
-#include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/form.h"
-#include "qt7/gui/toolkit/motif/icon_cache.h"
 #include "qt7/gui/toolkit/motif/labels.h"
-#include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
@@ -29,6 +26,7 @@
 #include "qt7/link/events.h"
 #include "qt7/measure/datum_point.h"
 #include "qt7/measure/typed_point.h"
+#include "qt7/screens/common/feature_icon.h"
 #include "qt7/screens/common/question.h"
 #include "qt7/screens/common/readout.h"
 #include "qt7/screens/display/hit_count.h"
@@ -78,7 +76,7 @@ struct MeasureForm {
   Form form;
   HitCount count;
   PositionReadout readout;
-  Pixmap marked_icon = 0;  // a copy with an arrow drawn on it
+  FeatureIcon icon;
 } screen;
 Question hits("MeasureScreen", kMeasuringOn), form_error_question("FormErrScreen");
 
@@ -98,40 +96,6 @@ void show_form_error(bool on) {
 }
 
 void show_text(const char* name, std::string_view text) { LabelSetString(screen.form[name], text); }
-
-// The icon
-
-// A cross shows where on the part the hits belong.
-void mark_icon(int x, int y) {
-  const int arm = scaled(5), size = scaled(106);
-  Display* display = toolkit().display;
-  Pixmap picture = 0;
-  XtVaGetValues(screen.form["xmeasICON"], "labelPixmap", &picture, nullptr);
-  if (x < 0 || y < 0 || picture == 0 || picture == 2) return;  // 2: the toolkit's "unspecified"
-  const Window root = DefaultRootWindow(display);
-  const unsigned depth = DefaultDepth(display, DefaultScreen(display));
-  // The cached picture stays as it is for its other users.
-  screen.marked_icon = XCreatePixmap(display, root, size, size, depth);
-  XGCValues values;
-  values.foreground = palette_color(kRed);
-  values.line_width = scaled(4);
-  const GC gc = XCreateGC(display, screen.marked_icon, GCForeground | GCLineWidth, &values);
-  XCopyArea(display, picture, screen.marked_icon, gc, 0, 0, size, size, 0, 0);
-  x = scaled(x), y = scaled(y);
-  XDrawLine(display, screen.marked_icon, gc, x - arm, y, x + arm, y);
-  XDrawLine(display, screen.marked_icon, gc, x, y - arm, x, y + arm);
-  XFreeGC(display, gc);
-  LabelSetPixmap(screen.form["xmeasICON"], screen.marked_icon, 0, 0);
-}
-
-void draw_icon(std::string_view path, const int arrow[2]) {
-  CachCodePixmapUnlock(kIconPage);
-  path.remove_prefix(path.rfind('/') + 1);
-  SetPixmapFGBG(screen.form["xmeasICON"], "MeasIcon", path, kIconPage, kBlack, kWhite);
-  const Pixmap old = std::exchange(screen.marked_icon, 0);
-  mark_icon(arrow[0], arrow[1]);
-  if (old) XFreePixmap(toolkit().display, old);
-}
 
 // Hits
 
@@ -205,7 +169,8 @@ int xmeas_counter(int event, CounterLevel& level) {
 
 void show_request(MEASSCREEN& request) {
   if (std::exchange(request.TitleFlag, false)) show_text("xmeasTITLE", request.Title);
-  if (std::exchange(request.IconFlag, false)) draw_icon(request.Icon, request.Arrow);
+  if (std::exchange(request.IconFlag, false))
+    EEicon_draw(screen.icon, request.Icon, request.Arrow[0], request.Arrow[1]);
   if (std::exchange(request.TipFlag, false)) show_text("xmeasTIP", "Tip:  " + request.Tip);
   if (std::exchange(request.ToolFlag, false)) show_text("xmeasTOOL", "Tool: " + request.Tool);
   if (std::exchange(request.LabelFlag, false)) {
@@ -253,6 +218,7 @@ void xmeas_form_create() {
 
 void xmeas_create() {
   const Form& form = screen.form = x_screen("xmeasFORM", kParts);
+  screen.icon = {form["xmeasICON"]};
   screen.readout.attach(form["xmeasCOUNTERform"]);
   show_text("xdispTAKENLABEL", GetSID(4276));
   show_text("xdispREQUIREDLABEL", GetSID(4172));

@@ -13,7 +13,10 @@
 #include "qt7/gui/frame/modes.h"
 #include "qt7/gui/learn/hook_commands.h"
 #include "qt7/gui/toolkit/events/keys.h"
+#include "qt7/link/controller.h"
 #include "qt7/screens/execute/history_window.h"
+#include "qt7/screens/measure/counter_window.h"
+#include "qt7/screens/measure/desk.h"
 
 namespace qt7 {
 namespace {
@@ -39,8 +42,10 @@ int key_hook(int32_t command, int result, int32_t& subscription) {
   if (command != QT_INIT) return result;
   bind_key(XK_Pause, TogglePauseScreen);
   bind_key(XK_Escape, escape_doneresp);
+  bind_key(XK_F1, CN_toggle);
   bind_key(XK_F3, [] {});
   bind_key(XK_F4, [] { HIST_toggle("F4_key"); });
+  if (without_controller()) bind_key(XK_F9, F9_key);
   bind_key(XK_F12, F12_key);
   return result;
 }

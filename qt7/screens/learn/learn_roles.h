@@ -9,6 +9,9 @@
 #include "qt7/screens/arguments/argument_screen.h"
 #include "qt7/screens/arguments/palette.h"
 #include "qt7/screens/learn/next_steps.h"
+#include "qt7/screens/measure/counter_window.h"
+#include "qt7/screens/measure/fields.h"
+#include "qt7/screens/measure/measure_screen.h"
 #include "qt7/screens/results/results_screen.h"
 #include "qt7/screens/run/corrections.h"
 
@@ -33,6 +36,21 @@ class LearnWindows : public NoLearnScreens {
   int AutoPoints(int32_t code) override { return qt7::AutoPoints(code); }
 
   // The measure screen
+  int meas_entry(const char* caller) override { return qt7::meas_entry(caller); }
+  int CN_on() override { return qt7::CN_on(); }
+  int meascmds_hit() override { return qt7::meascmds_hit(); }
+  int meas_recall_features(std::span<const std::string> names) override {
+    return qt7::meas_recall_features(names);
+  }
+  void refresh_geometry() override { prepare_work_area(); }
+  void refresh_acquisition() override { prepare_work_area(); }
+  int show_points(ShownPoints kind) override {
+    return kind == ShownPoints::kAutomatic ? kErrNotOffered : show_work_area_hits();
+  }
+  void EEtip_set() override { qt7::EEtip_set(); }
+  void EEstatus_set() override { qt7::EEstatus_set(); }
+  void meas_IconArrow(int x, int y) override { qt7::meas_IconArrow(x, y); }
+  std::string PlaneFromUIMeasScreen() override { return qt7::PlaneFromUIMeasScreen(); }
 
   // The results screen
   int res_entry(pcd& record) override { return qt7::res_entry(record); }

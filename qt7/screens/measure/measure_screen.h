@@ -15,13 +15,25 @@ void register_measure_screen();
 int meas_entry(std::string_view caller);   // both of the following
 int meas_before(std::string_view caller);  // fills the screen from D1: 0 or an error
 int meas_after(std::string_view caller);   // it comes up and takes hits: 1 or an error
-void meas_down();                          // it goes, and macros may begin the next feature
+void meas_pause();                         // it takes no more: macros may begin the next feature
+void meas_down();                          // the same, and it goes
+// After a question or a list that an action has left open: it catches up with the hits.
+void meas_resume();
+
+bool is_measuring();     // it takes hits, and none of its actions is at work
+bool is_own_frame();     // no macro of one of its buttons runs
+void give_up_feature();  // ends a qualification and a file of hits that wait for their DONE
 
 // The fields go into D1. finish: its name is checked, and the command buffer gets it.
 [[nodiscard]] int EEpcd_get(bool finish);
 // The operator's text, if he typed one, is learned behind the last node with that attribute.
 [[nodiscard]] int learn_screen_text(int mark);
 
+// The work area follows a command that has begun, and its hits.
+void prepare_work_area();
+int show_work_area_hits();
+
+int meascmds_hit();
 int meas_recall_features(std::span<const std::string> names);  // as hits
 int geom_NEWCOUNT(CounterLevel& level);  // shows the position; 0 while the screen is down
 

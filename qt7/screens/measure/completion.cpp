@@ -1,0 +1,195 @@
+#include "qt7/screens/measure/completion.h"
+
+#include <string>
+
+#include "qt7/foundation/database_records.h"
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
+#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/geometry/orientation.h"
+#include "qt7/gui/frame/command_messages.h"
+#include "qt7/gui/frame/macro_frames.h"
+#include "qt7/gui/frame/program_values.h"
+#include "qt7/gui/learn/command_buffer.h"
+#include "qt7/gui/learn/learn_screens.h"
+#include "qt7/gui/learn/learned_commands.h"
+#include "qt7/gui/macro/engine.h"
+#include "qt7/gui/toolkit/popups/popups.h"
+#include "qt7/interpreter/devices/file_table.h"
+#include "qt7/interpreter/devices/tip_summary.h"
+#include "qt7/interpreter/values/value_ext_numeric.h"
+#include "qt7/link/controller.h"
+#include "qt7/link/wrist_table.h"
+#include "qt7/measure/feature_start.h"
+#include "qt7/measure/learning/modify_command.h"
+#include "qt7/measure/learning/recognition.h"
+#include "qt7/measure/machine_state.h"
+#include "qt7/plot/report/report.h"
+#include "qt7/screens/measure/feature_area.h"
+#include "qt7/screens/measure/fields.h"
+#include "qt7/screens/measure/measure_screen.h"
+#include "qt7/screens/measure/recognition_dialog.h"
+#include "qt7/store/feature_db.h"
+#include "qt7/store/program_set.h"
+
+namespace qt7 {
+namespace {
+
+bool recognised = false;  // the feature that is being completed
+bool DoPrintPreview = false;
+
+bool in_macro() { return D1->type & kFromMacro; }
+
+// Fields
+
+int take_label(const std::string& name) {
+  if (name.empty()) return kOk;
+  if (const int error = ModifyCommand(name, "")) return error;
+  return varlate_put(*D1, 0, name);
+}
+
+// The fit and the line must mean the same feature. A macro's variable that stood there keeps its
+// value, since other lines use it too.
+int take_plane() {
+  std::string name = PlaneFromUIMeasScreen();
+  if (name.empty() && varlate_get(*D1, D1->argwkplan).empty()) return kOk;
+  const bool directs = D1->minor == op::kGeomPoint || D1->minor == op::kGeomAfr;
+  if (name.empty()) name = (directs ? point_reference : Misc.refpl).name.str();
+  if (const int error = directs ? take_point_reference(name) : WorkPlane(name))
+    return error_about(error, name);
+  return name == varlate_get(*D1, D1->argwkplan) ? kOk : put_slot_text(*D1, D1->argwkplan, name);
+}
+
+// The line becomes that of the kind which the operator chooses.
+int recognise() {
+  int valid = 0;
+  if (const int error = AFR_CalculateResults(valid)) return error;
+  if (valid == 0) return kErrTooFewHits;
+  RecognitionChoice choice;
+  if (const int error = AFRManage(valid, choice)) return error;
+  if (const int error = take_label(AFR_row(choice.rank).feature.name.str())) return error;
+  const pcd asked = *D1;
+  if (const int error = rebuild_record(AFR_GetOptId(choice.rank), kUnderControl)) return error;
+  D1->type = asked.type;
+  const std::string reference = varlate_get(asked, asked.argwkplan);
+  if (D1->minor == op::kGeomPoint) {
+    set_slot_text(*D1, 1, slot_text(asked, 1));
+    set_slot_text(*D1, D1->argwkplan, reference.empty() ? point_reference.name.str() : reference);
+  } else {
+    const bool names_it = !reference.empty() && is_plane(point_reference.id);
+    set_slot_text(*D1, D1->argwkplan, names_it ? reference : Misc.refpl.name.str());
+  }
+  recognised = true;
+  DoPrintPreview = choice.shows_results;
+  if (choice.repeats) set_repeat(true);
+  return kOk;
+}
+
+// After DONE
+
+void meas_done_err(int error) {
+  const int answer = MsgeDoneErr("MEASERR", explained_error(error));
+  if (answer == kAnswerEsc) meas_abort();
+  if (answer == kAnswerOk) meas_done_reset();
+}
+
+// Whether the feature may stay.
+bool meas_formerr() {
+  FeatureRec feature;
+  double form_error = 0;
+  if (!FM_bError || recognised || IsQualifyTip(D1->minor) ||
+      GetResUser(varlate_get(*D1, 0), feature) || !ThereIsForm(feature.id) ||
+      CalcFormErrUser(feature, form_error))
+    return true;
+  if (!(CurFeat.form > form_error_limit)) return true;  // the limit is in mm
+  const int answer = MsgeFormErr("FORMERR", format_text("FORM ERROR: %10.4f", form_error));
+  if (answer == kAnswerEsc) meas_abort();
+  if (answer == kAnswerAux) meas_done_reset();
+  return answer == kAnswerOk;
+}
+
+void go_on() {
+  if (in_macro()) return resume_macro(0);
+  if (recognised) (void)rebuild_record(op::kGeomAfr, kWithDefaults);  // what a repetition opens
+  pop_macrofile(0);
+}
+
+// A run must find the wrist as it stood for this tip.
+int qual_movewrist() {
+  if (!HW.bWrist) return kOk;
+  double a = 0, b = 0;
+  if (!without_controller())
+    if (const int error = WristCheck(a, b); error < 0) return error;
+  const auto learn_before_tip = [&](int command, int32_t code) {
+    pcd Dt;
+    buf_mark(kBufFeature);
+    return do_pcd(Dt, "meabxdvar", "nop", command, code, {{}, {a, b}});
+  };
+  if (WriteManual())
+    if (const int error = learn_before_tip(cmd::kProgram, op::kProgramPause)) return error;
+  return learn_before_tip(cmd::kMove, op::kMoveWrist);
+}
+
+void qualcmds(const std::string& tip, const std::string& summary) {
+  const int answer = qualmsg_entry(tip, summary);
+  if (answer == kAnswerAux2) return meas_reset();
+  if (answer == kAnswerEsc) return meas_esc([=] { qualcmds(tip, summary); });
+  if (answer != kAnswerOk && answer != kAnswerAux) return;
+  if (const int error = qual_movewrist(); error < 0) return void(abort_macrofile(error));
+  if (answer == kAnswerAux && in_macro()) return void(macro_next_tip());
+  if (answer == kAnswerAux) set_repeat(true);
+  go_on();
+}
+
+int qual_entry() {
+  const std::string tip = varlate_get(*D1, 0);
+  std::string summary;
+  // Locating the sphere qualifies no tip: then it is the one in use.
+  const bool is_tip = D1->minor != op::kQualifyLocate;
+  if (const int error = TipSummary(is_tip ? tip : "", kTextArea, &summary)) return error;
+  qualcmds(tip, summary);
+  return kOk;
+}
+
+int meas_epilog() {
+  meas_pause();
+  if (const int error = learn_screen_text(kBufFeature)) return error;
+  if (in_macro())
+    if (const int error = EEstdplan_get()) return error;
+  if (DoPrintPreview || (!in_macro() && !recognised && (D1->type & kShowsPreview)))
+    return the_learn_screens().res_entry(*D1);
+  if (fields_of(*D1).option_class == kQualification) return qual_entry();
+  go_on();
+  return kOk;
+}
+
+}  // namespace
+
+int EEpcd_get(bool finish) {
+  recognised = DoPrintPreview = false;
+  // Before the end a refused field isn't taken; it is refused again at OK.
+  if (const int error = take_label(typed_label()); error && finish) return error;
+  if (const int error = take_plane(); error && finish) return error;
+  if (!finish) return kOk;
+  if (D1->minor == op::kGeomAfr)
+    if (const int error = recognise()) return error;
+  return do_pcd(*D1, "nopupdnop", "nop", D1->major, D1->minor);
+}
+
+void meas_ok() {
+  if (const int error = EEpcd_get(true)) {
+    if (error != kErrAborted) show_error(error);
+    return;
+  }
+  pcd Dt;
+  if (const int error = do_pcd(Dt, "meainsvar", "1", cmd::kDone, op::kDone))
+    return meas_done_err(error);
+  if (!meas_formerr()) return;
+  if (const int error = meas_epilog(); error < 0) {
+    show_error(error);
+    meas_abort();
+  }
+}
+
+}  // namespace qt7
