@@ -5,6 +5,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/geometry/tip_offset.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/ipc/hit_buffer.h"
@@ -24,6 +25,7 @@ void RotaryTable::point_to_part(double point[3]) const {
 }
 
 void RotaryTable::direction_to_part(double direction[3]) const {
+  a_mach2part(direction, false, cv()->head_alignment, direction);
   a_raw2trans(false, cv()->table_alignment, rotation_, direction);
 }
 
@@ -34,7 +36,7 @@ int correct_position(const Reading& reading, const double tip_offset[3], RotaryT
           dovolcomp(reading.xyz, reading.table_angle, tip_offset, 0, corrected, angle))
     return error;
   table.turn_to(angle);
-  for (int i = 0; i < 3; ++i) out.xyz[i] = corrected[i] + (cv()->tip.comp == 1 ? tip_offset[i] : 0);
+  (Vec3(corrected) + offset_in_force(tip_offset)).copy_to(out.xyz);
   table.point_to_part(out.xyz);
   out.table_angle = angle;
   for (int i = 0; i < 2; ++i) out.wrist[i] = reading.wrist[i];

@@ -50,11 +50,36 @@ class TipGuard {
   const TipBlock before_ = cv()->tip;
 };
 
+// Tips and the reference sphere are known in the machine's own coordinates, so they stay true when
+// the head alignment changes. While this lasts there is none.
+class InOwnCoordinates {
+ public:
+  explicit InOwnCoordinates(std::span<SetPoint> hits) {
+    for (SetPoint& hit : hits) hit = (*this)(hit);
+    Misc.seed = (*this)(seed_);
+    cv()->head_alignment.state = 0;
+  }
+  ~InOwnCoordinates() {
+    cv()->head_alignment = head_;
+    if (head_.state == 1) Misc.seed = seed_;
+  }
+
+  template <typename Placed>
+  Placed operator()(Placed item) const {
+    a_part2mach(item.xyz, true, head_, item.xyz);
+    a_part2mach(item.ijk, false, head_, item.ijk);
+    return item;
+  }
+
+ private:
+  const AlignRec head_ = cv()->head_alignment;
+  const FeatureRec seed_ = Misc.seed;
+};
+
 // Hits were taken without the tip's offset, so the machine's errors are those at another place.
 int correct_hit(SetPoint& hit, const double tip_offset[3]) {
-  double machine[3];
-  a_part2mach(hit.xyz, true, cv()->head_alignment, machine);
-  return the_station().dovolcomp(machine, 0, tip_offset, 0, hit.xyz);
+  const Vec3 taken = hit.xyz;
+  return the_station().dovolcomp(taken.v, 0, tip_offset, 0, hit.xyz);
 }
 
 int tip_calc(std::span<SetPoint> hits, FeatureRec& sphere) {
@@ -201,8 +226,10 @@ int tip_qualstate(int ends) {
 }
 
 int tip_new(std::string_view file, std::string_view name, std::span<SetPoint> hits,
-            const FeatureRec& sphere) {
+            const FeatureRec& seen) {
   lprintf(trace::kTip, "<< tip_new\n");
+  const InOwnCoordinates own(hits);
+  const FeatureRec sphere = own(seen);
   TipGuard guard;
   TipBlock& current = cv()->tip;
   int result = tip_qualsetup(kCheckReference);
@@ -229,8 +256,10 @@ int tip_new(std::string_view file, std::string_view name, std::span<SetPoint> hi
 }
 
 int tip_relate(std::string_view file, std::string_view name, std::span<SetPoint> hits,
-               const FeatureRec& sphere, const FeatureRec& measured_sphere) {
+               const FeatureRec& seen, const FeatureRec& measured) {
   lprintf(trace::kTip, "<< tip_relate\n");
+  const InOwnCoordinates own(hits);
+  const FeatureRec sphere = own(seen), measured_sphere = own(measured);
   TipGuard guard;
   const int missing = tip_qualsetup(kCheckReference);
   if (missing != kOk && missing != kErrReferenceOffset)
@@ -247,8 +276,10 @@ int tip_relate(std::string_view file, std::string_view name, std::span<SetPoint>
 }
 
 int tip_taper(std::string_view file, std::string_view name, std::span<SetPoint> hits,
-              const FeatureRec& cone) {
+              const FeatureRec& fitted) {
   lprintf(trace::kTip, "<< tip_taper\n");
+  const InOwnCoordinates own(hits);
+  const FeatureRec cone = own(fitted);
   TipGuard guard;
   TipBlock& current = cv()->tip;
   int result = tip_qualsetup(kCheckReference);
@@ -294,7 +325,9 @@ int tip_locate(double ball_radius, double hole_radius, std::span<SetPoint> hits,
   const int result =
       the_station().dovolcomp(hit.xyz, hit.table_angle, above_hole.v, 0, corrected.v);
   if (result < 0) return result;
-  (corrected - above_hole).copy_to(sphere.xyz);
+  Vec3 rise;
+  a_mach2part(above_hole.v, false, cv()->head_alignment, rise.v);
+  (corrected - rise).copy_to(sphere.xyz);
   sphere.pts = 1;
   sphere.scn[0] = ball_radius;
   sphere.scn[1] = 2 * ball_radius;

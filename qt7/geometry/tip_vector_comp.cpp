@@ -135,6 +135,7 @@ int tip_UseVCpt(int32_t tip_address, int diameter_selector, double table_angle,
     rotation_of_hit(table_angle, rotation);
     Vec3 raw = normal;
     a_trans2raw(false, cv()->table_alignment, rotation, raw.v);
+    a_part2mach(raw.v, false, cv()->head_alignment, raw.v);
     const double ratio = ratio_for(tip, spin_back(tip.spmat, raw));
     if (ratio != 0) diameter *= ratio;
   }

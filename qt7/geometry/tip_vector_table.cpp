@@ -44,9 +44,7 @@ int sector_of(const Vec3& u) {
 int place_of(std::span<const SetPoint> hits, std::size_t i, const TipRecord& tip, Vec3& place) {
   place = hits[i].xyz;
   if (i > 0) return kOk;
-  Vec3 machine;
-  a_part2mach(place.v, true, cv()->head_alignment, machine.v);
-  return the_station().dovolcomp(machine.v, 0, tip.xyz, 0, place.v);
+  return the_station().dovolcomp(hits[i].xyz, 0, tip.xyz, 0, place.v);
 }
 
 }  // namespace

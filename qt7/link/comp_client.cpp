@@ -154,6 +154,7 @@ int dovolcomp(const double in[3], double table_angle, const double probe[3], int
   if (!volumetric_switch() && !temperature_switch()) {
     lprintf(trace::kVolcomp, "dovolcomp: VComp_Addr.state = %d\n", volumetric_switch());
     std::copy_n(point, 3, out);
+    if (direction == kFromMachine) a_mach2part(out, true, alignment, out);
     table_angle_out = table_angle;
     return 0;
   }

@@ -15,7 +15,8 @@ int KillComp();
 inline int RemoveCompData() { return 0; }
 inline int RemoveComp() { return 0; }
 
-// direction 0: from the machine, out in part coordinates; 1: in part coordinates, to the machine.
+// direction 0: from the machine's own coordinates into those of the head alignment; 1: the way
+// back.
 int dovolcomp(const double in[3], double table_angle, const double probe[3], int direction,
               double out[3], double& table_angle_out);
 int dovoloffset(const double a[3], const double b[3], double out[3]);

@@ -105,6 +105,7 @@ Vec3 to_machine(Vec3 point) {
 
 Vec3 direction_to_machine(Vec3 direction) {
   a_trans2raw(false, cv()->table_alignment, cv()->table_matrix, direction.v);
+  a_part2mach(direction.v, false, cv()->head_alignment, direction.v);
   return direction;
 }
 

@@ -17,21 +17,24 @@ using Clock = std::chrono::steady_clock;
 
 struct Awaited {
   int32_t code = 0;  // 0: an answer is dropped
+  AnswerFilter counts = nullptr;
   std::optional<ServerMessage> answer;
 } awaited;
 
 // Also during a pause.
 void take_answer(const ServerMessage& message) {
-  if (awaited.code && message.code == awaited.code && !awaited.answer) awaited.answer = message;
+  if (!awaited.code || message.code != awaited.code || awaited.answer) return;
+  if (!awaited.counts || awaited.counts(message)) awaited.answer = message;
 }
 
-int await_answer(const char* name, int32_t code, int pid, int limit_ms) {
+int await_answer(const char* name, int32_t code, int pid, int limit_ms,
+                 AnswerFilter counts = nullptr) {
   constexpr std::chrono::milliseconds kForLastAnswer(400);
   const ProcessMark partner = pid > 0 ? ProcessMark(pid) : ProcessMark();
   Clock::time_point end = Clock::time_point::max();
   if (limit_ms > 0) end = Clock::now() + std::chrono::milliseconds(limit_ms);
   listen_to_server(take_answer);
-  awaited = {code, {}};
+  awaited = {code, counts, {}};
   const int result = WaitUntil(name, [&] {
     if (pid > 0 && !partner.alive()) end = std::min(end, Clock::now() + kForLastAnswer);
     return awaited.answer || Clock::now() > end;
@@ -54,9 +57,10 @@ int tell_partner(const char* name, int32_t code, const ServerMessage& request) {
 }
 
 int ask_partner(const char* name, int32_t code, int32_t answer_code, ServerMessage& message,
-                int limit_ms) {
+                int limit_ms, AnswerFilter counts) {
   if (const int error = tell_partner(name, code, message)) return error;
-  const int result = await_answer(name, answer_code, attachment().received.other_pid, limit_ms);
+  const int result =
+      await_answer(name, answer_code, attachment().received.other_pid, limit_ms, counts);
   if (result == kOk) message = *awaited.answer;
   return result;
 }

@@ -7,6 +7,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/units.h"
+#include "qt7/geometry/tip_offset.h"
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
@@ -199,13 +200,11 @@ LeaveLinkErrors::LeaveLinkErrors() : outer_(std::exchange(link_state.leaves_erro
 LeaveLinkErrors::~LeaveLinkErrors() { link_state.leaves_errors = outer_; }
 
 void correctmachine(const double in[3], double out[3]) {
-  const TipBlock& tip = cv()->tip;
-  for (int i = 0; i < 3; ++i) out[i] = tip.comp == 1 ? in[i] - tip.data.xyz[i] : in[i];
+  (Vec3(in) - offset_in_force(cv()->tip.data.xyz)).copy_to(out);
 }
 
 void uncorrectmachine(const double in[3], double out[3]) {
-  const TipBlock& tip = cv()->tip;
-  for (int i = 0; i < 3; ++i) out[i] = tip.comp == 1 ? in[i] + tip.data.xyz[i] : in[i];
+  (Vec3(in) + offset_in_force(cv()->tip.data.xyz)).copy_to(out);
 }
 
 void PositionToContact(int milliseconds) { link_state.contact_pause_ms = milliseconds; }

@@ -9,6 +9,7 @@
 #include "qt7/geometry/tip_qualify.h"
 #include "qt7/geometry/tips.h"
 #include "qt7/geometry/vector_matrix.h"
+#include "qt7/ipc/coordinate_frames.h"
 #include "qt7/measure/feature_commands.h"
 #include "qt7/measure/feature_start.h"
 #include "qt7/measure/machine.h"
@@ -115,7 +116,7 @@ int finish_location() {
   TipBlock& tip = cv()->tip;
   tip.firstqual = 1;
   tip.refsphdia = 2 * state.ball_radius;
-  std::copy_n(CurFeat.xyz, 3, tip.refsph);
+  a_part2mach(CurFeat.xyz, true, cv()->head_alignment, tip.refsph);
   tip_qualsetup(kDiameterKnown | kOffsetKnown);
   return UpdateFeatureFile(CurFeat);
 }

@@ -16,19 +16,24 @@
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/geometry/alignment.h"
+#include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/link/attach.h"
+#include "qt7/link/controller.h"
+#include "qt7/link/controller_request.h"
 #include "qt7/link/events.h"
 #include "qt7/link/partner.h"
 #include "qt7/partners/station_table.h"
 #include "qt7/partners/tip_merge.h"
+#include "qt7/store/feature_db.h"
 #include "qt7/store/feature_files.h"
 
 namespace qt7 {
 namespace {
 
 constexpr const char* kReceived = "/u/tmp/MERGEtmp";
+constexpr const char *kHeadFile = "MergeAlign", *kHeadRecord = "Merge_1";
 constexpr int kPatienceMs = 5000;  // with a monitor that starts, or is told of a restart
 constexpr int kOverwriteQuestion = 100;
 
@@ -44,10 +49,15 @@ void trace_line(const std::string& text) {
   std::fflush(state.trace);
 }
 
-int MergeSendit(const char* name, MergeRequest request, int limit_ms = 0) {
+ServerMessage message_of(MergeRequest request) {
   request.local_station = state.stations.MergeNodeLocal;
   ServerMessage message;
   message.set(request);
+  return message;
+}
+
+int MergeSendit(const char* name, const MergeRequest& request, int limit_ms = 0) {
+  ServerMessage message = message_of(request);
   int result = ask_partner(name, kMergeRequest, kMergeAnswer, message, limit_ms);
   if (result == kOk) result = message.get<MergeRequest>().result;
   trace_line(format_text("   RETVAL = %d\n", result));
@@ -103,6 +113,7 @@ int N_14001(Co& co, int) {
   if (const int error = align_read(kReceived, co.ar[1].arg, kAlignmentFile, cv()->part_alignment))
     return set_status(co, 1, error);
   BuildStdAlign();
+  StdPartAlignInit();
   return kOk;
 }
 
@@ -136,6 +147,8 @@ int N_14003(Co& co, int) {
 
 // MERGE/SYNC
 int N_14006(Co& co, int) {
+  // The other station may fetch them as soon as it goes on.
+  if (const int error = flush_working_features()) return error;
   MergeRequest request;
   request.command = MergeRequest::kSynchronise;
   request.tag = co.ar[0].u.i;
@@ -177,6 +190,59 @@ int N_14013(Co& co, int) {
   return kOk;
 }
 
+// The head alignment
+
+int MergeAlign(bool write) {
+  if (!state.monitored) return kOk;
+  AlignRec& head = cv()->head_alignment;
+  return write ? align_write(kHeadFile, kHeadRecord, 0, kHeadAlignmentFile, head)
+               : align_read(kHeadFile, kHeadRecord, kHeadAlignmentFile, head);
+}
+
+// Hits that are on their way belong to the old coordinates, and so does the position that the link
+// remembers until the machine is taken over again.
+int come_to_rest() {
+  const int error = fpxvaltalk(CCVALWAIT);
+  return error ? error : fpxvaltalk(CCVALMANUAL);
+}
+
+int replace_head_alignment(const AlignRec& head) {
+  if (const int error = come_to_rest()) return error;
+  const AlignRec before = std::exchange(cv()->head_alignment, head);
+  if (const int error = MergeAlign(true)) {
+    cv()->head_alignment = before;
+    return error;
+  }
+  AlignRec& part = cv()->part_alignment = {};
+  for (int i = 0; i < 3; ++i) part.matrix[i][i] = 1;
+  StdAlignInit();
+  StdPartAlignInit();
+  return kOk;
+}
+
+// MERGE/SET_ALIGNMENT
+int N_14101(Co&, int) {
+  AlignRec head = cv()->part_alignment;
+  head.state = 1;
+  return replace_head_alignment(head);
+}
+
+// MERGE/SET_ORIGIN
+int N_14102(Co& co, int) {
+  FeatureRec feature;
+  if (const int error = GetFeatData(co.ar[0].arg, 1, 0, feature)) return set_status(co, 0, error);
+  AlignRec head = cv()->head_alignment;
+  (Vec3(head.origin) + spin(head.matrix, feature.xyz)).copy_to(head.origin);
+  return replace_head_alignment(head);
+}
+
+// MERGE/STATE
+int N_14104(Co& co, int) {
+  if (const int error = come_to_rest()) return error;
+  cv()->head_alignment.state = co.ar[0].u.i;
+  return kOk;
+}
+
 }  // namespace
 
 int PeerStations::LoadNetwatch() {
@@ -205,17 +271,41 @@ void PeerStations::merge_init(char kind) {
     lprintf(0, "merge_init(%c): %d\n", kind, error);
 }
 
-// The link doesn't yet take directions and tip offsets through a head alignment, so none is loaded.
-int PeerStations::MergeAlign(bool) { return kErrNotOffered; }
+int PeerStations::MergeAlign(bool write) {
+  const int result = qt7::MergeAlign(write);
+  std::string path;
+  const bool damaged = result && f_FileExists(kHeadFile, kHeadAlignmentFile, 0, path) == kOk;
+  // Without it a program would move in other coordinates than those it was written in.
+  if (damaged && !write) the_operator().MsgeWarning("", GetError(result) + ": " + path);
+  return result;
+}
+
+int MergeErrorStart(const char* caller, int code) {
+  MergeRequest request;
+  request.command = MergeRequest::kErrorStart;
+  request.error = code;
+  request.local_name = GetError(code);
+  return tell_partner(caller, kMergeRequest, message_of(request));
+}
+
+int MergeErrorSync(const char* caller) {
+  MergeRequest request;
+  request.command = MergeRequest::kErrorSynchronise;
+  ServerMessage message = message_of(request);
+  return ask_partner(
+      caller, kMergeRequest, kMergeAnswer, message, 0, [](const ServerMessage& answer) {
+        return answer.get<MergeRequest>().command == MergeRequest::kErrorSynchronised;
+      });
+}
 
 int PeerStations::MergeNodeRemote() { return state.stations.MergeNodeRemote; }
 
 void register_merge_handlers() {
-  static constexpr HandlerRow kRows[] = {{op::kMergeGetAlignment, N_14001},
-                                         {op::kMergeGetFeature, N_14002},
-                                         {op::kMergeGetPartfile, N_14003},
-                                         {op::kMergeSync, N_14006},
-                                         {op::kMergeTip, N_14013}};
+  static constexpr HandlerRow kRows[] = {
+      {op::kMergeGetAlignment, N_14001}, {op::kMergeGetFeature, N_14002},
+      {op::kMergeGetPartfile, N_14003},  {op::kMergeSync, N_14006},
+      {op::kMergeTip, N_14013},          {op::kMergeSetAlignment, N_14101},
+      {op::kMergeSetOrigin, N_14102},    {op::kMergeState, N_14104}};
   add_handlers(kRows);
 }
 

@@ -10,6 +10,10 @@ namespace qt7 {
 
 void register_merge_handlers();
 
+// Tells the other stations of an error here, and waits until all have dealt with it.
+[[nodiscard]] int MergeErrorStart(const char* caller, int code);
+[[nodiscard]] int MergeErrorSync(const char* caller);
+
 class PeerStations : public Peers {
  public:
   int LoadNetwatch() override;
@@ -29,7 +33,16 @@ enum MonitorCode : int32_t {
 
 // The data area of a request and of its answer.
 struct MergeRequest {
-  enum Command : int32_t { kGetFile = 1, kSendFile, kSynchronise, kAfterReset = 6, kAfterCleanUp };
+  enum Command : int32_t {
+    kGetFile = 1,
+    kSendFile,
+    kSynchronise,
+    kErrorStart,
+    kErrorSynchronise,
+    kAfterReset,
+    kAfterCleanUp,
+    kErrorSynchronised = 105
+  };
   int32_t command = 0;
   int32_t local_station = 0, remote_station = 0;
   int32_t tag = 0;
