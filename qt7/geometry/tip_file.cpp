@@ -250,21 +250,22 @@ int tip_change(std::string_view file, std::string_view name, double diameter) {
   return done("tip_change", tip_write(file, name));
 }
 
+void set_shaft(TipRecord& tip, const TipShaft& shaft) {
+  Vec3(shaft.direction).copy_to(tip.shaftvec);
+  tip.shaftdiam = shaft.diameter;
+  tip.shaftoverhang = shaft.overhang;
+}
+
 int tip_shaft(std::string_view name, const TipShaft& shaft) {
   lprintf(trace::kTip, "<< tip_shaft\n");
-  const auto set = [&shaft](TipRecord& tip) {
-    Vec3(shaft.direction).copy_to(tip.shaftvec);
-    tip.shaftdiam = shaft.diameter;
-    tip.shaftoverhang = shaft.overhang;
-  };
   FileHead head;
   TipRecord tip;
   int result = f_ReadRecName(kTempTip, name, kTipFile, head, &tip);
   if (result >= 0) {
-    set(tip);
+    set_shaft(tip, shaft);
     result = f_WriteRec(kTempTip, kTipFile, head, &tip);
   }
-  if (result == kOk) set(cv()->tip.data);
+  if (result == kOk) set_shaft(cv()->tip.data, shaft);
   return done("tip_shaft", result);
 }
 

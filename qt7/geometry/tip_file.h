@@ -35,6 +35,7 @@ struct TipShaft {
   double direction[3];  // machine coordinates
   double diameter, overhang;
 };
+void set_shaft(TipRecord& tip, const TipShaft& shaft);
 // Of a tip in "temptip", and of the current one.
 [[nodiscard]] int tip_shaft(std::string_view name, const TipShaft& shaft);
 

@@ -12,6 +12,7 @@
 #include "qt7/interpreter/roles/stepping.h"
 #include "qt7/link/link_roles.h"
 #include "qt7/measure/measuring_role.h"
+#include "qt7/measure/sheet/sheet_commands.h"
 #include "qt7/partners/merge.h"
 #include "qt7/partners/statistics.h"
 #include "qt7/plot/report/output_role.h"
@@ -23,7 +24,6 @@
 #include "qt7/screens/learn/learn_roles.h"
 #include "qt7/screens/macro/macro_roles.h"
 #include "qt7/screens/scan/scan_role.h"
-#include "qt7/store/roles/sheet_metal.h"
 #include "qt7/store/roles/stored_programs.h"
 
 namespace qt7 {
@@ -41,6 +41,7 @@ Language& the_language() { return only<InterpretedLanguage>(); }
 RunningProgram& the_running_program() { return only<InterpretedProgram>(); }
 ScanRecorder& the_scan_recorder() { return only<ScanPrograms>(); }
 Measuring& the_measuring() { return only<MeasuringCommands>(); }
+SheetMetal& the_sheet_metal() { return only<SheetMetalCommands>(); }
 Output& the_output() { return only<ReportsAndPrinters>(); }
 ContourAnalysis& the_contour_analysis() { return only<contour::ServedAnalysis>(); }
 Statistics& the_statistics() { return only<StatisticsLink>(); }
@@ -71,6 +72,5 @@ LearnScreens& the_learn_screens() { return only<LearnWindows>(); }
 Corrections& the_corrections() { return only<CorrectionWindows>(); }
 Stepping& the_stepping() { return only<NoStepping>(); }
 Companions& the_companions() { return only<CompanionWindows>(); }
-SheetMetal& the_sheet_metal() { return only<NoSheetMetal>(); }
 
 }  // namespace qt7

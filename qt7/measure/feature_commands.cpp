@@ -24,6 +24,9 @@
 #include "qt7/measure/qualification.h"
 #include "qt7/measure/recall.h"
 #include "qt7/measure/scan/scan_program.h"
+#include "qt7/measure/sheet/older_sheet.h"
+#include "qt7/measure/sheet/sheet_commands.h"
+#include "qt7/measure/sheet/sheet_state.h"
 #include "qt7/measure/temperature.h"
 #include "qt7/measure/typed_point.h"
 #include "qt7/store/feature_db.h"
@@ -83,12 +86,15 @@ void register_measuring_handlers() {
   register_scan_handlers();
   register_probe_handlers();
   register_temperature_handlers();
+  register_sheet_metal_handlers();
   register_older_measuring_handlers();
+  register_older_sheet_handlers();
 }
 
 void begin_program() {
   Misc.refpl = StandList[0];
   UpdatePlane();
+  propose_sheet_settings();
 }
 
 int direct_learned_point(double* xyzijk) {

@@ -62,18 +62,6 @@ int read_side_and_centre(const Co& co, RoundCommand& round) {
   return machine_point(co, row.position, round.centre.v);
 }
 
-int read_length(const Co& co, int slot, double& value) {
-  return GetNewUnits(co, slot, kLength, {&value, 1});
-}
-
-int read_count(Co& co, int slot, int& count) {
-  if (left_empty(co, slot)) return co.ar[slot].ArgError;
-  count = co.ar[slot].u.i;
-  if (count <= kMaxHits) return 0;
-  co.ar[slot].ArgError = kErrTooManyHits;
-  return kErrTooManyHits;
-}
-
 // The centre tells from which side the first hit comes.
 int round_by_hand(const Co& co, int hits) {
   RoundCommand round;
@@ -202,6 +190,18 @@ int machine_direction(const Co& co, int slot, double direction[3]) {
   return m_normvect(direction, direction) == 0 ? 0 : kErrDegenerate;
 }
 
+int read_length(const Co& co, int slot, double& value) {
+  return GetNewUnits(co, slot, kLength, {&value, 1});
+}
+
+int read_count(Co& co, int slot, int& count) {
+  if (left_empty(co, slot)) return co.ar[slot].ArgError;
+  count = co.ar[slot].u.i;
+  if (count <= kMaxHits) return 0;
+  co.ar[slot].ArgError = kErrTooManyHits;
+  return kErrTooManyHits;
+}
+
 int take_hits_by_hand(const Co& co, int hits) {
   const int further = CountCommands(op::kMeasure, false);
   return further < 0 ? further : DoMANUALs(co, hits + further);
@@ -328,18 +328,18 @@ int start_slot(Co& co) {
   if (co.num_args_act < 2) return kErrSlotArguments;
   if (const int error = read_reference_plane(co, row.plane)) return error;
   if (m_normvect(Misc.refpl.ijk, slot_normal) != 0) return kErrDegenerate;
-  double centre[3], along[3], width = 0, length = 0;
+  SlotShape slot;
+  slot.normal = slot_normal;
   int order = 0;
-  if (const int error = machine_point(co, row.position, centre)) return error;
-  if (const int error = machine_direction(co, row.direction, along)) return error;
-  if (const int error = read_length(co, row.width, width)) return error;
-  if (const int error = read_length(co, row.length, length)) return error;
+  if (const int error = machine_point(co, row.position, slot.centre.v)) return error;
+  if (const int error = machine_direction(co, row.direction, slot.along.v)) return error;
+  if (const int error = read_length(co, row.width, slot.width)) return error;
+  if (const int error = read_length(co, row.length, slot.length)) return error;
   if (const int error = GetIntNull(co, kPointOrder, 0, order)) return error;
+  slot.six = order != 0;
   if (const int error = open_feature(co)) return error;
   const SimulatedMoves moves;
-  return run_confirmed(co, row.position, [&] {
-    return auto_slot(centre, along, width, length, slot_normal, order != 0);
-  });
+  return run_confirmed(co, row.position, [&] { return auto_slot(false, slot); });
 }
 
 int start_located(Co& co) {

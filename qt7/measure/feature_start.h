@@ -32,6 +32,8 @@ extern double slot_normal[3];  // of the reference plane that the slot was start
 [[nodiscard]] int read_reference_plane(Co& co, int slot);
 [[nodiscard]] int machine_point(const Co& co, int slot, double point[3]);
 [[nodiscard]] int machine_direction(const Co& co, int slot, double direction[3]);  // unit length
+[[nodiscard]] int read_length(const Co& co, int slot, double& value);
+[[nodiscard]] int read_count(Co& co, int slot, int& count);  // of hits
 
 // What the sphere commands have in common once the feature is open.
 struct SphereStart {

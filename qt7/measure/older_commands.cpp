@@ -30,16 +30,6 @@ namespace {
 constexpr int kSphereDiameterDefault = 10;  // and the reference tip's offset behind it
 constexpr int kNoStandardFeature = 2;       // mode of GetFeatData
 
-// The name of a variable stands for the number that it holds.
-int tip_name(const Co& co, std::string& name) {
-  name = co.ar[0].arg.str();
-  if (FeatureRec variable; FindFeature(name, variable) != kOk) return kOk;
-  double number = 0;
-  if (const int error = expr(name, number)) return error;
-  name = std::to_string(cut_number(number));
-  return kOk;
-}
-
 // TIPQUAL/TIP
 int N_99001(Co& co, int) {
   PrintCo(co);
@@ -48,7 +38,7 @@ int N_99001(Co& co, int) {
   FeatureHits hits;
   if (const int error = tip_name(co, name)) return error;
   if (const int error = tip_qualsetup(kCheckReference)) return error;
-  if (const int error = GetFeatData(co.ar[1].arg, kNoStandardFeature, kSphere, sphere))
+  if (const int error = GetFeatData(co.ar[1].arg, kNoStandardFeature, kUncompensatedSphere, sphere))
     return error;
   if (const int error = take_hits(hits)) return error;
   if (const int error = tip_new(kTempTip, name, hits, sphere)) return error;
@@ -65,7 +55,8 @@ int N_99002(Co& co, int) {
   FeatureRec measured, reference;
   FeatureHits hits;
   if (const int error = tip_name(co, name)) return error;
-  if (const int error = GetFeatData(co.ar[1].arg, kNoStandardFeature, kSphere, measured))
+  if (const int error =
+          GetFeatData(co.ar[1].arg, kNoStandardFeature, kUncompensatedSphere, measured))
     return error;
   if (const int error = GetFeatData(co.ar[2].arg, kNoStandardFeature, kSphere, reference))
     return error;
@@ -152,6 +143,15 @@ int N_80382(Co& co, int) {
 }
 
 }  // namespace
+
+int tip_name(const Co& co, std::string& name) {
+  name = co.ar[0].arg.str();
+  if (FeatureRec variable; FindFeature(name, variable) != kOk) return kOk;
+  double number = 0;
+  if (const int error = expr(name, number)) return error;
+  name = std::to_string(cut_number(number));
+  return kOk;
+}
 
 void register_older_measuring_handlers() {
   static constexpr HandlerRow kRows[] = {

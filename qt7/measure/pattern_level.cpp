@@ -9,7 +9,9 @@
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/link/command_line.h"
 #include "qt7/measure/machine.h"
-#include "qt7/measure/point_pattern.h"
+#include "qt7/measure/pattern_steps.h"
+#include "qt7/measure/sheet/sheet_state.h"
+#include "qt7/store/measuring_context.h"
 
 namespace qt7 {
 
@@ -18,12 +20,6 @@ int autolevelforcecircular = 0;
 namespace {
 
 constexpr double kArcMinute = CCDEGTORAD / 60;
-
-Vec3 in_machine(const Vec3& local, bool position) {
-  Vec3 result;
-  a_part2mach(local.v, position, featalign, result.v);
-  return result;
-}
 
 // Two points on half a circle leave open which way the probe goes around.
 double angular_step(const LevelPattern& level) {
@@ -109,7 +105,8 @@ int MEASIT(bool circular) {
   const ControllerCode code = circular ? CCMEASMOVECIRC : CCMEASMOVE;
   const Vec3 surface = vtalk.xyz;
   // At a desk a hit is stored as it is asked for: where the ball's centre would be.
-  if (without_controller()) (surface - probe_radius() * Vec3(vtalk.ijk)).copy_to(vtalk.xyz);
+  const double radius = WhichDiam ? contact_radius() : probe_radius();
+  if (without_controller()) (surface - radius * Vec3(vtalk.ijk)).copy_to(vtalk.xyz);
   aims_at_surface = true;
   const int error = request(code);
   aims_at_surface = false;
@@ -143,6 +140,7 @@ int autolevel(const LevelPattern& level) {
         return error;
       (next.point - level.approach * next.direction).copy_to(vtalk.nextpre);
     }
+    if (level.with_shaft) SetBallShaft();
     if (const int error = MEASIT(level.circular && (i > 0 || arrives_on_arc))) return error;
     if (level.circular && !last) {
       Vec3(vtalk.nextpre).copy_to(vtalk.xyz);

@@ -6,103 +6,18 @@
 #include "qt7/geometry/feature_fits.h"
 #include "qt7/geometry/feature_frame.h"
 #include "qt7/geometry/vector_matrix.h"
-#include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/ipc/coordinate_frames.h"
 #include "qt7/measure/machine.h"
-#include "qt7/measure/point_pattern.h"
+#include "qt7/measure/pattern_steps.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/set_points.h"
 
 namespace qt7 {
 namespace {
 
-int place_frame(const Vec3& origin, const Vec3& axis) {
-  featalign.state = 1;
-  origin.copy_to(featalign.origin);
-  return build_rotmat(axis.v) < 0 ? kErrDegenerate : 0;
-}
-
-void move_frame(const Vec3& by) {
-  for (int i = 0; i < 3; ++i) featalign.origin[i] += by[i];
-}
-
-void target(const Vec3& local) { a_part2mach(local.v, true, featalign, vtalk.xyz); }
-
-Vec3 cyltorect(double radius, double angle, double height) {
-  return {radius * std::cos(angle), radius * std::sin(angle), height};
-}
-
 Vec3 sphtorect(double radius, double azimuth, double polar) {
   return {radius * std::sin(polar) * std::cos(azimuth),
           radius * std::sin(polar) * std::sin(azimuth), radius * std::cos(polar)};
-}
-
-double away_from(int side, double distance) { return side == kOuter ? distance : -distance; }
-
-int request_at(const Vec3& local, ControllerCode code) {
-  target(local);
-  return request(code);
-}
-
-int check_count(int hits) {
-  if (hits < 1) return kErrTooFewHits;
-  return hits > kMaxHits ? kErrTooManyHits : 0;
-}
-
-int check_probe_fits(const char* feature, int side, double diameter) {
-  const double probe = cv()->tip.data.prbdia;
-  if (side == kOuter || diameter >= probe) return 0;
-  lprintf(0, "CANNOT MEASURE %s: diam=%lf pd=%lf\n", feature, diameter, probe);
-  return kErrProbeTooLarge;
-}
-
-// At the present height to beside the feature, so that nothing is in the way.
-int free_move_to(double radius, double angle) {
-  if (program_settings().nofreeride) return 0;
-  double height = 0;
-  if (const int error = free_z(height)) return error;
-  return request_at(cyltorect(radius, angle, height), CCFREEMOVE);
-}
-
-int use_distance(const Clearance& clearance) {
-  vtalk.prehit = vtalk.retract = clearance.distance;
-  search_far_enough();
-  return request(CCMOVEDEFAULT);
-}
-
-// The controller knows the pattern's distances while it runs.
-template <typename Pattern>
-int run_with_distance(const Clearance& clearance, Pattern pattern) {
-  int result = 0;
-  {
-    const KeepMoveSettings keep;
-    if (const int error = use_distance(clearance)) return error;
-    result = pattern();
-  }
-  const LeaveLinkErrors for_the_next_request;
-  (void)request(CCMOVEDEFAULT);  // the pattern's own result counts
-  return result;
-}
-
-LevelPattern level_of(const Clearance& clearance, double radius, int count, ArcAngles angles) {
-  LevelPattern level;
-  level.outer = clearance.side == kOuter;
-  level.straight_retract = clearance.side == kInner;
-  level.circular = clearance.circular;
-  level.radius = radius;
-  level.approach = level.retract = clearance.distance;
-  level.count = count;
-  level.angles = angles;
-  return level;
-}
-
-ArcAngles forwards(ArcAngles angles) {
-  if (angles.end < angles.start) angles.end += D_2PI;
-  return angles;
-}
-
-ArcAngles turned(const ArcAngles& angles, bool back) {
-  return back ? ArcAngles{angles.end, angles.start} : angles;
 }
 
 // A cylinder is a cone that doesn't grow.
@@ -127,7 +42,7 @@ int run_levels(const Taper& shape, int side, const Clearance& first_clearance, d
     const bool back = i % 2 != 0;
     const ArcAngles turn = turned(angles, back);
     if (clearance.distance != vtalk.prehit)
-      if (const int error = use_distance(clearance)) return error;
+      if (const int error = use_distances(clearance.distance, clearance.distance)) return error;
     const double axial = -away_from(side, clearance.distance * shape.growth / slant);
     if (const int error = request_at(cyltorect(beside(), turn.start, axial), CCFIRSTPREHIT))
       return error;
@@ -161,7 +76,7 @@ int auto_circ(const double centre[3], int side, double diameter, ArcAngles angle
   const double radius = diameter / 2;
   const Clearance clearance = getradii(radius, vtalk.retract, side);
   const double beside = radius + away_from(side, clearance.distance);
-  return run_with_distance(clearance, [&] {
+  return run_with_distance(clearance.distance, [&] {
     if (const int error = free_move_to(beside, angles.start)) return error;
     if (const int error = request_at(cyltorect(beside, angles.start, 0), CCFIRSTPREHIT))
       return error;
@@ -178,7 +93,7 @@ int auto_cyl(const double first[3], const double second[3], int side, double dia
   if (const int error = check_probe_fits("CYLINDER", side, diameter)) return error;
   const double retract = vtalk.retract;
   const Clearance clearance = getradii(shape.radius, retract, side);
-  return run_with_distance(clearance,
+  return run_with_distance(clearance.distance,
                            [&] { return run_levels(shape, side, clearance, retract, angles); });
 }
 
@@ -196,7 +111,7 @@ int auto_cone(const double first[3], const double second[3], int side, double fi
   if (const int error = check_probe_fits("CONE", side, room)) return error;
   const double retract = vtalk.retract;
   const Clearance clearance = getradii(shape.radius, retract, side);
-  return run_with_distance(clearance,
+  return run_with_distance(clearance.distance,
                            [&] { return run_levels(shape, side, clearance, retract, angles); });
 }
 
@@ -294,8 +209,9 @@ int auto_sph(bool keep_frame, const double centre[3], const double axis[3], int 
   if (int64_t{levels} * points_per_level + poles > kMaxHits) return kErrTooManyHits;
   PointsRequested = levels * points_per_level + poles;
 
-  const int result = run_with_distance(
-      sphere.clearance, [&] { return run_sphere(sphere, (polar.end - polar.start) / steps); });
+  const int result = run_with_distance(sphere.clearance.distance, [&] {
+    return run_sphere(sphere, (polar.end - polar.start) / steps);
+  });
   if (result == 0 && keep_frame)
     for (int i = 0; i < 3; ++i)
       for (int j = 0; j < 3; ++j) cv()->tip.data.spmat[i][j] = featalign.matrix[i][j];

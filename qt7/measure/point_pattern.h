@@ -5,6 +5,7 @@
 // arrive in the hit buffer.
 #pragma once
 #include "qt7/foundation/error_codes.h"
+#include "qt7/geometry/vector_matrix.h"
 #include "qt7/measure/command_table.h"
 
 namespace qt7 {
@@ -33,16 +34,24 @@ struct ArcAngles {
 // PointsRequested.
 [[nodiscard]] int auto_line(double spacing, const double start[3], const double direction[3],
                             const double end[3], bool free_move, const double axis[3]);
-// along: the slot's length; becomes a unit vector in the plane. six: three points on each round
-// end, else two on a side and one on the other and on each end.
-[[nodiscard]] int auto_slot(const double centre[3], double along[3], double width, double length,
-                            const double normal[3], bool six);
+// along: the slot's length. six: three points on each round end, else two on a side and one on the
+// other and on each end.
+struct SlotShape {
+  Vec3 centre, along, normal;
+  double width = 0, length = 0;
+  bool six = false;
+};
+// In sheet metal the shaft may touch, and the ends are sought on the middle line as it was found.
+[[nodiscard]] int auto_slot(bool sheet_metal, const SlotShape& slot);
+[[nodiscard]] int place_slot(const SlotShape& slot);  // featalign, if the probe fits into it
+double slot_approach(const SlotShape& slot);
 
 // What the patterns are made of.
 
 // One level on a circle in featalign.
 struct LevelPattern {
   bool clockwise = false;
+  bool with_shaft = false;  // where sheet metal is touched with it
   bool outer = false;
   bool straight_retract = false;  // to the next point's approach point
   bool circular = false;          // from point to point on arcs

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <iterator>
 #include <thread>
+#include <utility>
 
 #include "qt7/cad/cad_roles.h"
 #include "qt7/cad/contour/contour_commands.h"
@@ -159,10 +160,9 @@ ProgramError run(std::vector<SourceText>& subroutines, SourceText& program) {
 
 }  // namespace
 
-ProgramError run_program(const std::string& text_path,
-                         const std::vector<std::string>& subroutine_paths, RunPlace place) {
-  XdvName = place == kAtDesk ? kNoController : 0;
-  chosen_place = place;
+void register_runner_handlers() {
+  static bool registered = false;
+  if (std::exchange(registered, true)) return;
   register_interpreter_handlers();
   register_measuring_handlers();
   register_report_handlers();
@@ -173,6 +173,13 @@ ProgramError run_program(const std::string& text_path,
   register_merge_handlers();
   register_translate_commands(current_drawing_plot());
   contour::register_contour_handlers();
+}
+
+ProgramError run_program(const std::string& text_path,
+                         const std::vector<std::string>& subroutine_paths, RunPlace place) {
+  XdvName = place == kAtDesk ? kNoController : 0;
+  chosen_place = place;
+  register_runner_handlers();
   print_on_console();
   done_pause_ms() = 0;
   SourceText program{text_path, program_name(text_path), {}};

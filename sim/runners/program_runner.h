@@ -21,6 +21,9 @@ ProgramError run_program(const std::string& text_path,
                          const std::vector<std::string>& subroutine_paths,
                          RunPlace place = kAtDesk);
 
+// The first run does it, unless somebody who wants to replace handlers has.
+void register_runner_handlers();
+
 RunPlace run_place();
 
 inline bool own_protocol = false;  // the kind of controller, chosen before the run

@@ -10,6 +10,7 @@
 #include "qt7/link/link_roles.h"
 #include "qt7/link/machine_controller.h"
 #include "qt7/measure/measuring_role.h"
+#include "qt7/measure/sheet/sheet_commands.h"
 #include "qt7/ownlink/own_controller.h"
 #include "qt7/partners/merge.h"
 #include "qt7/partners/statistics.h"
@@ -18,7 +19,6 @@
 #include "qt7/store/roles/argument_defaults.h"
 #include "qt7/store/roles/measure_display.h"
 #include "qt7/store/roles/program_view.h"
-#include "qt7/store/roles/sheet_metal.h"
 #include "qt7/store/roles/stored_programs.h"
 #include "sim/runners/console.h"
 #include "sim/runners/program_runner.h"
@@ -62,6 +62,6 @@ Learning& the_learning() { return only<NoLearning>(); }
 plot::PlotScreen& plot::the_plot_screen() { return only<NoPlotScreen>(); }
 
 // Still missing
-SheetMetal& the_sheet_metal() { return only<NoSheetMetal>(); }
+SheetMetal& the_sheet_metal() { return only<SheetMetalCommands>(); }
 
 }  // namespace qt7

@@ -176,9 +176,15 @@ TEST_F(Patterns, EveryApproachBeginsOnItsOwnSideAndTheOldDistanceComesBack) {
       [&] {
         return PointsRequested = 9, auto_cone(origin, deep, kInner, 30, 6, {0, 4});
       },
-      [&] { return auto_slot(origin, along, 6, 30, up, true); },
-      [&] { return auto_slot(origin, along, 10, 30, up, false); },
-      [&] { return auto_slot(origin, along, 6, 7, up, false); }};
+      [&] {
+        return auto_slot(false, {origin, along, up, 6, 30, true});
+      },
+      [&] {
+        return auto_slot(false, {origin, along, up, 10, 30, false});
+      },
+      [&] {
+        return auto_slot(false, {origin, along, up, 6, 7, false});
+      }};
   for (const auto& pattern : patterns) {
     SCOPED_TRACE(&pattern - patterns);
     requests.clear();

@@ -13,6 +13,7 @@
 #include "qt7/store/roles/measuring.h"
 #include "qt7/store/roles/output.h"
 #include "qt7/store/roles/scan_recorder.h"
+#include "qt7/store/roles/sheet_metal.h"
 
 namespace qt7 {
 
@@ -108,6 +109,12 @@ class AgreeingTester : public Operator {
     return ask_about_file(question, name, path);
   }
   void BusyCursor(bool) override {}
+};
+
+class NoSheetMetal : public SheetMetal {
+ public:
+  void sm_init() override {}
+  int CheckSM_Overhang(double) override { return kOk; }
 };
 
 }  // namespace qt7

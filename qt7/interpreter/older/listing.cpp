@@ -27,8 +27,7 @@ namespace {
 // Slots of REPORT/GLOBAL, and the first switch words of lists.
 constexpr int kAxesSlot = 4, kStatisticsSlot = 5, kFormatSlot = 6, kModeSlot = 7;
 constexpr int kFormatWords = 47, kModeWords = 96, kPlaneWords = 187, kNoYesWords = 250;
-constexpr int kOtherWord = -1;  // the value of a name where a word may stand
-constexpr std::string_view kNoAxes = "0", kOwnPart = "_CurPart_";
+constexpr std::string_view kNoAxes = "0";
 
 bool vector_tolerances = false;
 
@@ -107,9 +106,8 @@ int use_format(Co& co, int format) {
 // LISTING/FORMAT only names the user format.
 int N_80367(Co& co, int) {
   const int before = settings().TolFormat;
-  NativeCommand global(co, op::kReportGlobal);
-  global.take(kFormatSlot, 0).record().ar[kFormatSlot].u.i = kOtherWord;
-  if (const int error = global.run()) return error;
+  if (const int error = NativeCommand(co, op::kReportGlobal).take_as_written(kFormatSlot, 0).run())
+    return error;
   return before == kByUserFormat ? kOk : use_format(co, before);
 }
 
@@ -142,7 +140,7 @@ int N_80370(Co& co, int) {
 // LISTING/DIRECTORY
 int N_80374(Co& co, int) {
   if (co.NumLines <= 0) return kOk;
-  std::string text, part(kOwnPart);
+  std::string text, part(current_part());
   if (const int error = ReadTextBufferRTL(co, text)) return error;
   std::istringstream(text) >> part;
   if (part.find('/') != part.npos || part.find("..") != part.npos)
@@ -174,7 +172,7 @@ int redirect_to_printer(Co& co) {
 
 // LISTING/RESET
 int N_80392(Co& co, int) {
-  if (const int error = f_MakePath(kOwnPart)) return error;
+  if (const int error = f_MakePath(current_part())) return error;
   NativeCommand global(co, op::kReportGlobal);
   global.set(kAxesSlot, kNoAxes).set(kStatisticsSlot, kNoAxes);
   const int result = global.set(kFormatSlot, "MEASURED").set(kModeSlot, "BY_AXIS").run();

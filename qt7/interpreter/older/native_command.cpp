@@ -38,10 +38,17 @@ CoArg& NativeCommand::use(int slot) {
   return NewCo.ar[slot] = {};
 }
 
-NativeCommand& NativeCommand::take(int slot, int older_slot) {
-  CoArg& argument = use(slot) = older_.ar[older_slot];
-  if (!given(older_, older_slot)) argument.ArgError = kErrArgumentEmpty;
-  source_[slot] = older_slot;
+NativeCommand& NativeCommand::take(int slot, int older_slot, int count) {
+  for (; count > 0; --count, ++slot, ++older_slot) {
+    CoArg& argument = use(slot) = older_.ar[older_slot];
+    if (!given(older_, older_slot)) argument.ArgError = kErrArgumentEmpty;
+    source_[slot] = older_slot;
+  }
+  return *this;
+}
+
+NativeCommand& NativeCommand::take_as_written(int slot, int older_slot) {
+  take(slot, older_slot).NewCo.ar[slot].u.i = kOtherWord;
   return *this;
 }
 
@@ -68,6 +75,7 @@ int NativeCommand::run() { return run(dispatch); }
 int NativeCommand::run(Handler handler) {
   const int result = handler(NewCo, 0);
   if (result == kOk) return kOk;
+  if (NewCo.LabelStatus == result) older_.LabelStatus = NewCo.LabelStatus;
   for (int slot = 0; slot < kMaxArguments; ++slot)
     if (source_[slot] != kNoSource && NewCo.ar[slot].ArgError == result)
       set_status(older_, source_[slot], result);

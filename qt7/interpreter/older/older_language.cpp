@@ -73,12 +73,13 @@ int rename(Co& co, int done) {
 // Commands whose arguments move. A row serves the codes from `first` to `last`.
 
 struct Source {
-  enum Kind { kEmpty, kOlderSlot, kConstant, kOptionUp, kOptionDown } kind;
+  enum Kind { kEmpty, kOlderSlot, kAsWritten, kConstant, kOptionUp, kOptionDown } kind;
   int value = 0;
   const char* text = "";
 };
 constexpr Source kEmpty = {Source::kEmpty};
 constexpr Source old(int slot) { return {Source::kOlderSlot, slot}; }
+constexpr Source as_written(int slot) { return {Source::kAsWritten, slot}; }
 constexpr Source word(const char* text, int value = 0) { return {Source::kConstant, value, text}; }
 // The older option word; its value counts up from the row's first code, or down to its last.
 constexpr Source kOption = {Source::kOptionUp}, kOptionDown = {Source::kOptionDown};
@@ -127,6 +128,14 @@ const Moves kMoves[] = {
     {op::kListingPrinter, 0, op::kTextWrite, {kPrinter, old(0)}},
     {op::kListingBoth, 0, op::kTextWrite, {kScreen, old(0)}},
     {op::kListingBoth, 0, op::kTextWrite, {kPrinter, old(0)}},
+    {op::kMetalSetup,
+     0,
+     op::kSheetMetalSetup,
+     {word("4", 4), as_written(0), old(1), kEmpty, kEmpty, word("NO"), old(2)}},
+    {op::kMetalShaft,
+     0,
+     op::kSheetMetalShaft,
+     {old(0), old(3), old(4), old(5), word("0"), word("0")}},
 };
 
 int32_t last_code(const Moves& row) { return std::max(row.first, row.last); }
@@ -140,6 +149,9 @@ int run_row(const Moves& row, Co& co) {
         break;
       case Source::kOlderSlot:
         native.take(slot, source.value);
+        break;
+      case Source::kAsWritten:
+        native.take_as_written(slot, source.value);
         break;
       case Source::kConstant:
         native.set(slot, source.text, source.value);
@@ -220,6 +232,12 @@ int N_80419(Co& co, int) {
 }  // namespace
 
 int32_t native_code(int32_t code) {
+  // Their translations stand with the sheet-metal commands.
+  constexpr int32_t kSheetMetal[] = {op::kSheetMetalSurface, op::kSheetMetalEdge,
+                                     op::kSheetMetalEdge,    op::kSheetMetalHole,
+                                     op::kSheetMetalStud,    op::kSheetMetalSlot};
+  if (code >= op::kMetalSurface && code <= op::kMetalSlot)
+    return kSheetMetal[code - op::kMetalSurface];
   const auto row = std::ranges::find(kRenamings, code, &Renaming::code);
   return row == std::end(kRenamings) ? code : row->native;
 }

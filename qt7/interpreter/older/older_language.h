@@ -6,7 +6,8 @@ namespace qt7 {
 
 void register_older_handlers();
 
-// The code under which an older command's own record is run; any other code as it is.
+// The code under which an older command's own record is run, or its feature is measured; any
+// other code as it is.
 int32_t native_code(int32_t code);
 
 }  // namespace qt7

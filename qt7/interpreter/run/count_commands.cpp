@@ -2,6 +2,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/interpreter/older/older_language.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/expression.h"
@@ -21,7 +22,7 @@ bool belongs(const Co& co, int32_t wanted, int& count, int& error) {
   }
   if (wanted == op::kLoopEnd) {
     if (co.comm_opt_num == op::kLoopStart) ++count;
-    if (co.comm_opt_num != op::kLoopEnd) return true;
+    if (native_code(co.comm_opt_num) != op::kLoopEnd) return true;
     if (count == 0) return false;
     --count;
     return true;

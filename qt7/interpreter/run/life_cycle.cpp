@@ -72,6 +72,7 @@
 #include "qt7/store/roles/cad_model.h"
 #include "qt7/store/roles/measuring.h"
 #include "qt7/store/roles/output.h"
+#include "qt7/store/roles/sheet_metal.h"
 #include "qt7/store/set_points.h"
 #include "qt7/store/text_section.h"
 
@@ -196,6 +197,7 @@ int reset_all() {
     align_init();
     tip_init();
     tool_init(-1);
+    the_sheet_metal().sm_init();
     the_station().comp_force(1);
     ResetCV();
     password_init();

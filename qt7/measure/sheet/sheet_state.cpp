@@ -168,9 +168,21 @@ bool shaft_direction(Vec3& shijk) {
   return false;
 }
 
+double shaft_tilt(const Vec3& shijk) {
+  return std::acos(std::min(1.0, std::abs(dot(sm.RefFeat.ijk, shijk))));
+}
+
 bool shaft_touches() { return sm.Overhang != 0 && cv()->tip.data.shaftdiam > 0; }
 
 double contact_radius() { return shaft_touches() ? cv()->tip.data.shaftdiam / 2 : probe_radius(); }
+
+void SetBallShaft() { WhichDiam = shaft_touches(); }
+
+Vec3 below_sheet() {
+  Vec3 shijk;
+  shaft_direction(shijk);
+  return -sm.Overhang * shijk;
+}
 
 int require_shaft() {
   if (Vec3 shijk; shaft_direction(shijk)) return kOk;

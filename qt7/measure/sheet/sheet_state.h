@@ -65,9 +65,13 @@ Vec3 onto_plane_of(const FeatureRec& feature, const Vec3& point);
 
 // The current tip's shaft, from the ball to the head. False: the tip has none.
 bool shaft_direction(Vec3& shijk);
+double shaft_tilt(const Vec3& shijk);  // from the normal of RefFeat, up to a right angle
 // The shaft touches, and has a diameter of its own.
 bool shaft_touches();
 double contact_radius();  // of that shaft, else of the ball
+void SetBallShaft();      // marks the next touch as one of that shaft
+// From the sheet to where the ball is while the shaft touches.
+Vec3 below_sheet();
 // An error for the operator when the tip has no shaft direction.
 [[nodiscard]] int require_shaft();
 

@@ -1,8 +1,6 @@
 // The settings that sheet metal is measured with.
 #pragma once
 
-#include "qt7/foundation/error_codes.h"
-
 namespace qt7 {
 
 class SheetMetal {
@@ -14,12 +12,5 @@ class SheetMetal {
   virtual int CheckSM_Overhang(double overhang) = 0;
 };
 SheetMetal& the_sheet_metal();  // defined in each program's wiring.cpp
-
-// No command uses them, so there are none to keep.
-class NoSheetMetal : public SheetMetal {
- public:
-  void sm_init() override {}
-  int CheckSM_Overhang(double) override { return kOk; }
-};
 
 }  // namespace qt7
