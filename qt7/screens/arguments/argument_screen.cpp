@@ -38,7 +38,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kThrowAwayText = 227;
 constexpr int kLeft = 25, kWidth = 580, kScrollBar = 25, kAroundWork = 85, kLeastHeight = 430;
 enum ArgumentButton { kEscButton = 1, kHelpButton = 2, kErrorButton = 4, kOkButton = 8 };
 

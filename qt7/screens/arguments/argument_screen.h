@@ -7,6 +7,8 @@
 
 namespace qt7 {
 
+inline constexpr int kThrowAwayText = 227;  // the question before a command is given up
+
 void AR_init();
 int AR_hook(int32_t command, int result, int32_t& subscription);
 

@@ -8,6 +8,9 @@
 #include "qt7/measure/learning/point_counts.h"
 #include "qt7/screens/arguments/argument_screen.h"
 #include "qt7/screens/arguments/palette.h"
+#include "qt7/screens/automatic/auto_window.h"
+#include "qt7/screens/automatic/learned_moves.h"
+#include "qt7/screens/automatic/scan_progress.h"
 #include "qt7/screens/learn/next_steps.h"
 #include "qt7/screens/measure/counter_window.h"
 #include "qt7/screens/measure/fields.h"
@@ -24,6 +27,8 @@ class LearnWindows : public NoLearnScreens {
   void MsgeWarningPCD(const char* help, const pcd&, int code) override {
     qt7::MsgeWarningPCD(help, gm->co, code);  // the record's line is the one that was read last
   }
+  void AutoWait(const pcd& record, bool on) override { qt7::AutoWait(record, on); }
+  bool arg_scanerr() override { return qt7::arg_scanerr(); }
   void arg_repeat() override { qt7::arg_repeat(); }
   void arg_popdown() override { qt7::arg_popdown(); }
   int arg_manage(bool with_errors) override { return qt7::arg_manage(with_errors); }
@@ -45,7 +50,7 @@ class LearnWindows : public NoLearnScreens {
   void refresh_geometry() override { prepare_work_area(); }
   void refresh_acquisition() override { prepare_work_area(); }
   int show_points(ShownPoints kind) override {
-    return kind == ShownPoints::kAutomatic ? kErrNotOffered : show_work_area_hits();
+    return kind == ShownPoints::kAutomatic ? auto_disppoints() : show_work_area_hits();
   }
   void EEtip_set() override { qt7::EEtip_set(); }
   void EEstatus_set() override { qt7::EEstatus_set(); }

@@ -3,6 +3,10 @@
 #include <algorithm>
 #include <iterator>
 
+#include "qt7/screens/automatic/auto_feature.h"
+#include "qt7/screens/automatic/learned_moves.h"
+#include "qt7/screens/automatic/scan_progress.h"
+
 namespace qt7 {
 namespace {
 
@@ -11,6 +15,9 @@ struct Step {
   int (*take)(pcd& record);
 };
 constexpr Step kSteps[] = {
+    {NextStep::kAutomatic, [](pcd&) { return auto_entry(); }},
+    {NextStep::kMove, [](pcd&) { return move_entry(); }},
+    {NextStep::kScan, [](pcd&) { return scan_entry(); }},
     {NextStep::kMeasure, [](pcd&) { return the_learn_screens().meas_entry("arg_ok"); }},
     {NextStep::kResults, [](pcd& record) { return the_learn_screens().res_entry(record); }},
 };

@@ -25,6 +25,7 @@
 #include "qt7/ipc/screen_journal.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/screens/arguments/argument_screen.h"
+#include "qt7/screens/automatic/auto_window.h"
 #include "qt7/screens/learn/function_keys.h"
 #include "qt7/screens/macro/input_screen.h"
 #include "qt7/screens/macro/keyboard_entry.h"
@@ -66,6 +67,7 @@ void register_macro_screens() {
   set_hook("key_hook", key_hook);
   set_hook("AR_hook", AR_hook);
   add_screen("input", MI_init);
+  add_screen("auto_create", auto_create);
   add_screen("recall_create", recall_create);
   add_screen("key_create", key_create);
   add_screen("page_create", page_create);

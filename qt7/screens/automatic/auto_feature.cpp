@@ -1,0 +1,206 @@
+#include "qt7/screens/automatic/auto_feature.h"
+
+#include <string>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/gui/frame/command_messages.h"
+#include "qt7/gui/learn/learn_screens.h"
+#include "qt7/gui/learn/learned_commands.h"
+#include "qt7/gui/macro/argument_request.h"
+#include "qt7/gui/macro/engine.h"
+#include "qt7/ipc/hit_buffer.h"
+#include "qt7/link/controller.h"
+#include "qt7/measure/datum_point.h"
+#include "qt7/measure/learning/fill_sheet.h"
+#include "qt7/measure/learning/instructions.h"
+#include "qt7/measure/learning/north_pole.h"
+#include "qt7/measure/machine_state.h"
+#include "qt7/screens/arguments/argument_screen.h"
+#include "qt7/screens/automatic/auto_exits.h"
+#include "qt7/screens/automatic/auto_window.h"
+#include "qt7/screens/display/display_services.h"
+#include "qt7/store/measuring_context.h"
+#include "qt7/store/set_points.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kMoveQuestion = 8201;
+
+bool in_run() { return AR.where == ARG_EXECUTE; }
+uint32_t unless_one_shot(uint32_t buttons) { return AR.record->type & kOneShot ? 0 : buttons; }
+
+// A qualification has begun as soon as its pole is asked for.
+void end_measuring() { (void)StartErrorRecovery(kKeepController); }
+
+int show(AutoMode mode) {
+  mode.buttons |= kAutoEsc | kAutoHelp;
+  mode.lost = end_measuring;
+  auto_title(*AR.record);
+  const int result = auto_popup(mode);
+  return result < 0 ? autoerr_down(result) : result;
+}
+
+// --- Other ways to learn it
+
+int rebuild(int command, int32_t code, int state) {
+  constexpr uint32_t kKept =
+      kOneShot | kFromMacro | kPointCircle | kStandardPlane | kMeasuresInWorkPlane | kMeasureIcon;
+  auto_down();
+  end_measuring();
+  pcd& record = *AR.record;
+  const std::string plane(slot_text(record, record.argwkplan));
+  const int error = pcd_new(record, command, code, (record.type & kKept) | kResetRecord, state);
+  if (!plane.empty() && code != op::kGeomPoint) set_slot_text(record, record.argwkplan, plane);
+  return error;
+}
+
+void autocmds_dccoff() {
+  pcd& record = *AR.record;
+  int result = record.type & kPointCircle ? rebuild(cmd::kGeom, op::kGeomPoint, kWithDefaults)
+                                          : rebuild(record.major, record.minor, kWithDefaults);
+  if (result == kOk) result = arg_entry(record, ARG_AUTO, "ok");
+  if (result < 0) pop_macrofile(result);
+}
+
+void autocmds_doarg() {
+  pcd& record = *AR.record;
+  int result = rebuild(record.major, record.minor, kUnderControl | kWithDefaults);
+  if (result == kOk) result = arg_entry(record, ARG_AUTO, "manage");
+  if (result < 0) pop_macrofile(result);
+}
+
+void leave(AutoButton button) {
+  if (button == kAutoEsc) autocmds_esc();
+  if (button == kAutoOff) autocmds_dccoff();
+  if (button == kAutoArguments) autocmds_doarg();
+}
+
+// --- The moves
+
+int auto_execok(bool with_moves) {
+  if (in_run()) {
+    PromptForDCC(!with_moves);  // the run asks, unless the operator has just been asked
+    return hand_back_to_run();
+  }
+  pcd& record = *AR.record;
+  if (const int error =
+          do_pcd(record, "nopinsvar", with_moves ? "3w" : "1", record.major, record.minor)) {
+    Misc.donepending = 0;  // the feature was begun when the machine failed or was stopped
+    return autoerr_down(error);
+  }
+  auto_down();
+  const int result =
+      record.type & kGeometric ? the_learn_screens().meas_entry("auto_execok") : arg_dobuf();
+  if (result < 0 && (record.type & kGeometric)) end_measuring(), pop_macrofile(result);
+  return kMacroWaits;
+}
+
+void exec_button(AutoButton button) {
+  button == kAutoExec || button == kAutoNoExec ? void(auto_execok(button == kAutoExec))
+                                               : leave(button);
+}
+
+// Neither a tip nor a run's result may come from hits that were only simulated.
+int exec_manage() {
+  const bool must_move = (AR.record->type & kTipRecord) || in_run();
+  return show(
+      {.name = "exec_manage",
+       .text = GetSID(kMoveQuestion),
+       .buttons = kAutoExec | unless_one_shot(kAutoArguments) | (must_move ? 0u : +kAutoNoExec),
+       .act = exec_button,
+       .escape_key = kAutoEsc});
+}
+
+int auto_exec() {
+  const bool can_move = !without_controller() && CanDoDCC('X') == 0 && IsTTP();
+  const bool asks = AutoExec() || (AR.record->minor == op::kQualifyNewTip && !WriteManual());
+  return can_move && asks ? exec_manage() : auto_execok(false);
+}
+
+// --- The points
+
+int autopoints_ok() {
+  const int error = fill_empty_arguments(std::span<const double, 9>(new_counter(), 9));
+  return error ? autoerr_down(error) : auto_exec();
+}
+
+// action: "var" counts a touch, "ins" makes a hit of the position.
+int count_hit(const char* action, const double* position) {
+  pcd Dt;
+  return do_pcd(Dt, std::string("meanop") + action, "nop", cmd::kMeasure, op::kMeasure,
+                {.texts = {}, .numbers = {position, position + 6}});
+}
+
+void autocmds_measresp() {
+  const int before = PointsRequested;
+  const int error = count_hit("var", new_counter());
+  if (PointsRequested == before) (void)ClearLastHit();
+  if (error && !is_warning(error)) show_error(error);
+}
+
+void autocmds_random() {
+  double position[9];
+  GetCounters(position);
+  if (const int error = count_hit("ins", position)) show_error(error);
+}
+
+void autocmds_clear() {
+  if (PointsRequested > 0 && ClearLastHit() >= 0) --PointsRequested;
+}
+
+void point_button(AutoButton button) {
+  if (button == kAutoOk) return void(autopoints_ok());
+  if (button == kAutoHit) autocmds_measresp();
+  if (button == kAutoRandom) autocmds_random();
+  if (button == kAutoClear) autocmds_clear();
+  auto_disppoints();
+  leave(button);
+}
+
+int autopoints_entry() {
+  const pcd& record = *AR.record;
+  if (const int error = CheckMDP(record.minor, false, kScreenOpens, varlate_get(record, 0)))
+    return autoerr_down(error);
+  const bool by_position = without_controller() || !IsTTP();
+  return show({.name = "point_manage",
+               .text = GetAutoInstructions(record.minor),
+               .buttons = kAutoHit | unless_one_shot(kAutoOff | kAutoArguments) |
+                          (by_position ? +kAutoRandom : 0u),
+               .act = point_button,
+               .hits = kMeasuringOn,
+               .counts = true});
+}
+
+// --- The pole
+
+void sphere_button(AutoButton button) {
+  if (button != kAutoOk) return leave(button);
+  if (const int error = GetNorthPole()) return void(autoerr_down(error));
+  OnlyNorthPole() ? autopoints_ok() : autopoints_entry();
+}
+
+int autosphere_entry() {
+  return show({.name = "sphere_manage",
+               .text = GetNorthPoleText(),
+               .buttons = kAutoOk | unless_one_shot(kAutoOff | kAutoArguments),
+               .act = sphere_button});
+}
+
+}  // namespace
+
+int auto_entry() {
+  if (const int error = parse_with_empty_arguments("uto")) return error;
+  if (!has_empty_arguments()) return auto_exec();
+  const int samples = CheckForSample(parsed_command(), false);
+  if (samples < 0) return autoerr_down(CopyArgErr(*AR.record, parsed_command(), samples));
+  const int pole = NeedNorthPole(parsed_command());
+  if (pole < 0) return autoerr_down(pole);
+  EE.required =
+      static_cast<int16_t>(ActualPointsNeeded() > 0 ? ActualPointsNeeded() : EE.required + samples);
+  return pole == kNoPole ? autopoints_entry() : autosphere_entry();
+}
+
+}  // namespace qt7

@@ -1,0 +1,131 @@
+#include "qt7/screens/automatic/learned_moves.h"
+
+#include <algorithm>
+#include <array>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/option_bits.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/wait_loop.h"
+#include "qt7/gui/learn/learned_commands.h"
+#include "qt7/gui/macro/argument_request.h"
+#include "qt7/gui/macro/engine.h"
+#include "qt7/ipc/coordinate_frames.h"
+#include "qt7/ipc/hit_buffer.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/link/controller.h"
+#include "qt7/measure/learning/instructions.h"
+#include "qt7/measure/machine_state.h"
+#include "qt7/screens/automatic/auto_exits.h"
+#include "qt7/screens/automatic/auto_window.h"
+#include "qt7/screens/display/display_services.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kPleaseWait = 4316;
+
+bool in_run() { return AR.where == ARG_EXECUTE; }
+bool learns_without_machine() { return XdvName & kLearnWithoutController; }
+
+int learn(const char* action, const char* mode) {
+  pcd& record = *AR.record;
+  return do_pcd(record, action, mode, record.major, record.minor);
+}
+
+// --- All its arguments are given
+
+int move_directly() {
+  if (in_run()) return hand_back_to_run();
+  pcd& record = *AR.record;
+  const bool moves =
+      record.minor == op::kMoveTable || (!without_controller() && CanDoDCC('X') == 0 && IsTTP());
+  record.servo |= option_bit::kChangesTool;  // any bit: the machine is waited for
+  const int error =
+      learn(record.minor == op::kMeasure ? "bndinsspd" : "bndinsnop", moves ? "3w" : "1");
+  return error ? autoerr_down(error) : kOk;
+}
+
+int learn_at_desk() {
+  if (in_run()) return learn("argnopnop", "0");
+  if (AR.record->minor != op::kMeasure || !WriteManual()) return learn("arginsspd", "1");
+  if (const int error = learn("argnopins", "0")) return error;
+  pcd Dt;
+  return do_pcd(Dt, "meainsnop", "nop", cmd::kManual, op::kManualHits);
+}
+
+// --- The operator shows the place
+
+// The counters don't tell from where a hit by hand came; the hit itself does.
+std::array<double, 9> place_of_touch() {
+  std::array<double, 9> position;
+  std::copy_n(new_counter(), position.size(), position.begin());
+  if (const int hits = NumberToBeReadPB(); hits > 0 && hits <= kMaxHits)
+    a_mach2part(GetPointAddr()[hits - 1].ijk, false, cv()->part_alignment, &position[3]);
+  return position;
+}
+
+// touched: the hit is in the buffer already; else the position becomes one.
+int learn_place(bool touched) {
+  std::array<double, 9> position;
+  if (touched)
+    position = place_of_touch();
+  else
+    GetCounters(position.data());
+  if (const int error = fill_empty_arguments(position)) return error;
+  const int32_t code = AR.record->minor;
+  if (code == op::kMeasure) return learn(touched ? "bndinsvar" : "bndinsins", "nop");
+  return in_run() ? kOk : learn("bndinsvar", code == op::kMoveAll ? "3w" : "1");
+}
+
+void move_button(AutoButton button) {
+  if (button == kAutoEsc) return autocmds_esc();
+  const bool takes_hit = AR.record->minor == op::kMeasure;
+  if (button == kAutoHit && !takes_hit) return;
+  if (const int error = learn_place(button == kAutoHit)) {
+    if (button == kAutoHit) (void)ClearLastHit();
+    return void(autoerr_down(error));
+  }
+  if (in_run()) PromptForDCC(true);  // the operator's hands have been at the machine
+  if (in_run() && !takes_hit) return void(hand_back_to_run());
+  auto_down();
+  AR.reply = 'O';
+  (void)arg_dobuf();  // its error has been shown as the level went
+}
+
+int move_manage() {
+  const int32_t code = AR.record->minor;
+  const bool takes_hit = code == op::kMeasure;
+  const bool by_touch = takes_hit && !without_controller() && !learns_without_machine() && IsTTP();
+  auto_title(*AR.record);
+  return auto_popup({.name = "move_manage",
+                     .text = GetLearnAMoveText(code),
+                     .buttons = kAutoEsc | kAutoHelp | kAutoHit | (by_touch ? 0u : +kAutoOk),
+                     .act = move_button,
+                     .hits = takes_hit ? kMeasuringOn : kMeasuringOff,
+                     .escape_key = code == op::kMoveAll || in_run() ? +kAutoEsc : 0u});
+}
+
+}  // namespace
+
+int move_entry() {
+  if (without_controller() && !learns_without_machine()) return learn_at_desk();
+  if (const int error = parse_with_empty_arguments("nop")) return error;
+  return has_empty_arguments() ? move_manage() : move_directly();
+}
+
+void AutoWait(const pcd& record, bool on) {
+  if (without_controller()) return;
+  if (!on) return auto_down();
+  auto_title(record);
+  // Without the screen the move is made all the same, and meets the machine's error itself.
+  auto_popup({.name = "wait_manage",
+              .text = GetSID(kPleaseWait),
+              .buttons = kAutoEsc,
+              .act = [](AutoButton) { WaitSet("autocmds_esc", kStopAndAbort, false); },
+              .moves = true,
+              .escape_key = kAutoEsc});
+}
+
+}  // namespace qt7

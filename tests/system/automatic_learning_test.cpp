@@ -1,0 +1,124 @@
+// Automatic features and moves are learned at the simulated machine, and a run asks for the
+// arguments that it lacks.
+#include "tests/support/pictures.h"
+#include "tests/system/learn_sitting.h"
+
+namespace qt7::test {
+namespace {
+
+using testing::AllOf;
+using testing::ContainsRegex;
+using testing::HasSubstr;
+using testing::Not;
+
+constexpr const char* kBoredPlate = "plane 0 0 0  0 0 1\nbore 30 40 0  0 0 -1  12.51  20\n";
+
+class AutomaticLearning : public LearnSitting {
+ protected:
+  void touch_bore() {
+    int taken = 0;
+    await("point_manage", "0 of 3");
+    for (const char* direction : {"1 0 0", "0 1 0", "-1 0 0"}) {
+      touch(std::string("30 40 -5  ") + direction);
+      await("point_manage", std::to_string(++taken) + " of 3");
+    }
+  }
+  // The root of a negative number is refused.
+  void expect_value(const std::string& name, const std::string& value) {
+    learn("CHECK = SQRT(0.002 - ABS(" + name + " - " + value + "))");
+  }
+};
+
+TEST_F(AutomaticLearning, ACircleIsFilledFromThreeTouchesScreenshot) {
+  learn_at_machine(kBoredPlate);
+  key_in("C1 = GEOM/CIRCLE; , OUTER, 4, , , , 25");
+  touch_bore();
+  picture("automatic-points");
+  press("autoOK");
+  EXPECT_THAT(await("arg_popup"), AllOf(HasSubstr("Argument 2"), HasSubstr("(-347)")));
+  picture("arguments-error");
+  press("fdswitch-0-0");
+  press("argOK");
+  touch_bore();
+  press("autoOK");
+  await("exec_manage");
+  picture("automatic-question");
+  press("autoEXEC");
+  await("keyboard", "OK");
+  learn("DONE/;");
+  expect_value("C1.D", "25.02");
+  const std::string text = end_learning();
+  EXPECT_THAT(text, HasSubstr("\nC1 = GEOM/CIRCLE; , INNER, 4, 30, 40, -5, 25\n"));
+  EXPECT_THAT(text, Not(HasSubstr("OUTER")));
+}
+
+TEST_F(AutomaticLearning, TheEscapeKeyNeverStartsTheMachineAndStopsIt) {
+  learn_at_machine(kBoredPlate, {"--real-speed"});
+  const std::string circle = "C1 = GEOM/CIRCLE; , INNER, 40, 30, 40, -5, 25";
+  learn("MOVE/PROBE; 30, 40, 20");
+  key_in(circle);
+  await("exec_manage");
+  hands.strike_key("autoEXEC", "Escape");
+  EXPECT_NE(question("keyboard"), "OK");
+
+  key_in(circle);
+  await("exec_manage");
+  press("autoEXEC");
+  await("wait_manage");
+  hands.strike_key("autoESC", "Escape");
+  EXPECT_THAT(await("arg_popup"), HasSubstr("(-197)"));
+  press("argESC");
+  await("keyboard");
+
+  key_in("C2 = GEOM/CIRCLE; , INNER, 4, 30, 40, -5, 25");
+  await("exec_manage");
+  press("autoEXEC");
+  await("keyboard", "OK");
+  learn("DONE/;");
+  expect_value("C2.D", "25.02");
+  EXPECT_THAT(end_learning(), AllOf(Not(HasSubstr("C1")), HasSubstr("\nC2 = ")));
+}
+
+TEST_F(AutomaticLearning, MovesAndHitsAreLearnedWhereTheOperatorBringsTheProbeScreenshot) {
+  learn_at_machine(kBoredPlate);
+  key_in("MOVE/PROBE; 5, 6, 20");
+  await("keyboard", "OK");
+  key_in("MOVE/PROBE; , , 30");
+  await("move_manage");
+  picture("move");
+  press("autoOK");
+  await("keyboard", "OK");
+  learn("P1 = GEOM/POINT;");
+  key_in("MEASURE/;");
+  await("move_manage");
+  touch("5 6 10  0 0 -1");
+  await("keyboard", "OK");
+  learn("DONE/;");
+  EXPECT_THAT(end_learning(), AllOf(HasSubstr("MOVE/PROBE; 5, 6, 30\n"),
+                                    ContainsRegex("MEASURE/; 5, 6, [0-9.]+, 0, 0, -1")));
+}
+
+TEST_F(AutomaticLearning, ARunAsksForWrongAndMissingArguments) {
+  start_with_part(kBoredPlate, "", {});
+  execute(
+      "MOVE/CONFIRM; NEVER, NEVER\nMOVE/PROBE; 30, 40, HIGHT\n"
+      "C1 = GEOM/CIRCLE; , INNER, 4, , , , 25\nDONE/;\n"
+      "FILE/WRITE; SCREEN, \"D %.2f\", C1.D\nMANUAL/HITS; 400\nENDOF/PROGRAM;\n");
+  await("arg_popup");
+  output_of("xdotool type 20");  // in place of the selected text
+  output_of("xdotool key Return");
+  await("arg_popup", "(-47)");
+  press("argOK");
+  touch_bore();
+  press("autoOK");
+  await("exec_manage");
+  press("autoEXEC");
+  EXPECT_THAT(await("arg_popup"), HasSubstr("At most 360"));
+  EXPECT_THAT(written, HasSubstr("D 25.02"));
+  press("argESC");
+  expect_to_stop_with(kErrAborted);
+  EXPECT_THAT(tree.read(kText), HasSubstr("HIGHT"));  // a correction holds for this run only
+}
+
+}  // namespace
+}  // namespace qt7::test
