@@ -5,6 +5,8 @@
 
 #include "bench/timed.h"
 #include "qt7/foundation/format_text.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/gui/macro/argument_request.h"
 #include "qt7/interpreter/run/request.h"
 #include "tests/macro_windows/learn_window.h"
 
@@ -61,6 +63,21 @@ TEST_F(LearnWindow, SpeedOfResults) {
                   mallinfo2().uordblks / 1024);
   }
   EXPECT_TRUE(popups.empty());
+}
+
+TEST_F(AllLearnScreens, SpeedOfArguments) {
+  const auto open = [](int32_t option) { open_arguments(cmd::kGeom, option, "manage"); };
+  timed("the argument screen", 0.05, [&] { open(op::kGeomPlane), drawn(); });
+  timed("the argument screen of another option", 0.05, [&] { open(op::kGeomCone), drawn(); });
+  const std::clock_t start = std::clock();
+  for (int opened = 1; opened <= 1000; ++opened) {
+    open(opened % 2 ? op::kGeomCircle : op::kGeomPlane), press("argESC");
+    if (opened == 10 || opened == 500 || opened == 1000)
+      std::printf("after %4d argument screens: %zu kB in use\n", opened,
+                  mallinfo2().uordblks / 1024);
+  }
+  std::printf("  of the processor's time, each: %.1f ms\n",
+              1.0 * (std::clock() - start) / CLOCKS_PER_SEC);
 }
 
 }  // namespace

@@ -180,4 +180,12 @@ class LearnWindow : public testing::Test {
   std::vector<std::string> popups;
 };
 
+// With the real argument screen in place of the noted palettes.
+class AllLearnScreens : public LearnWindow {
+ public:
+  static inline bool in_use = false;
+  AllLearnScreens() { in_use = true; }
+  ~AllLearnScreens() override { in_use = false; }
+};
+
 }  // namespace qt7::test

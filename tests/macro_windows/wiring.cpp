@@ -6,6 +6,7 @@
 #include "qt7/gui/learn/learning_role.h"
 #include "qt7/screens/display/display_roles.h"
 #include "qt7/screens/execute/execute_roles.h"
+#include "qt7/screens/learn/learn_roles.h"
 #include "qt7/screens/macro/macro_roles.h"
 #include "tests/macro_windows/learn_window.h"
 #include "tests/support/fake_roles.h"
@@ -21,6 +22,9 @@ DisplayScreens& display_screens() { return only<ExecuteScreens>(); }
 ArgumentDefaults& the_argument_defaults() { return only<RememberedDefaults>(); }
 Macros& the_macros() { return only<MacrosInWindow>(); }
 MacroScreens& the_macro_screens() { return only<MacroWindows>(); }
-LearnScreens& the_learn_screens() { return only<test::NotedPalettes>(); }
+LearnScreens& the_learn_screens() {
+  if (test::AllLearnScreens::in_use) return only<LearnWindows>();
+  return only<test::NotedPalettes>();
+}
 
 }  // namespace qt7

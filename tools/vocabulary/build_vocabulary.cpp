@@ -5,6 +5,7 @@
 
 #include "tools/vocabulary/databases.h"
 #include "tools/vocabulary/fits.h"
+#include "tools/vocabulary/option_help.h"
 
 int main(int argc, char** argv) {
   if (argc != 3) {
@@ -16,6 +17,10 @@ int main(int argc, char** argv) {
   qt7::vocabulary::write_databases(data, root, problems);
   qt7::vocabulary::write_bytes(root / "u/qt7/def_data/tolerance/ISO.ISO",
                                qt7::vocabulary::fit_table(data / "fits.txt", problems), problems);
+  if (problems.none())
+    qt7::vocabulary::write_option_help(qt7::vocabulary::read_vocabulary(data, problems),
+                                       data / "help/english", root / "u/qt7/def_data/help/english",
+                                       problems);
   for (const auto& line : problems.lines()) std::fprintf(stderr, "%s\n", line.c_str());
   return problems.none() ? 0 : 1;
 }

@@ -8,6 +8,7 @@
 
 #include "qt7/foundation/config.h"
 #include "qt7/foundation/dirs.h"
+#include "qt7/foundation/help_key.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/run_flags.h"
@@ -258,10 +259,7 @@ bool p_is(char letter) {
 // --- What each session reads
 
 std::string str_cmd_opt(int command, int option) {
-  constexpr std::size_t kKeyLength = 10;
-  std::string key = db_major(command).substr(0, 4) + "_" + db_minor(command, option);
-  key.resize(std::min({key.size(), kKeyLength, key.find('*')}));
-  return key;
+  return help_key(db_major(command), db_minor(command, option));
 }
 
 void var_initarg(int command, int option, bool clear) {

@@ -78,7 +78,7 @@ void keyrecall_ListArg(Widget field, const InputItem& item) {
   GrabTheFocus(field);
   recall_entry(
       item.prompt, text_value(field),
-      [&](NameList& list) { return list_recall_types(item.types, list); },
+      [&](NameList& list) { return ListKeyRecall(item.types, list); },
       [field](std::string_view answer, std::string_view name) {
         if (answer == "ok") text_set(field, name);
       });

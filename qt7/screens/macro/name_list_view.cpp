@@ -36,6 +36,22 @@ int list_recall_types(std::string_view types, NameList& list) {
   return ListItems(types, INT_MAX, list);
 }
 
+int ListKeyRecall(std::string_view types, NameList& list) {
+  list = {};
+  for (const unsigned char type : types) {
+    NameList part;
+    if (ListItemIndex(type, INT_MAX, part) == 0) continue;
+    if (part.kind == 0 || (list.kind && list.kind != part.kind))
+      return list_recall_types(types, list);
+    list.kind = part.kind;
+    for (int group = 0; group < kFeatureGroups; ++group)
+      if (part.group_starts[group] >= 0 && list.group_starts[group] < 0)
+        list.group_starts[group] = part.group_starts[group] + static_cast<int>(list.items.size());
+    list.items.insert(list.items.end(), part.items.begin(), part.items.end());
+  }
+  return static_cast<int>(list.items.size());
+}
+
 NameListView::NameListView(Widget list, Widget data, bool narrow)
     : list_(list), data_(data), narrow_(narrow) {
   list_vFatter(list);

@@ -10,6 +10,8 @@
 namespace qt7 {
 
 int list_recall_types(std::string_view types, NameList& list);  // all of them, however many
+// The same for the recall screen: lists of features keep their groups, which its locators find.
+int ListKeyRecall(std::string_view types, NameList& list);
 
 class NameListView {
  public:

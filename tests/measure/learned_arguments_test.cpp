@@ -1,0 +1,173 @@
+// Empty arguments are filled from hits on features whose truth is known. The tip has 4 mm.
+#include <gmock/gmock.h>
+
+#include "qt7/foundation/option_codes.h"
+#include "qt7/interpreter/values/argument_check.h"
+#include "qt7/measure/learning/fill_arguments.h"
+#include "qt7/measure/learning/fill_sheet.h"
+#include "qt7/measure/learning/fill_values.h"
+#include "qt7/measure/learning/north_pole.h"
+#include "qt7/measure/sheet/sheet_state.h"
+#include "qt7/store/set_points.h"
+#include "tests/measure/simulated_machine.h"
+
+namespace qt7 {
+namespace {
+
+struct Touch {
+  Vec3 surface, direction;
+};
+using Touches = std::vector<Touch>;
+
+Touches operator+(Touches first, const Touches& second) {
+  first.insert(first.end(), second.begin(), second.end());
+  return first;
+}
+
+// Three around the upright axis through 30, 40. slope: of the wall, outwards going down.
+Touches ring(double z, double radius, bool outside, double slope = 0) {
+  Touches touches;
+  for (const Vec3& out : {Vec3(1, 0, 0), Vec3(0, 1, 0), Vec3(-0.6, -0.8, 0)}) {
+    Vec3 normal = out + Vec3(0, 0, slope);
+    normalise(normal);
+    touches.push_back({Vec3(30, 40, z) + radius * out, outside ? -normal : normal});
+  }
+  return touches;
+}
+
+const Vec3 kDown(0, 0, -1), kUp(0, 0, 1);
+const Touches kSheet = {{{0, 0, 7}, kDown}, {{60, 0, 7}, kDown}, {{0, 60, 7}, kDown}};
+// Along X, 30 long and 10 wide.
+const Touches kSlot = {{{25, 45, 5}, {0, 1, 0}},
+                       {{35, 45, 5}, {0, 1, 0}},
+                       {{30, 35, 5}, {0, -1, 0}},
+                       {{45, 40, 5}, {1, 0, 0}},
+                       {{15, 40, 5}, {-1, 0, 0}}};
+
+class LearnedArguments : public test::SimulatedMachine {
+ protected:
+  LearnedArguments() { sm_init(); }
+
+  void parse(std::string line) {
+    co = {};
+    EXPECT_EQ(BuildStruct(line, co), 0);
+  }
+  // The arguments afterwards, or the error.
+  std::string fill(const std::string& line, const Touches& touches, const Vec3& pole = {}) {
+    parse(line);
+    EXPECT_EQ(CheckArguments(co, 0), kErrArgumentEmpty);
+    XdvName = 0;
+    position = pole;
+    EXPECT_GE(CheckForSample(co, false), 0);
+    EXPECT_EQ(NeedNorthPole(co) != kNoPole, length(pole) > 0);
+    EXPECT_EQ(GetNorthPole(), length(pole) > 0 ? 0 : kErrBadRequest);
+    EXPECT_EQ(OnlyNorthPole(), touches.empty());
+    ResetPB();
+    for (const Touch& touch : touches) {
+      SetPoint hit;
+      (touch.surface - 2 * touch.direction).copy_to(hit.xyz);
+      touch.direction.copy_to(hit.ijk);
+      hit.tip_address = cv()->tip.data.rbyteoffset;
+      PutPoint(hit);
+    }
+    PointsRequested = static_cast<int>(touches.size());
+    const double nowhere[9] = {};
+    const int error = BuildAutoCo(co, nowhere);
+    return error ? std::to_string(error) : arguments();
+  }
+  std::string arguments() const {
+    std::string text;
+    for (int i = 0; i < co.num_args_act; ++i) text += (i ? "," : "") + co.ar[i].arg.str();
+    return text;
+  }
+};
+
+TEST_F(LearnedArguments, EachKindOfFeature) {
+  const struct {
+    const char* line;
+    Touches touches;
+    const char* filled;
+    Vec3 pole = {};
+  } cases[] = {
+      {"C = GEOM/CIRCLE; , INNER, 4, , , , 25", ring(-5, 12.51, false), ",INNER,4,30,40,-5,25"},
+      {"C = GEOM/CIRCLE; , OUTER, 4, 31, , , 0", ring(5, 12.51, true), ",OUTER,4,31,40,5,25.02"},
+      {"C = GEOM/CIRCLE; , INNER_ARC, 4", ring(5, 12, true), "-348"},
+      {"C = GEOM/CIRCLE; , OUTER, 4", ring(5, 12, false), "-347"},
+      {"C = GEOM/CYLINDER; INNER, 8", ring(-3, 10, false) + ring(-23, 10, false),
+       "INNER,8,30,40,-3,20,30,40,-23"},
+      // The ball stands 1.2 above where it touches, and the cone is narrower there.
+      {"C = GEOM/CONE; OUTER, 8", ring(0, 25, true, 0.75) + ring(20, 10, true, 0.75),
+       "OUTER,8,30,40,1.2,48.2,30,40,21.2,18.2"},
+      {"S = GEOM/SPHERE; OUTER, 2, 4",
+       ring(0, 10, true) + Touches{{{30, 40, 10}, kDown}},
+       "OUTER,2,4,30,40,0,20,0,0,1",
+       {30, 40, 50}},
+      {"P = GEOM/PLANE; 9, 9, ??",
+       {{{0, 0, 3}, kUp},
+        {{20, 0, 3}, kUp},
+        {{20, 10, 3}, kUp},
+        {{0, 10, 3}, kUp},
+        {{5, 5, 3}, kUp}},
+       "9,9,-Z,0,0,3,20,0,3,20,10,3,0,10,3"},
+      {"L = GEOM/2D_LINE; , 5, 0, 0, -2, , , , 50, 0, -2",
+       {},
+       ",5,0,0,-2,0,1,0,50,0,-2",
+       {20, -9, 30}},
+      {"L = GEOM/3D_LINE; , 5, 0, 0, 0, 0, 0, -1", {{{40, 3, 1}, kDown}}, ",5,0,0,0,0,0,-1,40,3,1"},
+      {"S = GEOM/SLOT; , , , 5, 1, 0, 0", kSlot, ",30,40,5,1,0,0,10,30"},
+      {"M = SHEET_METAL/SURFACE;", {{{1, 2, 7}, kDown}}, ",,,1,2,7,0,0,1"},
+      {"M = SHEET_METAL/EDGE; XY_PLANE", {{{9, 2, -1}, {-1, 0, 0}}}, "XY_PLANE,,,9,2,0,1,0,0"},
+      {"M = SHEET_METAL/HOLE; , NO, 4", kSheet + ring(6, 5, false), ",NO,4,30,40,7,0,0,1,10"},
+      {"M = SHEET_METAL/STUD; , NO, 6, , , , , , , , 9",
+       kSheet + ring(10, 5, true) + ring(20, 5, true), ",NO,6,30,40,7,0,0,1,10,9"},
+      {"M = SHEET_METAL/SLOT; , NO, 5_POINTS, , , , , , , , 1, 0, 0", kSheet + kSlot,
+       ",NO,5_POINTS,,30,40,7,0,0,1,1,0,0,10,30"},
+  };
+  for (const auto& row : cases) {
+    SCOPED_TRACE(row.line);
+    EXPECT_EQ(fill(row.line, row.touches, row.pole), row.filled);
+  }
+}
+
+TEST_F(LearnedArguments, AreInPartCoordinatesAndTheOperatorsUnit) {
+  cv()->part_alignment.origin[0] = 4.6;
+  cv()->inch = 1;
+  EXPECT_EQ(fill("C = GEOM/CIRCLE; , INNER, 4", ring(-12.7, 25.4, false)),
+            ",INNER,4,1,1.5748,-0.5,2");
+}
+
+TEST_F(LearnedArguments, TiesOfAPlanesSideGoToTheLaterAxis) {
+  for (const auto& [normal, side] : {std::pair(Vec3(0.6, 0.6, 0.5), "+Y"),
+                                     {Vec3(0.5, 0.5, 0.5), "+Z"},
+                                     {Vec3(-0.7, 0.1, 0.6), "-X"}}) {
+    BuildPlaneIJKCo(co, normal);
+    EXPECT_EQ(co.ar[2].arg.str(), side);
+  }
+}
+
+TEST_F(LearnedArguments, TheTableAngleIsWrittenAsTheMoveReadsIt) {
+  const double position[9] = {0, 0, 0, 0, 0, 0, 0, 0, 90.5};
+  for (const auto& [format, angle] : {std::pair("DEGREES", "90.5"), {"RADIANS", "1.5795"}}) {
+    ASSERT_EQ(run(std::string("UNITS/ANGLE; DEGREES, ") + format), 0);
+    parse("MOVE/TABLE; SHORTEST");
+    (void)CheckArguments(co, 0);
+    ASSERT_EQ(BuildAutoCo(co, position), 0);
+    EXPECT_EQ(co.ar[1].arg.str(), angle);
+  }
+}
+
+TEST_F(LearnedArguments, OnlyATableThatTurnsByItselfTellsItsAngle) {
+  for (const auto& [table, mode, result] : {std::tuple(0, 0, kErrArgumentEmpty),
+                                            {0, 3, kErrLearnRelativeTurn},
+                                            {2, 0, kErrTableAngleNeeded},
+                                            {kErrNoTable, 0, kErrNoTable}}) {
+    fakes().CanDoDCC = [table](char) { return table; };
+    co.comm_opt_num = op::kMoveTable;
+    co.ar[0].u.i = mode;
+    int empty = 1;
+    EXPECT_EQ(CheckAutoCo(co, empty), result);
+  }
+}
+
+}  // namespace
+}  // namespace qt7
