@@ -59,8 +59,8 @@ const std::map<int, const char*> kUsualExtension = {
 constexpr int kNominalWord = 449, kOpenToRead = 0, kTakenFromFile = 2;
 constexpr std::size_t kLongestHeaderStem = 11;
 
-const ArgRec* argument_record(const Co& co, int position) {
-  const OptionRec* option = GetOptId(co.comm_opt_num);
+const ArgRec* argument_record(int32_t code, int position) {
+  const OptionRec* option = GetOptId(code);
   return option && position <= option->argument_count ? GetArgRec(option->arguments[position - 1])
                                                       : nullptr;
 }
@@ -82,7 +82,7 @@ void add_header_and_footer(const ListedCommand& command, std::vector<NamedFile>&
 }
 
 void add_special_cases(const ListedCommand& command, std::vector<NamedFile>& files) {
-  switch (command.co.comm_opt_num) {
+  switch (command.code) {
     case op::kReportFormat:
       if (command.switch_at(1) < 0) files.push_back({kFormatFile, command.text(1)});
       break;
@@ -118,16 +118,21 @@ std::string newest_actual(const std::string& stem) {
 
 }  // namespace
 
+const ListedCommand::Argument& ListedCommand::at(int position) const {
+  static const Argument none;
+  return position <= std::ssize(arguments) ? arguments[position - 1] : none;
+}
+
 int ListedCommand::switch_at(int position) const {
-  const ArgRec* record = argument_record(co, position);
+  const ArgRec* record = argument_record(code, position);
   return record ? switch_index(text(position), *record) : -1;
 }
 
 std::vector<NamedFile> files_named_by(const ListedCommand& command) {
   std::vector<NamedFile> files;
-  if (const auto row = kFileArguments.find(command.co.comm_opt_num); row != kFileArguments.end())
+  if (const auto row = kFileArguments.find(command.code); row != kFileArguments.end())
     for (const int position : row->second)
-      if (const ArgRec* record = argument_record(command.co, position);
+      if (const ArgRec* record = argument_record(command.code, position);
           record && kFileKindOfList.contains(record->default_value))
         files.push_back({kFileKindOfList.at(record->default_value), command.text(position)});
   add_special_cases(command, files);

@@ -4,17 +4,21 @@
 #include <string>
 #include <vector>
 
-#include "qt7/store/records.h"
-
 namespace qt7 {
 
 // A command with its arguments as texts, which outlives its program's being open.
 struct ListedCommand {
-  Co co;
-  std::vector<std::string> texts;  // of each slot, quoted or not
+  struct Argument {
+    std::string text;
+    bool is_quoted = false;
+  };
+  int32_t code = 0;
+  std::vector<Argument> arguments = {};  // those that are given
 
-  const std::string& text(int position) const { return texts.at(position - 1); }  // from 1
-  bool is_quoted(int position) const { return co.ar[position - 1].ArgKind != kPlainArgument; }
+  // Positions count from 1.
+  const Argument& at(int position) const;
+  const std::string& text(int position) const { return at(position).text; }
+  bool is_quoted(int position) const { return at(position).is_quoted; }
   int switch_at(int position) const;  // -1: none of its words
 };
 
@@ -23,6 +27,8 @@ struct NamedFile {
   std::string name;
   // What follows when the name can't be a file's.
   enum { kProblem, kMessage, kNothing } otherwise = kProblem;
+
+  auto operator<=>(const NamedFile&) const = default;
 };
 std::vector<NamedFile> files_named_by(const ListedCommand& command);
 

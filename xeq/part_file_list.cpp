@@ -42,8 +42,10 @@ class ScratchFolder {
   bool is_made_;
 };
 
-int read_argument(const CoArg& argument, std::string& text) {
-  if (argument.ArgKind != kQuotedArgument) {
+int read_argument(const CoArg& argument, ListedCommand::Argument& listed) {
+  std::string& text = listed.text;
+  listed.is_quoted = argument.ArgKind == kQuotedArgument;
+  if (!listed.is_quoted) {
     text = argument.arg;
     FixSubArg(text, kArgumentRoom);  // what stays is no file's name, and is reported as such
     return kOk;
@@ -59,11 +61,10 @@ int read_commands(Commands& commands) {
   int64_t before = 0;
   int error = RewindCoRTL(before);
   for (Co co; !error && ReadCoRTL(co);) {
-    ListedCommand& command = commands.emplace_back(ListedCommand{co, {}});
-    if (!IsCmdInDB(co.comm_opt_num)) continue;
-    command.texts.resize(kMaxArguments);
-    for (int slot = 0; !error && slot < kMaxArguments; ++slot)
-      error = read_argument(co.ar[slot], command.texts[slot]);
+    auto& arguments = commands.emplace_back(ListedCommand{co.comm_opt_num}).arguments;
+    if (IsCmdInDB(co.comm_opt_num)) arguments.resize(std::clamp(co.num_args_act, 0, kMaxArguments));
+    for (std::size_t slot = 0; !error && slot < arguments.size(); ++slot)
+      error = read_argument(co.ar[slot], arguments[slot]);
   }
   if (!error) error = ReadErrorRTL();
   CloseAllRTL(kKeepFiles);
@@ -115,14 +116,14 @@ class PartWalk {
   int walk(const Commands& commands) {
     for (const ListedCommand& command : commands) {
       ++records_;
-      if (command.texts.empty()) continue;  // a comment or an assignment
+      if (!IsCmdInDB(command.code)) continue;  // a comment or an assignment
       if (const int error = take(command)) return error;
     }
     return kOk;
   }
 
   int take(const ListedCommand& command) {
-    const int32_t code = command.co.comm_opt_num;
+    const int32_t code = command.code;
     switch (code) {
       case op::kExecSubroutine:
       case op::kPerformCall:
@@ -130,7 +131,7 @@ class PartWalk {
         return call(command, command.text(1));
       case op::kScanProfile:
       case op::kScanSurface:
-        part_files_.push_back({kScanFile, nominal_scan_name(command.text(1)), NamedFile::kNothing});
+        named_.insert({kScanFile, nominal_scan_name(command.text(1)), NamedFile::kNothing});
         return call(command, nominal_scan_name(command.text(1)));
       case op::kLibraryOpen:
         return open_library(command), kOk;
@@ -145,10 +146,9 @@ class PartWalk {
       std::printf("Could not find subroutine command to execute: %ld\n", static_cast<long>(code));
       return kErrBadRequest;
     }
-    for (const NamedFile& file : files_named_by(command)) {
-      if (const int error = look_up(file)) return error;
-      part_files_.push_back(file);
-    }
+    for (const NamedFile& file : files_named_by(command))
+      if (named_.insert(file).second)
+        if (const int error = look_up(file)) return error;
     return kOk;
   }
 
@@ -164,10 +164,13 @@ class PartWalk {
 
   int call(const ListedCommand& command, const std::string& name) {
     if (command.text(1).empty() || name.starts_with('@')) return kOk;
-    Co call = command.co;
-    std::vector<std::string> words = command.texts;
-    words[0] = name;
-    for (int slot = 0; slot < kMaxArguments; ++slot) call.ar[slot].arg = words[slot];
+    Co call;
+    call.comm_opt_num = command.code;
+    std::vector<std::string> words;
+    for (const ListedCommand::Argument& argument : command.arguments) {
+      words.push_back(words.empty() ? name : argument.text);
+      call.ar[call.num_args_act++].arg = words.back();
+    }
     SetTypeRTL(call);
     const std::string program = words[0] = std::to_string(called_type()) + name;
     if (open_.contains(program) || !walked_.insert(words).second) return kOk;
@@ -222,7 +225,7 @@ class PartWalk {
     for (const std::string& place : places_) {
       const bool is_folder = place.find('/') != place.npos;
       f_MakeDefPart(is_folder ? part_ : place);
-      for (NamedFile file : part_files_) {
+      for (NamedFile file : named_) {
         std::string path;
         if (f_MakeName(file.name, file.kind, path) || !path.starts_with(default_part_path()))
           continue;
@@ -239,7 +242,7 @@ class PartWalk {
   std::set<std::string> open_;                 // programs that are being walked
   std::set<std::vector<std::string>> walked_;  // calls, with their arguments
   std::set<std::string> places_;
-  std::vector<NamedFile> part_files_;
+  std::set<NamedFile> named_;
 };
 
 }  // namespace

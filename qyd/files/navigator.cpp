@@ -114,4 +114,22 @@ Wanted Navigator::wanted_by(const std::string& typed) const {
   return {converted};
 }
 
+bool AskingNavigator::ask_about_next() {
+  if (sources_.size() < 2) return false;
+  sources_.pop_front();
+  Keyin();
+  return true;
+}
+
+void AskingNavigator::take_files(const Paths& marked) {
+  sources_.clear();
+  for (const std::string& path : marked) sources_.push_back(picked(path));
+  Keyin();
+}
+
+void AskingNavigator::take_typed(const Wanted& wanted) {
+  sources_ = {wanted};
+  Keyin();
+}
+
 }  // namespace qt7::qyd

@@ -1,6 +1,8 @@
 // The walk through the tree that the utilities share: from the top list into folders and back,
 // and from OK to the files that the operator means.
 #pragma once
+#include <deque>
+
 #include "qyd/files/file_lists.h"
 #include "qyd/files/file_utility.h"
 
@@ -52,6 +54,23 @@ class Navigator : public FileUtility {
   Look look_;
   std::string path_, first_level_;
   Paths rows_;
+};
+
+// For a utility that puts a question about each source in turn.
+class AskingNavigator : public Navigator {
+ public:
+  using Navigator::Navigator;
+
+ protected:
+  virtual void Keyin() = 0;  // sets the question about the present source
+  const Wanted& source() const { return sources_.front(); }
+  bool ask_about_next();  // false when there is none
+
+  void take_files(const Paths& marked) override;
+  void take_typed(const Wanted& wanted) override;
+
+ private:
+  std::deque<Wanted> sources_;
 };
 
 }  // namespace qt7::qyd

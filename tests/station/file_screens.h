@@ -17,8 +17,16 @@ class FileScreens : public Station {
   }
   void mark_first_row() { click("ListWidget", 20, 18); }
   void open_utility(const char* option, const char* opens = "utility") {
-    choose("Qyd9", option);
-    press("BigOK", opens);
+    open_option("Qyd9", "files", option, opens);
+  }
+  // The window that opens has an OK too, which must not get a press that is repeated.
+  void open_option(const char* main_button, const std::string& menu, const char* option,
+                   const char* opens) {
+    press(main_button, menu.c_str());
+    press((menu + "/BigOK").c_str(), [&] {
+      hands->press(menu + "/" + option);
+      return hands->sees(opens);
+    });
   }
   void leave_utility() {
     press("utility/BigEscape", "files");

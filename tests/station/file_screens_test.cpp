@@ -41,7 +41,7 @@ TEST_F(FileScreens, FilesAreCopiedAndPrintedAndMediaSwitchedWithScreenshots) {
   mark_first_row();
   rest();
   picture("shell_print_list");
-  press("utility/BigOK", "wPrint");
+  click("utility/BigOK");
   click("wPrint");
   rest();
   picture("shell_print_question");
@@ -50,11 +50,10 @@ TEST_F(FileScreens, FilesAreCopiedAndPrintedAndMediaSwitchedWithScreenshots) {
       wait_for([&] { return tree.read("/temp/printer.prn").find("burr") != std::string::npos; }));
   leave_utility();
 
-  choose("Qyd8", "QydMedia");
-  press("BigOK", "media");
+  open_option("Qyd8", "utilities", "QydMedia", "media");
   click("medium2");
-  press("media/BigOK", "msg");
   picture("shell_media");
+  press("media/BigOK", "msg");
   dismiss();
   await("utilities");
   EXPECT_EQ(tree.read("/u/qt7/sys_data/files/media.bin").at(2 * 80), 1);

@@ -1,6 +1,5 @@
 // Copies files, a pattern's files or a folder to another place of the same depth.
 #include <algorithm>
-#include <deque>
 
 #include "qt7/foundation/paths.h"
 #include "qyd/files/navigator.h"
@@ -97,15 +96,14 @@ std::string with_name(std::string target, const std::string& name) {
   return star == target.npos ? target : target.replace(star, 1, name);
 }
 
-class Copy : public Navigator {
+class Copy : public AskingNavigator {
  public:
-  Copy() : Navigator({kTitle, kStatus, "fu.cp"}) {}
+  Copy() : AskingNavigator({kTitle, kStatus, "fu.cp"}) {}
 
   void OkCallback() override {
     if (question_.empty()) return Navigator::OkCallback();
     if (!input.typed.empty()) copy_to(input.typed);
-    if (sources_.size() > 1) return sources_.pop_front(), Keyin();
-    if (input.typed.empty()) UponeCallback();
+    if (!ask_about_next() && input.typed.empty()) UponeCallback();
   }
 
  private:
@@ -121,30 +119,17 @@ class Copy : public Navigator {
         {"CurPart", kCurrentPart, [this, part] { take_files({kPartsFolder + part}); }}};
   }
 
-  void take_files(const Paths& marked) override {
-    sources_.clear();
-    for (const std::string& path : marked) sources_.push_back(picked(path));
-    Keyin();
-  }
-
-  void take_typed(const Wanted& wanted) override {
-    sources_ = {wanted};
-    Keyin();
-  }
-
-  void Keyin() {
-    const Wanted& source = sources_.front();
-    if (refuse_outside(source.path)) return;
-    const int text = !source.is_one_file                      ? kCopyPattern
-                     : StatFile(source.path) == Kind::kFolder ? kCopyFolder
-                                                              : kCopyFile;
-    question_ = GetLabText(text) + "\n    " + shown(source.path) + "\n\n" + GetLabText(text + 1);
-    input = {.typed = source.is_one_file ? folder_of(source.path).substr(kTree.size()) : "*"};
+  void Keyin() override {
+    if (refuse_outside(source().path)) return;
+    const int text = !source().is_one_file                      ? kCopyPattern
+                     : StatFile(source().path) == Kind::kFolder ? kCopyFolder
+                                                                : kCopyFile;
+    question_ = GetLabText(text) + "\n    " + shown(source().path) + "\n\n" + GetLabText(text + 1);
+    input = {.typed = source().is_one_file ? folder_of(source().path).substr(kTree.size()) : "*"};
   }
 
   // A star in the target stands for the source's name.
   void copy_to(const std::string& typed) {
-    const Wanted& source = sources_.front();
     const std::string text = typed.substr(0, typed.find_last_not_of('/') + 1);
     const auto target_of = [&](const std::string& file, const std::string& folder) {
       const std::string converted = folder_of(text) + ConvertToUpper(folder_of(file) + text);
@@ -152,15 +137,13 @@ class Copy : public Navigator {
       const bool keeps_case = name_of(as_typed) == name_of(file) || file_exists(as_typed);
       return keeps_case ? as_typed : whole_path(folder, with_name(converted, name_of(file)));
     };
-    if (source.is_one_file) return CopyIt({{source.path, target_of(source.path, kTree)}});
+    if (source().is_one_file) return CopyIt({{source().path, target_of(source().path, kTree)}});
 
     Pairs pairs;
-    for (const std::string& file : source.files())
+    for (const std::string& file : source().files())
       pairs.emplace_back(file, has_star(text) ? target_of(file, folder_of(file)) : file);
-    pairs.empty() ? tell_no_source(source.path) : CopyIt(pairs);
+    pairs.empty() ? tell_no_source(source().path) : CopyIt(pairs);
   }
-
-  std::deque<Wanted> sources_;  // the first is being asked about
 };
 
 }  // namespace

@@ -1,6 +1,4 @@
 // Shows files on the screen or prints them. Record files are made readable first.
-#include <deque>
-
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qyd/files/files_window.h"
@@ -89,9 +87,9 @@ void print_all(const Paths& files) {
   job.finish();
 }
 
-class Print : public Navigator {
+class Print : public AskingNavigator {
  public:
-  Print() : Navigator({kTitle, kStatus, "fu.pr"}) {}
+  Print() : AskingNavigator({kTitle, kStatus, "fu.pr"}) {}
 
  private:
   void add_controls(View& view) override {
@@ -109,34 +107,19 @@ class Print : public Navigator {
                      {"wPrint", kToPrinter, [this] { send_to(print_all); }}};
   }
 
-  void take_files(const Paths& marked) override {
-    sources_.clear();
-    for (const std::string& path : marked) sources_.push_back(picked(path));
-    Keyin();
-  }
-
-  void take_typed(const Wanted& wanted) override {
-    sources_ = {wanted};
-    Keyin();
-  }
-
-  void Keyin() {
-    question_ = GetLabText(kPrint) + " " + shown(sources_.front().path);
+  void Keyin() override {
+    question_ = GetLabText(kPrint) + " " + shown(source().path);
     input = {.hot_key = kScreen};
   }
 
   void send_to(void (*device)(const Paths&)) {
-    const Wanted& source = sources_.front();
-    if (const Paths files = source.files(); !files.empty())
+    if (const Paths files = source().files(); !files.empty())
       device(files);
     else
-      tell(shown(source.path) + " " +
-           GetLabText(file_exists(source.path) ? int{kNoFile} : kDoesNotExist));
-    sources_.pop_front();
-    sources_.empty() ? UponeCallback() : Keyin();
+      tell(shown(source().path) + " " +
+           GetLabText(file_exists(source().path) ? int{kNoFile} : kDoesNotExist));
+    if (!ask_about_next()) UponeCallback();
   }
-
-  std::deque<Wanted> sources_;  // the first is being asked about
 };
 
 }  // namespace
