@@ -45,6 +45,24 @@ TEST_F(RealParts, TheExampleIsAlignedByHandAndMeasuredAlone) {
   EXPECT_THAT(said, EndsWith("status 0\n"));
 }
 
+TEST_F(RealParts, ASheetIsSampledByHandBeforeItsHole) {
+  tree.write("/temp/p.part", "sheet 0 0 -3  60 60 -2\ncut cylinder 30 30 -2  0 0 -1  6 1\n");
+  tree.write("/temp/p.txt", R"(QUALIFY/DIAMETER; TIP1, 4
+H = SHEET_METAL/HOLE; , EXECUTE
+MANUAL/HITS; 3
+DONE/;
+FILE/WRITE; SCREEN, "%.3f at %.3f %.3f %.3f\n", H.D, H.X, H.Y, H.Z
+)");
+  tree.write("/temp/p.touches", R"(hand 1: touch part 20 20 5  0 0 -1
+hand 1: touch part 40 20 5  0 0 -1
+hand 1: touch part 30 40 5  0 0 -1
+hand 2: touch part 30 30 -2.5  1 0 0
+hand 2: touch part 30 30 -2.5  -1 1 0
+hand 2: touch part 30 30 -2.5  -1 -1 0
+)");
+  EXPECT_THAT(outcome(in_window + "p.txt"), EndsWith("12.000 at 30.000 30.000 -2.000\nstatus 0\n"));
+}
+
 TEST_F(RealParts, TheBearingPlateHasOneHoleOutOfPlace) {
   const std::string said = outcome(in_window + source_path("examples/bearing_plate.txt"));
   for (const char* line :
