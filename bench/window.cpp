@@ -36,7 +36,8 @@ class Window : public test::OperatorAtWindow {
     answer("Pause_manage", "PauseESC");
     expect_to_stop_with(-197);
 
-    execute("STEP/STATE; ON\nV1=1\n");
+    execute("STEP/STATE; ON\nMACRO/START;\nV1=1\nMACRO/END;\n");
+    answer("xstep_up", "xstepCONTROL_Continue");
     question("x_delay");
     bench::timed("a button answers during a delay", 0.1,
                  [this] { hands.press("delayESC"), next_state(); });

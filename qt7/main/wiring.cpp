@@ -9,7 +9,6 @@
 #include "qt7/gui/learn/learning_role.h"
 #include "qt7/gui/macro/picking.h"
 #include "qt7/interpreter/roles/interpreter_roles.h"
-#include "qt7/interpreter/roles/stepping.h"
 #include "qt7/link/link_roles.h"
 #include "qt7/measure/measuring_role.h"
 #include "qt7/measure/sheet/sheet_commands.h"
@@ -18,6 +17,7 @@
 #include "qt7/plot/report/output_role.h"
 #include "qt7/plot/view/plot_window.h"
 #include "qt7/plot/view/window_plot_view.h"
+#include "qt7/screens/correct/step_role.h"
 #include "qt7/screens/display/display_roles.h"
 #include "qt7/screens/execute/alignment_windows.h"
 #include "qt7/screens/execute/execute_roles.h"
@@ -50,6 +50,7 @@ Learning& the_learning() { return only<CommandBufferLearning>(); }
 
 Screens& the_screens() { return only<ModeScreens>(); }
 RunWindow& run_window() { return only<ExecuteRunWindow>(); }
+Stepping& the_stepping() { return only<StepWindow>(); }
 DisplayScreens& display_screens() { return only<ExecuteScreens>(); }
 RunDisplay& the_run_display() { return only<ScreenDisplay>(); }
 AlignmentDisplay& the_alignment_display() { return only<AlignmentWindows>(); }
@@ -70,7 +71,6 @@ MacroScreens& the_macro_screens() { return only<MacroWindows>(); }
 // Still missing
 LearnScreens& the_learn_screens() { return only<LearnWindows>(); }
 Corrections& the_corrections() { return only<CorrectionWindows>(); }
-Stepping& the_stepping() { return only<NoStepping>(); }
 Companions& the_companions() { return only<CompanionWindows>(); }
 
 }  // namespace qt7

@@ -79,7 +79,7 @@ class ConsoleDisplay : public RunDisplay {
   }
   void HistUpdateUI(const Co&) override {}
   void HIST_reset() override {}
-  int x_delay(const char*, int, std::string_view) override { return 1; }
+  int x_delay(const char*, int, std::string_view) override { return 0; }
 };
 
 // A choice is made by its number. The end of the input gives up.

@@ -132,7 +132,7 @@ constexpr struct {
                      {"Prte_manage", "prterrOK"},     {"Pause_manage", "PauseOK"},
                      {"PointNotFound", "pointABORT"}, {"CloseDraw", "plotOK"},
                      {"PlotReadHook", "DrawingArea"}, {"Numeric Output", "viewBigOK"},
-                     {"arg_popup", "argESC"}};
+                     {"arg_popup", "argESC"},         {"xstep_up", "xstepCONTROL_Continue"}};
 
 // Follows the measuring program from its start to the end of one run.
 class Run {

@@ -50,6 +50,19 @@ TEST_F(Requests, AppendingTakesTheEndOff) {
   EXPECT_EQ(co.Label, "B");
 }
 
+TEST_F(Requests, AppendingKeepsAnEndThatHasCommandsBehindIt) {
+  ASSERT_EQ(compile("FILE/WRITE; SCREEN, \"a\"\nENDOF/PROGRAM;\n! only by a jump\n"
+                    "R = FILE/WRITE; SCREEN, \"r\"\nENDOF/PROGRAM;\n! last\nENDOF/PROGRAM;\n",
+                    kAppendMode),
+            0);
+  EXPECT_THAT(tree.read(kText), testing::MatchesRegex("[^E]*FILE.*\n *ENDOF/PROGRAM;\n! only by a "
+                                                      "jump\nR[^\n]*\n! last\n"));
+  ASSERT_EQ(line(81, "B = 2"), 0);
+  EXPECT_EQ(gm->co.Lineno, 6);
+  EXPECT_EQ(execute(), 0);
+  EXPECT_EQ(screen, "a");
+}
+
 TEST_F(Requests, AFailedLearnedCommandLeavesTheProgram) {
   tree.write(kText, "! empty\n");
   start(kLearnMode);

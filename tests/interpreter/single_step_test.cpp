@@ -3,8 +3,10 @@
 
 #include "qt7/interpreter/run/on_error.h"
 #include "qt7/interpreter/text/jump_list.h"
+#include "qt7/store/labels.h"
 #include "tests/interpreter/requests.h"
 #include "tests/support/fakes.h"
+#include "tests/support/full_disk.h"
 
 namespace qt7::test {
 namespace {
@@ -69,6 +71,7 @@ TEST_F(Steps, DeletesACommandWithWhatBelongsToIt) {
   Co co;
   ASSERT_EQ(SetCoToLineNoRTL(1, co), 0);
   EXPECT_EQ(co.Label, "A");
+  EXPECT_THAT(tree.read(kText), testing::StartsWith("A "));
 }
 
 TEST_F(Steps, DeletesOnlyTheCommandWhenItsEndIsMissing) {
@@ -90,6 +93,56 @@ TEST_F(Steps, InsertsACommandInFront) {
   EXPECT_EQ(execute(), 0);
   EXPECT_EQ(screen, "newabc");
   EXPECT_THAT(tree.read(kText), HasSubstr("\"new\"\n             FILE/WRITE; SCREEN, \"a\""));
+}
+
+TEST_F(Steps, LoopsAndLabelsFollowAnInsertion) {
+  // The jump back enters the open loop in front of its body, where the program grows.
+  ASSERT_EQ(compile("GOTO/; START\nBACK = FILE/WRITE; SCREEN, \"x\"\nGOTO/; ON\n"
+                    "START = LOOP/START; 2\nFILE/WRITE; SCREEN, \"a\"\nGOTO/; BACK\n"
+                    "ON = LOOP/END;\nFILE/WRITE; SCREEN, \".\"\n"),
+            0);
+  ASSERT_EQ(line(1, "NEW = FILE/WRITE; SCREEN, \"n\""), 0);
+  SSM.insertion = gm->co;
+  step(kEveryCommand);
+  fakes().xstep_up = [inserted = false](const char*, const Co& co, std::string_view) mutable {
+    return co.Lineno == 3 && !std::exchange(inserted, true) ? 7 : 0;
+  };
+  EXPECT_EQ(execute(), 0);
+  EXPECT_EQ(screen, "axnaxn.");
+  int64_t position = 0;
+  Co co;
+  ASSERT_EQ(FindLabelRTL("NEW", position), 0);
+  ASSERT_EQ(ReadCoPosRTL(co, position, true), 0);
+  EXPECT_EQ(co.Lineno, 3);
+  ASSERT_EQ(SetCoToLineNoRTL(8, co), 0);
+  EXPECT_EQ(co.Label, "ON");
+}
+
+TEST_F(Steps, AFailedInsertionChangesNothing) {
+  const auto files = [this] {
+    std::string all = tree.read(kText);
+    for (const char* suffix : {".R", ".L", ".E"}) all += tree.read(kText + std::string(suffix));
+    return all;
+  };
+  for (const std::string text :
+       {"SUBROUTINE/END;", "S = SUBROUTINE/START;", "A321/ALIGN;", "V=1"}) {
+    ASSERT_EQ(compile(std::string(kProgram) + "L = 1\n"), 0);
+    ASSERT_EQ(line(1, text), 0) << text;
+    SSM.insertion = gm->co;
+    const std::string before = files();
+    choice = 7;
+    step(kStopOnce);
+    {
+      std::optional<FullDisk> disk;  // for the one that may stand there
+      if (text == "V=1") disk.emplace(tree.read(kText + std::string(".R")).size() + 10);
+      EXPECT_LT(execute(), 0) << text;
+    }
+    EXPECT_TRUE(files() == before) << text;
+    EXPECT_EQ(gm->co.Lineno, 2);
+    step(0);
+    EXPECT_EQ(execute(), 0);
+    EXPECT_EQ(screen, "abc");
+  }
 }
 
 TEST_F(Steps, ListsTheLinesThatCanBeStartedAt) {

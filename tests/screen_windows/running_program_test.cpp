@@ -11,6 +11,7 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/operator.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/frame/frame_roles.h"
@@ -33,6 +34,7 @@
 #include "qt7/measure/feature_commands.h"
 #include "qt7/plot/report/printer_commands.h"
 #include "qt7/plot/report/report_commands.h"
+#include "qt7/screens/correct/option_screen.h"
 #include "qt7/screens/execute/measure_screen.h"
 #include "qt7/screens/execute/prompt_screen.h"
 #include "qt7/screens/execute/text_area.h"
@@ -141,6 +143,24 @@ TEST_F(RunningProgram, EveryPartOfEveryFormHasItsColoursItsPictureAndItsWords) {
       EXPECT_TRUE(says && !GetTextPtr(kText20, says).empty()) << "neither caption nor tool tip";
     }
   }
+}
+
+TEST_F(RunningProgram, TheOptionShownIsTheOneChosenScreenshot) {
+  const auto choose = [](const char* toggle, const char* button) {
+    fakes().ServeIdleTurn = [&](bool) {
+      test::picture("options");
+      if (toggle) XmToggleButtonSetState(part(toggle), True, True);
+      press(button);
+    };
+    std::string name = "before";
+    const int result = OptionScreen("LOOP/NOSUCH;", cmd::kLoop, kErrNoOption, name);
+    fakes().ServeIdleTurn = {};
+    EXPECT_EQ(current_sub_screen(), nullptr);
+    return name + " " + std::to_string(result);
+  };
+  EXPECT_EQ(choose("xoptOPTION3", "xoptOK"), "START 0");
+  EXPECT_EQ(choose(nullptr, "xoptOK"), "CONTINUE 0");
+  EXPECT_EQ(choose("xoptOPTION1", "xoptESC"), "before -8");
 }
 
 TEST_F(RunningProgram, TheDrivesWaitForTheOperatorsConsent) {

@@ -13,6 +13,7 @@
 #include "qt7/screens/run/program_lines.h"
 #include "qt7/screens/run/recovery.h"
 #include "qt7/screens/run/run_window.h"
+#include "qt7/store/half_built.h"
 #include "qt7/store/measuring_context.h"
 #include "tests/interpreter/requests.h"
 #include "tests/screens/fake_screens.h"
@@ -159,6 +160,25 @@ TEST_F(Run, NothingIsEditedOrLostWhenTheTextCantBeWritten) {
   Co co;
   EXPECT_EQ(SetCoToLineNoRTL(1, co), 0);  // the stored program is still there
   std::filesystem::remove_all(tree(kText));
+}
+
+TEST_F(Run, TheTextOfAHalfBuiltProgramIsEditedAsItIs) {
+  execute_text("V1=1\n");
+  tree.write(kText, kWriteABC);
+  ASSERT_EQ(mark_half_built(true), 0);
+  std::string opened;
+  fake_screens().EditScreen = [&](std::string_view path, std::string_view, const char*) {
+    return opened = tree.read(std::string(path)), 0;
+  };
+  bool scan_check = false;
+  EXPECT_EQ(x_process_action("test", kEditProgram, scan_check), kErrProgramChanged);
+  EXPECT_EQ(opened, kWriteABC);
+}
+
+TEST_F(Run, AnEmptyTextDoesNotReplaceTheBackup) {
+  execute_text(kWriteABC);
+  execute_text("");
+  EXPECT_EQ(tree.read(std::string(kText) + ".000"), kWriteABC);
 }
 
 TEST_F(Run, EndsAtOnceWhenTheServerTerminatesIt) {

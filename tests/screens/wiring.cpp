@@ -82,14 +82,11 @@ class CorrectionScreens : public Corrections {
  public:
   bool offers(Correction screen) override {
     const FakeScreens& fake = fake_screens();
-    if (screen == Correction::kBlocks) return bool(fake.block_entry);
-    if (screen == Correction::kArguments) return bool(fake.arg_entry);
-    return screen == Correction::kAppending && fake.a_entry;
+    return screen == Correction::kBlocks ? bool(fake.block_entry) : bool(fake.arg_entry);
   }
   int block_entry(const char* purpose, const char* caller) override {
     return fake_screens().block_entry ? fake_screens().block_entry(purpose, caller) : kOk;
   }
-  void toggle_stepping(const char*) override {}
   int arg_entry(pcd& record, int mode, const char* tag) override {
     return fake_screens().arg_entry ? fake_screens().arg_entry(record, mode, tag) : kOk;
   }

@@ -114,12 +114,6 @@ TEST_F(ExecutedProgram, RunsTheEditedTextFromItsStart) {
   await_text("7");
 }
 
-TEST_F(ExecutedProgram, WaitsBeforeEachCommandUntilTheOperatorEscapes) {
-  execute("STEP/STATE; ON\nA = FILE/WRITE; SCREEN, \".\"\nGOTO/; A\n");
-  answer("x_delay", "delayESC");
-  expect_to_stop_with(kErrAborted);
-}
-
 TEST_F(ExecutedProgram, ItsWindowsCantBeClosedFromOutside) {
   execute("PROGRAM/PAUSE; \"Turn the part\"\n");
   answer("PauseScreen", "xLOGO");

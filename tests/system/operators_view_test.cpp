@@ -99,7 +99,8 @@ TEST_F(OperatorsView, ScreenshotsOfQuestionsAndErrors) {
   send(pass_through(program, kTerminateProgram));
   EXPECT_EQ(next_state(), kIsIdle);
 
-  execute("STEP/STATE; ON\nV1=1\n");
+  execute("STEP/STATE; ON\nMACRO/START;\nV1=1\nMACRO/END;\n");
+  answer("xstep_up", "xstepCONTROL_Continue");
   shown("x_delay", "delay");
 }
 

@@ -263,6 +263,11 @@ int PopLoopStack() {
   return UpdateLoopFeature(false);
 }
 
+void move_loops(int64_t position, int64_t shift) {
+  for (Loop& loop : stack.loops)
+    if (loop.level == SubLevel && loop.body > position) loop.body += shift;
+}
+
 int UpdateLoopFeature(bool counter_only) {
   static const Loop kNoLoop{0, 0, 0, 0, 0, -1, "", 0};
   const Loop& loop = stack.loops.empty() ? kNoLoop : stack.loops.back();

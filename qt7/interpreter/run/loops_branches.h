@@ -13,6 +13,8 @@ int InitLoopStack();
 void ReleaseStack();
 // Ends the newest loop of the current level; -20 when there is none.
 int PopLoopStack();
+// The current level's commands behind the position have moved; the one at it is new.
+void move_loops(int64_t position, int64_t shift);
 int UpdateLoopFeature(bool counter_only);
 // Brings a changed loop feature back into its loop.
 int UpdateLoopStack(const FeatureRec& feature);

@@ -1,6 +1,7 @@
 #include "qt7/interpreter/run/request.h"
 
 #include <utility>
+#include <vector>
 
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
@@ -174,12 +175,18 @@ class Compiler {
       ++line_number_;
       if (const int error = take(line)) return error;
     }
-    return text_.error();
+    return text_.error() ? text_.error() : remove_end();
   }
   int first_error() const { return first_error_; }
   bool text_changed() const { return text_changed_; }
 
  private:
+  struct Line {
+    std::string text;
+    int number;
+    Co co;
+  };
+
   int take(const std::string& line) {
     int result = pass1(line, kParseLine | kWriteCommand, co_);
     if (result == kErrAwaitsMoreLines && !text_.block_ends()) {
@@ -192,54 +199,72 @@ class Compiler {
       if (const int error = keep(line, result)) return error;
       result = 0;
     } else if (result == 0 && co_.comm_opt_num == op::kKeptLine) {
-      note_error(kErrSyntax, line);
+      note_error(kErrSyntax, {line, line_number_, co_});
     }
     if (first_error_ == 0) {
       request_.co = co_;
       request_.line = line;
       request_.result = static_cast<int16_t>(COMM_ID);
     }
-    const bool appending = cv()->LearnMode == kAppendMode;
-    const bool end_to_remove = result == 0 && appending && co_.comm_opt_num == op::kEndofProgram;
-    if ((flags_ & kBuildViewBlocks) && !end_to_remove) {
-      const int error = BuildBlocks(result, line, co_);
-      if (is_file_error(error)) return error;
-      if (error) note_error(error, line);
+    const bool may_be_end = co_.comm_opt_num == op::kEndofProgram ||
+                            (co_.comm_opt_num == op::kComment && !ending_.empty());
+    if (result == 0 && may_be_end && cv()->LearnMode == kAppendMode) {
+      ending_.push_back({line, line_number_, co_});
+      return 0;
     }
-    return end_to_remove ? remove_end() : 0;
+    for (const Line& held : std::exchange(ending_, {}))
+      if (const int error = add_to_block(0, held)) return error;
+    return add_to_block(result, {line, line_number_, co_});
+  }
+
+  int add_to_block(int parse_result, const Line& line) {
+    if (!(flags_ & kBuildViewBlocks)) return 0;
+    const int error = BuildBlocks(parse_result, line.text, line.co);
+    if (is_file_error(error)) return error;
+    if (error) note_error(error, line);
+    return 0;
   }
 
   int keep(const std::string& line, int error) {
     for (const std::string& piece : text_pieces("? " + line))
       if (const int lost = pass1(piece, kParseLine | kWriteCommand, co_)) return lost;
     text_changed_ = true;
-    note_error(error, line);
+    note_error(error, {line, line_number_, co_});
     return 0;
   }
 
-  void note_error(int error, const std::string& line) {
+  void note_error(int error, const Line& line) {
     if (first_error_) return;
     first_error_ = error;
-    compiler_place() = {line_number_, line};
-    request_.co = co_;
-    request_.line = line;
+    compiler_place() = {line.number, line.text};
+    request_.co = line.co;
+    request_.line = line.text;
     request_.result = static_cast<int16_t>(COMM_ID);
-    BuildErrorStr(error, line);
+    BuildErrorStr(error, line.text);
   }
 
   // A program that is opened for appending loses its end, so that new commands follow the last one.
+  // An end with commands behind it stays: it keeps the run out of routines that only jumps reach.
   int remove_end() {
-    co_.comm_opt_num = op::kDeleted;
-    ResetTotalLines(co_.Lineno);
-    --co_.Lineno;
+    if (ending_.empty()) return 0;
+    int lines = ending_.front().co.Lineno - 1;
+    for (Line& line : ending_) {
+      const bool stays = line.co.comm_opt_num == op::kComment;
+      if (!stays) line.co.comm_opt_num = op::kDeleted;
+      line.co.Lineno = stays ? ++lines : lines;
+      if (const int error = ModifyCoRTL(line.co)) return error;
+      if (const int error = stays ? add_to_block(0, line) : 0) return error;
+    }
+    ResetTotalLines(lines);
     text_changed_ = true;
-    return ModifyCoRTL(co_);
+    return 0;
   }
 
   const int flags_;
   TextReader& text_;
   RequestRecord& request_;
   Co co_;
+  std::vector<Line> ending_;  // when appending: an end command and the comments since
   int line_number_ = 0;
   bool text_changed_ = false;
   int first_error_ = 0;

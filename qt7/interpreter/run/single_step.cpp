@@ -17,6 +17,8 @@
 #include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/roles/stepping.h"
 #include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/run/exec_pass.h"
+#include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/text/compile_text.h"
 #include "qt7/interpreter/text/write_text.h"
@@ -24,12 +26,17 @@
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/link/move_consent.h"
+#include "qt7/store/command_insertion.h"
 #include "qt7/store/command_records.h"
+#include "qt7/store/feature_db.h"
 #include "qt7/store/feature_names.h"
 #include "qt7/store/line_writer.h"
+#include "qt7/store/measuring_context.h"
+#include "qt7/store/placement.h"
 #include "qt7/store/program_set.h"
 #include "qt7/store/roles/argument_defaults.h"
 #include "qt7/store/roles/measuring.h"
+#include "qt7/store/roles/program_view.h"
 #include "qt7/store/view_blocks.h"
 
 namespace qt7 {
@@ -38,17 +45,7 @@ SingleStep SSM;
 
 namespace {
 
-enum Choice {
-  kRun = 0,
-  kSkip = 1,
-  kRelearnCleared = 3,
-  kRelearnNew = 4,
-  kRelearn = 5,
-  kDelete = 6,
-  kInsert = 7,
-  kBlockCleared = 100,
-  kBlockKept = 101
-};
+using enum StepChoice::Code;
 constexpr uint8_t kAnyFlag = option_bit::kMoves | option_bit::kTurnsWrist |
                              option_bit::kTurnsTable | option_bit::kMovesScanning |
                              option_bit::kHits;
@@ -61,6 +58,10 @@ struct StepState {
 
 const OptionRec* option_of(const Co& co) {
   return IsCmdInDB(co.comm_opt_num) ? GetOptId(co.comm_opt_num) : nullptr;
+}
+// The start of a view block is of the same class, but there the operator expects a stop.
+bool starts_called_program(const Co& co, const OptionRec& option) {
+  return option.option_class == kOpensBlock && co.comm_opt_num != op::kMacroStart;
 }
 bool is_learned_in_blocks(const Co& co) {
   return co.comm_opt_num == op::kMoveProbe || co.comm_opt_num == op::kMeasure;
@@ -95,7 +96,7 @@ bool never_stops(const Co& co) {
   if (program_kind(current_program().head.type) == kToolChangeProgram) return true;
   const OptionRec* option = option_of(co);
   if (!option) return false;
-  return option->option_class == kOpensBlock ||
+  return starts_called_program(co, *option) ||
          (option->option_class == kEndOfCalledProgram && !CanWeEditRTL());
 }
 
@@ -111,6 +112,7 @@ std::string next_command_text() {
   return line;
 }
 
+// Above 0: the operator wants to stop here after all.
 int show_for_a_while(const Co& co) {
   if (SSM.delay_s == 0) return 0;
   constexpr std::size_t kColumn = 54;
@@ -119,8 +121,7 @@ int show_for_a_while(const Co& co) {
   GetTextStr(2, 392, hint);
   std::string text = "\nNext Cmd: " + line;
   text = text.substr(0, kColumn) + "\n\n" + hint;
-  const int result = the_run_display().x_delay("StepDelay", SSM.delay_s, text);
-  return result < 1 ? result : 0;
+  return the_run_display().x_delay("StepDelay", SSM.delay_s, text);
 }
 
 // A pending learn block takes in the hits and moves that follow its first command.
@@ -224,33 +225,30 @@ int delete_command(Co& co) {
   if (const int error = SetPosRTL(kCommandSection, last.CommOffset)) return error;
   if (const int error = AdjustLineNumbersRTL()) return error;
   const BusyCursor busy;
-  const int error = CreateBlocksFromRandomRTL();
+  int error = CreateBlocksFromRandomRTL();
+  if (error == 0) error = BuildAscii();  // nothing else writes the text of a called program
   return error ? error : kSkip;
 }
 
-// The records from the current one on move behind the new one.
-int write_in_front(const Co& current, Co& insertion) {
-  if (const int error = SetPosRTL(kCommandSection, current.CommOffset)) return error;
-  std::vector<Co> rest;
-  for (Co co; ReadCoRTL(co);) rest.push_back(co);
-  if (const int error = ReadErrorRTL()) return error;
-  int64_t position = current.CommOffset;
-  if (const int error = TruncCoRTL(position)) return error;
-  if (const int error = AppendCoRTL(insertion)) return error;
-  for (Co& co : rest)
-    if (const int error = AppendCoRTL(co)) return error;
-  return FlushAllRTL();
+void give_defaults(Co& insertion) {
+  const OptionRec* option = option_of(insertion);
+  if (!option) return;
+  if (insertion.Label.empty()) give_default_label(insertion, *option);
+  for (int i = 0; i < std::min<int>(option->argument_count, kMaxArguments); ++i) {
+    CoArg& argument = insertion.ar[i];
+    if (!argument.arg.empty() || argument.ArgKind != kPlainArgument) continue;
+    give_default_argument(argument, option->arguments[i]);
+    if (!argument.arg.empty()) insertion.num_args_act = std::max(insertion.num_args_act, i + 1);
+  }
+  if (program_kind(current_program().head.type) == kScanProgram) FillCo(insertion);
 }
 
-int rebuild_from_text() {
-  if (const int error = BuildAscii()) return error;
-  const FileData& program = current_program();
-  const std::string name = program.program_name, path = GetNameRTL(-1);
-  const int32_t type = program.head.type;
-  if (const int error = CloseAllRTL(8)) return error;
-  if (const int error = OpenAllRTL("w+")) return error;
-  if (const int error = BuildRand(name, path, type, false)) return error;
-  return OpenAllRTL("r+");
+// What the run remembers of places in the program.
+void follow_insertion(int64_t position, int64_t shift) {
+  move_loops(position, shift);
+  if (LastCo().CommOffset >= position) LastCo().CommOffset += shift;
+  if (CurFeat.CommAddr >= position) CurFeat.CommAddr += static_cast<int32_t>(shift);
+  the_program_view().LocateBlock(position, true);
 }
 
 // STEP/STATE
@@ -292,7 +290,8 @@ int DoSingleStep(Co& co) {
     if (stop) SSM.stops |= kStopOnce;  // the next command stops instead
     return kRun;
   }
-  if (!stop) return show_for_a_while(co);
+  if (!stop)
+    if (const int result = show_for_a_while(co); result < 1) return result;
 
   the_move_consent().PromptForDCC(false);
   int choice = the_stepping().xstep_up("Step active", co, next_command_text());
@@ -328,27 +327,40 @@ int DoChoice(Co& co, int choice) {
   }
 }
 
+int check_insertion(const Co& co) {
+  if (!CanWeEditRTL()) return kErrInLibrary;
+  if (const int error = CanWeExecCmdRTL(co.comm_opt_num)) return error;
+  const OptionRec* option = option_of(co);
+  if (!option) return 0;
+  // A called program has its one start and its one end already.
+  const bool is_called = program_kind(current_program().head.type) != kPartProgram;
+  const auto refuse = [&](int code) {
+    return SOSErrorCmdRTL(GetComId(co.Command), co.comm_opt_num, code, 97);
+  };
+  if (starts_called_program(co, *option)) return refuse(kErrSecondStart);
+  if (option->option_class == kEndOfCalledProgram)
+    return is_called ? refuse(kErrSecondEnd) : kErrNoSubroutine;
+  return option->option_class == kEndOfProgram && is_called ? kErrNoPartProgram : 0;
+}
+
 int InsertNewCommand(Co& current, Co insertion) {
   const BusyCursor busy;
-  if (const OptionRec* option = option_of(insertion)) {
-    if (insertion.Label.empty()) give_default_label(insertion, *option);
-    for (int i = 0; i < std::min<int>(option->argument_count, kMaxArguments); ++i)
-      if (insertion.ar[i].arg.empty() && insertion.ar[i].ArgKind == kPlainArgument)
-        give_default_argument(insertion.ar[i], option->arguments[i]);
-  }
-  const int line = current.Lineno;
-  insertion.Lineno = line;
-  if (const int error = write_in_front(current, insertion)) return error;
-  if (const int error = rebuild_from_text()) return error;
-  if (const int error = SetCoToLineNoRTL(line, current)) return error;
-
-  ResetTotalLines(line);
-  Co checked = current;
-  const int result = CheckArguments(checked, 0);
   const auto back = [&](int answer) {
     const int error = SetPosRTL(kCommandSection, current.CommOffset);
     return error ? error : answer;
   };
+  if (const int error = check_insertion(insertion)) return back(error);
+  give_defaults(insertion);
+  int64_t shift = 0;
+  if (const int error = insert_command(
+          insertion, current, [] { return BuildAscii(); }, shift))
+    return back(error);
+  follow_insertion(insertion.CommOffset, shift);
+  if (const int error = ReadCoPosRTL(current, insertion.CommOffset, false)) return error;
+
+  ResetTotalLines(current.Lineno);
+  Co checked = current;
+  const int result = CheckArguments(checked, 0);
   if (result == kErrArgumentEmpty && SSM.arguments_mode) {
     the_stepping().arg_SkipArgScreen("InsertNewCommand");
     return back(kErrArgumentEmpty);

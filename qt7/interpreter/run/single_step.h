@@ -29,11 +29,29 @@ extern SingleStep SSM;
 int InitSingleStep();
 void ResetSingleStep();  // the next real part starts with fresh settings
 
+struct StepChoice {  // of the operator at a stop
+  enum Code {
+    kRun = 0,
+    kSkip = 1,
+    kAppend = 2,
+    kRelearnCleared = 3,
+    kRelearnNew = 4,
+    kRelearn = 5,
+    kDelete = 6,
+    kInsert = 7,
+    kBlockCleared = 100,
+    kBlockKept = 101
+  };
+};
+
 enum StepResult { kRunCommand = 0, kSkipCommand = 1, kEndExecution = 2 };
 // One of them, or the result that ends the execution.
 int DoSingleStep(Co& co);
 int DoChoice(Co& co, int choice);
-// The new command comes before the current one, and is the current one afterwards.
+// 0, or why the command can't be put into the middle of the current level's program.
+int check_insertion(const Co& co);
+// The new command comes before the current one, and is the current one afterwards. When it can't
+// be written, text and stored program stay as they were.
 int InsertNewCommand(Co& current, Co insertion);
 
 void register_step_handlers();

@@ -90,7 +90,10 @@ Separators FindSeps(std::string_view line) {
   return seps;
 }
 
+bool only_checks = false;
+
 int store_text(std::string_view text, int64_t& position) {
+  if (only_checks) return 0;
   return WriteTextRTL(true, std::string(text) + '\n', position);
 }
 
@@ -296,6 +299,16 @@ bool opens_text_block(std::string_view text) {
   const std::size_t behind = skip_blanks(line, brace + 1);
   if (behind < line.size() && line[behind] != '}') return false;
   return option_of_line(text) != 0;
+}
+
+int check_line(std::string_view line, Co& co) {
+  const int command = COMM_ID;
+  only_checks = true;
+  const int result = BuildStruct(line, co = Co());
+  only_checks = false;
+  COMM_ID = command;
+  const bool no_command = result == 0 && co.comm_opt_num == op::kKeptLine;
+  return result == kErrAwaitsMoreLines || no_command ? kErrSyntax : result;
 }
 
 int BuildStruct(std::string_view text, Co& co) {

@@ -10,6 +10,10 @@ namespace qt7 {
 // understood. Texts go to the text store of the current program.
 int BuildStruct(std::string_view line, Co& co);
 
+// 0 when the line is a whole command or a comment by itself. Nothing is stored, so the record has
+// no texts.
+int check_line(std::string_view line, Co& co);
+
 // Makes the record one that keeps a text: a comment, a kept line or an assignment.
 int SetCoForText(Co& co, int32_t code, std::string_view text);
 

@@ -4,23 +4,26 @@
 #include <signal.h>
 #include <sys/wait.h>
 
-#include <cerrno>
 #include <string>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/errors.h"
+#include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/popups.h"
+#include "qt7/interpreter/commands/external_program.h"
 #include "qt7/ipc/processes.h"
+#include "qt7/screens/run/run_record.h"
 
 namespace qt7 {
 namespace {
 
 constexpr const char* kEditor = "/u/qt7/shell/dovi";
 constexpr int kNotStarted = 127;  // how a shell says that it found no program
+constexpr int kNoEditor = 796, kEditorFailed = 797, kTextWasGone = 798;
 constexpr unsigned long kLookEvery_ms = 100;
 
 struct RunningEditor {
@@ -28,6 +31,15 @@ struct RunningEditor {
   int status = 0;
   XtIntervalId timer = 0;
 } editor;
+
+void warn(int text, std::string_view subject) {
+  manage(toolkit().mainwin, true);
+  MsgeWarning("EDITOR", GetTextPtr(kText20, text) + "\n" + std::string(subject));
+}
+
+bool has_lines(const std::string& file, std::string& text) {
+  return read_file(file, text) == 0 && text.find_first_not_of(" \t\r\n") != text.npos;
+}
 
 void look_for_end(XtPointer, XtIntervalId*);
 
@@ -48,8 +60,29 @@ int wait_for_editor() {
   if (editor.timer) XtRemoveTimeOut(editor.timer);
   editor.timer = 0;
   if (editor.process < 0) return result;
-  kill(editor.process, SIGTERM);  // the run was ended meanwhile
+  kill(editor.process, SIGTERM);  // the run was ended; the script keeps what was saved
   waitpid(editor.process, &editor.status, 0);
+  return result;
+}
+
+// Every kind of editor is opened by the one script.
+int NewEdit(const std::string& file) {
+  editor = {start_program(kEditor, {kEditor, real_path(file)})};
+  if (editor.process <= 0) return warn(kNoEditor, kEditor), 0;
+  // Without a window manager the editor gets the keys only while nobody holds the focus.
+  XSetInputFocus(toolkit().display, PointerRoot, RevertToPointerRoot, CurrentTime);
+  const int result = wait_for_editor();
+  if (result || editor.status == 0) return result;
+  const bool missing = WIFEXITED(editor.status) && WEXITSTATUS(editor.status) == kNotStarted;
+  warn(missing ? kNoEditor : kEditorFailed, kEditor);
+  return 0;
+}
+
+int run_editor(const std::string& file) {
+  manage(toolkit().mainwin, false);
+  int result = 0;
+  if (!Usespawnhelp(kAsEditor, {&file, 1})) result = xq.terminated ? kErrAborted : NewEdit(file);
+  manage(toolkit().mainwin, true);
   return result;
 }
 
@@ -58,19 +91,13 @@ int wait_for_editor() {
 int EditScreen(std::string_view path, std::string_view line, const char* caller) {
   const std::string file(path), at(line);
   mp(3, ">ENTER> EditScreen(file=%s, line=%s, from=%s)\n", file.c_str(), at.c_str(), caller);
-  editor = {start_program(kEditor, {kEditor, real_path(path)})};
-  int result = kErrSystem;
-  if (editor.process > 0) {
-    manage(toolkit().mainwin, false);
-    // Without a window manager the editor gets the keys only while nobody holds the focus.
-    XSetInputFocus(toolkit().display, PointerRoot, RevertToPointerRoot, CurrentTime);
-    result = wait_for_editor();
-    manage(toolkit().mainwin, true);
-    if (WIFEXITED(editor.status) && WEXITSTATUS(editor.status) == kNotStarted) result = kErrSystem;
-  }
-  if (result == kErrSystem) {
-    error_details().system_error = ENOENT;
-    MsgeWarning("XEQ_ERROR", GetError(kErrOpen) + "\n" + kEditor);
+  std::string before, after;
+  const bool had_lines = has_lines(file, before);
+  int result = run_editor(file);
+  // Nobody edits a program away; compiling would now empty the stored program too.
+  if (had_lines && !has_lines(file, after)) {
+    if (const int error = replace_file(file, before)) result = error;
+    if (result == 0) warn(kTextWasGone, file);
   }
   mp(3, "<EXIT.< EditScreen(file=%s, line=%s, from=%s)\n", file.c_str(), at.c_str(), caller);
   return result;

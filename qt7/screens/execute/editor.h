@@ -4,7 +4,8 @@
 
 namespace qt7 {
 
-// Comes back when the editor is closed. 0, or an error when it can't be started.
+// Comes back when the editor is closed. An editor that is missing, fails or leaves no text is
+// shown, and the text stays as it was. 0, or an error: the run was ended, or the text is lost.
 int EditScreen(std::string_view path, std::string_view line, const char* caller);
 
 }  // namespace qt7

@@ -1,16 +1,14 @@
 #include "qt7/screens/execute/jump_screen.h"
 
-#include <Xm/XmAll.h>
-
 #include <algorithm>
 #include <string>
-#include <vector>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/text.h"
 #include "qt7/foundation/wait_loop.h"
+#include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/labels.h"
@@ -20,6 +18,7 @@
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/screens/common/question.h"
+#include "qt7/screens/common/scroll_list.h"
 #include "qt7/screens/execute/window.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/corrections.h"
@@ -31,6 +30,7 @@ namespace qt7 {
 namespace {
 
 constexpr int kGoOnAtLine = 4306, kSearchFor = 4312;
+constexpr int kRows = 16;
 enum JumpButton { kEsc = 1, kHelp = 2, kOkButton = 4 };
 
 constexpr WidgetRow kParts[] = {
@@ -38,8 +38,10 @@ constexpr WidgetRow kParts[] = {
     {"xjumpSEARCHLABEL", "JumpScreen", kPlain},
     {"xjumpSEARCHTEXT", "KeyinField", kPaper},
     {"xjumpSEARCH", "JumpSearch", kAction, "SEARCH.ICN", 655},
-    {"xjumpLISTSW", "JumpScreen", kPlain},
-    {"xjumpLISTSW.xjumpLIST", "JumpList", kPaper},
+    {"scroll", "JumpScreen", kPlain},
+    {"scroll.form", "JumpScreen", kPlain},
+    {"scroll.form.xjumpLIST", "LLF", kPaper},
+    {"scroll.form.vbar", "SBLLF", kFrame},
     {"xjumpCMDS", "Toolbar", kFrame},
     {"xjumpCMDS.xjumpESC", "Escape", kNo, "ESC.ICN"},
     {"xjumpCMDS.xjumpHELP", "Help", kAction, "HELP.ICN"},
@@ -48,7 +50,8 @@ constexpr WidgetRow kParts[] = {
 
 struct JumpScreen {
   Form form;
-  Widget search_text = nullptr, list = nullptr;
+  Widget search_text = nullptr;
+  ScrollList list;
   ProgramLines program;
   int line = 1;
 } screen;
@@ -57,8 +60,7 @@ Question question("jump2line_entry");
 // OK is there only where the program can go on.
 void choose(int line) {
   screen.line = line;
-  ListSelectPos(screen.list, line, false);
-  ListSetPos(screen.list, line);
+  screen.list.select(line);
   manage(screen.form["xjumpOK"], may_start_at(screen.program, line));
 }
 
@@ -68,8 +70,8 @@ void j2l_ok() {
     question.answer(0);
 }
 
-void line_chosen(Widget, void* twice, void* reason) {
-  choose(static_cast<XmListCallbackStruct*>(reason)->item_position);
+void line_chosen(int line, bool twice) {
+  choose(line);
   if (twice) question.done_key();
 }
 
@@ -85,12 +87,10 @@ void j2l_searchOk() {
 int j2l_entry(int line) {
   const BusyScope busy("jump2line_entry");
   run_window().xset_func(15, kStepButton);
-  if (const int error = read_program_lines(screen.program)) return error;
-  std::vector<std::string> texts;
-  for (int i = 1; i <= static_cast<int>(screen.program.lines.size()); ++i)
-    texts.push_back(shown_line(screen.program, i));
-  ListDeleteItems(screen.list);
-  ListAddItems(screen.list, texts, 0);
+  // The program itself is sound, so this is no reason to end the measuring program.
+  if (const int error = read_program_lines(screen.program))
+    return IsFatal(error) ? kErrRead : error;
+  screen.list.show(static_cast<int>(screen.program.lines.size()));
   x_up(screen.form.widget());
   choose(std::min(line_of_command(screen.program, line), screen.program.current));
   GrabTheFocus(screen.search_text);
@@ -104,14 +104,13 @@ void j2l_create() {
   const Form& form = screen.form = x_screen("xjumpFORM", kParts);
   LabelSetString(form["xjumpSEARCHLABEL"], GetSID(kSearchFor));
   screen.search_text = form["xjumpSEARCHTEXT"];
-  screen.list = form["xjumpLIST"];
+  screen.list.row_text = [](int line) { return shown_line(screen.program, line); };
+  screen.list.clicked = line_chosen;
+  screen.list.create(form["xjumpLIST"], form["vbar"], kRows);
   AdjustXmTextColumns("JumpToLine - SearchText", screen.search_text, 24);
   text_AddFocus(screen.search_text, nullptr);
-  list_vColor(screen.list, "SBLLF", kGray, kWhite);
   on_press(form["xjumpSEARCH"], j2l_searchOk);
   on_press(screen.search_text, j2l_searchOk);
-  XtAddCallback(screen.list, XmNbrowseSelectionCallback, line_chosen, nullptr);
-  XtAddCallback(screen.list, XmNdefaultActionCallback, line_chosen, screen.list);
   question.print_key = question.done_key = question.command(kOkButton, "j2l_ok", j2l_ok);
   on_press(form["xjumpOK"], question.done_key);
   on_press(form["xjumpESC"],
@@ -129,7 +128,7 @@ int jump2line_entry(int64_t& position, int line) {
   }
   const int result = question.ask("", [line] { return j2l_entry(line); });
   if (result == 0) position = JumpLineToOffset(screen.program, screen.line);
-  ListDeleteItems(screen.list);
+  screen.list.show(0);
   screen.program = {};
   x_down("j2l");
   return result;

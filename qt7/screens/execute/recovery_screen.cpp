@@ -1,14 +1,10 @@
 #include "qt7/screens/execute/recovery_screen.h"
 
-#include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/log.h"
-#include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/form.h"
-#include "qt7/gui/toolkit/motif/labels.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
-#include "qt7/gui/toolkit/popups/popups.h"
-#include "qt7/screens/common/question.h"
+#include "qt7/screens/execute/ways_on.h"
 #include "qt7/screens/execute/window.h"
 #include "qt7/screens/run/recovery.h"
 
@@ -35,16 +31,10 @@ constexpr WidgetRow kParts[] = {
     {"xerrCMDS.xerrABORTMSG", "ErrorScreen", kPlain},
 };
 
-struct ButtonRow {
-  int bit;
-  const char* name;
-  const char* label = nullptr;
-  int text_id = 0;
-};
-constexpr ButtonRow kButtons[] = {
-    {kRecoveryHelp, "xerrHELP"},
-    {kRecoveryRestart, "xerrRESTART", "xerrRESTARTMSG", 4301},
-    {kRecoveryRetry, "xerrRETRYFEAT", "xerrRETRYFEATMSG", 4303},
+constexpr WayRow kButtons[] = {
+    {kRecoveryHelp, "xerrHELP", nullptr, 0, "XEQ_ERROR"},
+    {kRecoveryRestart, "xerrRESTART", "xerrRESTARTMSG", 4301, "RESTART"},
+    {kRecoveryRetry, "xerrRETRYFEAT", "xerrRETRYFEATMSG", 4303, "RETRY"},
     {kRecoveryJumpToBlock, "xerrJUMP2BLOCK"},
     {kRecoveryJumpToLine, "xerrJUMP2LINE", "xerrJUMP2LINEMSG", 4298},
     {kRecoveryEditBlock, "xerrEDITBLOCK"},
@@ -53,7 +43,7 @@ constexpr ButtonRow kButtons[] = {
 };
 
 Form form;
-Question question("ErrorRecScreen");
+WaysOn ways("ErrorRecScreen", kButtons);
 int error_code = 0;
 
 // Return is often pressed unread, so it gets a way on that asks before the machine moves.
@@ -66,29 +56,14 @@ Widget usual_button(int valid) {
 
 void err_manage(int valid) {
   mp(3, "%s: valid= %d\n", "err_manage", valid);
-  const int usable = usable_recovery_buttons(valid);
-  for (const ButtonRow& row : kButtons)
-    CmdsSensitiveChild(form[row.name], question.buttons, row.bit, usable & row.bit);
-  const std::string text = restart_label();
-  mp(3, "x_filenameSet: name=%s, %s\n", "xerrRESTARTMSG", text.c_str());
-  show_fitted(form["xerrRESTARTMSG"], text, kFont14);
-}
-
-void XerrCmds(int button) {
-  if (button == kRecoveryHelp) return void(help_entry("XEQ_ERROR"));
-  const std::string to_confirm = recovery_question(button);
-  const char* help = button == kRecoveryRestart ? "RESTART" : "RETRY";
-  if (to_confirm.empty() || MsgeConfirm(help, to_confirm)) question.answer(recovery_action(button));
+  ways.offer(usable_recovery_buttons(valid));
 }
 
 }  // namespace
 
 void xerr_create() {
   form = x_screen("xerrFORM", kParts);
-  for (const ButtonRow& row : kButtons) {
-    on_press(form[row.name], question.command(row.bit, "XerCmds", [&row] { XerrCmds(row.bit); }));
-    if (row.label) LabelSetString(form[row.label], GetSID(row.text_id));
-  }
+  ways.create(form, "XerCmds", [](int button) { ways.question.answer(recovery_action(button)); });
 }
 
 bool is_recovery_form(Widget shown) { return shown && shown == form.widget(); }
@@ -102,7 +77,7 @@ int ErrorRecScreen(const Co& co, const std::string& line, int error, int valid) 
   }
   show_fitted(form["xerrLLF"], line_place(co) + view.line, kFixed18);
   err_manage(valid);
-  const int action = question.ask(view.error + "\n" + view.line, [valid] {
+  const int action = ways.question.ask(view.error + "\n" + view.line, [valid] {
     x_up(form.widget());
     GrabTheFocus(usual_button(valid));
     return 0;

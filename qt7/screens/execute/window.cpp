@@ -25,6 +25,9 @@
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/ipc/server_message.h"
 #include "qt7/link/events.h"
+#include "qt7/screens/correct/append_screen.h"
+#include "qt7/screens/correct/option_screen.h"
+#include "qt7/screens/correct/step_screen.h"
 #include "qt7/screens/execute/delay_window.h"
 #include "qt7/screens/execute/display_screens.h"
 #include "qt7/screens/execute/editor.h"
@@ -39,6 +42,7 @@
 #include "qt7/screens/run/entries.h"
 #include "qt7/screens/run/run_loop.h"
 #include "qt7/screens/run/run_window.h"
+#include "qt7/screens/run/step_rules.h"
 
 namespace qt7 {
 namespace {
@@ -58,12 +62,6 @@ constexpr WidgetRow kParts[] = {
     {"xTEXTframe.xTEXTSW", "ExecScreen", kPlain},
     {"xTEXTframe.xTEXTSW.xTEXT", "ExecText", kPaper},
     {"xSCREENform", "ExecScreen", kPlain},
-};
-constexpr WidgetRow kOptionParts[] = {
-    {"", "ExecScreen", kPlain},
-    {"xoptLLF"},
-    {"xoptOPTBOX"},
-    {"xoptCMDS.xoptERRMSG"},
 };
 
 constexpr int kHowToEnd = 638;
@@ -86,7 +84,6 @@ struct ExecuteWindow {
 } window;
 
 bool available(int function) {
-  if (function == kStepButton) return the_corrections().offers(Correction::kStepping);
   if (function == kViewButton)
     return !IsBlockEmpty() && the_corrections().offers(Correction::kBlocks);
   return true;
@@ -98,7 +95,7 @@ void act(int function) {
       WaitSet("xfunccmds_pause", kAskPause, false);
       return;
     case kStepButton:
-      return the_corrections().toggle_stepping("xfunccmds_status");
+      return STEP_toggle("xfunccmds_status", kStepSwitch);
     case kViewButton:
       the_corrections().block_entry("view", "xfunccmds_view()");
       return;
@@ -127,11 +124,10 @@ void unmanage_sub_screen() {
   x_share_room();
 }
 
-void xopt_create() { x_screen("xoptFORM", kOptionParts); }
-
 // Those that are made with the window.
 constexpr void (*kScreens[])() = {
-    j2l_create, create_display_screens, xdelay_create, xerr_create, xpause_create, xopt_create,
+    AppendScreenCreate, j2l_create,  create_display_screens, xstep_create,
+    xdelay_create,      xerr_create, xpause_create,          xopt_create,
 };
 
 int XQ_init(int result) {
@@ -141,6 +137,7 @@ int XQ_init(int result) {
   text_area_create(parts["xTEXT"]);
   for (const FunctionRow& row : kFunctions)
     on_press(parts[row.name], [&row] { FuncCmds(row.bit); });
+  STEP_SaveStepIcon(parts["xSTATUS"]);
   on_press(parts["xLOGO"], main_about);
   on_press(parts["xHELP"], [] { help_entry("EXECUTE"); });
   for (const auto create : kScreens) create();

@@ -11,6 +11,7 @@
 #include "qt7/screens/automatic/auto_window.h"
 #include "qt7/screens/automatic/learned_moves.h"
 #include "qt7/screens/automatic/scan_progress.h"
+#include "qt7/screens/correct/learn_loop.h"
 #include "qt7/screens/learn/next_steps.h"
 #include "qt7/screens/measure/counter_window.h"
 #include "qt7/screens/measure/fields.h"
@@ -66,6 +67,8 @@ class LearnWindows : public NoLearnScreens {
 class CorrectionWindows : public NoCorrections {
  public:
   // Stepping and appending
+  void a_entry(RunRequest& request) override { qt7::a_entry(request); }
+  void a_loop(RunRequest& request) override { qt7::a_loop(request); }
 
   // Blocks
 

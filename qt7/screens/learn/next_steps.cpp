@@ -6,6 +6,7 @@
 #include "qt7/screens/automatic/auto_feature.h"
 #include "qt7/screens/automatic/learned_moves.h"
 #include "qt7/screens/automatic/scan_progress.h"
+#include "qt7/screens/correct/execute_steps.h"
 
 namespace qt7 {
 namespace {
@@ -20,6 +21,8 @@ constexpr Step kSteps[] = {
     {NextStep::kScan, [](pcd&) { return scan_entry(); }},
     {NextStep::kMeasure, [](pcd&) { return the_learn_screens().meas_entry("arg_ok"); }},
     {NextStep::kResults, [](pcd& record) { return the_learn_screens().res_entry(record); }},
+    {NextStep::kExecution, arg_execute},
+    {NextStep::kEndOfSubroutine, [](pcd&) { return arg_eos(); }},
 };
 
 const Step* find(NextStep step) {

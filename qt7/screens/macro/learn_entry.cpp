@@ -73,6 +73,8 @@ void register_macro_screens() {
   add_screen("page_create", page_create);
 }
 
+void show_learning_hint() { set_arm("", GetTextPtr(kText20, kLearningHint)); }
+
 void learn_entry() {
   const BusyScope busy("learn_entry");
   cv()->LearnMode = kLearnMode;
@@ -84,7 +86,7 @@ void learn_entry() {
   }
   mark_start_of_sitting();
   m_down("learn_after");
-  set_arm("", GetTextPtr(kText20, kLearningHint));
+  show_learning_hint();
   qt7_up(true);
   if (const std::string macro = screen_values().learn_macro; !macro.empty())
     the_macros().run_macro(macro, true, true, true);

@@ -7,7 +7,7 @@
 
 namespace qt7 {
 
-enum class Correction { kBlocks, kStepping, kArguments, kAppending };
+enum class Correction { kBlocks, kArguments };
 enum ArgumentReply { kSkipIt = 0, kExecuteIt = 88 };
 
 class Corrections {
@@ -17,8 +17,6 @@ class Corrections {
   // A screen that isn't offered is never opened.
   virtual bool offers(Correction screen) = 0;
   virtual int block_entry(const char* purpose, const char* caller) = 0;
-  // Single-step execution on or off.
-  virtual void toggle_stepping(const char* caller) = 0;
   // Opens the argument screen; it ends the innermost wait with an ArgumentReply or an error.
   virtual int arg_entry(pcd& record, int mode, const char* tag) = 0;
   // The loops of runs that return to learning.
@@ -32,7 +30,6 @@ class NoCorrections : public Corrections {
  public:
   bool offers(Correction) override { return false; }
   int block_entry(const char*, const char*) override { return kErrNotOffered; }
-  void toggle_stepping(const char*) override {}
   int arg_entry(pcd&, int, const char*) override { return kErrNotOffered; }
   void a_entry(RunRequest&) override {}
   void a_loop(RunRequest&) override {}

@@ -30,15 +30,8 @@ void queue_execution() {
   run_window().AddCall("x_loop", [] { x_loop(xq.request); });
 }
 
-// Until the learn screens are there, such a run ends where it began.
 void queue_learning(const char* name, void (Corrections::*loop)(RunRequest&)) {
-  run_window().AddCall(name, [name, loop] {
-    if (the_corrections().offers(Correction::kAppending))
-      return (the_corrections().*loop)(xq.request);
-    mp(5, "%s: the learn screens are missing\n", name);
-    run_window().take_down(name);
-    run_window().qt7_idle();
-  });
+  run_window().AddCall(name, [loop] { (the_corrections().*loop)(xq.request); });
 }
 
 void run_profile(const char* name, char mode, bool with_screen) {
@@ -136,7 +129,7 @@ int executeeditor_entry(std::string_view argument) {
 int llf_backup(const char* caller) {
   const std::string path = GetNameRTL(-1);
   const std::string real = real_path(path);
-  if (access(real.c_str(), R_OK | W_OK)) return 0;
+  if (access(real.c_str(), R_OK | W_OK) || file_size(path) == 0) return 0;
   const int result = copy_file(path + ".000", path);
   mp(3, "llf_backup: %s, %s: %d\n", caller, path.c_str(), result);
   return result;

@@ -16,6 +16,8 @@
 #include "qt7/screens/run/corrections.h"
 #include "qt7/screens/run/run_record.h"
 #include "qt7/screens/run/run_window.h"
+#include "qt7/store/half_built.h"
+#include "qt7/store/placement.h"
 #include "qt7/store/roles/measuring.h"
 
 namespace qt7 {
@@ -32,7 +34,15 @@ int failed_line(const Co& co) {
   return co.Lineno > 0 ? line_in_text(co) : 0;
 }
 
+std::string level_name() {
+  return "[" + std::to_string(SubLevel) + "] " + current_program().program_name;
+}
+
 }  // namespace
+
+bool stored_program_is_whole() {
+  return current_program().file[kCommandSection] && !is_half_built();
+}
 
 int usable_recovery_buttons(int valid) {
   if (!CanWeEditRTL()) valid &= ~kEditProgram;
@@ -46,10 +56,18 @@ int usable_recovery_buttons(int valid) {
     buttons |= kRecoveryJumpToLine;
   }
   if (valid & kEditProgram) {
-    if (by_blocks) buttons |= kRecoveryEditBlock;
+    const bool edit_by_blocks = by_blocks && stored_program_is_whole();
+    if (edit_by_blocks) buttons |= kRecoveryEditBlock;
     buttons |= kRecoveryEditText;
   }
   if (valid & kAbortBit) buttons |= kRecoveryAbort;
+  return buttons;
+}
+
+int usable_append_buttons(int valid) {
+  int buttons = usable_recovery_buttons(valid & ~(kRetryFeature | kAbortBit));
+  if (CanWeEditRTL() && stored_program_is_whole()) buttons |= kAppendContinue;
+  if (SubLevel > 0) buttons |= kAppendAbortSub;
   return buttons;
 }
 
@@ -73,14 +91,14 @@ int recovery_action(int button) {
       return kEditProgram;
     case kRecoveryAbort:
       return kErrAborted;
+    case kAppendContinue:
+      return kContinueLearning;
   }
   assertion_failed("x_err", 291);
 }
 
 std::string restart_label() {
-  const std::string verb = GetSID(kRestartText);
-  const std::string program =
-      "[" + std::to_string(SubLevel) + "] " + current_program().program_name;
+  const std::string verb = GetSID(kRestartText), program = level_name();
   return IntConf(setting::kLanguage) == kTextBehind ? program + " " + verb : verb + " " + program;
 }
 
@@ -92,6 +110,7 @@ std::string line_place(const Co& co) {
 std::string recovery_question(int button) {
   if (button == kRecoveryRestart) return restart_label();
   if (button == kRecoveryRetry) return GetSID(kRetryText) + " ?";
+  if (button == kAppendAbortSub) return AbortSubText() + " " + level_name() + " ?";
   return {};
 }
 

@@ -1,4 +1,5 @@
-// What the operator can do after an error, and what the recovery screen says about it.
+// What the operator can do after an error or before learning goes on, and what the recovery screen
+// and the append screen say about it.
 #pragma once
 #include <string>
 #include <string_view>
@@ -16,11 +17,15 @@ enum RecoveryButton {
   kRecoveryEditBlock = 32,
   kRecoveryEditText = 64,
   kRecoveryAbort = 128,
-  kAllRecoveryButtons = 255
+  kAppendContinue = 256,
+  kAppendAbortSub = 512,
 };
+
+bool stored_program_is_whole();  // the current level's is open, and not half-built
 
 // Buttons for a level's valid mask, for the program and the screens that there are now.
 int usable_recovery_buttons(int valid);
+int usable_append_buttons(int valid);
 
 // The action of a button that doesn't open a help page; jumping and editing also note whether it is
 // done by blocks or by lines.

@@ -24,6 +24,7 @@
 #include "qt7/link/frame.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/corrections.h"
+#include "qt7/screens/run/recovery.h"
 #include "qt7/screens/run/run_window.h"
 #include "qt7/screens/run/scan_screens.h"
 #include "qt7/store/command_records.h"
@@ -37,26 +38,6 @@ AbortableWork* running_work = nullptr;
 
 int test_fatal(int result) { return the_frame().TestFatal(result); }
 int interpret(int code) { return test_fatal(GuiInter(code)); }
-
-// The operator shell can end the run while it executes or waits for the operator. Commands and
-// screens are then left in order, and only afterwards the program becomes idle and closes its
-// files.
-class Termination {
- public:
-  Termination() : outer_(std::exchange(running_work, &work_)) {}
-  ~Termination() { running_work = outer_; }
-  Termination(const Termination&) = delete;
-
- private:
-  AbortableWork work_;
-  AbortableWork* outer_;
-};
-
-void begin_level() {
-  xq.start[SubLevel] = xq.offset[SubLevel];
-  xq.err[SubLevel] = 0;
-  xq.valid[SubLevel] = kAllButRetry;
-}
 
 void doxeq_init(int64_t start) {
   RunWindow& window = run_window();
@@ -136,22 +117,43 @@ int jump() {
   return result;
 }
 
-// The text is written from the stored program first; when that fails, both stay as they are.
+// The text is written from the stored program first; when that fails, both stay as they are. Of a
+// half-built program only the text is whole, and is opened as it is.
 int edit() {
   constexpr const char* kCaller = "x_process_action()";
   RunWindow& window = run_window();
-  if (const int error = BuildAscii()) return error;
+  const bool whole = stored_program_is_whole();
+  if (const int error = whole ? BuildAscii() : 0) return error;
   constexpr int kBlockEditor = kEditBlocks | kBlocksRun;
-  if ((block_flags() & kBlockEditor) == kBlockEditor) {
+  if (whole && (block_flags() & kBlockEditor) == kBlockEditor) {
     if (!the_corrections().offers(Correction::kBlocks) || !window.Password(right::kEditBlocks))
       return 0;
     return the_corrections().block_entry("edit", kCaller);
   }
   if (!window.Password(right::kEditText)) return 0;
-  return window.EditScreen(GetNameRTL(-1), "+1", kCaller);
+  const int result = window.EditScreen(GetNameRTL(-1), "+1", kCaller);
+  return xq.terminated ? 0 : result;  // what was saved in the editor is compiled all the same
 }
 
 }  // namespace
+
+Termination::Termination() : outer_(std::exchange(running_work, &work_)) {}
+Termination::~Termination() { running_work = outer_; }
+
+void begin_level() {
+  xq.start[SubLevel] = xq.offset[SubLevel];
+  xq.err[SubLevel] = 0;
+  xq.valid[SubLevel] = kAllButRetry;
+}
+
+void end_run(const char* name, int result) {
+  RunWindow& window = run_window();
+  window.x_down(name);
+  window.take_down(name);
+  journal_run_ended(result);
+  window.qt7_idle();
+  xq.terminated = false;
+}
 
 void x_loop(RunRequest& request) {
   if (cv()->LearnMode == kIdleMode) return;  // terminated before it began
@@ -163,10 +165,7 @@ void x_loop(RunRequest& request) {
   }
   RunWindow& window = run_window();
   if (xq.terminated || (xq.kind & kRunProgram)) {
-    window.x_down("x_loop");
-    window.take_down("x_loop");
-    journal_run_ended(request.action);
-    window.qt7_idle();
+    end_run("x_loop", request.action);
   } else if (xq.kind & kRunAppendedProfile) {
     cv()->LearnMode = kLearnMode;
     if (request.action == kErrAborted) window.take_down("x_loop");
@@ -175,7 +174,6 @@ void x_loop(RunRequest& request) {
     cv()->LearnMode = kLearnMode;
     the_scan_screens().ExecAcqNext(request.action);
   }
-  xq.terminated = false;
   mp(3, "<EXIT.< x_loop(process=%d, action=%d)\n", request.process, request.action);
 }
 
@@ -233,6 +231,7 @@ int x_process_action(const char* name, int action, bool& scan_check) {
       scan_check = false;
       break;
   }
+  xq.not_carried_out = process && action;
   if (process == 0) {
     xq.err[SubLevel] = action;
   } else if (action) {

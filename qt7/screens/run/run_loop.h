@@ -3,6 +3,7 @@
 #pragma once
 #include <cstdint>
 
+#include "qt7/foundation/wait_loop.h"
 #include "qt7/screens/run/run_record.h"
 
 namespace qt7 {
@@ -24,6 +25,23 @@ int SubLevelInc();    // a program level was entered
 // Opens the argument screen for a command that asked for arguments with this result.
 int append_argument(const Co& co, int result);
 
+// What the loops share.
+void begin_level();
+void end_run(const char* name, int result);  // the program becomes idle
+
+// While it lives, the operator shell can end the run, whether that executes or waits for the
+// operator. Commands and screens are then left in order, and only afterwards the program becomes
+// idle and closes its files.
+class Termination {
+ public:
+  Termination();
+  ~Termination();
+  Termination(const Termination&) = delete;
+
+ private:
+  AbortableWork work_;
+  AbortableWork* outer_;
+};
 bool terminate_run();  // at the request of the operator shell; false when no program runs
 
 }  // namespace qt7

@@ -47,7 +47,8 @@ struct ExecuteRun {
   std::array<int, kProgramLevels> valid{};
   std::array<int, kProgramLevels> err{};
   RunRequest request;
-  bool terminated = false;  // by the operator shell; the run is on its way out
+  bool not_carried_out = false;  // the last jump or edit was given up, or its screen failed
+  bool terminated = false;       // by the operator shell; the run is on its way out
 };
 extern ExecuteRun xq;
 

@@ -1,0 +1,159 @@
+#include "qt7/screens/correct/learn_loop.h"
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
+#include "qt7/foundation/log.h"
+#include "qt7/gui/frame/counter_stack.h"
+#include "qt7/gui/frame/life_cycle.h"
+#include "qt7/gui/frame/macro_frames.h"
+#include "qt7/gui/frame/main_window.h"
+#include "qt7/gui/learn/command_buffer.h"
+#include "qt7/gui/macro/engine.h"
+#include "qt7/gui/toolkit/events/deferred_calls.h"
+#include "qt7/gui/toolkit/popups/popups.h"
+#include "qt7/gui/toolkit/window/busy_cursor.h"
+#include "qt7/interpreter/run/program_levels.h"
+#include "qt7/interpreter/run/request.h"
+#include "qt7/ipc/screen_journal.h"
+#include "qt7/ipc/status_segment.h"
+#include "qt7/screens/correct/append_screen.h"
+#include "qt7/screens/execute/recovery_screen.h"
+#include "qt7/screens/execute/text_area.h"
+#include "qt7/screens/execute/window.h"
+#include "qt7/screens/macro/learn_entry.h"
+#include "qt7/screens/run/block_list.h"
+#include "qt7/screens/run/run_loop.h"
+#include "qt7/store/command_records.h"
+
+namespace qt7 {
+namespace {
+
+// A run has moved the count; the next learned command gets the number behind the last one.
+int count_lines() {
+  int64_t position = 0;
+  if (const int error = RewindCoRTL(position)) return error;
+  int lines = 0;
+  for (Co co; ReadCoRTL(co);) lines = co.Lineno;
+  ResetTotalLines(lines);
+  return ReadErrorRTL() ? ReadErrorRTL() : SeekEndAllRTL();
+}
+
+bool learning_goes_on() {
+  const int error = ContinueLearn();
+  if (error) MsgeWarning("APPEND", explained_error(error));
+  return !error;
+}
+
+int carry_out(const char* name, int action, bool& scan_check) {
+  // A level that is being learned would end the run as soon as a subroutine returns to it.
+  int& run_mode = current_program().run_mode;
+  const bool runs = action == kRestart || action == kJumpToLine;
+  if (runs && run_mode == kLearnMode) run_mode = kAppendMode;
+  return x_process_action(name, action, scan_check);
+}
+
+void close_calling_frame(const char* before) {
+  mp(3, "a_loop: Called 'pop_macrofile' before %s\n", before);
+  pop_macrofile(0);
+}
+
+// Until the run has reached its end or the operator has given it up. True: it had no error.
+bool run_through_errors(int action, bool frame_is_open) {
+  bool flawless = true;
+  for (bool scan_check = true; !xq.terminated;) {
+    action = carry_out("aloop-0", action, scan_check);
+    if (scan_check && action < 0) continue;
+    if (action == 0 || xq.terminated) break;
+    if (flawless && frame_is_open) close_calling_frame("ErrorRecScreen");
+    flawless = false;
+    cv()->LearnMode = kAppendMode;
+    action = ErrorRecScreen(gm->co, gm->line, xq.err[SubLevel], xq.valid[SubLevel]);
+    scan_check = true;
+    if (action == kErrAborted) break;
+  }
+  return flawless;
+}
+
+// The subroutine that was called while learning has run. True: its macro has taken over again.
+bool return_to_macro() {
+  mp(3, "a_loop: before AppendScreen - IsMacro = %d\n", IsMacro());
+  buf_reset(0);
+  if (IsMacro() && learning_goes_on()) {
+    mp(3, "a_loop: Called 'macro_dispatch' before break\n");
+    resume_macro(0);
+    return true;
+  }
+  close_calling_frame("AppendScreen");
+  return false;
+}
+
+// A jump or an edit that came to nothing leads back to the screen that asked.
+void follow_choice(const char* name, int action) {
+  bool scan_check = false;
+  const int result = carry_out(name, action, scan_check);
+  if (!xq.not_carried_out)
+    run_through_errors(result, false);
+  else if (result != kErrAborted && !xq.terminated)
+    MsgeWarning("APPEND", explained_error(result));
+}
+
+void run_until_learning(RunRequest& request) {
+  const Termination possible;
+  if (request.process)
+    if (const int error = x_do("aloop-0", request.process)) request.action = error;
+  const bool called = xq.kind & kRunSubroutine;
+  if (request.action == kEditProgram)
+    follow_choice("aloop-0", kEditProgram);
+  else if (run_through_errors(request.action, called) && called && !xq.terminated)
+    if (return_to_macro()) return;
+  while (!xq.terminated) {
+    cv()->LearnMode = kAppendMode;
+    const int action = AppendScreen();
+    if (action != kContinueLearning)
+      follow_choice("aloop-append", action);
+    else if (learning_goes_on())
+      return;
+  }
+}
+
+}  // namespace
+
+void a_entry(RunRequest& request) {
+  if (cv()->LearnMode == kIdleMode) return;  // terminated before it began
+  const BusyScope busy("a_entry");
+  xset_func(15, 0);
+  TextScreen("");
+  x_down("a_entry");
+  m_up(execute_form(), "a_entry");
+  set_block_flags(block_flags() | kBlocksRun);
+  xq.offset[SubLevel] = request.from;
+  AddCall("a_loop", [&request] { a_loop(request); });
+}
+
+void a_loop(RunRequest& request) {
+  if (cv()->LearnMode == kIdleMode) return;
+  mp(3, "%s: process=%d  action=%d\n", "a_loop", request.process, request.action);
+  begin_level();
+  run_until_learning(request);
+  if (xq.terminated) end_run("a_loop", kErrAborted);
+}
+
+int ContinueLearn() {
+  const int run_mode = current_program().run_mode;
+  int result = TestFatal(GuiInter(FLUSHFILES));
+  if (result == 0) result = LearnSubContinued();
+  if (result == 0) result = count_lines();
+  if (result) {
+    current_program().run_mode = run_mode;
+    return result;
+  }
+  clear_counter(0);
+  x_down("ContinueLearn");
+  m_down("ContinueLearn");
+  cv()->LearnMode = kLearnMode;
+  show_learning_hint();
+  journal_question("ContinueLearn", "");
+  return 0;
+}
+
+}  // namespace qt7

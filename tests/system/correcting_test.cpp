@@ -1,0 +1,266 @@
+// Programs are stepped through, corrected and continued in the real window, at a desk.
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/run_flags.h"
+#include "tests/support/pictures.h"
+#include "tests/system/learn_sitting.h"
+
+namespace qt7::test {
+namespace {
+
+using testing::HasSubstr;
+
+std::string writes(const std::string& letter) { return "FILE/WRITE; SCREEN, \"" + letter + "\"\n"; }
+std::string subroutine(const std::string& lines) {
+  return "SUB = SUBROUTINE/START;\n" + lines + "SUBROUTINE/END;\n";
+}
+const std::string kABC = writes("a") + writes("b") + writes("c"), kEnd = "ENDOF/PROGRAM;\n";
+
+class Correcting : public LearnSitting {
+ protected:
+  Correcting() {
+    write_macro("LEARN.MAC", "! nothing\n");
+    std::filesystem::create_directories(tree("/u/qt7/usr_data/sub"));
+    set_setting(setting::kAutoExecute, 0);
+    start_window(kAtADesk);
+  }
+
+  void request(PassThroughRequest what, int32_t how, const std::string& text) {
+    EXPECT_EQ(sim::store_program("PLATE", text), 0);
+    ServerMessage message = pass_through(program, what);
+    auto data = message.get<PassThroughData>();
+    data.process_part = 3 | how;
+    message.set(data);
+    send(message);
+    EXPECT_EQ(next_state(), what == kLearnPart ? kIsLearning : kIsExecuting);
+  }
+  void append(const std::string& text, int32_t how = 0) {
+    request(kLearnPart, kAppendToPart | how, text);
+    question("AppendScreen");
+  }
+  void confirm(const std::string& words) {
+    EXPECT_THAT(question("msge_manage"), HasSubstr(words));
+    press("msgeOK");
+  }
+  void restart() { press("xappendRESTART"), confirm("[0]"); }
+  void stops_before(const std::string& command) {
+    const std::string two_lines = question("xstep_up");
+    EXPECT_THAT(two_lines.substr(0, two_lines.find('\n')), HasSubstr(command));
+  }
+  void learn_on() { press("xappendCONTINUE"), question("ContinueLearn"); }
+  void terminate() {
+    send(pass_through(program, kTerminateProgram));
+    EXPECT_EQ(next_state(), kIsIdle);
+  }
+  void use_script(const char* path, const std::string& commands) {
+    tree.write(path, "#!/bin/sh\n" + commands + "\n");
+    std::filesystem::permissions(tree(path), std::filesystem::perms::owner_all);
+  }
+  void use_editor(const std::string& commands) { use_script("/u/qt7/shell/dovi", commands); }
+};
+
+TEST_F(Correcting, ACommandIsInsertedAndOneDeletedInStepsScreenshot) {
+  append(kABC + writes("d") + kEnd, kStepMode);
+  picture("append");
+  restart();
+  stops_before("\"a\"");
+  press("xstepCONTROL_Continue");
+  stops_before("\"b\"");
+  picture("step");
+  hands.type("xstepINSERTKEYIN", "PROGRAM/PAUSE; \"Clamp\"");
+  confirm("Clamp");
+  EXPECT_THAT(question("PauseScreen"), testing::StartsWith("Clamp\n"));
+  press("xpauseOK");
+  stops_before("\"b\"");
+  press("xstepCONTROL_Continue");
+  stops_before("\"c\"");
+  press("xstepMODIFY_Delete");
+  confirm("\"c\"");
+  stops_before("\"d\"");
+  press("xstepCONTROL_Append");
+  question("AppendScreen");
+  EXPECT_EQ(written, "ab");
+  learn_on();
+  learn("V = 9");
+  EXPECT_EQ(end_learning(), " " + writes("a") + "PROGRAM/PAUSE; \"Clamp\"\n" + writes("b") +
+                                writes("d") + "V = 9\n" + kEnd);
+}
+
+TEST_F(Correcting, StepByStepStopsAtBlocksAndWhereTheOperatorAsksScreenshot) {
+  request(
+      kExecuteProgram, kStepMode,
+      "MACRO/START;\n" + writes("a") + writes("b") + "MACRO/END;\n" + writes("c") + writes("d"));
+  stops_before("MACRO/START");
+  picture("step-execute");
+  for (const char* hidden : {"xstepCONTROL_Append", "xstepMODIFY_Delete", "xstepINSERTKEYIN"})
+    EXPECT_FALSE(hands.sees(hidden)) << hidden;
+  for (int i = 0; i < 9; ++i) press("xstepCHANGE_DelayPlus");
+  press("xstepCONTROL_Continue");
+  answer("x_delay", "delayOK");
+  stops_before("\"a\"");
+  press("xstepSTOP0");  // every command
+  press("xstepCONTROL_Continue");
+  stops_before("\"b\"");
+  press("xSTATUS");
+  // Clicks are refused while the program is busy with the last one.
+  EXPECT_TRUE(wait_for([&] { return !hands.press("xstepCONTROL_Continue"); }));
+  EXPECT_EQ(next_state(), kIsIdle);
+  await_text("abcd");
+
+  execute("STEP/STATE; ON\nMACRO/START;\n" + kABC + "MACRO/END;\n");
+  answer("xstep_up", "xstepCONTROL_Continue");
+  answer("x_delay", "delayESC");
+  expect_to_stop_with(kErrAborted);
+}
+
+TEST_F(Correcting, AFailedRunLeadsToTheAppendScreenAndLearningGoesOnAtTheEnd) {
+  append(writes("a") + "PROGRAM/DELAY; 0\nV = NOSUCH + 1\n" + writes("c") + kEnd);
+  restart();
+  EXPECT_EQ(next_state(), kErrNoFeature);
+  answer("ErrorRecScreen", "xerrABORT");
+  EXPECT_EQ(next_state(), kHasContinued);
+  answer("AppendScreen", "xappendJUMP2LINE");
+  answer("jump2line_entry", "xjumpESC");
+  question("AppendScreen");
+  learn_on();
+  learn("W = 9");
+  EXPECT_THAT(end_learning(), testing::EndsWith(writes("c") + "W = 9\n" + kEnd));
+}
+
+TEST_F(Correcting, ALongProgramRunsFromTheLabelThatWasSearchedScreenshot) {
+  std::string text;
+  for (int i = 1; i <= 300; ++i) text += "L" + std::to_string(i) + " = " + writes(".");
+  append(text);
+  press("xappendJUMP2LINE");
+  question("jump2line_entry");
+  hands.type("xjumpSEARCHTEXT", "l280");
+  picture("jump-list");
+  hands.press_at("xjumpLIST", 10, 10);  // the top row is the one that was found
+  press("xjumpOK");
+  confirm(" 280?");
+  question("AppendScreen");
+  EXPECT_EQ(written, std::string(21, '.'));
+}
+
+TEST_F(Correcting, ATerminateRequestEndsTheRunWhicheverScreenWaits) {
+  append(kABC);
+  terminate();
+  append(kABC, kStepMode);
+  restart();
+  stops_before("\"a\"");
+  press("xstepMODIFY_Delete");
+  question("msge_manage");
+  terminate();
+  EXPECT_THAT(learned_text(), HasSubstr(kABC));
+  execute(kABC);
+  EXPECT_EQ(next_state(), kIsIdle);
+}
+
+TEST_F(Correcting, ArgumentsAreChangedAtAStop) {
+  append("PROGRAM/DELAY; 9\n" + writes("a"), kStepMode);
+  restart();
+  stops_before("DELAY; 9");
+  press("xstepMODIFY_No");
+  confirm("check the arguments");
+  question("arg_popup");
+  hands.type("fdkeybd-0", "0");
+  stops_before("\"a\"");
+  hands.type("xstepINSERTKEYIN", "SUBROUTINE/END;");
+  confirm("SUBROUTINE/END;");  // refused, and the screen waits on
+  await_sight("msgeOK", false);
+  EXPECT_TRUE(wait_for([&] { return !hands.press("xstepCONTROL_Continue"); }));
+  question("AppendScreen");
+  learn_on();
+  EXPECT_EQ(end_learning(), " PROGRAM/DELAY; 0\n" + writes("a") + kEnd);
+}
+
+TEST_F(Correcting, LearningRunsASubroutineAndEditsTheProgram) {
+  write_macro("LEARN.MAC", subroutine("N = 1\n"));
+  begin_learning();
+  key_in("EXEC/SUBROUTINE; SUB");
+  confirm("SUB");
+  question("AppendScreen");
+  learn_on();
+  learn("FILE/WRITE; SCREEN, \"%g\", N");
+
+  use_editor("echo 'FILE/WRITE; SCREEN, \"e\"' >> \"$1\"");
+  key_in("EXEC/TEXT; TEXT");
+  await("AppendScreen");
+  learn_on();
+  key_in("EXEC/PROGRAM;");
+  await("AppendScreen");
+  written.clear();
+  restart();
+  question("AppendScreen");
+  EXPECT_EQ(written, "1e");
+  learn_on();
+  EXPECT_THAT(end_learning(),
+              testing::EndsWith("\nEXEC/SUBROUTINE; SUB\nFILE/WRITE; SCREEN, \"%g\", N\n" +
+                                writes("e") + kEnd));
+}
+
+TEST_F(Correcting, ASubroutineThatFailedIsContinuedOrLeft) {
+  write_macro("LEARN.MAC", "SIZE = 1\n" + subroutine("M = SIZE + 1\n"));
+  begin_learning();
+  end_learning();
+  const auto fail_in_it = [this] {
+    restart();
+    answer("ErrorRecScreen", "xerrABORT");
+    EXPECT_THAT(question("AppendScreen"), HasSubstr("[1] SUB"));
+  };
+  append("EXEC/SUBROUTINE; SUB\n");
+  fail_in_it();
+  press("xappendABORTSUB");
+  confirm("Leave the subroutine [1] SUB ?");
+  EXPECT_THAT(question("AppendScreen"), HasSubstr("[0]"));
+  await_sight("xappendABORTSUB", false);
+  fail_in_it();
+  learn_on();
+  learn("K = 2");
+  key_in("SUBROUTINE/END;");
+  EXPECT_THAT(await("AppendScreen"), HasSubstr("[0]"));
+  EXPECT_THAT(tree.read("/u/qt7/usr_data/sub/SUB"),
+              testing::ContainsRegex("M += SIZE . 1\nK += 2\n +SUBROUTINE/END;\n$"));
+}
+
+TEST_F(Correcting, AMacroGoesOnBehindTheSubroutineThatItRan) {
+  write_macro("LEARN.MAC", subroutine("N = 1\n") + "EXEC/SUBROUTINE; SUB\nAFTER = 2\n");
+  request_learning();
+  confirm("SUB");
+  await("ContinueLearn");
+  EXPECT_THAT(end_learning(), testing::EndsWith("\nEXEC/SUBROUTINE; SUB\nAFTER = 2\n" + kEnd));
+}
+
+TEST_F(Correcting, TheEditorLosesNothing) {
+  append(kABC);
+  for (const auto& [editor, words] : {std::pair{"exit 127", "no editor"},
+                                      {"rm \"$1\"", "put back"},
+                                      {": > \"$1\"", "put back"}}) {
+    use_editor(editor);
+    press("xappendEDIT");
+    confirm(words);
+    question("AppendScreen");
+    EXPECT_EQ(learned_text(), " " + kABC) << editor;
+  }
+  use_editor("echo 'NOSUCH/THING;1' >> \"$1\"; echo 'NOR/THIS;' >> \"$1\"");
+  press("xappendEDIT");
+  EXPECT_THAT(question("ErrorRecScreen"), HasSubstr("NOSUCH/THING"));
+  EXPECT_THAT(learned_text(), HasSubstr("? NOSUCH/THING;1\n? NOR/THIS;\n"));
+  EXPECT_EQ(tree.read(std::string(kText) + ".000"), kABC);
+}
+
+TEST_F(Correcting, WhatWasSavedInTheEditorOutlivesTheEndOfTheRun) {
+  // The real script, with a terminal window whose editor saves and stays open.
+  use_script("/u/tmp/terminal",
+             "for file; do :; done\necho 'SAVED = 1' >> \"$file\"\n"
+             "touch \"$QT7_ROOT/saved\"\nexec sleep 100");
+  const std::string script = tree.read("/u/qt7/shell/dovi");
+  use_editor("XXTERM=$QT7_ROOT/u/tmp/terminal EDITOR=true\n" + script);
+  append(kABC);
+  press("xappendEDIT");
+  ASSERT_TRUE(wait_for([&] { return tree.exists("/saved"); }));
+  terminate();
+  EXPECT_EQ(learned_text(), " " + kABC + "SAVED = 1\n" + kEnd);
+}
+
+}  // namespace
+}  // namespace qt7::test
