@@ -67,10 +67,10 @@ plot::PlotScreen& plot::the_plot_screen() { return only<ToolkitPlotScreen>(); }
 ScanScreens& the_scan_screens() { return only<ScanWindows>(); }
 Macros& the_macros() { return only<MacrosInWindow>(); }
 MacroScreens& the_macro_screens() { return only<MacroWindows>(); }
+Corrections& the_corrections() { return only<CorrectionWindows>(); }
+Companions& the_companions() { return only<CompanionWindows>(); }
 
 // Still missing
 LearnScreens& the_learn_screens() { return only<LearnWindows>(); }
-Corrections& the_corrections() { return only<CorrectionWindows>(); }
-Companions& the_companions() { return only<CompanionWindows>(); }
 
 }  // namespace qt7

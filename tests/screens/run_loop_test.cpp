@@ -7,6 +7,7 @@
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/single_step.h"
+#include "qt7/interpreter/text/write_text.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/command_history.h"
 #include "qt7/screens/run/entries.h"
@@ -28,7 +29,6 @@ class Run : public Requests {
     reset_run_record();
     forget_history();
     XdvRun = kMayExecute | kMayRecover;
-    EXPECT_EQ(open_block_list(), 0);
     FakeScreens& window = fake_screens();
     window = {};
     window.AddCall = [this](const char* name, std::function<void()> call) {
@@ -52,7 +52,7 @@ class Run : public Requests {
     };
   }
   ~Run() override {
-    close_block_list();
+    DeleteAllBlocks();
     fake_screens() = {};
     XdvRun = 0;
   }
@@ -377,36 +377,18 @@ TEST_F(Run, HistoryKeepsTheLastTenCommands) {
   EXPECT_EQ(history_command(9), nullptr);
 }
 
-TEST_F(Run, TheBlockStripFollowsTheProgram) {
-  DeleteAllBlocks();
-  const std::string long_text(40000, 't');
-  for (int i = 0; i < 6; ++i) {
-    BlockInfo info;
-    info.title = "BLOCK" + std::to_string(i + 1);
-    info.first = 100 * i;
-    info.last = 100 * i + 50;
-    ASSERT_EQ(AddBlock(info, i == 2 ? long_text : "text"), 0);
-  }
-  BlockHead head;
-  std::string text;
-  ASSERT_EQ(b_get_block(3, head, text), 0);
-  EXPECT_EQ(text, long_text);
-  EXPECT_EQ(head.label, "BLOCK3");
-  EXPECT_NE(b_get_header(7, head), 0);
+TEST_F(Run, TheEditorsBlocksHoldWhatTheStoreHadNoRoomFor) {
+  std::string crowded = "C = GEOM/CIRCLE;\n";
+  while (crowded.size() < 2 * kBlockRoom) crowded += "MEASURE/; 1, 2, 3, 0, 0, 1\n";
+  ASSERT_EQ(compile("A=1\n! why\nB=2\n" + crowded + "DONE/;\nD=4\n"), kErrTextTooLong);
+  ASSERT_EQ(BuildAscii(), 0);
+  BlockList list;
+  ASSERT_EQ(blocks_with_all_lines(list), 0);
+  EXPECT_EQ(list.as_text(), tree.read(kText));
+  EXPECT_EQ(list.b_get_block(2)->text, "! why\nB          =2\n");
 
-  const auto centre = [](int64_t position) {
-    LocateBlock(position, false);
-    return block_strip().number[kStripCentre];
-  };
-  LocateBlock(230, true);  // nothing is shown
-  EXPECT_EQ(block_strip().number[kStripCentre], 0);
-  EXPECT_EQ(centre(230), 3);
-  EXPECT_EQ(block_strip().number, (std::array{1, 2, 3, 4, 5}));
-  EXPECT_EQ(centre(270), 4);  // between two blocks: the one ahead
-  EXPECT_EQ(centre(170), 2);  // and on the way back the one before
-  EXPECT_EQ(centre(0), 1);
-  EXPECT_EQ(block_strip().number, (std::array{0, 0, 1, 2, 3}));
-  EXPECT_EQ(centre(9999), 6);
+  ASSERT_EQ(mark_half_built(true), 0);
+  EXPECT_EQ(blocks_with_all_lines(list), kErrRead);
 }
 
 }  // namespace

@@ -39,6 +39,24 @@ TEST_F(KeptSitting, ATerminateRequestWritesWhatWasLearned) {
   EXPECT_EQ(tree.read(kept), kFormer);
 }
 
+TEST_F(KeptSitting, ATerminateRequestDropsOnlyTheOpenFeature) {
+  set_setting(setting::kMoveMode, 0);  // by hand
+  set_setting(setting::kDccMode, 0);
+  set_setting(setting::kMoreHitsInLearn, 0);
+  write_macro("LEARN.MAC", "P1 = MACRO/POINT;\nP2 = MACRO/POINT;\nC3 = MACRO/CIRCLE;\n");
+  learn_at_machine();
+  const std::string top = "20 20 5  0 0 -1";
+  for (int feature = 1; feature <= 3; ++feature) await_hits(0), touch(top);
+  await("measure", "1 of 4");
+  terminate();
+  EXPECT_THAT(learned_text(), testing::ContainsRegex("P1 = GEOM/POINT.*P2 = GEOM/POINT[^=]*$"));
+  EXPECT_THAT(learned_text(), EndsWith("HITS; 1\nDONE/;\nENDOF/PROGRAM;\n"));
+  run_learned();
+  for (int feature = 1; feature <= 2; ++feature) await("MeasureScreen"), touch(top);
+  EXPECT_EQ(next_state(), kIsIdle);
+  EXPECT_EQ(tree.read(kept), kFormer);
+}
+
 TEST_F(KeptSitting, ASignalKeepsTheFeaturesThatAMacroHasFinished) {
   const auto point = [](const std::string& name) {
     return name + " = GEOM/POINT;\nRECALL/FEATURE; P0\n";

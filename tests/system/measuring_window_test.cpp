@@ -42,7 +42,6 @@ TEST_F(MeasuringWindow, AnInterruptEndsItInOrder) {
   kill(program, SIGINT);
   EXPECT_TRUE(wait_for([&] { return ended(program); }));
   EXPECT_FALSE(tree.exists("/u/tmp/Dbuf"));
-  EXPECT_FALSE(tree.exists("/u/tmp/Dblock"));
 }
 
 TEST_F(MeasuringWindow, EndsWhenTheServerWasKilled) {

@@ -252,8 +252,7 @@ void main_exit(int code) {
     lprintf(0, "QT7: the learned text can't be written, %d\n", error);
     if (code >= 0) code = error;  // such an end keeps the stored program
   }
-  for (const char* scratch : {"/u/tmp/Dbuf", "/u/tmp/Dblock"})
-    if (remove_file(scratch)) mp(5, "main_exit: %s can't be removed\n", scratch);
+  if (remove_file("/u/tmp/Dbuf")) mp(5, "main_exit: Dbuf can't be removed\n");
   code < 0 ? QT_fatal(code) : QT_fin(code);
   std::_Exit(0);  // only without the module that ends the process
 }

@@ -99,14 +99,10 @@ class RememberedDefaults : public ArgumentDefaults {
 class BlockListView : public ProgramView {
  public:
   int AddBlock(const BlockInfo& info, std::string_view text) override {
-    const int result = qt7::AddBlock(info, text);
-    if (result) mp(5, "AddBlock: %s: %d\n", info.title.str().c_str(), result);
-    return result;
+    return qt7::AddBlock(info, text), kOk;
   }
-  int DeleteAllBlocks() override { return qt7::DeleteAllBlocks(); }
-  void LocateBlock(int64_t command, bool only_when_shown) override {
-    qt7::LocateBlock(command, only_when_shown);
-  }
+  int DeleteAllBlocks() override { return qt7::DeleteAllBlocks(), kOk; }
+  void LocateBlock(int64_t command, bool) override { set_block_position(command); }
   int SubLevelInc() override { return qt7::SubLevelInc(); }
 };
 

@@ -29,8 +29,8 @@
 namespace qt7 {
 namespace {
 
-constexpr int kGoOnAtLine = 4306, kSearchFor = 4312;
 constexpr int kRows = 16;
+constexpr int kGoOnAtLine = 4306, kGoOnAtBlock = 4307, kSearchFor = 4312;
 enum JumpButton { kEsc = 1, kHelp = 2, kOkButton = 4 };
 
 constexpr WidgetRow kParts[] = {
@@ -56,6 +56,11 @@ struct JumpScreen {
   int line = 1;
 } screen;
 Question question("jump2line_entry");
+
+struct JumpByBlocks {
+  int64_t* position = nullptr;  // null: nobody waits for it
+  int wait_level = 0;
+} by_blocks;
 
 // OK is there only where the program can go on.
 void choose(int line) {
@@ -118,13 +123,25 @@ void j2l_create() {
   on_press(form["xjumpHELP"], question.help(kHelp, "j2l_help", "JUMP2LINE"));
 }
 
+bool jump2block_cmds(char tag, int64_t position) {
+  if (!by_blocks.position) return false;
+  if (tag == 'o' && !MsgeConfirm("JUMP2LINE", GetSID(kGoOnAtBlock) + " ?")) return false;
+  if (tag == 'o') *by_blocks.position = position;
+  end_wait(by_blocks.wait_level, "jump2block_cmds", tag == 'o' ? kOk : kErrAborted);
+  return true;
+}
+
 int jump2line_entry(int64_t& position, int line) {
   mp(3, "%s: %s %lld\n", "jump2line_entry", current_program().program_name.c_str(),
      static_cast<long long>(position));
   constexpr int kByBlocks = kJumpByBlocks | kBlocksRun;
   if ((block_flags() & kByBlocks) == kByBlocks && the_corrections().offers(Correction::kBlocks)) {
     const int opened = the_corrections().block_entry("jump", "jump2line_entry()");
-    return opened < 0 ? opened : WaitLoop("jump2line_entry", false);
+    if (opened < 0) return opened;
+    by_blocks = {&position, wait_level() + 1};
+    const int result = WaitLoop("jump2line_entry", false);
+    by_blocks = {};
+    return result;
   }
   const int result = question.ask("", [line] { return j2l_entry(line); });
   if (result == 0) position = JumpLineToOffset(screen.program, screen.line);

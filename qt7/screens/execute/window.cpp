@@ -25,6 +25,7 @@
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/ipc/server_message.h"
 #include "qt7/link/events.h"
+#include "qt7/screens/blocks/block_screens.h"
 #include "qt7/screens/correct/append_screen.h"
 #include "qt7/screens/correct/option_screen.h"
 #include "qt7/screens/correct/step_screen.h"
@@ -150,20 +151,12 @@ int XQ_hook(int32_t command, int result, int32_t& subscription) {
   return command == QT_SESSION ? XQ_session(result) : result;
 }
 
-int BK_hook(int32_t command, int result, int32_t& subscription) {
-  if (command == QT_SESSION) return BK_session(result);
-  if (command != QT_STARTUP) return result;
-  subscription = QT_INIT | QT_SESSION;
-  if (const int error = open_block_list()) return error;
-  return result;
-}
-
 }  // namespace
 
 void register_execute_hooks() {
   set_hook("XQ_hook", XQ_hook);
-  set_hook("BK_hook", BK_hook);
   set_hook("HIST_hook", HIST_hook);
+  register_block_screens();
 }
 
 Form x_screen(const char* name, std::span<const WidgetRow> parts) {

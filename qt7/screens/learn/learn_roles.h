@@ -11,6 +11,9 @@
 #include "qt7/screens/automatic/auto_window.h"
 #include "qt7/screens/automatic/learned_moves.h"
 #include "qt7/screens/automatic/scan_progress.h"
+#include "qt7/screens/blocks/block_editor.h"
+#include "qt7/screens/blocks/block_screens.h"
+#include "qt7/screens/blocks/block_view.h"
 #include "qt7/screens/correct/learn_loop.h"
 #include "qt7/screens/learn/next_steps.h"
 #include "qt7/screens/measure/counter_window.h"
@@ -64,22 +67,26 @@ class LearnWindows : public NoLearnScreens {
   // Scans
 };
 
-class CorrectionWindows : public NoCorrections {
+class CorrectionWindows : public Corrections {
  public:
+  bool offers(Correction) override { return true; }
+
   // Stepping and appending
   void a_entry(RunRequest& request) override { qt7::a_entry(request); }
   void a_loop(RunRequest& request) override { qt7::a_loop(request); }
 
   // Blocks
+  int block_entry(const char* purpose, const char* caller) override {
+    return qt7::block_entry(purpose, caller);
+  }
 
   // Arguments
-  bool offers(Correction screen) override { return screen == Correction::kArguments; }
   int arg_entry(pcd& record, int origin, const char* word) override {
     return qt7::arg_entry(record, static_cast<ArgumentOrigin>(origin), word);
   }
 };
 
-class CompanionWindows : public NoCompanions {
+class CompanionWindows : public Companions {
  public:
   // The palette
   void pal_up() override { qt7::pal_up(); }
@@ -87,6 +94,9 @@ class CompanionWindows : public NoCompanions {
   void destroy_palette() override { pal_destroy(); }
 
   // Blocks
+  void view_up() override { qt7::view_up(); }
+  void view_down() override { qt7::view_down("work area"); }
+  void block_edit_manage(const char* mode) override { qt7::block_edit_manage(mode); }
 };
 
 }  // namespace qt7

@@ -1,146 +1,90 @@
 #include "qt7/screens/run/block_list.h"
 
-#include <cstring>
-#include <limits>
-#include <memory>
-#include <vector>
+#include <string>
+#include <utility>
 
 #include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/log.h"
-#include "qt7/foundation/paths.h"
-#include "qt7/foundation/record_store.h"
+#include "qt7/interpreter/text/write_text.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/store/command_records.h"
+#include "qt7/store/half_built.h"
+#include "qt7/store/program_set.h"
+#include "qt7/store/view_blocks.h"
 
 namespace qt7 {
 namespace {
 
-constexpr const char* kFile = "/u/tmp/Dblock";
-constexpr int kSizeWithoutText = 89;
-
-struct Block {
-  int64_t offset = 0;
-  int text_length = 0;
-};
-
-struct Blocks {
+struct ProgramBlocks {
   int flags = 0;
   int64_t position = 0;
-  std::unique_ptr<RecordFile> file;
-  int64_t end = 0;
-  std::vector<Block> list;
-  BlockStrip strip;
-  int64_t centre_first = 0, centre_last = 0;
-} blocks;
+  BlockList list;
+  int level = 0;  // whose blocks these are
+  int changes = 0;
+} BK;
 
-void forget_centre() {
-  blocks.strip.number = {};
-  blocks.centre_first = blocks.centre_last = 0;
-}
-
-void centre_on(int n) {
-  for (int i = 0; i < kStripBlocks; ++i) {
-    const int shown = n + i - kStripCentre;
-    blocks.strip.number[i] = shown >= 1 && shown <= b_nel() ? shown : 0;
+// A command belongs to the last block that begins at or before it.
+int share_out_commands(BlockList& list) {
+  int n = 0;
+  Block block;
+  const auto finish_block = [&] {
+    if (!block.text.empty()) list.b_put_block(std::make_shared<const Block>(std::move(block)));
+  };
+  Co co;
+  for (std::string lines; ReadCoRTL(co); block.text += lines) {
+    while (n < BK.list.b_nel() && BK.list.b_get_block(n + 1)->first <= co.CommOffset) {
+      finish_block();
+      const Block& head = *BK.list.b_get_block(++n);
+      block = {head.icon, head.letter, head.label, head.first, head.last, {}};
+    }
+    if (const int error = command_text(co, lines)) return error;
   }
-  if (blocks.strip.refresh) blocks.strip.refresh();
+  finish_block();
+  return ReadErrorRTL();
 }
 
 }  // namespace
 
-int block_flags() { return blocks.flags; }
-void set_block_flags(int flags) { blocks.flags = flags; }
-void set_block_position(int64_t position) { blocks.position = position; }
-BlockStrip& block_strip() { return blocks.strip; }
-
-int open_block_list() {
-  DeleteAllBlocks();
-  blocks.file = std::make_unique<RecordFile>();
-  const int result = blocks.file->create(kFile);
-  if (result) blocks.file.reset();
-  return result;
-}
-
-void close_block_list() {
-  DeleteAllBlocks();
-  blocks.file.reset();
-  remove_file(kFile);
-}
+int block_flags() { return BK.flags; }
+void set_block_flags(int flags) { BK.flags = flags; }
 
 int BK_session(int rc) {
   set_block_flags(IntConf(setting::kMenuByName) == 0 ? kJumpByBlocks | kEditBlocks : 0);
-  blocks.strip.shown = false;
-  blocks.position = 0;
-  forget_centre();
+  BK.position = 0;
+  GetBlockAddr().info.text_room = kBlockRoom;
   return rc;
 }
 
-int AddBlock(const BlockInfo& info, std::string_view text) {
-  if (!blocks.file) return kErrNotOpen;
-  BlockHead head;
-  const size_t size = kSizeWithoutText + text.size();
-  if (size <= std::numeric_limits<int16_t>::max()) head.size = static_cast<int16_t>(size);
-  head.icon = info.icon.view();
-  head.letter = info.letter;
-  head.label = info.title.view().substr(0, 24);
-  head.first = info.first;
-  head.last = info.last;
-  std::vector<char> record(size);
-  std::memcpy(record.data(), &head, sizeof head);
-  std::memcpy(record.data() + sizeof head, text.data(), text.size());
-  if (const int error = blocks.file->write(blocks.end, record.data(), static_cast<int>(size)))
-    return error;
-  blocks.list.push_back({blocks.end, static_cast<int>(text.size())});
-  blocks.end += static_cast<int64_t>(size);
-  if (learning() && blocks.strip.shown) LocateBlock(info.first, false);
-  return 0;
+void AddBlock(const BlockInfo& info, std::string_view text) {
+  if (info.kind == 0) return;  // the record that ends the section
+  BK.list.b_put_block(make_block(info, std::string(text)));
+  BK.level = SubLevel;
+  ++BK.changes;
+  if (learning()) set_block_position(info.first);
 }
 
-int DeleteAllBlocks() {
-  blocks.list.clear();
-  blocks.end = 0;
-  blocks.position = 0;
-  forget_centre();
-  return 0;
+void DeleteAllBlocks() {
+  BK.list.b_reset();
+  BK.level = SubLevel;
+  ++BK.changes;
 }
 
-bool IsBlockEmpty() { return blocks.list.empty(); }
-int b_nel() { return static_cast<int>(blocks.list.size()); }
+bool IsBlockEmpty() { return BK.list.b_nel() == 0; }
+const BlockList& program_blocks() { return BK.list; }
+bool blocks_are_of_this_level() { return BK.level == SubLevel; }
 
-int b_get_header(int n, BlockHead& head) {
-  if (n < 1 || n > b_nel()) return kErrNoRecord;
-  return blocks.file->read(blocks.list[n - 1].offset, &head, sizeof head);
-}
+void set_block_position(int64_t position) { BK.position = position; }
+int64_t block_position() { return BK.position; }
+int block_list_changes() { return BK.changes; }
 
-int b_get_block(int n, BlockHead& head, std::string& text) {
-  if (const int error = b_get_header(n, head)) return error;
-  const Block& block = blocks.list[n - 1];
-  text.resize(block.text_length);
-  return blocks.file->read(block.offset + int64_t{sizeof head}, text.data(), block.text_length);
-}
-
-void LocateBlock(int64_t position, bool only_when_shown) {
-  blocks.position = position;
-  if ((only_when_shown && !blocks.strip.shown) || IsBlockEmpty()) return;
-  const int before = blocks.strip.number[kStripCentre];
-  int n = before;
-  BlockHead head;
-  const auto step_to = [&](int next) {
-    if (b_get_header(next, head)) return false;
-    n = next;
-    blocks.centre_first = head.first;
-    blocks.centre_last = head.last;
-    return true;
-  };
-  if (n == 0 && !step_to(1)) return;
-  if (position < blocks.centre_first) {
-    while (n > 1 && position < blocks.centre_first && step_to(n - 1)) {
-    }
-  } else {
-    while (n < b_nel() && position > blocks.centre_last && step_to(n + 1)) {
-    }
-  }
-  if (n != before) centre_on(n);
+int blocks_with_all_lines(BlockList& list) {
+  list.b_reset();
+  if (is_half_built()) return kErrRead;
+  int64_t position = 0;
+  if (const int error = RewindCoRTL(position)) return error;
+  const int result = share_out_commands(list);
+  const int back = SetPosRTL(kCommandSection, position);
+  return result ? result : back;
 }
 
 }  // namespace qt7

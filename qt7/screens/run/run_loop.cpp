@@ -45,7 +45,7 @@ void doxeq_init(int64_t start) {
   WaitSet("doxeq_init", 0, false);  // a pause asked for earlier doesn't count any more
   if (start == 0) window.TextScreen("");
   window.x_down("doxeq_init");
-  LocateBlock(start, false);
+  set_block_position(start);
   window.flush_events();
 }
 

@@ -52,7 +52,8 @@ constexpr Face kFaces[] = {{"", "", kGray, 0},
                            {"GenChangeMsg", "CHANGE.ICN", kGreen, 608},
                            {"ISidodMsg", "IDODIS.ICN", kGreen, 609},
                            {"ICidodMsg", "IDODIC.ICN", kGreen, 610},
-                           {"OCidodMsg", "IDODOC.ICN", kGreen, 611}};
+                           {"OCidodMsg", "IDODOC.ICN", kGreen, 611},
+                           {"Escape", "TRASH.ICN", kRed, 1538}};
 
 enum ButtonRole { kEsc, kAux, kAux2, kOk, kHelp, kRoles };
 constexpr char kLetters[kRoles] = {kAnswerEsc, kAnswerAux, kAnswerAux2, kAnswerOk, 'H'};

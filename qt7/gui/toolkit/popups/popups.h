@@ -28,7 +28,8 @@ enum ButtonFace {
   kChangeFace,
   kInsideFace,
   kInsideCornerFace,
-  kOutsideCornerFace
+  kOutsideCornerFace,
+  kDiscardFace
 };
 
 // All four are made once, after the main window stands. MsgeIsReady: messages can be shown.

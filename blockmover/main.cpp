@@ -1,0 +1,62 @@
+// blockmover [PART] [DEBUG WORDS]: moves blocks within and between part programs.
+#include <algorithm>
+#include <cstdio>
+#include <string>
+
+#include "blockmover/main_window.h"
+#include "blockmover/part_reader.h"
+#include "qt7/foundation/config.h"
+#include "qt7/foundation/dirs.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/log.h"
+#include "qt7/foundation/wait_loop.h"
+#include "qt7/gui/toolkit/plain_program.h"
+#include "qt7/gui/toolkit/popups/popups.h"
+
+namespace qt7::blockmover {
+namespace {
+
+constexpr std::size_t kLongestPartName = 14;
+
+std::string take_part_name(int& argc, char** argv) {
+  if (argc < 2 || argv[1][0] == '-') return {};
+  const std::string name = std::string(argv[1]).substr(0, kLongestPartName);
+  std::copy(argv + 2, argv + argc + 1, argv + 1);
+  --argc;
+  return name;
+}
+
+void edit(const std::string& part, int argc, char** argv) {
+  Widget form = start_plain_program(
+      argc, argv,
+      {.name = "BLOCKMOVER",
+       .title = "Block Editor",
+       .interface_files = {"blockmover_main.uid", "blockmover.uid"},
+       .callbacks = {{"BlockCmds", BlockCmds}, {"BlockPartCmds", BlockPartCmds}},
+       .help_index = "HELP.IDX"});
+  dirLang(GetLangDir());
+  block_create(form);
+  show_plain_program();
+  if (const int error = InitializeBI()) {
+    MsgeMsg("MAINERR", "block_init\n" + GetError(error));
+    return;
+  }
+  if (block_init(part)) WaitLoop("main", false);
+  FreeBI();
+}
+
+}  // namespace
+}  // namespace qt7::blockmover
+
+int main(int argc, char** argv) {
+  std::printf("Block Editor Starting...\n");
+  const std::string part = qt7::blockmover::take_part_name(argc, argv);
+  argc = qt7::debug_init(argc, argv);
+  if (argc <= 0) {
+    std::printf("Block editor exiting...\n");
+    return 0;
+  }
+  qt7::blockmover::edit(part, argc, argv);
+  std::printf("BlockEditor Exiting...\n");
+}

@@ -1,0 +1,58 @@
+#include "qt7/gui/blocks/block_list.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/store/records.h"
+
+namespace qt7 {
+
+SharedBlock make_block(const BlockInfo& head, std::string text) {
+  return std::make_shared<const Block>(Block{head.icon.str(), head.letter, head.title.str(),
+                                             head.first, head.last, std::move(text)});
+}
+
+SharedBlock BlockList::b_get_block(int n) const { return has(n) ? blocks_[n - 1] : nullptr; }
+
+SharedBlock BlockList::b_cut_block(int n) {
+  SharedBlock block = b_get_block(n);
+  if (block) blocks_.erase(blocks_.begin() + (n - 1));
+  return block;
+}
+
+void BlockList::b_put_block(SharedBlock block, int after) {
+  blocks_.insert(has(after) ? blocks_.begin() + after : blocks_.end(), std::move(block));
+}
+
+int BlockList::b_update_block(int n, std::string text) {
+  if (!has(n)) return kErrNoRecord;
+  if (text.size() >= kBlockRoom) return kErrTextTooLong;
+  Block changed = *blocks_[n - 1];
+  changed.text = std::move(text);
+  blocks_[n - 1] = std::make_shared<const Block>(std::move(changed));
+  return kOk;
+}
+
+std::string BlockList::as_text(int first, int last) const {
+  std::string text;
+  for (int n = std::max(first, 1); n <= std::min(last, b_nel()); ++n) {
+    const std::string& lines = blocks_[n - 1]->text;
+    text += lines;
+    if (!lines.empty() && !lines.ends_with('\n') && !lines.ends_with('\r')) text += '\n';
+  }
+  return text;
+}
+
+int BlockList::locate(int64_t position, int from) const {
+  if (blocks_.empty()) return 0;
+  int n = std::clamp(from, 1, b_nel());
+  if (position < blocks_[n - 1]->first) {
+    while (n > 1 && position < blocks_[n - 1]->first) --n;
+  } else {
+    while (n < b_nel() && position > blocks_[n - 1]->last) ++n;
+  }
+  return n;
+}
+
+}  // namespace qt7

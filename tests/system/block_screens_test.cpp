@@ -1,0 +1,126 @@
+// Programs are viewed, entered, edited and continued by blocks, in the real window.
+#include <csignal>
+
+#include "tests/support/pictures.h"
+#include "tests/system/block_sitting.h"
+
+namespace qt7::test {
+namespace {
+
+using testing::HasSubstr;
+
+class Blocks : public BlockSitting {
+ protected:
+  static constexpr const char* kABC = "A=1\nB=2\nC=3\nENDOF/PROGRAM;\n";
+
+  void learn_behind_first_block() {
+    append(kABC);
+    edit_blocks();
+    EXPECT_EQ(command("bARROW0"), "1");
+    press("bINSERT");
+    answer("AppendScreen", "xappendCONTINUE");
+    await("ContinueLearn");
+    learn("V=9");
+  }
+  std::string packed() {
+    std::string text = tree.read(kText);
+    std::erase(text, ' ');
+    return text;
+  }
+};
+
+TEST_F(Blocks, CommandsAreInsertedScreenshot) {
+  learn_behind_first_block();
+  picture("insert-mode");
+  EXPECT_TRUE(hands.sees("keyINSERT"));
+  end_learning();
+  EXPECT_EQ(packed(), "A=1\nV=9\nB=2\nC=3\nENDOF/PROGRAM;\n");
+}
+
+TEST_F(Blocks, TheInsertButtonJoinsTheTailAndOpensTheEditor) {
+  learn_behind_first_block();
+  press("keyINSERT");
+  editor();
+  EXPECT_EQ(command("bARROW5"), "4");
+  press("bOK"), reply("Quit Editor?", "msgeOK");
+  answer("AppendScreen", "xappendCONTINUE");
+  await("ContinueLearn");
+  EXPECT_FALSE(hands.sees("keyINSERT"));
+  learn("W=8");
+  end_learning();
+  EXPECT_EQ(packed(), "A=1\nV=9\nB=2\nC=3\nW=8\nENDOF/PROGRAM;\n");
+}
+
+TEST_F(Blocks, ATerminateRequestJoinsTheTail) {
+  learn_behind_first_block();
+  send(pass_through(program, kTerminateProgram));
+  EXPECT_EQ(next_state(), kIsIdle);
+  EXPECT_EQ(packed(), "A=1\nV=9\nB=2\nC=3\nENDOF/PROGRAM;\n");
+}
+
+TEST_F(Blocks, AKillLeavesTheOldProgramWhole) {
+  learn_behind_first_block();
+  kill(program, SIGKILL);
+  EXPECT_TRUE(wait_for([&] { return ended(program); }));
+  run("progdump");
+  EXPECT_THAT(packed(), testing::StartsWith("A=1\nB=2\nC=3\n"));
+}
+
+TEST_F(Blocks, TheEditorKeepsItsChangesUntilTheyAreWrittenScreenshot) {
+  const std::string large = "TOP=GEOM/PLANE;\n" + std::string(220, '\n') + "DONE/;\n";
+  std::string comments;
+  while (comments.size() < 33000) comments += "!" + std::string(99, 'c') + "\n";
+  append(comments + large + "B=2\nC=3\nENDOF/PROGRAM;\n");
+  edit_blocks();
+  EXPECT_FALSE(hands.sees("bPAST"));
+  EXPECT_EQ(go_to("99"), "3");
+  EXPECT_EQ(go_to("two"), "3");
+  EXPECT_EQ(command("bCUT"), "2");
+  EXPECT_EQ(command("bICON1"), "1");
+  EXPECT_EQ(command("bPAST"), "2");
+  EXPECT_EQ(command("bPAST"), "3");
+  command("bICON2");
+  hands.fill("bEDITA", "D=4");
+  picture("block-editor");
+  press("bICON1"), reply("Take it?", "msgeESC");
+  EXPECT_EQ(editor(), "3");
+  press("bOK"), reply("Take it?", "msgeOK");
+
+  const std::string before = tree.read(kText), aside = tree(kText).string() + ".aside";
+  std::filesystem::rename(tree(kText), aside);
+  std::filesystem::create_symlink("/dev/full", tree(kText));
+  reply("Save Changes", "msgeOK"), reply("can't be written", "msgeOK"), editor();
+  std::filesystem::rename(aside, tree(kText));
+  press("bOK"), reply("Save Changes", "msgeOK");
+  await("AppendScreen");
+  EXPECT_EQ(packed(), comments + large + "C=3\nD=4\nB=2\n");
+}
+
+TEST_F(Blocks, ARunIsViewedAndGoesOnAtABlockScreenshot) {
+  const auto writes = [](const char* icon, const std::string& label) {
+    return "MACRO/START; " + (icon + (", B, " + label)) + "\nFILE/WRITE; SCREEN, \"" + label +
+           "\"\nMACRO/END;\n";
+  };
+  execute(writes("G_PLANE.ICN", "TOP") + "V=NOSUCH\n" + writes("G_CIRCLE.ICN", "BORE") +
+          writes("G_SLOT.ICN", "SLOT") + "PROGRAM/PAUSE; \"last\"\nENDOF/PROGRAM;\n");
+  next_state();
+  answer("ErrorRecScreen", "xVIEW");
+  await_sight("bMOVE");
+  picture("block-view");
+  press("bMOVE");
+  press_until_seen("xerrJUMP2BLOCK", "jumpFORM/bESC");
+  EXPECT_EQ(await("jump2block"), "2");
+  press("bjICON4");
+  EXPECT_EQ(await("jump2block"), "4");
+  picture("block-jump");
+  press("jumpFORM/bOK"), reply("Go on", "msgeOK");
+  await("PauseScreen");
+  EXPECT_EQ(written, "TOPSLOT");
+  await_sight("bMOVE");  // the view is back
+  picture("block-view-follows");
+  send(pass_through(program, kTerminateProgram));
+  await_sight("bMOVE", false);
+}
+
+}  // namespace
+}  // namespace qt7::test
