@@ -151,7 +151,9 @@ int write_with_end() {
 int leave_level() {
   if (!binsert_on()) return write_with_end();
   const int error = join_tail(true);
-  if (error) name_level(std::exchange(real_texts[SubLevel], {}));
+  if (!error) return kOk;
+  BuildAscii();
+  name_level(std::exchange(real_texts[SubLevel], {}));
   return error;
 }
 

@@ -4,6 +4,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
+#include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/gui/blocks/block_pane.h"
@@ -131,7 +132,8 @@ int open_editor() {
   editor.blockDIRTY = false;
   keep_for_pasting(nullptr);
   set_usable(editor.form["bINSERT"], !binsert_on());
-  show_fitted(editor.form["bTITLE"], GetTextPtr(kText20, kTitle) + " " + GetNameRTL(-2), kFont18);
+  const std::string name = SubLevel == 0 ? current_part() : GetNameRTL(-2);
+  show_fitted(editor.form["bTITLE"], GetTextPtr(kText20, kTitle) + " " + name, kFont18);
   m_up(editor.form.widget(), "BLOCK EDITOR");
   editor.pane.show(editor.blocks, editor.blocks.locate(block_position(), editor.blocks.b_nel()));
   return kOk;

@@ -110,7 +110,10 @@ class ModeScreens : public Screens {
   void x_entry() override { qt7::x_entry(); }
   void learn_entry() override { qt7::learn_entry(); }
   void append_entry() override { qt7::append_entry(); }
-  void edit_program() override { executeeditor_entry("BLOCK"); }
+  void edit_program() override {
+    SetNeedPreprocess(1);  // the joined text may have an end, which appending takes off
+    executeeditor_entry("BLOCK");
+  }
   bool terminate_run() override { return qt7::terminate_run(); }
   bool execute_run_active() override { return IsExecRun(); }
   int ExecRun(int result) override { return qt7::ExecRun(result); }
