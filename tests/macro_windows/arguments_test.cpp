@@ -1,6 +1,7 @@
 // The argument screen and the palettes, at a desk.
 #include "qt7/foundation/argument_db.h"
 #include "qt7/foundation/command_db.h"
+#include "qt7/foundation/errors.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/gui/frame/command_catalogue.h"
 #include "qt7/gui/learn/command_buffer.h"
