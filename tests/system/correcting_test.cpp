@@ -37,6 +37,7 @@ class Correcting : public LearnSitting {
     request(kLearnPart, kAppendToPart | how, text);
     question("AppendScreen");
   }
+  void learn_anew() { request(kLearnPart, 0, "OLD = 1\n"); }
   void confirm(const std::string& words) {
     EXPECT_THAT(question("msge_manage"), HasSubstr(words));
     press("msgeOK");
@@ -173,34 +174,43 @@ TEST_F(Correcting, ArgumentsAreChangedAtAStop) {
   EXPECT_EQ(end_learning(), " PROGRAM/DELAY; 0\n" + writes("a") + kEnd);
 }
 
-TEST_F(Correcting, LearningRunsASubroutineAndEditsTheProgram) {
-  write_macro("LEARN.MAC", subroutine("N = 1\n"));
-  begin_learning();
+TEST_F(Correcting, ASubroutineThatIsCalledWhileLearningRunsAtOnce) {
+  write_macro("LEARN.MAC", subroutine("N = 1\n" + writes("s")));
+  learn_anew(), await("learn_entry");
   key_in("EXEC/SUBROUTINE; SUB");
   confirm("SUB");
+  written.clear();
   question("AppendScreen");
+  EXPECT_EQ(written, "s");
   learn_on();
   learn("FILE/WRITE; SCREEN, \"%g\", N");
-
-  use_editor("echo 'FILE/WRITE; SCREEN, \"e\"' >> \"$1\"");
-  key_in("EXEC/TEXT; TEXT");
-  await("AppendScreen");
-  learn_on();
-  key_in("EXEC/PROGRAM;");
-  await("AppendScreen");
-  written.clear();
-  restart();
-  question("AppendScreen");
-  EXPECT_EQ(written, "1e");
-  learn_on();
   EXPECT_THAT(end_learning(),
-              testing::EndsWith("\nEXEC/SUBROUTINE; SUB\nFILE/WRITE; SCREEN, \"%g\", N\n" +
-                                writes("e") + kEnd));
+              testing::EndsWith("\nEXEC/SUBROUTINE; SUB\nFILE/WRITE; SCREEN, \"%g\", N\n" + kEnd));
+}
+
+TEST_F(Correcting, WhatWasLearnedIsEditedOrRunAndLearningGoesOn) {
+  use_editor("echo 'FILE/WRITE; SCREEN, \"e\"' >> \"$1\"");
+  for (const auto& [how, edited] : {std::pair{"LLF", ""}, {"TEXT", "e"}}) {
+    // The subroutine's start has the line before it written, which #RUN would drop.
+    write_macro("LEARN.MAC", "N = 0\n" + subroutine("N = 1\n") + "#RUN " + how + "\n");
+    std::filesystem::remove_all(tree("/u/qt7/usr_data/sub"));
+    std::filesystem::create_directories(tree("/u/qt7/usr_data/sub"));
+    learn_anew();
+    await("AppendScreen");
+    written.clear();
+    restart();
+    question("AppendScreen");
+    EXPECT_EQ(written, edited);
+    learn_on();
+    learn("W = 9");
+    EXPECT_THAT(end_learning(),
+                testing::EndsWith("\nN = 0\n" + (*edited ? writes("e") : "") + "W = 9\n" + kEnd));
+  }
 }
 
 TEST_F(Correcting, ASubroutineThatFailedIsContinuedOrLeft) {
   write_macro("LEARN.MAC", "SIZE = 1\n" + subroutine("M = SIZE + 1\n"));
-  begin_learning();
+  learn_anew(), await("learn_entry");
   end_learning();
   const auto fail_in_it = [this] {
     restart();
@@ -219,12 +229,12 @@ TEST_F(Correcting, ASubroutineThatFailedIsContinuedOrLeft) {
   key_in("SUBROUTINE/END;");
   EXPECT_THAT(await("AppendScreen"), HasSubstr("[0]"));
   EXPECT_THAT(tree.read("/u/qt7/usr_data/sub/SUB"),
-              testing::ContainsRegex("M += SIZE . 1\nK += 2\n +SUBROUTINE/END;\n$"));
+              testing::ContainsRegex("M += +SIZE . 1\nK += 2\n +SUBROUTINE/END;\n$"));
 }
 
 TEST_F(Correcting, AMacroGoesOnBehindTheSubroutineThatItRan) {
   write_macro("LEARN.MAC", subroutine("N = 1\n") + "EXEC/SUBROUTINE; SUB\nAFTER = 2\n");
-  request_learning();
+  learn_anew();
   confirm("SUB");
   await("ContinueLearn");
   EXPECT_THAT(end_learning(), testing::EndsWith("\nEXEC/SUBROUTINE; SUB\nAFTER = 2\n" + kEnd));

@@ -45,6 +45,11 @@ class RunnerFaults : public RunningMachine {
   }
 };
 
+TEST_F(RunnerFaults, WithoutADisplayEachStopIsPrintedAndContinued) {
+  EXPECT_THAT(outcome(true, "STEP/STATE; ON\nA = 1\nFILE/WRITE; SCREEN, \"%g\\n\", A\n"),
+              testing::MatchesRegex("A += 1\n +FILE/WRITE.*\n +FILE/WRITE.*\n1\nstatus 0\n"));
+}
+
 struct Fault {
   bool window;
   const char* victim;  // the end of its name; empty: all, as by the terminal

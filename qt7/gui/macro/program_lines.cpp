@@ -228,6 +228,9 @@ int macro_dollf(const std::string& line) {
     screen_values().reference_length_on = true;
     return screen_values().reference_length.clear(), kOk;
   }
+  // What the macro has learned so far belongs to the calling program.
+  if (code == op::kSubroutineStart)
+    if (const int error = flush_macrofile("macro_dollf")) return error;
   if (code >= op::kMacroStart && code <= op::kMacroArrow) return do_macro(target_record(), source);
   if (code == op::kMacroReport) return do_macro_report(target_record(), source);
   return (is_element(code) ? do_macro_element : do_llf)(target_record(), source);
