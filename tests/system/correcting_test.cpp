@@ -1,4 +1,6 @@
-// Programs are stepped through, corrected and continued in the real window, at a desk.
+// Programs are stepped through, corrected and continued in the real window.
+#include <csignal>
+
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/run_flags.h"
 #include "tests/support/pictures.h"
@@ -15,13 +17,12 @@ std::string subroutine(const std::string& lines) {
 }
 const std::string kABC = writes("a") + writes("b") + writes("c"), kEnd = "ENDOF/PROGRAM;\n";
 
-class Correcting : public LearnSitting {
+class CorrectingAnywhere : public LearnSitting {
  protected:
-  Correcting() {
+  CorrectingAnywhere() {
     write_macro("LEARN.MAC", "! nothing\n");
     std::filesystem::create_directories(tree("/u/qt7/usr_data/sub"));
     set_setting(setting::kAutoExecute, 0);
-    start_window(kAtADesk);
   }
 
   void request(PassThroughRequest what, int32_t how, const std::string& text) {
@@ -57,6 +58,11 @@ class Correcting : public LearnSitting {
     std::filesystem::permissions(tree(path), std::filesystem::perms::owner_all);
   }
   void use_editor(const std::string& commands) { use_script("/u/qt7/shell/dovi", commands); }
+};
+
+class Correcting : public CorrectingAnywhere {
+ protected:
+  Correcting() { start_window(kAtADesk); }
 };
 
 TEST_F(Correcting, ACommandIsInsertedAndOneDeletedInStepsScreenshot) {
@@ -238,6 +244,42 @@ TEST_F(Correcting, AMacroGoesOnBehindTheSubroutineThatItRan) {
   confirm("SUB");
   await("ContinueLearn");
   EXPECT_THAT(end_learning(), testing::EndsWith("\nEXEC/SUBROUTINE; SUB\nAFTER = 2\n" + kEnd));
+}
+
+TEST_F(Correcting, AFailedJumpListOrReturnToLearningLeavesTheAppendScreen) {
+  std::string too_long = "MACRO/START;\n";  // for one block
+  while (too_long.size() < 60000) too_long += "! " + std::string(100, '-') + "\n";
+  request(kLearnPart, kAppendToPart, too_long + "MACRO/END;\nW = 1\n");
+  answer("ErrorRecScreen", "xerrABORT");
+  question("AppendScreen");
+  std::filesystem::create_directories(tree("/u/tmp/QT7_1J2L/in the way"));
+  for (const char* button : {"xappendJUMP2LINE", "xappendCONTINUE"}) {
+    press(button);
+    answer("msge_manage", "msgeOK");
+    question("AppendScreen");
+  }
+  kill(program, SIGTERM);
+  EXPECT_TRUE(wait_for([&] { return ended(program); }));
+  EXPECT_THAT(learned_text(), HasSubstr("MACRO/END;\nW = 1\n"));
+}
+
+TEST_F(CorrectingAnywhere, AMoveIsLearnedAnewAtTheMachine) {
+  start_with_part(kPlate, "");
+  append("MOVE/PROBE; 1, 2, 3\n" + writes("a"), kStepMode);
+  restart();
+  stops_before("MOVE/PROBE");
+  press("xstepARGS1");
+  press("xstepMODIFY_All");
+  confirm("anew");
+  answer("move_manage", "autoOK");
+  answer("PauseScreen", "xpauseOK");  // is the way free?
+  stops_before("\"a\"");
+  press("xstepCONTROL_Append");
+  question("AppendScreen");
+  learn_on();
+  const std::string text = end_learning();
+  EXPECT_THAT(text, testing::MatchesRegex(" MOVE/PROBE; [-0-9.]+, [-0-9.]+, [-0-9.]+\nFILE.*"));
+  EXPECT_THAT(text, testing::Not(HasSubstr("1, 2, 3")));
 }
 
 TEST_F(Correcting, TheEditorLosesNothing) {
