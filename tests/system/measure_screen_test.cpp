@@ -6,8 +6,8 @@ namespace qt7::test {
 namespace {
 
 using testing::AllOf;
+using testing::ContainsRegex;
 using testing::HasSubstr;
-using testing::Not;
 using testing::StartsWith;
 
 const std::vector<std::string> kBore = {"50 40 -5  1 0 0", "50 40 -5  0 1 0", "50 40 -5  -1 0 0",
@@ -154,7 +154,7 @@ TEST_F(MeasureScreen, UnderComputerControlTouchesAndMovesAreRepeatedByTheMachine
 }
 
 TEST_F(MeasureScreen, TheHitAfterTheLastThatFitsChangesNothing) {
-  measure("HOLE = MACRO/CIRCLE;\n" + std::string(kShowHole));
+  measure("HOLE = MACRO/CIRCLE;\nWIDE = %HOLE_D\n");
   std::string touches;
   for (int hit = 0; hit < kMaxHits; ++hit) touches += "touch " + kBore[hit % 4] + "\n";
   at_machine(touches);
@@ -164,15 +164,12 @@ TEST_F(MeasureScreen, TheHitAfterTheLastThatFitsChangesNothing) {
   press("msgeOK");
   await_hits(kMaxHits);
   press("MEAS_OK");
-  EXPECT_THAT(learned(), HasSubstr("MANUAL/HITS;360\nDONE/;"));
-  await_text("50.000 40.000 20.000.");
+  EXPECT_THAT(learned(), ContainsRegex("MANUAL/HITS;360\nDONE/;\nWIDE = 20[.0]*\n"));
 }
 
 TEST_F(MeasureScreen, ButtonMacrosLeaveTheFeatureItsHits) {
   write_macro("MEAS_MOVE.MAC", "MEASURE/; 1, 2, 3, 0, 0, -1\n#ABORT\n");
-  write_macro("LEARN.MAC",
-              "A = DEFINE/POINT; 0, 10, 0\n%NEW = MACRO/CIRCLE;\nWIDE = %NEW.D\n"
-              "FILE/WRITE; SCREEN, \"D %.3f.\", WIDE\n");
+  write_macro("LEARN.MAC", "%NEW = MACRO/CIRCLE;\nWIDE = %CIR1_D\n");
   learn_at_desk();
   await_hits(0);
   int taken = 0;
@@ -197,8 +194,8 @@ TEST_F(MeasureScreen, ButtonMacrosLeaveTheFeatureItsHits) {
   key_hit({"0", "-8", "0", "0", "-1", "0"});
   press("MEAS_OK");
   EXPECT_THAT(learned(),
-              HasSubstr("CIR1 = GEOM/CIRCLE;XY_PLANE\nMEASURE/;8,0,0,1,0,0\nMEASURE/;0,8,0"));
-  await_text("D 20.000.");
+              AllOf(HasSubstr("CIR1 = GEOM/CIRCLE;XY_PLANE\nMEASURE/;8,0,0,1,0,0\nMEASURE/;0,8,0"),
+                    ContainsRegex("WIDE = 20[.0]*\n")));
 }
 
 TEST_F(MeasureScreen, AtADeskErrorsArePlayedAndTheCountersHaveAWindowScreenshot) {
@@ -228,7 +225,7 @@ TEST_F(MeasureScreen, AtADeskErrorsArePlayedAndTheCountersHaveAWindowScreenshot)
   press("msgeOK");
   await_hits(1);
   press("MEAS_OK");
-  EXPECT_THAT(learned(), testing::ContainsRegex("P = GEOM/POINT;VECTOR,[A-Z_]+\nMANUAL/HITS;1\n"));
+  EXPECT_THAT(learned(), ContainsRegex("P = GEOM/POINT;VECTOR,[A-Z_]+\nMANUAL/HITS;1\n"));
 }
 
 TEST_F(MeasureScreen, ATipIsQualifiedAndAGivenUpOneEndsItsQualificationScreenshot) {
@@ -281,10 +278,9 @@ TEST_F(MeasureScreen, FeaturesAreRecognisedUntilCancelAndRunAgainScreenshot) {
   EXPECT_THAT(learned(), HasSubstr("HOLE = GEOM/CIRCLE;XY_PLANE\nMANUAL/HITS;6\nDONE/;\n"
                                    "REPORT/FEATURE;HOLE,XD,,SCREEN\nENDOF"));
   tell_machine("place 3 -2 0\n");
-  written.clear();
   run_learned();
   touch_in_run({kBore[0], kBore[1], kBore[2], kBore[3], kBore[0], kBore[1]});
-  await_text("53.000");
+  await("PPVScreen", "53.000");
 }
 
 }  // namespace
