@@ -8,6 +8,7 @@ namespace {
 using testing::AllOf;
 using testing::ContainsRegex;
 using testing::HasSubstr;
+using testing::Not;
 using testing::StartsWith;
 
 const std::vector<std::string> kBore = {"50 40 -5  1 0 0", "50 40 -5  0 1 0", "50 40 -5  -1 0 0",
@@ -193,9 +194,41 @@ TEST_F(MeasureScreen, ButtonMacrosLeaveTheFeatureItsHits) {
   key_hit({"-8", "0", "0", "-1", "0", "0"});
   key_hit({"0", "-8", "0", "0", "-1", "0"});
   press("MEAS_OK");
-  EXPECT_THAT(learned(),
-              AllOf(HasSubstr("CIR1 = GEOM/CIRCLE;XY_PLANE\nMEASURE/;8,0,0,1,0,0\nMEASURE/;0,8,0"),
-                    ContainsRegex("WIDE = 20[.0]*\n")));
+  EXPECT_THAT(learned(), ContainsRegex("CIRCLE;XY_PLANE\nMANUAL/HITS;4\nDONE/;\nWIDE = 20[.0]*\n"));
+}
+
+TEST_F(MeasureScreen, HitsAreCalculatedOrRecalledAndTakenBack) {
+  set_setting(setting::kMoveMode, 1);
+  write_macro("LEARN.MAC", "A = DEFINE/POINT; 5, 6, 7\nHOLE = MACRO/CIRCLE;\nWIDE = %HOLE_D\n");
+  learn_at_desk();
+  await_hits(0);
+  press("MEAS_RECALL");
+  await("inputscreen");
+  picture("recall");
+  press("aRECALL");
+  press("aOK");
+  await_hits(1);
+  press("MEAS_CLEAR");
+  await_hits(0);
+  press("measOFFLINE");
+  press("measOFFLINE");
+  press("MEAS_HIT");
+  await("inputscreen");
+  picture("gen");
+  press("aSELECT-0-3");
+  press("aOK");
+  await("arg_popup");
+  picture("genarg");
+  for (const auto& [field, text] : {std::pair{1, "0"}, {2, "0"}, {3, "0"}, {7, "30"}, {9, "5"}})
+    fill("fdkeybd-" + std::to_string(field), text);
+  press("argOK");
+  await_hits(5);
+  press("MEAS_CLEAR");
+  await_hits(4);
+  press("MEAS_MOVE");
+  await_hits(4);
+  press("MEAS_OK");
+  EXPECT_THAT(learned(), AllOf(Not(HasSubstr("RECALL")), ContainsRegex("xWIDE = 30[.0]*\n")));
 }
 
 TEST_F(MeasureScreen, AtADeskErrorsArePlayedAndTheCountersHaveAWindowScreenshot) {

@@ -179,7 +179,9 @@ int insert_generated(const Co& co, int command, uint32_t extra) {
 
 int take_user_point(const pcd& p) {
   std::array<std::string, 9> texts;
-  for (int i = 0; i < 9; ++i) texts[i] = slot_text(p, i).substr(0, 24);
+  for (int i = 0; i < 9; ++i) texts[i] = varlate_get(p, i).substr(0, 24);
+  for (int i = 3; i < 6; ++i)  // the direction may be left out
+    if (texts[i].empty()) texts[i] = "0";
   return PutUserPoint(texts);
 }
 

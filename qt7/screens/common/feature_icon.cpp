@@ -45,6 +45,8 @@ void EEicon_draw(FeatureIcon& icon, std::string_view file, int x, int y) {
   const Pixmap old = std::exchange(icon.picture, file.empty() ? 0 : load(icon.label, file));
   if (icon.picture && x >= 0 && y >= 0) EEicon_draw_arrow(icon.picture, scaled(x), scaled(y));
   LabelSetPixmap(icon.label, icon.picture ? icon.picture : standard_icons().blank, 0, 0);
+  // The label doesn't draw a new picture of the same size by itself.
+  if (XtWindow(icon.label)) XClearArea(toolkit().display, XtWindow(icon.label), 0, 0, 0, 0, True);
   if (old) XFreePixmap(toolkit().display, old);
 }
 
