@@ -204,8 +204,7 @@ TEST_F(MeasureScreen, HitsAreCalculatedOrRecalledAndTakenBack) {
   await_hits(0);
   press("MEAS_RECALL");
   await("inputscreen");
-  picture("recall");
-  press("aRECALL");
+  press("aMULTIPLE");
   press("aOK");
   await_hits(1);
   press("MEAS_CLEAR");
@@ -214,11 +213,9 @@ TEST_F(MeasureScreen, HitsAreCalculatedOrRecalledAndTakenBack) {
   press("measOFFLINE");
   press("MEAS_HIT");
   await("inputscreen");
-  picture("gen");
   press("aSELECT-0-3");
   press("aOK");
   await("arg_popup");
-  picture("genarg");
   for (const auto& [field, text] : {std::pair{1, "0"}, {2, "0"}, {3, "0"}, {7, "30"}, {9, "5"}})
     fill("fdkeybd-" + std::to_string(field), text);
   press("argOK");
@@ -226,9 +223,14 @@ TEST_F(MeasureScreen, HitsAreCalculatedOrRecalledAndTakenBack) {
   press("MEAS_CLEAR");
   await_hits(4);
   press("MEAS_MOVE");
+  await("arg_popup", "MOVE/PROBE");  // no probe stands anywhere
+  press("argESC");
+  await("msg_manage");
+  press("msgOK");
   await_hits(4);
   press("MEAS_OK");
-  EXPECT_THAT(learned(), AllOf(Not(HasSubstr("RECALL")), ContainsRegex("xWIDE = 30[.0]*\n")));
+  EXPECT_THAT(learned(), AllOf(Not(HasSubstr("RECALL")),
+                               ContainsRegex("MEASURE/;[^\n]*\nDONE/;\nWIDE = 30[.0]*\n")));
 }
 
 TEST_F(MeasureScreen, AtADeskErrorsArePlayedAndTheCountersHaveAWindowScreenshot) {
@@ -283,6 +285,28 @@ TEST_F(MeasureScreen, ATipIsQualifiedAndAGivenUpOneEndsItsQualificationScreensho
   EXPECT_NE(cv()->tip.data.rbyteoffset, -1) << "hits would stay uncompensated";
   const std::string text = learned();
   EXPECT_THAT(text, HasSubstr("= QUALIFY/NEW_TIP;\nMANUAL/HITS;5\nDONE/;\nENDOF"));
+}
+
+TEST_F(MeasureScreen, KeyedInFeaturesEndOnTheResultsScreenAndNameTheirPlane) {
+  learn_at_machine();
+  key_in("TOP = GEOM/PLANE;");
+  await_hits(0);
+  touch_all({"10 10 5  0 0 -1", "90 10 5  0 0 -1", "90 70 5  0 0 -1"});
+  at_machine("done\n");
+  await("res_entry");
+  press("resOK");
+  await_sight("keyIN");
+  key_in("ANY = GEOM/AFR;");
+  await_hits(0);
+  touch_all(kBore);
+  press("MEAS_OK");
+  await("AFRManage");
+  press("afrREPORT");  // the results screen
+  press("afrOK");
+  await("res_entry");
+  press("resOK");
+  await_sight("keyIN");
+  EXPECT_THAT(learned(), HasSubstr("CIR1 = GEOM/CIRCLE;TOP\nMANUAL/HITS;4\nDONE/;"));
 }
 
 TEST_F(MeasureScreen, FeaturesAreRecognisedUntilCancelAndRunAgainScreenshot) {
