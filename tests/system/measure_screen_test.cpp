@@ -287,16 +287,10 @@ TEST_F(MeasureScreen, ATipIsQualifiedAndAGivenUpOneEndsItsQualificationScreensho
   EXPECT_THAT(text, HasSubstr("= QUALIFY/NEW_TIP;\nMANUAL/HITS;5\nDONE/;\nENDOF"));
 }
 
-TEST_F(MeasureScreen, KeyedInFeaturesEndOnTheResultsScreenAndNameTheirPlane) {
-  learn_at_machine();
-  key_in("TOP = GEOM/PLANE;");
-  await_hits(0);
+TEST_F(MeasureScreen, ARecognisedFeatureNamesItsPlaneAndEndsOnTheResultsScreen) {
+  measure("TOP = MACRO/PLANE;\n%NEW = MACRO/AFR;\n");
   touch_all({"10 10 5  0 0 -1", "90 10 5  0 0 -1", "90 70 5  0 0 -1"});
-  at_machine("done\n");
-  await("res_entry");
-  press("resOK");
-  await_sight("keyIN");
-  key_in("ANY = GEOM/AFR;");
+  at_machine("done\n");  // one hit less than it asks for
   await_hits(0);
   touch_all(kBore);
   press("MEAS_OK");
@@ -305,7 +299,6 @@ TEST_F(MeasureScreen, KeyedInFeaturesEndOnTheResultsScreenAndNameTheirPlane) {
   press("afrOK");
   await("res_entry");
   press("resOK");
-  await_sight("keyIN");
   EXPECT_THAT(learned(), HasSubstr("CIR1 = GEOM/CIRCLE;TOP\nMANUAL/HITS;4\nDONE/;"));
 }
 
