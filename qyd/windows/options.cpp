@@ -21,6 +21,7 @@
 #include "qyd/windows/files/media_windows.h"
 #include "qyd/windows/main_window.h"
 #include "qyd/windows/menus.h"
+#include "qyd/windows/port_window.h"
 #include "qyd/windows/servo_terminal.h"
 #include "qyd/windows/work_window.h"
 
@@ -208,7 +209,7 @@ constexpr Option kOptions[] = {
 
   {kUtilities, "QydCtlparmed",  1, 1,  15, kControllerParameters, edit_parameters},
   {kUtilities, "QydSysconfed",  3, 1,  24, kSystemConfiguration,  edit_settings},
-  {kUtilities, "QydPortConfig", 5, 1,  17, kPortTable,            nullptr},
+  {kUtilities, "QydPortConfig", 5, 1,  17, kPortTable,            UartWidgets},
   {kUtilities, "QydPwadmin",    1, 3, 225, kPasswords,            edit_passwords},
   {kUtilities, "QydMedia",      5, 3,  18, kBackupMedia,          MediaWidgets},
   {kUtilities, "QydRestore",    1, 5, 193, kFree,                 not_offered},

@@ -8,6 +8,7 @@
 #include <array>
 #include <cstdio>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -187,8 +188,10 @@ void show_picture(Widget widget, const Remembered& what) {
   values.apply(widget);
 }
 
+std::optional<std::string> tried_file;
+
 std::string read_color_file(std::string& name) {
-  const char* configured = TextConf(kColorFileItem);
+  const char* configured = tried_file ? tried_file->c_str() : TextConf(kColorFileItem);
   for (const std::string& candidate :
        {std::string(configured ? configured : ""), std::string(kUsualColorFile)}) {
     if (candidate.empty()) continue;
@@ -365,6 +368,12 @@ void UpdateQT7Colors() {
     else
       SetPixmapFGBG(widget, what.color_class, what.icon, what.lock, what.foreground,
                     what.background);
+}
+
+void use_colour_file(std::string_view name) {
+  tried_file = name;
+  ResourcePaletteCreate();
+  UpdateQT7Colors();
 }
 
 }  // namespace qt7

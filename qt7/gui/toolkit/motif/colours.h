@@ -53,5 +53,6 @@ void set_usable(Widget, bool on);
 void UID_create(Widget, void* record, void* reason);
 void UID_resolve();
 void UpdateQT7Colors();
+void use_colour_file(std::string_view name);  // at once, in place of that of the settings
 
 }  // namespace qt7

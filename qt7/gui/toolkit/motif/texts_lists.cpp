@@ -197,4 +197,17 @@ int ListCenterPos(int p, int page, int row) {
   return std::max(1, r > row ? p - (r - row) : p - (row - r));
 }
 
+void take_secret_change(void* reason, std::string& secret, std::size_t longest, bool seen) {
+  auto& change = *static_cast<XmTextVerifyCallbackStruct*>(reason);
+  const std::string added(change.text->ptr ? change.text->ptr : "", change.text->length);
+  const std::size_t start = std::min<std::size_t>(change.startPos, secret.size());
+  std::string next = secret;
+  next.replace(start, change.endPos - change.startPos, added);
+  change.doit = next.size() <= longest &&
+                std::ranges::all_of(added, [](char c) { return c >= ' ' && c <= '~'; });
+  if (!change.doit) return;
+  secret = next;
+  if (!seen) std::fill_n(change.text->ptr, added.size(), '*');
+}
+
 }  // namespace qt7

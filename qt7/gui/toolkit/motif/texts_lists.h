@@ -26,6 +26,10 @@ void text_AddFocus(Widget text, void* data);
 void text_focus(Widget text);
 void text_losingFocus(Widget text);
 
+// For a field that hides what is typed: keeps the secret in step with a change that is being
+// verified, refuses one that makes it too long, and has stars shown unless `seen`.
+void take_secret_change(void* change, std::string& secret, std::size_t longest, bool seen = false);
+
 std::string text_value(Widget text);
 void text_set(Widget text, std::string_view value);
 void text_append(Widget text, std::string_view added);  // and scrolls to it

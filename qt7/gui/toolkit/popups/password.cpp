@@ -120,16 +120,7 @@ Widget PasswordPopup::add_button(const char* name, const char* color_class, cons
 }
 
 void PasswordPopup::take_change(XmTextVerifyCallbackStruct& change) {
-  if (rewriting_) return;
-  const std::string added(change.text->ptr ? change.text->ptr : "", change.text->length);
-  const std::size_t start = std::min<std::size_t>(change.startPos, typed_.size());
-  std::string next = typed_;
-  next.replace(start, change.endPos - change.startPos, added);
-  change.doit = next.size() <= PasswordSlot::capacity() &&
-                std::ranges::all_of(added, [](char c) { return c >= ' ' && c <= '~'; });
-  if (!change.doit) return;
-  typed_ = next;
-  if (!eyes_open_) std::fill_n(change.text->ptr, added.size(), '*');
+  if (!rewriting_) take_secret_change(&change, typed_, PasswordSlot::capacity(), eyes_open_);
 }
 
 void PasswordPopup::EYEScallback() {

@@ -89,6 +89,9 @@ class Popup {
     XtManageChild(form);
   }
 
+  void set_title(std::string_view title) {
+    XtVaSetValues(shell_, "title", std::string(title).c_str(), nullptr);
+  }
   bool exists() const { return shell_ != nullptr; }
   bool is_up() const { return IsPopup(shell_); }
   const Form& form() const { return form_; }
@@ -310,6 +313,7 @@ int proceed_or_abort(int letter) {
 // --- Message popup
 
 void msge_create() { message.create(); }
+void set_message_title(std::string_view title) { message.set_title(title); }
 void msge_popdown() { message.take_down(); }
 bool msge_is() { return message.is_up(); }
 void msge_help() { message.open_help(); }

@@ -53,6 +53,7 @@ void msge_message(std::string_view text, std::string_view color_class, int foreg
                   int background);
 int msge_manage(int esc, int aux, int ok, PopupCallback, bool counter);
 void msge_popdown();
+void set_message_title(std::string_view title);
 bool msge_is();  // one is shown now
 void msge_help();
 void msge_counter(JogKey);
