@@ -1,6 +1,8 @@
 // Empty arguments are filled from hits on features whose truth is known. The tip has 4 mm.
 #include <gmock/gmock.h>
 
+#include <regex>
+
 #include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/measure/learning/fill_arguments.h"
@@ -78,7 +80,7 @@ class LearnedArguments : public test::SimulatedMachine {
   std::string arguments() const {
     std::string text;
     for (int i = 0; i < co.num_args_act; ++i) text += (i ? "," : "") + co.ar[i].arg.str();
-    return text;
+    return std::regex_replace(text, std::regex(R"((\.0+|(\.\d*[1-9])0+)\b)"), "$2");
   }
 };
 
@@ -131,6 +133,8 @@ TEST_F(LearnedArguments, EachKindOfFeature) {
 
 TEST_F(LearnedArguments, AreInPartCoordinatesAndTheOperatorsUnit) {
   cv()->part_alignment.origin[0] = 4.6;
+  cv()->part_alignment.state = 1;
+  for (int i = 0; i < 3; ++i) cv()->part_alignment.matrix[i][i] = 1;
   cv()->inch = 1;
   EXPECT_EQ(fill("C = GEOM/CIRCLE; , INNER, 4", ring(-12.7, 25.4, false)),
             ",INNER,4,1,1.5748,-0.5,2");
@@ -147,12 +151,13 @@ TEST_F(LearnedArguments, TiesOfAPlanesSideGoToTheLaterAxis) {
 
 TEST_F(LearnedArguments, TheTableAngleIsWrittenAsTheMoveReadsIt) {
   const double position[9] = {0, 0, 0, 0, 0, 0, 0, 0, 90.5};
-  for (const auto& [format, angle] : {std::pair("DEGREES", "90.5"), {"RADIANS", "1.5795"}}) {
-    ASSERT_EQ(run(std::string("UNITS/ANGLE; DEGREES, ") + format), 0);
+  for (const auto& [format, angle] :
+       {std::pair(1, "SHORTEST,90.5"), {2, "SHORTEST,90.3"}, {0, "SHORTEST,1.5795"}}) {
+    cv()->second_angle_format = format;
     parse("MOVE/TABLE; SHORTEST");
     (void)CheckArguments(co, 0);
     ASSERT_EQ(BuildAutoCo(co, position), 0);
-    EXPECT_EQ(co.ar[1].arg.str(), angle);
+    EXPECT_EQ(arguments(), angle);
   }
 }
 

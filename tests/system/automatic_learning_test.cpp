@@ -98,6 +98,74 @@ TEST_F(AutomaticLearning, MovesAndHitsAreLearnedWhereTheOperatorBringsTheProbeSc
                                     ContainsRegex("MEASURE/; 5, 6, [0-9.]+, 0, 0, -1")));
 }
 
+TEST_F(AutomaticLearning, ThePaletteLeadsToPointsAndFromThereToMeasuringByHand) {
+  write_macro("QT7.MAC", "#SET %LEARN , LEARN\n#MENU_A M_TIPS\n#ITEM GEOM / ;\n#ENDMENU\n");
+  write_macro("LEARN.MAC", "REPORT/GLOBAL; SCREEN, , , , D\n#SET %MENUAB , POWER\n");
+  learn_at_machine(kBoredPlate);
+  // Menus and double clicks follow the real pointer. The pause keeps single clicks single.
+  const auto click = [this](const char* name, const std::string& how = "") {
+    await_sight(name);
+    output_of("xdotool search --onlyvisible --name '^" + std::string(name) +
+              "$' mousemove --window %1 10 10 sleep 0.5 click " + how + " 1");
+  };
+  click("menu_A0");
+  click("menu_APANE0");
+  click("TOGGLEB_CONE");
+  EXPECT_EQ(await("arg_popup"), "GEOM/CONE;");
+  press("argESC");
+  await_sight("argESC", false);
+  click("TOGGLEB_CONE");  // it is still marked
+  await("arg_popup");
+  click("TOGGLEB_CIRCLE", "--repeat 2 --delay 60");
+  await("point_manage");
+  press("autoDOARG");
+  await("arg_popup");
+  fill("fdkeybd-0", "bore");
+  press("argOK");
+  await("point_manage");
+  touch("30 40 -5  1 0 0");
+  await("point_manage", "1 of 3");
+  press("autoCLEAR");
+  await("point_manage", "0 of 3");
+  press("autoAUTOOFF");
+  await_hits(0);
+  touch_all({"30 40 -5  1 0 0", "30 40 -5  0 1 0", "30 40 -5  -1 0 0", "30 40 -5  0 -1 0"});
+  press("MEAS_OK");
+  await("res_entry", "25.020");
+  press("resOK");
+  await_sight("TOGGLEB_CIRCLE");
+  EXPECT_THAT(end_learning(), HasSubstr("BORE = GEOM/CIRCLE; XY_PLANE\nMEASURE/;"));
+}
+
+TEST_F(AutomaticLearning, ATipIsQualifiedFromPoleAndPointsAlsoAfterAnEscape) {
+  write_macro("LEARN.MAC", "QUALIFY/SETUP; 25, 0, 0, 0\nMOVE/PROBE; 200, 100, 90\n");
+  learn_at_machine("reference 200 100 50 12.5\n");
+  const std::string qualify = "T1 = QUALIFY/NEW_TIP; , OUTER, 2, 4, , , , 25";
+  key_in(qualify);
+  await("sphere_manage", "pole");
+  press("autoESC");
+  await("keyboard");
+  key_in(qualify);
+  await("sphere_manage");
+  press("autoOK");
+  int taken = 0;
+  await("point_manage", "0 of 4");
+  for (const char* from :
+       {"200 100 80  0 0 -1", "230 100 50  -1 0 0", "200 130 50  0 -1 0", "170 100 50  1 0 0"}) {
+    at_machine(std::string("touch ") + from + "\n");
+    await("point_manage", std::to_string(++taken) + " of 4");
+  }
+  at_machine("jog 200 100 90\n");
+  press("autoOK");
+  await("exec_manage");
+  EXPECT_FALSE(hands.sees("autoNOEXEC"));
+  press("autoEXEC");
+  await("keyboard", "OK");
+  learn("DONE/;");
+  expect_value("T1.D", "29");  // of the sphere through the ball's centres
+  EXPECT_THAT(end_learning(), HasSubstr("NEW_TIP; , OUTER, 2, 4, 200, 100, 50, 25, 0, 0, 1\n"));
+}
+
 TEST_F(AutomaticLearning, ARunAsksForWrongAndMissingArguments) {
   start_with_part(kBoredPlate, "", {});
   execute(

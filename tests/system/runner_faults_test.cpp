@@ -111,6 +111,13 @@ TEST_F(RunnerFaults, NoiseOnTheLineEndsTheRunWithItsReason) {
   }
 }
 
+TEST_F(RunnerFaults, WithNobodyAtTheArgumentScreenTheArgumentsErrorEndsTheRun) {
+  EXPECT_THAT(
+      outcome(true, "MANUAL/HITS; 400\n"),
+      testing::AllOf(HasSubstr("Argument 1 (Number of hits)"), HasSubstr("At most 360 (-154)"),
+                     HasSubstr("MANUAL/HITS;400"), EndsWith("status 1\n")));
+}
+
 // Nothing follows this reply, for the program waits for it.
 TEST_F(RunnerFaults, AReplyWhoseLineFeedIsDamagedOrLostStillCounts) {
   for (const char* event : {"touch 4: damage 00,0.00,0.00 2", "touch 4: lose 00,0.00,0.00 2"}) {

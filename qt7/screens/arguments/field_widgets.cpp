@@ -73,8 +73,8 @@ FieldWidgets::ChoiceBox FieldWidgets::make_box(const std::string& name, bool one
         format_text("%s-%d", name.c_str(), i).c_str(), xmToggleButtonWidgetClass, made.box,
         XmNindicatorType, one_of_many ? XmONE_OF_MANY_ROUND : XmN_OF_MANY, XmNindicatorSize,
         scaled(14), XmNspacing, scaled(3), XmNhighlightOnEnter, True, XmNhighlightThickness, 1,
-        XmNmarginHeight, 0, XmNmarginWidth, 0, XmNrecomputeSize, False, XmNalignment,
-        XmALIGNMENT_BEGINNING, nullptr));
+        XmNshadowThickness, 0, XmNmarginHeight, 0, XmNmarginWidth, 0, XmNrecomputeSize, False,
+        XmNalignment, XmALIGNMENT_BEGINNING, nullptr));
     SetLabelFGBG(toggle, "ArgScreen", kAddLabel, kBlack, kGray);
     XtVaSetValues(toggle, XmNselectColor, palette_color(kYellow), nullptr);
     set_font(toggle, one_of_many ? kFont12 : kFont14);
@@ -227,7 +227,10 @@ int FieldWidgets::place_input(const Field& field, int y, int prompt_height) {
 }
 
 int FieldWidgets::fd_Manage(const pcd& record, bool with_errors) {
-  std::vector<Widget> used, unused;
+  // The work area would refuse a shown widget any place beyond its present size.
+  const std::span<Widget> children = p_GetChildren(work_);
+  XtUnmanageChildren(children.data(), static_cast<Cardinal>(children.size()));
+  std::vector<Widget> used;
   int y = kMargin;
   for (std::size_t i = 0; i < fields_.size(); ++i) {
     const Field& field = fields_[i];
@@ -249,10 +252,8 @@ int FieldWidgets::fd_Manage(const pcd& record, bool with_errors) {
     SetLabelFGBG(prompts_[0], "ArgScreenPrompt", kReplaceLabel, kBlack, kGray);
     show_fitted(prompts_[0], db_llf(record.major, record.minor) + "  ??", kFont14);
     used.push_back(prompts_[0]);
+    y += kRow;
   }
-  for (Widget child : p_GetChildren(work_))
-    if (XtIsManaged(child) && std::ranges::count(used, child) == 0) unused.push_back(child);
-  XtUnmanageChildren(unused.data(), static_cast<Cardinal>(unused.size()));
   XtManageChildren(used.data(), static_cast<Cardinal>(used.size()));
   return y;
 }

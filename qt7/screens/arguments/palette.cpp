@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
@@ -14,6 +15,7 @@
 #include "qt7/gui/frame/main_window.h"
 #include "qt7/gui/macro/argument_request.h"
 #include "qt7/gui/macro/engine.h"
+#include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/callbacks.h"
@@ -30,8 +32,8 @@ namespace qt7 {
 namespace {
 
 constexpr std::size_t kMostPalettes = 40, kMostOptions = 30, kMostInOneColumn = 18;
-constexpr int kLeft = 620, kTop = 75, kRightOfColumns = 720;
-constexpr int kLeastWidth = 140, kMargin = 10, kRow = 25, kAroundWord = 26;
+constexpr int kLeft = 620, kTop = 75;
+constexpr int kLeastWidth = 140, kMargin = 10, kRow = 25, kAroundWord = 22;
 constexpr int kTitleHeight = 26, kButtonSize = 40, kAroundRows = 90;
 
 struct Palette {
@@ -41,6 +43,12 @@ struct Palette {
 };
 std::vector<Palette> pal_ACTIVE;
 XtTranslations double_click = nullptr;
+
+struct LastClick {
+  Widget toggle = nullptr;
+  Time time = 0;
+  bool is_second = false;
+} click;
 
 std::vector<CatalogueOption*> shown_options(CatalogueCommand& command) {
   std::vector<CatalogueOption*> shown;
@@ -61,14 +69,24 @@ int choose(CatalogueOption& option, const char* word) {
   return open_arguments(option.command, option.option, word);
 }
 
-void PalToggle(CatalogueOption& option, const XmToggleButtonCallbackStruct& change) {
-  if (!change.set) return;
-  if (const int result = choose(option, "manage"); result < 0) show_error(result);
+// At every release of the button. A translation for two clicks would swallow the single ones.
+void pal_double(Widget toggle, XEvent* event, String*, Cardinal*) {
+  const Time now = event->xbutton.time;
+  click.is_second = toggle == click.toggle &&
+                    now - click.time <= static_cast<Time>(XtGetMultiClickTime(toolkit().display));
+  click.toggle = click.is_second ? nullptr : toggle;
+  click.time = now;
+  if (!click.is_second) return;
+  // On a later turn, since this may be served while the screen of the first click comes up.
+  AddCall("pal_double", [option = static_cast<CatalogueOption*>(WidgetGetUserData(toggle))] {
+    const int result = choose(*option, "unmanage");
+    result < 0 ? void(show_error(result)) : accept_arguments();
+  });
 }
 
-void pal_double(Widget toggle, XEvent*, String*, Cardinal*) {
-  const int result = choose(*static_cast<CatalogueOption*>(WidgetGetUserData(toggle)), "unmanage");
-  result < 0 ? void(show_error(result)) : accept_arguments();
+void PalToggle(Widget toggle, CatalogueOption& option) {
+  if (std::exchange(click.is_second, false) || !XmToggleButtonGetState(toggle)) return;
+  if (const int result = choose(option, "manage"); result < 0) show_error(result);
 }
 
 void pal_popdown(const CatalogueCommand* command) {
@@ -101,14 +119,13 @@ Widget add_toggle(Widget box, CatalogueOption& option) {
   XtVaSetValues(toggle, XmNselectColor, palette_color(kYellow), XmNindicatorType,
                 XmONE_OF_MANY_ROUND, XmNindicatorSize, scaled(14), XmNalignment,
                 XmALIGNMENT_BEGINNING, XmNhighlightOnEnter, True, XmNhighlightThickness, 1,
-                nullptr);
-  set_font(toggle, kFont14);
+                XmNshadowThickness, 0, nullptr);
+  set_font(toggle, kFont12);
   WidgetSetUserData(toggle, &option);
   XtOverrideTranslations(toggle, double_click);
   on_pointer_entry(toggle, [&option] { arm_activate(&option); });
-  on_callback(toggle, XmNvalueChangedCallback, [&option](void* reason) {
-    PalToggle(option, *static_cast<XmToggleButtonCallbackStruct*>(reason));
-  });
+  // Not its change: the option that is marked already must open too.
+  on_callback(toggle, XmNdisarmCallback, [toggle, &option](void*) { PalToggle(toggle, option); });
   return toggle;
 }
 
@@ -121,7 +138,7 @@ int pal_addoptions(Widget box, Palette& palette, std::size_t rows) {
     int width = 0;
     for (std::size_t i = first; i < end; ++i)
       width = std::max(
-          width, unscaled(text_width(window_font(kFont14), word_of(*shown[i]))) + kAroundWord);
+          width, unscaled(text_width(window_font(kFont12), word_of(*shown[i]))) + kAroundWord);
     for (std::size_t i = first; i < end; ++i)
       place(palette.toggles.emplace_back(add_toggle(box, *shown[i])), x,
             static_cast<int>(i - first) * kRow, width, kRow);
@@ -169,17 +186,16 @@ Palette pal_create(CatalogueCommand& command) {
   const bool two_columns = count > kMostInOneColumn;
   const int rows = static_cast<int>(two_columns ? (count + 1) / 2 : count);
   const int columns_width = pal_addoptions(box, palette, rows);
-  const int width = std::max(columns_width + (two_columns ? 4 : 2) * kMargin, kLeastWidth);
+  const int width = std::max(columns_width + kMargin, kLeastWidth);
   const int height = rows * kRow + kAroundRows, rows_top = kTitleHeight + kMargin;
   place(frame, kMargin, kMargin / 2, width - 2 * kMargin, kTitleHeight);
-  place(box, kMargin, rows_top, columns_width, rows * kRow);
+  place(box, kMargin / 2, rows_top, columns_width, rows * kRow);
   pal_addcmdbuttons(form, command, rows_top + rows * kRow + 4, width);
   for (Widget whole : {form, palette.shell})
     XtVaSetValues(whole, XmNwidth, scaled(width), XmNheight, scaled(height), nullptr);
-  widget_popup(
-      palette.shell, XtGrabNone,
-      std::min(two_columns ? kRightOfColumns - columns_width : kLeft, kLayoutWidth - width),
-      std::min(kTop, kLayoutHeight - height));
+  // Beside the argument screen, which a double click must not find under its second press.
+  widget_popup(palette.shell, XtGrabNone, std::min(kLeft, kLayoutWidth - width),
+               std::min(kTop, kLayoutHeight - height));
   return palette;
 }
 
@@ -188,7 +204,7 @@ Palette pal_create(CatalogueCommand& command) {
 void var_trans_init() {
   static XtActionsRec actions[] = {{const_cast<char*>("pal_double"), pal_double}};
   XtAppAddActions(toolkit().context, actions, XtNumber(actions));
-  double_click = XtParseTranslationTable("<Btn1Up>(2): Disarm() pal_double()\n");
+  double_click = XtParseTranslationTable("<Btn1Up>: pal_double() Select() Disarm()");
 }
 
 int pal_activate(int number, int32_t code) {
