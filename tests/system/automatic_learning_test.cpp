@@ -53,7 +53,15 @@ TEST_F(AutomaticLearning, ACircleIsFilledFromThreeTouchesScreenshot) {
 }
 
 TEST_F(AutomaticLearning, TheEscapeKeyNeverStartsTheMachineAndStopsIt) {
+  write_macro("LEARN.MAC", "#INPUT\n#ENDINPUT\nMOVE/RELATIVE; 0, 0, -7\n");
   learn_at_machine(kBoredPlate, {"--real-speed"});
+  hands.strike_key("aOK", "Escape");
+  EXPECT_EQ(question("arg_popup"), "MOVE/RELATIVE;");
+  hands.strike_key("argOK", "Escape");
+  await("msg_manage", "Throw away");
+  press("msgOK");
+  await_sight("argOK", false);
+
   const std::string circle = "C1 = GEOM/CIRCLE; , INNER, 40, 30, 40, -5, 25";
   learn("MOVE/PROBE; 30, 40, 20");
   key_in(circle);
@@ -186,6 +194,15 @@ TEST_F(AutomaticLearning, ARunAsksForWrongAndMissingArguments) {
   press("argESC");
   expect_to_stop_with(kErrAborted);
   EXPECT_THAT(tree.read(kText), HasSubstr("HIGHT"));  // a correction holds for this run only
+}
+
+TEST_F(AutomaticLearning, ACorrectedTextIsWrittenAndTooManyArgumentsStopTheRun) {
+  start_window(kAtADesk);
+  execute("TEXT/WRITE; , {\nsmall Letters\n  second line}\nUNITS/MM; 1, 2\nENDOF/PROGRAM;\n");
+  await("arg_popup");
+  EXPECT_TRUE(hands.type("fdkeybd-0", "screen"));
+  expect_to_stop_with(kErrArgumentsNeeded);
+  EXPECT_THAT(written, HasSubstr("small Letters\n  second line"));
 }
 
 }  // namespace

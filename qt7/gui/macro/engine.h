@@ -13,6 +13,7 @@ struct MacroExecution {
   int syncState = 0;  // attributes of the variable for which an input block runs again
   int execRun = 0;    // the command that follows when the macro has ended itself
   bool at_macro_end = false;
+  bool answered_by_escape = false;  // the last input screen was; no move may follow unasked
 };
 extern MacroExecution me;
 

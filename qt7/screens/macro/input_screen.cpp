@@ -106,6 +106,7 @@ void xinputcmds_ok() {
     show_error_text();
     if (error) return;
     answered();
+    me.answered_by_escape = false;
     resume_macro(0);
   });
 }
@@ -148,7 +149,10 @@ int input_counter(int event, CounterLevel&) {
     if (takes_hits()) MarkGETCOUNTER(new_counter());
     (void)ClearLastHit();
   }
-  if (event == kPrintButton || event == kDoneButton) xinputcmds_ok();
+  if (event == kPrintButton || event == kDoneButton) {
+    xinputcmds_ok();
+    me.answered_by_escape = event == kDoneButton && done_is_escape_key();
+  }
   return event != kNewPosition;
 }
 
