@@ -17,6 +17,7 @@
 #include "qt7/screens/macro/learn_entry.h"
 #include "qt7/screens/measure/measure_screen.h"
 #include "qt7/screens/results/results_screen.h"
+#include "qt7/screens/scan/acquisition.h"
 
 namespace qt7 {
 
@@ -36,6 +37,7 @@ void register_measuring_program() {
   register_macro_screens();
   register_results_screen();
   register_measure_screen();
+  register_acquisition();
 }
 
 }  // namespace qt7

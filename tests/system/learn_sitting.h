@@ -42,7 +42,11 @@ class LearnSitting : public MachineInWindow {
   }
   void request_learning() {
     EXPECT_EQ(sim::store_program("PLATE", "OLD = 1\n"), 0);
-    send(pass_through(program, kLearnPart));
+    ServerMessage message = pass_through(program, kLearnPart);
+    auto data = message.get<PassThroughData>();
+    data.process_part = 3;  // compile and execute, as the operator shell asks
+    message.set(data);
+    send(message);
     EXPECT_EQ(next_state(), kIsLearning);
   }
 

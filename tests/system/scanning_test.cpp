@@ -57,6 +57,11 @@ TEST_F(Scanning, AMissedTouchIsTakenAgain) {
   EXPECT_EQ(points("AGAIN.001"), points("CAM.001"));
 }
 
+TEST_F(Scanning, TheCamIsScannedByTheController) {
+  replace("/temp/cam.files/contour/CAM.NOM", "LINE; 2, 0.5,", "LINE2; 2, 20, 2,");
+  EXPECT_THAT(outcome(at_machine + "cam.txt"), EndsWith(kTruth));
+}
+
 // A drawing of a bore of 20 mm, which was made with 20.1.
 TEST_F(Scanning, TranslatedScansRunAndGoBackIntoDrawings) {
   tree.write("/temp/p.part", "plane 0 0 0  0 0 1\nbore 50 40 0  0 0 -1  10.05  25\nprobe 4\n");

@@ -11,6 +11,8 @@
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/interpreter/run/level_text.h"
+#include "qt7/interpreter/run/request.h"
+#include "qt7/interpreter/scan/scan_recovery.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/store/program_set.h"
@@ -30,6 +32,13 @@ int move_file(const std::string& from, const std::string& to) {
 bool nothing_learned() {
   std::string lines;
   return lines_before_end(lines) == kOk && (lines.empty() || lines == sitting.first_lines);
+}
+
+// What was learned before it belongs to the calling program.
+int drop_unfinished_scan() {
+  if (GetScanMode() != SM_LEARN) return kOk;
+  const int error = DoSync(gm->co, kAbortProfile);
+  return error || !buf_mark(kBufAcquisition) ? error : buf_del(kBufAcquisition);
 }
 
 // A macro holds back all its commands until it ends, also the features that it has finished.
@@ -62,6 +71,7 @@ int end_sitting() {
 }
 
 int leave_sitting() {
+  if (const int error = drop_unfinished_scan()) mp(5, "leave_sitting: the scan: %d\n", error);
   if (const int error = write_finished_features()) mp(5, "leave_sitting: %d\n", error);
   int result = write_learned_levels();
   if (!sitting.former.empty() && nothing_learned())

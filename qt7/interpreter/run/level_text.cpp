@@ -149,6 +149,7 @@ int write_with_end() {
 
 // When the join fails the real program is whole, and what was learned stays in the scratch files.
 int leave_level() {
+  if (program_kind(current_program().head.type) == kScanProgram) return kOk;  // only at its end
   if (!binsert_on()) return write_with_end();
   const int error = join_tail(true);
   if (!error) return kOk;

@@ -140,6 +140,7 @@ int abort_profile(int choice, bool executed) {
 }
 
 int sync_learned(int choice) {
+  if (PointsRequested == 0) ResetPB();  // of a touch that failed
   switch (choice) {
     case kRetryCommand:
     case kNextCommand:

@@ -48,7 +48,7 @@ int scan_entry() {
   if (const int error = begin_scan(varlate_get(record, 0))) return error;
   const BusyScope busy("scan_progress");
   auto_title(record);
-  int result = scan_manage(WriteManual());
+  int result = scan_manage(WriteManual() || record.minor == op::kScanManual);
   if (result == kOk) result = do_pcd(record, "arginsvar", "3", record.major, record.minor);
   if (result == kOk) result = do_pcd(Dt, "meainsvar", "1", cmd::kDone, op::kDone);
   // The record of DONE/ doesn't know whether a macro waits.

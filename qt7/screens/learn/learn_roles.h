@@ -21,10 +21,12 @@
 #include "qt7/screens/measure/measure_screen.h"
 #include "qt7/screens/results/results_screen.h"
 #include "qt7/screens/run/corrections.h"
+#include "qt7/screens/scan/acquisition.h"
+#include "qt7/screens/scan/scan_error.h"
 
 namespace qt7 {
 
-class LearnWindows : public NoLearnScreens {
+class LearnWindows : public LearnScreens {
  public:
   // The argument screen and the palette
   int pcd_fdget(pcd& record) override { return qt7::pcd_fdget(record); }
@@ -65,6 +67,9 @@ class LearnWindows : public NoLearnScreens {
   int res_entry(pcd& record) override { return qt7::res_entry(record); }
 
   // Scans
+  bool IsAcqOk() override { return qt7::IsAcqOk(); }
+  int GetDoSync() override { return qt7::GetDoSync(); }
+  void SetDoSync(int choice) override { (void)qt7::SetDoSync(choice); }  // the scan ends anyway
 };
 
 class CorrectionWindows : public Corrections {

@@ -7,6 +7,7 @@
 #include "qt7/screens/automatic/learned_moves.h"
 #include "qt7/screens/automatic/scan_progress.h"
 #include "qt7/screens/correct/execute_steps.h"
+#include "qt7/screens/scan/profile_start.h"
 
 namespace qt7 {
 namespace {
@@ -19,6 +20,7 @@ constexpr Step kSteps[] = {
     {NextStep::kAutomatic, [](pcd&) { return auto_entry(); }},
     {NextStep::kMove, [](pcd&) { return move_entry(); }},
     {NextStep::kScan, [](pcd&) { return scan_entry(); }},
+    {NextStep::kAcquisition, arg_acq},
     {NextStep::kMeasure, [](pcd&) { return the_learn_screens().meas_entry("arg_ok"); }},
     {NextStep::kResults, [](pcd& record) { return the_learn_screens().res_entry(record); }},
     {NextStep::kExecution, arg_execute},

@@ -153,7 +153,8 @@ const WorkArea& feature_area() {
                                      .hit = meas_hit,
                                      .ok = meas_ok,
                                      .printresp = meas_printresp,
-                                     .measresp = meas_measresp};
+                                     .measresp = meas_measresp,
+                                     .left = give_up_feature};
   return kArea;
 }
 

@@ -154,8 +154,8 @@ void EE_init() {
 void frame_goes() {
   if (!screen.shown) return;
   if (top_frame() != screen.frame) return meas_resume();
-  give_up_feature();
   meas_down();
+  work_area().left();
 }
 
 int EE_hook(int32_t command, int result, int32_t& subscription) {
@@ -178,7 +178,7 @@ int EE_hook(int32_t command, int result, int32_t& subscription) {
       bind_buttons(press);
       break;
     case QT_ENDSESSION:
-      if (screen.shown) give_up_feature();
+      if (screen.shown) work_area().left();
       meas_down();
   }
   return result;

@@ -32,6 +32,7 @@ struct WorkArea {
   void (*ok)();         // the DONE key too
   void (*printresp)();  // the print key
   void (*measresp)();   // the probe has touched: the hit is in the buffer already
+  void (*left)();       // the command's frame goes, or the sitting ends, while the screen is up
 };
 void set_acquisition_area(const WorkArea&);  // before the program starts
 

@@ -1,0 +1,185 @@
+// Scans are learned at the machine, over old ones too, and what was learned runs.
+#include "tests/support/pictures.h"
+#include "tests/system/learn_sitting.h"
+
+namespace qt7::test {
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+
+constexpr const char* kNominal = "/u/qt7/part/PLATE/contour/S.NOM";
+const std::string kCall = "SCAN/PROFILE; S, ZX_PLANE\n";
+constexpr const char* kOld =
+    "S.NOM = SCAN/START;\n! as it was typed\nSETUP/MEASUREMENT; DCC, AUTO_ON\n"
+    "MEAS/;   10, 20, 2, 0, 0, -1\nSCAN/END;\n";
+
+class LearnedScans : public LearnSitting {
+ protected:
+  // The learn macro goes on with the given lines.
+  void begin(const std::string& lines, const std::string& script = "") {
+    write_macro("LEARN.MAC",
+                "QUALIFY/DIAMETER; TIP1, 4\nA = DEFINE/POINT; 0, 5, 0\n"
+                "B = DEFINE/POINT; 10, 5, 0\n" +
+                    lines);
+    write_macro("SCAN_1.MAC", "L = SCAN/LINE; 3, 1, 0, A, B, B, YES\n");
+    start_with_part(std::string(kPlate) + "probe 4\n", script);
+    request_learning();
+  }
+  void answer_box(const char* box, const char* button, const char* row = nullptr) {
+    await(box);
+    if (row) press(row);
+    picture(std::string("scan-") + box);
+    press((std::string(box) + '/' + button).c_str());
+  }
+  void scan_line() {
+    press("SCAN_1");
+    answer_box("ScanExecStart", "OK");
+  }
+  void after_miss(const char* choice = nullptr) { answer_box("SCAN", "OK", choice); }
+  void finish() {
+    press("SCAN_OK");
+    await_sight("SCAN_OK", false);
+  }
+  // X of the points in a scan file.
+  std::string points_in(const std::string& path) {
+    const std::string text = tree.read(path);
+    const std::regex point("MEAS/; *([-0-9.]+)");
+    std::string found;
+    for (std::sregex_iterator at(text.begin(), text.end(), point), end; at != end; ++at)
+      found += std::to_string(std::lround(std::stod((*at)[1]))) + ' ';
+    return found;
+  }
+};
+
+TEST_F(LearnedScans, ScreenshotALineIsResumedAndTheLearnedScanRuns) {
+  begin("MOVE/PROBE; 0, 5, 20\n" + kCall, "touch 3: miss\n");
+  await_hits(0);
+  EXPECT_FALSE(hands.sees("SCAN_OK") || hands.sees("SCAN_5"));
+  scan_line();
+  after_miss();
+  answer_box("ScanExecStart", "OK");
+  await_hits(5);
+  touch_all({"14 5 5  0 0 -1", "17 5 5  0 0 -1"}, 5);
+  picture("scan-acquisition");
+  press("SCAN_CLEAR");
+  await_hits(6);
+  finish();
+  EXPECT_THAT(end_learning(), HasSubstr("\nSCAN/PROFILE; S, ZX_PLANE, OPEN\nENDOF"));
+  EXPECT_EQ(points_in(kNominal), "0 3 6 9 10 14 ") << tree.read(kNominal);
+
+  execute("MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER\nSETUP/MEASUREMENT; DCC, AUTO_ON\n" +
+          tree.read(kText));
+  EXPECT_EQ(next_state(), kIsIdle);
+  EXPECT_EQ(points_in("/u/qt7/part/PLATE/contour/S.001"), "0 3 6 9 10 14 ");
+}
+
+TEST_F(LearnedScans, AFailedLineIsGivenUpBegunAgainOrEnded) {
+  begin("MOVE/PROBE; 0, 5, 20\n" + kCall,
+        "touch 2: miss\ntouch 4: miss\ntouch 6: miss\ntouch 9: miss\n");
+  await_hits(0);
+  touch_all({"0 5 5  0 0 -1"});
+  scan_line();
+  after_miss("Begin again: all of the PROFILE");
+  await_hits(0);
+  scan_line();
+  after_miss("Give up this scan line");
+  await_hits(0);
+  scan_line();
+  after_miss("Measure this scan line again");
+  answer_box("ScanExecStart", "OK");
+  after_miss("End this scan line here");
+  await_hits(2);
+  finish();
+  EXPECT_THAT(end_learning(), testing::ContainsRegex("20\nSCAN/PROFILE;[^\n]*\nENDOF"));
+  EXPECT_EQ(points_in(kNominal), "0 3 ");
+  EXPECT_THAT(tree.read(kNominal), testing::EndsWith("DONE/;\n SCAN/END;\n"));
+}
+
+TEST_F(LearnedScans, TypedPointsMovesAndFeaturesAreLearnedOnce) {
+  write_macro("SCAN_3.MAC",
+              "MOVE/PROBE; 20, 5, 9\nMEASURE/; 20, 5, 2, 0, 0, -1\nMEASURE/; 23, 5, 2, 0, 0, -1\n"
+              "RECALL/FEATURE; B\n");
+  begin(kCall);
+  await_hits(0);
+  fill("measTEXT", "The front edge");
+  press("SCAN_3");
+  await_hits(3);
+  finish();
+  end_learning();
+  EXPECT_EQ(points_in(kNominal), "20 23 ");
+  EXPECT_THAT(
+      tree.read(kNominal),
+      testing::ContainsRegex("START;\n TEXT/WRITE;.*The front edge.*SETUP; METRIC, PROFILE.*"
+                             "DIAMETER; 4.*MOVE.*FEATURE; B\n SCAN/POINT; [A-Z_]*, 10, 5"));
+}
+
+TEST_F(LearnedScans, TheShippedMacrosLeadToAScanByHand) {
+  begin("#RUN SC_SURFACE\n");
+  std::filesystem::remove(tree("/u/qt7/usr_data/macro/english/SCAN_1.MAC"));
+  await("arg_popup");
+  fill("fdkeybd-1", "S");
+  press("argOK");
+  await_hits(0);
+  press("SCAN_1");
+  await("inputscreen");
+  press("aOK");
+  await("arg_popup", "SCAN/MANUAL");
+  fill("fdkeybd-2", "5");
+  press("argOK");
+  answer_box("ScanExecStart", "OK");
+  await("scan_manage");
+  for (const char* x : {"10", "13", "16", "19", "22"})
+    for (int twice = 0; twice < 2; ++twice) at_machine(std::string("jog ") + x + " 5 2\n");
+  at_machine("done\n");
+  await("measure");
+  finish();
+  EXPECT_THAT(end_learning(), HasSubstr("SCAN/SURFACE; S\n"));
+  EXPECT_THAT(points_in(kNominal), HasSubstr("10 16 22 ")) << tree.read(kNominal);
+}
+
+TEST_F(LearnedScans, ScreenshotAnOldScanOutlastsEveryEndButOk) {
+  tree.write(kNominal, kOld);
+  begin(kCall);
+  answer_box("PROFILE", "OK", "OVERWRITE");
+  await_hits(0);
+  touch_all({"14 5 5  0 0 -1"});
+  press("SCAN_RESET");
+  await("msg_manage"), press("msgOK");
+  answer_box("PROFILE", "OK", "OVERWRITE");
+  await_hits(0);
+  press("SCAN_ESC");
+  await("msg_manage"), press("msgOK");
+  await_sight("SCAN_ESC", false);
+  EXPECT_EQ(tree.read(kNominal), kOld);
+
+  key_in("SCAN/PROFILE; S, ZX_PLANE");
+  answer_box("PROFILE", "OK", "APPEND");
+  answer_box("ProExecStart", "EXEC_NO");
+  await_hits(1);
+  touch_all({"14 5 5  0 0 -1"}, 1);
+  send(pass_through(program, kTerminateProgram));
+  EXPECT_EQ(next_state(), kIsIdle);
+  EXPECT_EQ(tree.read(kNominal), kOld);
+  EXPECT_THAT(learned_text(), Not(HasSubstr("SCAN/")));
+}
+
+TEST_F(LearnedScans, AnOldScanIsRunOrAddedTo) {
+  tree.write(kNominal, kOld);
+  begin(kCall + kCall);
+  answer_box("PROFILE", "OK");
+  answer_box("ProExecStart", "EXEC_YES");
+  answer_box("PROFILE", "OK", "APPEND");
+  EXPECT_EQ(points_in("/u/qt7/part/PLATE/contour/S.001"), "10 ");
+  EXPECT_EQ(tree.read(kNominal), kOld);
+  answer_box("ProExecStart", "EXEC_YES");
+  await_hits(1);
+  touch_all({"14 5 5  0 0 -1"}, 1);
+  finish();
+  const std::string learned = end_learning();
+  EXPECT_TRUE(std::regex_search(learned, std::regex("(SCAN/PROFILE;.*\n){2}ENDOF"))) << learned;
+  EXPECT_EQ(points_in(kNominal), "10 14 ") << tree.read(kNominal);
+}
+
+}  // namespace
+}  // namespace qt7::test
