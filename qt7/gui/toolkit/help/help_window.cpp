@@ -118,7 +118,7 @@ void help_create(std::string_view index_file) {
 
 int help_entry(std::string_view topic) {
   if (!help.shell) return -1;
-  const std::string key = upper(topic);
+  const std::string key = upper(topic.substr(0, kKeyColumns));
   const auto found = std::find_if(help.topics.begin(), help.topics.end(),
                                   [&](const HelpTopicEntry& t) { return t.key == key; });
   if (!help.topics.empty())
