@@ -8,6 +8,7 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/units.h"
 #include "qt7/geometry/feature_fits.h"
+#include "qt7/geometry/head_alignment.h"
 #include "qt7/geometry/intersection.h"
 #include "qt7/geometry/projection.h"
 #include "qt7/geometry/vector_matrix.h"
@@ -43,14 +44,14 @@ int locate_taper(const TipRecord& tip, const FeatureRec& plane, const SetPoint& 
   const double to_apex = length(Vec3(tip.xyz) - Vec3(tip.apex));
   lprintf(trace::kTip, "HA = %.3lf; dist = %.3lf; iptbuff[0] = %.3lf %.3lf %.3lf\n",
           half_angle * RADI, to_apex, hit.xyz[0], hit.xyz[1], hit.xyz[2]);
-  const Vec3 shaft = tip.shaftvec, apex = Vec3(hit.xyz) + to_apex * shaft;
+  const Vec3 shaft = shaft_in_force(tip), apex = Vec3(hit.xyz) + to_apex * shaft;
   lprintf(trace::kTip, "shaft = %.3lf %.3lf %.3lf; APEX = %.3lf %.3lf %.3lf\n", shaft[0], shaft[1],
           shaft[2], apex[0], apex[1], apex[2]);
 
   // Where the apex stands above the plane, and where the shaft goes through it.
   Vec3 foot, pierced;
   int error = proj_pointplane(apex.v, plane.ijk, plane.scn[1], foot.v);
-  if (error == kOk) error = int_lineplane(apex.v, tip.shaftvec, plane.ijk, pierced.v, plane.scn[1]);
+  if (error == kOk) error = int_lineplane(apex.v, shaft.v, plane.ijk, pierced.v, plane.scn[1]);
   if (error < 0) return error;
   trace_point("PAP", foot);
   trace_point("PAI", pierced);

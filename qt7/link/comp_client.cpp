@@ -162,7 +162,7 @@ int dovolcomp(const double in[3], double table_angle, const double probe[3], int
   std::copy_n(point, 3, message.point);
   message.point[3] = table_angle;
   std::copy_n(probe, 3, message.probe);
-  std::copy_n(cv()->table_alignment.origin, 3, message.centre);
+  a_part2mach(cv()->table_alignment.origin, true, alignment, message.centre);
   message.direction = static_cast<int16_t>(direction);
   message.setting = volumetric_switch() ? 0 : kTemperatureOnly;
   message.table_switch = static_cast<int16_t>(cv()->table_alignment.state);

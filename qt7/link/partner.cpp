@@ -29,15 +29,19 @@ void take_answer(const ServerMessage& message) {
 
 int await_answer(const char* name, int32_t code, int pid, int limit_ms,
                  AnswerFilter counts = nullptr) {
-  constexpr std::chrono::milliseconds kForLastAnswer(400);
+  constexpr std::chrono::milliseconds kForLastAnswer(400), kBetweenLooks(250);
   const ProcessMark partner = pid > 0 ? ProcessMark(pid) : ProcessMark();
-  Clock::time_point end = Clock::time_point::max();
+  Clock::time_point end = Clock::time_point::max(), next_look = Clock::now();
   if (limit_ms > 0) end = Clock::now() + std::chrono::milliseconds(limit_ms);
   listen_to_server(take_answer);
   awaited = {code, counts, {}};
   const int result = WaitUntil(name, [&] {
-    if (pid > 0 && !partner.alive()) end = std::min(end, Clock::now() + kForLastAnswer);
-    return awaited.answer || Clock::now() > end;
+    const Clock::time_point now = Clock::now();
+    if (pid > 0 && now >= next_look) {  // a look at a process costs more than all else here
+      next_look = now + kBetweenLooks;
+      if (!partner.alive()) end = std::min(end, now + kForLastAnswer);
+    }
+    return awaited.answer || now > end;
   });
   awaited.code = 0;
   if (result) return result;

@@ -62,6 +62,8 @@ int N_40005(Co& co, int) {
   const int bad_axis = set_status(co, 1, GetFeatData(co.ar[1].arg, 1, kDirected, axis));
   if (bad_place || bad_axis) return bad_place ? bad_place : bad_axis;
   if (const int answer = CanDoDCC('T'); answer < 0) return answer;
+  a_part2mach(place.xyz, true, cv()->head_alignment, place.xyz);
+  a_part2mach(axis.ijk, false, cv()->head_alignment, axis.ijk);
   constexpr double kNearlyUpright = 0.95;
   if (!(axis.ijk[2] >= kNearlyUpright)) return kErrTableAxis;
 

@@ -16,6 +16,7 @@
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/geometry/alignment.h"
+#include "qt7/geometry/head_alignment.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/ipc/status_segment.h"
@@ -25,6 +26,7 @@
 #include "qt7/link/events.h"
 #include "qt7/link/partner.h"
 #include "qt7/partners/station_table.h"
+#include "qt7/partners/statistics_file.h"
 #include "qt7/partners/tip_merge.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/feature_files.h"
@@ -90,6 +92,13 @@ int fetch(const char* name, int station, const std::string& remote, std::string&
   return read_file(kReceived, bytes);
 }
 
+// Features of older versions can be read too.
+int check_feature_file(std::string_view bytes) {
+  for (const int kind : kFeatureFileVersions)
+    if (const int result = check_record_file(bytes, kind); result != kErrFileVersion) return result;
+  return kErrFileVersion;
+}
+
 int plain_path(Co& co, int slot, int kind, std::string& path) {
   const std::string_view name = co.ar[slot].arg;
   const bool leads_away = name.find('/') != name.npos || name.find("..") != name.npos;
@@ -123,9 +132,7 @@ int N_14002(Co& co, int) {
   std::string bytes;
   if (const int error = fetch("MERGE/GET_FEATURE", co.ar[1].u.i, "?feature/features", bytes, name))
     return error;
-  // The reader takes older versions too, and refuses those that it doesn't know.
-  if (const int error = check_record_file(bytes, kFeatureFile); error && error != kErrFileVersion)
-    return error;
+  if (const int error = check_feature_file(bytes)) return error;
   return name.empty() ? ReadFeatureData(kReceived) : ReadFeatureDataOne(kReceived, name);
 }
 
@@ -134,14 +141,15 @@ int N_14003(Co& co, int) {
   constexpr struct {
     int kind;
     const char* directory;
-  } kTypes[] = {{kSetPointFile, "buffer"}, {kScanFile, "contour"}, {kFormPlotFile, "formraw"},
-                {kPlotFile, "plot"},       {21, "stat"},           {kCadFile, "cad"},
+  } kTypes[] = {{kSetPointFile, "buffer"}, {kScanFile, "contour"},  {kFormPlotFile, "formraw"},
+                {kPlotFile, "plot"},       {kExchangeFile, "stat"}, {kCadFile, "cad"},
                 {kFeatureFile, "feature"}, {kInfoFile, "info"}};
   const auto& type = kTypes[co.ar[0].u.i];
   std::string path, bytes;
   if (const int error = plain_path(co, 1, type.kind, path)) return error;
   const std::string remote = format_text("?%s/%s", type.directory, co.ar[1].arg.c_str());
   if (const int error = fetch("MERGE/GET_PARTFILE", co.ar[2].u.i, remote, bytes)) return error;
+  if (const int error = type.kind == kFeatureFile ? check_feature_file(bytes) : kOk) return error;
   return replace_file(path, bytes);
 }
 
@@ -208,9 +216,10 @@ int come_to_rest() {
 
 int replace_head_alignment(const AlignRec& head) {
   if (const int error = come_to_rest()) return error;
-  const AlignRec before = std::exchange(cv()->head_alignment, head);
+  const AlignRec before = cv()->head_alignment;
+  set_head_alignment(head);
   if (const int error = MergeAlign(true)) {
-    cv()->head_alignment = before;
+    set_head_alignment(before);
     return error;
   }
   AlignRec& part = cv()->part_alignment = {};
@@ -239,7 +248,9 @@ int N_14102(Co& co, int) {
 // MERGE/STATE
 int N_14104(Co& co, int) {
   if (const int error = come_to_rest()) return error;
-  cv()->head_alignment.state = co.ar[0].u.i;
+  AlignRec head = cv()->head_alignment;
+  head.state = co.ar[0].u.i;
+  set_head_alignment(head);
   return kOk;
 }
 

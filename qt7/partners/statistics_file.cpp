@@ -13,8 +13,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kExchangeFile = 21;
-
 int16_t SState = 0;
 FILE* file = nullptr;  // while it is written
 std::string SName;

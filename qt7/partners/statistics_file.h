@@ -9,6 +9,8 @@
 
 namespace qt7 {
 
+inline constexpr int kExchangeFile = 21;  // its kind
+
 // Its records, 64 bytes each.
 struct NewPartData {
   int32_t type = 0;

@@ -124,9 +124,8 @@ class FeatureReader {
     if (file_) TKfclose(kOwner, file_);
   }
   int open(std::string_view name) {
-    constexpr int kVersions[] = {kFeatureFile, 24, 37, 40};
     int result = kOk;
-    for (const int kind : kVersions) {
+    for (const int kind : kFeatureFileVersions) {
       FileHead head;
       result = f_ReadOpen(name, kind, head);
       if (result != kOk) continue;

@@ -28,6 +28,7 @@ int ReadFeatureDataOnePeek(std::string_view file, std::string_view feature, Feat
 // Lists time and name of the features (kind 0: of every kind) in a file; how many, or an error.
 int ReadFeatureDataList(std::string_view file, std::string_view list_path, int32_t kind);
 
+inline constexpr int kFeatureFileVersions[] = {17, 24, 37, 40};  // their kinds, today's first
 // old: a record of that version's size.
 void MapFeatureToCurrentVersion(int version, const void* old, FeatureRec& feature);
 

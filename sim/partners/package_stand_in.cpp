@@ -59,9 +59,9 @@ std::string values(const std::vector<double>& all) {
 }
 
 std::string chart(const std::vector<double>& all) {
-  std::string text;
-  for (int part = 0; const double value : all)
-    text += format_text("%c(%d.0,%f)\n", text.empty() ? 'M' : 'L', 10 * ++part, value);
+  std::string text = "WINDOW(0,0.0,0.0,190.0,190.0)\n";
+  for (std::size_t part = 0; part < all.size(); ++part)
+    text += format_text("%c(%zu.0,%f)\n", part ? 'L' : 'M', 10 * (part + 1), all[part]);
   return text;
 }
 

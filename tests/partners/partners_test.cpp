@@ -114,6 +114,25 @@ TEST_F(Partner, AFileIsFetchedWholeOrNotAtAllAndADeadMonitorEndsTheWait) {
   EXPECT_NE(output.find("(-300)"), std::string::npos) << output;
 }
 
+TEST_F(Partner, NothingIsTakenOfAFeatureFileThatIsCut) {
+  constexpr int kOlderKind = 40;
+  FileHead head;
+  f_SetFileHead(kOlderKind, head);
+  std::string bytes(reinterpret_cast<char*>(&head), sizeof head);
+  bytes += std::string(file_kind(kOlderKind)->record_size + 9, '\0').replace(0, 4, "BORE");
+  const auto monitor = [&](ServerMessage& message) {
+    return tree.write(message.get<MergeRequest>().local_name.str(), bytes), true;
+  };
+  const std::string output = run_with(kMonitorUp, kMergeAnswer, monitor,
+                                      "ON_ERROR/GENERAL; KEPT\n"
+                                      "MERGE/GET_PARTFILE; FEATURE, THEIRS, 2\n"
+                                      "KEPT = ON_ERROR/RESET;\n"
+                                      "MERGE/GET_FEATURE; BORE, 2\n");
+  EXPECT_FALSE(tree.exists("/u/qt7/part/P/feature/THEIRS"));
+  EXPECT_NE(output.find("P.txt:4: "), std::string::npos) << output;
+  EXPECT_NE(output.find('(' + std::to_string(kErrRead) + ')'), std::string::npos) << output;
+}
+
 TEST_F(Partner, ThePackageGetsTheResultsAndItsDamagedListIsRefused) {
   tree.write("/u/tallyset/VERSION", "1.7\n");
   const auto package = [this](ServerMessage& message) {

@@ -78,6 +78,13 @@ TEST_F(Stations, ThreeOfThemMergeTipsAlignmentsAndFeatures) {
   }
   for (const int station : {2, 3})
     EXPECT_EQ(tree.read(folder(station) + "/u/qt7/run_data/tip/TIPS"), merged);
+
+  constexpr std::size_t kFifth = 2348, kSixth = 2932;
+  run_all({"QUALIFY/RECALL; TIPS\nQUALIFY/DIAMETER; E, 6\nQUALIFY/SAVE; TIPS\n"});
+  const std::string anew = tree.read("/s1/u/qt7/run_data/tip/TIPS");
+  EXPECT_EQ(anew.substr(12, kFifth - 12), merged.substr(12, kFifth - 12));
+  EXPECT_NE(anew.substr(kFifth, sizeof(TipRecord)), merged.substr(kFifth, sizeof(TipRecord)));
+  EXPECT_EQ(anew.substr(kSixth), merged.substr(kSixth));
 }
 
 TEST_F(Stations, AnErrorIsToldAndAwaited) {

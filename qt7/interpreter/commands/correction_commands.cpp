@@ -1,6 +1,7 @@
 #include "qt7/interpreter/commands/correction_commands.h"
 
 #include "qt7/geometry/alignment.h"
+#include "qt7/geometry/head_alignment.h"
 #include "qt7/geometry/tip_vector_comp.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/run/dispatch_table.h"
@@ -17,11 +18,11 @@ namespace {
 int use_table_alignment() {
   if (const int error = fpxvaltalk(CCREADCOUNTER)) return error;
   StatusSegment& status = *cv();
-  if (const int error =
-          align_read("TableComp", "Table_1", kTableAlignmentFile, status.table_alignment))
+  AlignRec stored;
+  if (const int error = align_read("TableComp", "Table_1", kTableAlignmentFile, stored))
     return error;
   m_getrotmat(status.table_angle, 2, status.table_matrix);
-  status.table_alignment.state = 1;
+  status.table_alignment = table_in_force(stored);
   return 0;
 }
 

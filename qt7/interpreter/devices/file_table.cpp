@@ -347,7 +347,8 @@ int DoSysconfedFormFeeds(const char* caller, int extra, FormFeedItem where) {
 }
 
 std::string MakePfileString(char first) {
-  static std::time_t last = 0;
+  static std::time_t last_by_letter[256];
+  std::time_t& last = last_by_letter[static_cast<unsigned char>(first)];
   while (std::time(nullptr) == last) std::this_thread::sleep_for(std::chrono::milliseconds(20));
   const std::time_t now = last = std::time(nullptr);
   std::tm t = {};

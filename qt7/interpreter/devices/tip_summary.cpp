@@ -11,6 +11,7 @@
 #include "qt7/foundation/record_file.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/foundation/units.h"
+#include "qt7/geometry/head_alignment.h"
 #include "qt7/geometry/tip_file.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
@@ -77,7 +78,8 @@ void describe(const TipRecord& tip, TipLines& out) {
   }
   if (tip.vectcomp) out.add(kCompensated, label(kYes));
   if (tip.npts != 0) out.add(kProbe, GetSwitch(kProbeKinds + tip.probetype));
-  double shaft[3] = {tip.shaftvec[0], tip.shaftvec[1], tip.shaftvec[2]};
+  double shaft[3];
+  shaft_in_force(tip).copy_to(shaft);
   if (tip.shaftdiam != 0) {
     a_mach2part(shaft, false, cv()->part_alignment, shaft);
     out.add(kShaftDirection, kNoUnit, shaft);

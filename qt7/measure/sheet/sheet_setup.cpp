@@ -11,6 +11,7 @@
 #include "qt7/geometry/vector_deviation.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/interpreter/values/expression.h"
+#include "qt7/ipc/coordinate_frames.h"
 #include "qt7/ipc/status_segment.h"
 #include "qt7/measure/feature_start.h"
 #include "qt7/measure/older_commands.h"
@@ -82,6 +83,7 @@ int N_38805(Co& co, int) {
   if (given(co, 0))
     if (const int error = tip_name(co, name)) return error;
   if (const int error = machine_direction(co, 1, shaft.direction)) return error;
+  a_part2mach(shaft.direction, false, cv()->head_alignment, shaft.direction);
   if (const int error = read_length(co, 4, shaft.diameter)) return error;
   if (const int error = read_length(co, 5, shaft.overhang)) return error;
   const bool in_no_file = !given(co, 0) && current.rbyteoffset <= kNotFromFile;

@@ -8,6 +8,7 @@
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/geometry/feature_fits.h"
+#include "qt7/geometry/head_alignment.h"
 #include "qt7/geometry/vector_deviation.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/measure/command_table.h"
@@ -162,7 +163,7 @@ Vec3 onto_plane_of(const FeatureRec& feature, const Vec3& point) {
 
 bool shaft_direction(Vec3& shijk) {
   constexpr double kLongest = 2;  // a tip without one has zeros, or -999999
-  shijk = cv()->tip.data.shaftvec;
+  shijk = shaft_in_force(cv()->tip.data);
   if (length(shijk) < kLongest && normalise(shijk) == kOk) return true;
   shijk = {};
   return false;

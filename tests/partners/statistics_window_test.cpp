@@ -1,0 +1,66 @@
+// Statistics from the window: the header that the operator fills in, and a chart on paper.
+#include <gmock/gmock.h>
+
+#include "printplot/source/start_printers.h"
+#include "qt7/ipc/print_messages.h"
+#include "tests/system/operator_at_window.h"
+
+namespace qt7::test {
+namespace {
+
+using testing::HasSubstr;
+
+class StatisticsInWindow : public OperatorAtWindow {
+ protected:
+  ~StatisticsInWindow() override {
+    for (const int child : helpers) kill(child, SIGKILL), waitpid(child, nullptr, 0);
+  }
+  void connect_plotter() {
+    for (const char* name : {"/u/qt7/xeq/vecplot", "/u/qt7/xeq/vecplot.exe"})
+      install("dotprint", name);
+    PortEntry ports[kPortEntries];
+    ports[0].name = spool::kRoles[0].name;
+    ports[0].connection = 'P';
+    ports[0].device = "/temp/paper";
+    ports[0].driver = "vecplot";
+    ports[0].text = "HP-GL plotter";
+    tree.write("/u/qt7/sys_data/files/uart.bin", {reinterpret_cast<char*>(ports), sizeof ports});
+    helpers = StartPrinters(shell);
+  }
+  void start_package() {
+    const std::string log = tree("/temp/package");
+    helpers.push_back(start_program(
+        "/bin/sh", {"sh", "-c", "exec " + built_program("package_stand_in") + " > " + log}));
+    ASSERT_TRUE(wait_for([&] { return tree.read("/temp/package") == "ready\n"; }));
+  }
+
+  std::vector<int> helpers;
+};
+
+TEST_F(StatisticsInWindow, TheHeaderReachesTheFileAndTheChartThePlotter) {
+  constexpr int32_t kAtADesk = 2;
+  tree.write("/u/tallyset/VERSION", "");
+  tree.write("/u/qt7/usr_data/template/H", "LOT: @@@@@@\n");
+  start_window(kAtADesk);
+  connect_plotter();
+  start_package();
+  execute(
+      "STATISTICS/NEW_PART;\nSTATISTICS/PART_HEADER; H\nB = DEFINE/POINT; 1.05, 2, 3\n"
+      "REPORT/FEATURE; B, 0, X, SCREEN\nREPORT/FEATURE; B, 0, X, SCREEN\nSTATISTICS/UPDATE;\n"
+      "LISTING/CHART; B, X\nENDOF/PROGRAM;\n");
+  question("HeaderScreenReply");
+  hands.type("aKEYIN-0", "L7");
+  EXPECT_EQ(next_state(), kIsIdle);
+  EXPECT_TRUE(wait_for([&] { return tree.read("/temp/paper").find("PD") != std::string::npos; }));
+  EXPECT_FALSE(tree.exists("/u/tallyset/DROP"));
+
+  const auto file = std::filesystem::directory_iterator(tree("/u/qt7/part/PLATE/stat"))->path();
+  const std::string dump =
+      output_of(built_program("dumper") + " 21 " + file.filename().string() + " PLATE");
+  for (const char* text : {"H: CurPart = PLATE", "T: text = LOT: L7", "units = MM; axis = X",
+                           "1.05", "Total records = 4"})
+    EXPECT_THAT(dump, HasSubstr(text));
+}
+
+}  // namespace
+}  // namespace qt7::test
