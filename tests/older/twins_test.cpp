@@ -5,6 +5,7 @@
 #include <gmock/gmock.h>
 
 #include <map>
+#include <regex>
 #include <set>
 
 #include "qt7/foundation/argument_db.h"
@@ -164,7 +165,9 @@ std::string outcome(const PrivateTree& tree, const Twins& row, const std::string
   watch.commands = watch.result = "";
   testing::internal::CaptureStdout();
   const ProgramError error = run_program(tree("/u/tmp/twin.txt"), {});
-  const std::string printed = testing::internal::GetCapturedStdout();
+  static const std::regex kTimeOfDay("[0-9]{2}:[0-9]{2}:[0-9]{2}");
+  const std::string printed =
+      std::regex_replace(testing::internal::GetCapturedStdout(), kTimeOfDay, "");
   EXPECT_EQ(error.code, 0) << error.line_text << ": " << error.message;
   return (row.likeness == kSameCommands ? watch.commands : "") + printed + watch.result;
 }
