@@ -20,6 +20,7 @@ class Controller {
   void advance(double now);
   double next_due() const;  // when something happens by itself, or kNever
   std::string take_output(double now);
+  virtual bool reports_hand_hits() const { return true; }
 
   // Events of the line, the controller and the machine. Empty, or why it can't be.
   [[nodiscard]] std::string play(std::string_view event, double now);

@@ -33,6 +33,7 @@ class OwnController : public Controller {
   bool play_own(std::string_view event, double now) override;
   double alarm_time() const override { return next_report_; }
   void alarm(double now) override;
+  bool reports_hand_hits() const override { return hand_number_.has_value(); }
 
   void take_line(const std::string& text, double now);
   void obey_at_once(const OwnLine& line, double now);

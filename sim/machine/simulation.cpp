@@ -38,7 +38,8 @@ constexpr const char* kUsage =
 // has when it asks for the position again, with nothing left to send.
 constexpr int kCommandsBeforeHand = 2;
 constexpr double kLongestBeforeHand_s = 1;
-constexpr double kLastWords_s = 2;  // for the link process to send its hold
+constexpr double kLongestForDeafController_s = 5;  // beyond that, until it is told to report hits
+constexpr double kLastWords_s = 2;                 // for the link process to send its hold
 
 volatile std::sig_atomic_t ended = 0;
 
@@ -195,7 +196,10 @@ void Simulation::read_events() {
 
 void Simulation::run() {
   while (!ended && !(options_.ends_with_input && now() > input_ended_ + kLastWords_s)) {
-    const double next = std::min({controller_->next_due(), script_.next_time(), hand_.time});
+    const auto hand_time = [this] {
+      return hand_.time + (controller_->reports_hand_hits() ? 0 : kLongestForDeafController_s);
+    };
+    const double next = std::min({controller_->next_due(), script_.next_time(), hand_time()});
     const int wait_ms = static_cast<int>(std::clamp((next - now()) * 1000 + 0.999, 0., 1000.));
     pollfd sources[] = {line_.watched(),
                         rack_line_.watched(),
@@ -209,7 +213,7 @@ void Simulation::run() {
     }
     if (sources[1].revents) rack_line_.write(machine_.rack().answer(rack_line_.read()));
     controller_->advance(now());
-    if (commands_ >= hand_.command || now() >= hand_.time)
+    if ((commands_ >= hand_.command && controller_->reports_hand_hits()) || now() >= hand_time())
       hand_.ready = hand_.asked, hand_.time = kNever;
     play_due(Script::kHand, hand_.ready);
     play_due(Script::kTime, now());

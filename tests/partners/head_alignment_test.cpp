@@ -21,11 +21,13 @@ ALIGN/ROTATE; -40, Z_AXIS
 ALIGN/MOVE; -200, -100, -50
 )";
 
+// Whole numbers are counts, or ids of processes.
 std::vector<double> numbers_in(const std::string& text) {
   std::vector<double> numbers;
   std::istringstream words(text);
   for (std::string word; words >> word;)
-    if (double number; std::istringstream(word) >> number) numbers.push_back(number);
+    if (double number; word.find('.') != word.npos && std::istringstream(word) >> number)
+      numbers.push_back(number);
   return numbers;
 }
 
@@ -56,6 +58,7 @@ class UnderAHeadAlignment : public RunningMachine, public testing::WithParamInte
       EXPECT_THAT(numbers_in(askew),
                   testing::Pointwise(testing::DoubleNear(kLastDigit), numbers_in(plain)))
           << line << ": " << askew;
+      EXPECT_THAT(askew, testing::EndsWith("status 0\n")) << line;
     }
   }
 
