@@ -110,11 +110,13 @@ int N_36307(Co& co, int) {
   double degrees;
   if (const int error = GetNewUnits(co, 0, kAngleFirst, {&degrees, 1})) return error;
   const bool was_off = cv()->part_alignment.state != 1;
+  FeatureRec axis_in_part = axis;  // the model turns about the same one of its axes
+  a_mach2part(axis.ijk, false, cv()->part_alignment, axis_in_part.ijk);
   align_rotate(degrees, axis);
   BuildStdAlign();
   if (was_off) StdPartAlignInit();
   mark_changed();
-  return the_cad_model().CadAlignRotate(degrees, axis);
+  return the_cad_model().CadAlignRotate(degrees, axis_in_part);
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "qt7/foundation/run_flags.h"
 #include "qt7/interpreter/scan/append_buffer.h"
 #include "qt7/ipc/hit_buffer.h"
+#include "qt7/measure/align_commands.h"
 #include "qt7/measure/construct.h"
 #include "qt7/store/proposed_values.h"
 #include "qt7/store/set_points.h"
@@ -161,12 +162,14 @@ TEST_F(Model, FeaturesAreBuiltOnOthers) {
            F2 = CAD/PLANEF; , , , , A, P, L
            F3 = CAD/PLANE4PTS; , , , , -Z, 0, 0, 1, 4, 0, 1, 4, 4, 1, 0, 4, 1
            F4 = CAD/PLANE4PTS; , , , , +Z, 0, 0, 1, 4, 0, 1, 4, 4, 1, 0, 4, 1
+           F5 = CAD/PLANEF; , , , , P, P, P, P, P, P, P, P, P, P, P, P, P, P, L, B
            R = CAD/ARCRP; , , , , F1, 0, 0, 0, 6
            S = CAD/SLOT2F; , , , , L, L, 2
            T = CAD/TEXT; , , , , 0, 0, 0, "%.1f mm", 'B.D)");
   expect_values(
       "'CONE.K=-1 'CONE.D[2]=8 'Y1.Z[2]=-5 'Y2.Z[2]=5 'Y2.K=2 'Y3.Z[2]=9 'Y3.EA=20 "
       "'F1.J=1 'F1.Z=3 'F2.K=1 'F3.K=-1 'F4.K=1 'F3.X=2 'R.J=1 'R.FILL=-1 'P.D=0.125");
+  EXPECT_GT(std::stod(value_of("'F5.Z")), 0.5);
   EXPECT_EQ(text_of("'CONE.REF[2]"), "pB");
   EXPECT_EQ(text_of("'T.TEXT"), "8.0 mm");
   const std::pair<const char*, int> refused[] = {
@@ -300,6 +303,23 @@ TEST_F(Measured, AFeatureFromTheModelLiesWhereThePartDoes) {
   FeatureRec plane;
   ASSERT_EQ(FindFeature("F", plane), 0);
   EXPECT_EQ(plane.scn[1], 105);
+}
+
+TEST_F(Measured, TheModelFollowsTheAlignmentOfAPartThatLiesOnItsSide) {
+  register_alignment_handlers();
+  cv()->part_alignment = {1, 0, {100, 0, 0}, {{0, 0, 1}, {1, 0, 0}, {0, 1, 0}}};
+  lines(R"(P = CAD/POINT; , , , , 10, 20, 30
+           F = CAD/PLANEV; , , , , 0, 0, 0, 0, 0, 1
+           CADMAN/CADTOFEAT; P
+           CADMAN/CADTOFEAT; F
+           ALIGN/ROTATE; 90, F
+           ALIGN/MOVE; 1, 2, 3)");
+  const char* moved = "P.X=19 P.Y=-12 P.Z=27 'P.X=19 'P.Y=-12 'P.Z=27";
+  expect_values(moved);
+  lines("ALIGN/SAVE; STORE, MOVED\nALIGN/ROTATE; 30, F\nALIGN/OFF;");
+  expect_values("'P.X=10 'P.Y=20");
+  lines("ALIGN/RECALL; STORE, MOVED");
+  expect_values(moved);
 }
 
 TEST_F(Measured, PointsTrimTheNearerEnd) {

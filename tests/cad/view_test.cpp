@@ -5,6 +5,7 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/run_flags.h"
+#include "qt7/plot/report/print_requests.h"
 #include "tests/cad/model_fixture.h"
 
 namespace qt7::test {
@@ -132,6 +133,14 @@ TEST_F(View, TheLastPlotOfThisRunIsKeptAfterItsWindow) {
   ASSERT_EQ(plot::CloseDraw(true), 0);
   lines("CADMAN/PRINT; NONE, COPY");
   EXPECT_EQ(tree.read("/u/qt7/part/P/plot/COPY"), drawn());
+  std::string sent;
+  use_print_service([&](const char*, int32_t code, std::string_view path, int device) {
+    sent = format_text("%d %d %s", code, device, std::string(path).c_str());
+    return kErrWrite;
+  });
+  EXPECT_EQ(run("CADMAN/PRINT; P2"), kErrWrite);
+  use_print_service(send_to_server);
+  EXPECT_EQ(sent, "56 8 /u/tmp/cadplot");
   cad::model().InitCadData();
   EXPECT_EQ(run("CADMAN/PRINT; NONE, COPY"), kErrNotOpen);
 }
@@ -183,6 +192,21 @@ TEST_F(ModelTest, InAPlotInPixelsAFeatureIsPickedWhereItIsDrawn) {
   window.answer = plot::kPickDone;
   lines("R = CADMAN/PICK; \"Which?\"");
   EXPECT_EQ(text_of("R.QT7SEL"), "L");
+}
+
+TEST_F(View, InAnObliqueViewAClickLiesAtTheDepthOfItsFeature) {
+  lines(R"(BORE = CAD/ARCV; SHOWN, , , , 60, 140, -20, 30, 0, 0, 1
+           EDGE = CAD/LINE2PTS; SHOWN, , , , 0, 90, -20, 120, 90, -20
+           CADVIEW/ROTATE; 25, Z, 50, X)");
+  const auto pick_at = [&](const Vec3& place) {
+    const Vec3 seen = cad::MapToView(place, cad::kAsPoint);
+    clicks({{seen[0], seen[1]}});
+    lines("R = CADMAN/PICK; \"Which?\"");
+    return Vec3(std::stod(value_of("R.X")), std::stod(value_of("R.Y")), std::stod(value_of("R.Z")));
+  };
+  EXPECT_LT(length(pick_at({63, 148, -20}) - Vec3(63, 148, -20)), 0.5);
+  EXPECT_NEAR(pick_at({30, 88, -20})[1], 89, 0.9);
+  EXPECT_NEAR(pick_at({30, 92, -20})[1], 91, 0.9);
 }
 
 TEST_F(View, TheNearestFeatureIsPicked) {

@@ -65,8 +65,9 @@ TEST_F(CadPage, ItsMacrosTurnClicksIntoCommands) {
     const char* learned;
   };
   const Case cases[] = {
-      {"CAD_BORE", "B", {{61, 41, 0}}, "GEOM/CIRCLE;,INNER_ARC,6,60,40,-5,36,10,170"},
-      {"CAD_EDGE", "E", {{30, -2, 0}}, "GEOM/2D_LINE;,25,12,0,-3,0,1,0,108,0,-3"},
+      {"CAD_BORE", "B", {{61, 41, 0}}, "GEOM/CIRCLE;XY_PLANE,INNER_ARC,6,60,40,-8,36,10,170"},
+      {"CAD_BORE", "SIDE", {{}}, nullptr},
+      {"CAD_EDGE", "E", {{30, -2, 0}}, "GEOM/2D_LINE;XY_PLANE,25,12,0,-6,0,1,0,108,0,-6"},
       {"CAD_FACE",
        "F",
        {{}, {1, 1, 0}, {9, 1, 0}, {9, 9, 0}, {1, 9, 0}},
@@ -80,10 +81,16 @@ TEST_F(CadPage, ItsMacrosTurnClicksIntoCommands) {
     only<Clicks>().feature = each.feature;
     only<Clicks>().places = each.places;
     run("B = CAD/ARCV; , , , , 60, 40, -5, 36, 0, 0, 1, 0, 180\n"
+        "SIDE = CAD/ARCV; , , , , 60, 0, -9, 6, 0, -1, 0\n"
         "E = CAD/LINE2PTS; , , , , 0, 0, -3, 120, 0, -3\n"
         "F = CAD/PLANEV; , , , , 0, 0, 2, 0, 0, 1\n");
     run_macro(each.macro, true, true, true);
     go_on();
+    if (!opened.empty() && opened[0] == "input") opened.clear(), press_ok();
+    if (!each.learned) {
+      EXPECT_THAT(std::exchange(errors, {}), testing::ElementsAre(kErrAborted));
+      continue;
+    }
     EXPECT_THAT(errors, testing::IsEmpty()) << each.macro << " line " << error_line;
     // A measurement goes to the argument screen, where the operator confirms it.
     EXPECT_THAT(opened.empty() ? learned() : opened[0], testing::HasSubstr(each.learned));

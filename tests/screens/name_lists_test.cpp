@@ -2,7 +2,9 @@
 #include "qt7/screens/lists/name_lists.h"
 
 #include "qt7/foundation/command_db.h"
+#include "qt7/foundation/switch_db.h"
 #include "qt7/interpreter/devices/file_table.h"
+#include "qt7/store/cad_records.h"
 #include "qt7/store/feature_db.h"
 #include "tests/interpreter/requests.h"
 
@@ -65,6 +67,20 @@ TEST_F(Lists, OfferFeaturesByWhatAnArgumentTakes) {
   EXPECT_EQ(list.group_starts[1], -1);
   EXPECT_EQ(list.group_starts[8], 4);
   EXPECT_EQ(ListFeatureArg(GetOptId(36301)->arguments[0], 100, list) > 0, true);
+}
+
+TEST_F(Lists, ShowATextTableInItsOwnFont) {
+  CadTableRec table;
+  table.name = "tTITLE";
+  table.id = kCadTextTable;
+  table.font = "-*-times-*-24-*";
+  auto stored = std::bit_cast<FeatureRec>(table);
+  ASSERT_EQ(store_feature(stored), 0);
+  NameList list;
+  ASSERT_EQ(ListFeatureId(kCadTextTable, false, 100, list), 1);
+  EXPECT_EQ(RecallListFont(list.items[0].name), "-*-times-*-24-*");
+  EXPECT_EQ(RecallListFont(GetSwitch(584)), GetSwitch(584));
+  EXPECT_EQ(RecallListFont("NONE"), "F6X10");
 }
 
 TEST_F(Lists, OfferFilesOfTheirKindOnly) {

@@ -5,10 +5,16 @@
 
 #include "qt7/foundation/format_text.h"
 #include "tests/support/pictures.h"
-#include "tests/system/operator_at_window.h"
+#include "tests/system/machine_in_window.h"
 
 namespace qt7::test {
 namespace {
+
+std::string source_text(const char* file) {
+  std::string text;
+  std::getline(std::ifstream(source_path(file)), text, '\0');
+  return text;
+}
 
 class CadView : public OperatorAtWindow {
  protected:
@@ -25,8 +31,7 @@ class CadView : public OperatorAtWindow {
 };
 
 TEST_F(CadView, ThePlateIsMeasuredFromItsModelAndItsBoreIsPickedScreenshot) {
-  std::string example;
-  std::getline(std::ifstream(source_path("examples/cad_plate.txt")), example, '\0');
+  const std::string example = source_text("examples/cad_plate.txt");
   execute(example.substr(0, example.find("PROGRAM/PAUSE")) + R"(
 R = CADMAN/PICK; "Nothing yet", , 4, NONE
 FILE/WRITE; SCREEN, "not here"
@@ -45,6 +50,24 @@ FILE/WRITE; SCREEN, "picked %s, found %.1f", R.CADSEL, `B.X
   EXPECT_EQ(next_state(), kIsIdle);
   await_text("picked 'B, found 60.0");
   EXPECT_THAT(written, testing::Not(testing::HasSubstr("not here")));
+}
+
+class CadAtMachine : public MachineInWindow {};
+
+TEST_F(CadAtMachine, TheExampleIsMeasuredWithTheMarkerOnTheProbeScreenshot) {
+  start_with_part(source_text("examples/cad_plate.part"));
+  const std::string example = source_text("examples/cad_plate.txt");
+  execute(example.substr(0, example.find("PROGRAM/PAUSE")) + R"(
+CADVIEW/ORTH; XY
+MOVE/PROBE; 30, 40, 10
+CADMAN/PROMPT; NO, "Off by %.3f", `B.X-'B.X
+PROGRAM/PAUSE; "Done"
+)");
+  question("PauseScreen");
+  EXPECT_THAT(written, testing::HasSubstr("The bore is 0.011 larger than drawn"));
+  picture("cad-marker");
+  EXPECT_TRUE(hands.press("xpauseOK"));
+  EXPECT_EQ(next_state(), kIsIdle);
 }
 
 }  // namespace

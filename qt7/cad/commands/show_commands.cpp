@@ -3,7 +3,6 @@
 #include "qt7/cad/model/shapes.h"
 #include "qt7/cad/view/drawing.h"
 #include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/switch_db.h"
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/plot/commands/current_plot.h"
@@ -120,10 +119,10 @@ int N_1903(Co& co, int) {
 // CADMAN/REDRAW
 int N_1904(Co&, int) { return CadRedraw(false); }
 
-int copy_plot(std::string_view name, std::string_view drawn) {
+int copy_plot(std::string_view name) {
   std::string path;
   if (const int error = f_MakeName(name, kPlotFile, path)) return error;
-  return plot::current_plot().lost_lines_of(drawn) ? kErrWrite : copy_file(path, drawn);
+  return plot::current_plot().CadCopyPlot(path);
 }
 
 // CADMAN/PRINT
@@ -131,7 +130,7 @@ int N_1909(Co& co, int) {
   if (!activity().has_plot) return kErrNotOpen;
   const std::string& drawn = plot::current_plot().CadGetPlotName();
   if (given(co, 1))
-    if (const int error = copy_plot(word(co, 1), drawn)) return set_status(co, 1, error);
+    if (const int error = copy_plot(word(co, 1))) return set_status(co, 1, error);
   const int printer = choice(co, 0);
   return printer ? plot::print_plot("N_1909", drawn, plot::kFirstPrinterDevice + printer - 1) : kOk;
 }

@@ -1,5 +1,7 @@
 #include "qt7/cad/view/nearness.h"
 
+#include <limits>
+
 #include "qt7/cad/view/outline.h"
 
 namespace qt7::cad {
@@ -11,7 +13,8 @@ Vec3 flat(const Vec3& point) { return {point[0], point[1], 0}; }
 
 Target::Target(const CadFeatureRec& record, Tables& tables) {
   const auto add_circle = [&](const Ring& ring) {
-    circles.push_back({stored_to_view(ring.centre), CadStored2Display1(ring.radius),
+    circles.push_back({stored_to_view(ring.centre), stored_to_view(ring.normal, kAsDirection),
+                       CadStored2Display1(ring.radius),
                        face_on_span(ring, CadMapDegOfArc(record))});
   };
   if (is_text(record.id)) {
@@ -25,6 +28,27 @@ Target::Target(const CadFeatureRec& record, Tables& tables) {
     if (const std::optional<Ring> second = second_ring(record)) add_circle(*second);
   }
   for (Vec3& point : path) point = stored_to_view(point);
+}
+
+Vec3 Target::meet(Vec3 click) const {
+  constexpr double kEdgeOn = 0.005;
+  double least = std::numeric_limits<double>::infinity();
+  const auto take = [&](double distance, double z) {
+    if (distance < least) least = distance, click[2] = z;
+  };
+  for (const Circle& circle : circles) {
+    const Vec3 offset = flat(click - circle.centre);
+    const double facing = circle.normal[2];
+    const double rise = std::abs(facing) > kEdgeOn ? -dot(offset, circle.normal) / facing : 0;
+    take(std::abs(length(offset) - circle.radius), circle.centre[2] + rise);
+  }
+  for (std::size_t i = 1; i < path.size(); ++i) {
+    const Vec3 from = path[i - 1], along = path[i] - from;
+    const double place = dot(click - from, flat(along)) / dot(along, flat(along));
+    const Vec3 foot = from + std::clamp(place, 0.0, 1.0) * along;
+    take(length(flat(click - foot)), foot[2]);
+  }
+  return click;
 }
 
 bool Nearness::is_best_so_far(const Target& target) {

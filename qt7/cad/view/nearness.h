@@ -10,8 +10,12 @@ namespace qt7::cad {
 struct Target {
   Target(const CadFeatureRec& record, Tables& tables);
 
+  // Where on its line of sight a click meets the feature: in the plane of its circle, or as deep
+  // as its line.
+  Vec3 meet(Vec3 click) const;
+
   struct Circle {
-    Vec3 centre;
+    Vec3 centre, normal;
     double radius;
     std::optional<Span> span;  // when it is seen face-on; else it counts all around
   };

@@ -101,7 +101,7 @@ class Pick {
     leave_candidate();
     if (answer != kOk) return answer;
     if (!picked) return kErrAborted;
-    picked->pick_point = cursor_;
+    picked->pick_point = place_on(*picked);
     return CadClickSaveNext(click_.result_name, *picked);
   }
 
@@ -110,7 +110,7 @@ class Pick {
     while ((answer = wait_for_click()) == kOk) {
       if (!under_cursor_) continue;
       under_cursor_->click_order = under_cursor_->click_order ? 0 : ++clicks;
-      under_cursor_->pick_point = cursor_;
+      under_cursor_->pick_point = place_on(*under_cursor_);
       show_selection(*under_cursor_);
     }
     leave_candidate();
@@ -141,6 +141,14 @@ class Pick {
     if (!best) return " ";
     if (!best->coloured) colour(*best, click_.highlight_colour, &PickColours::highlight);
     return best->record.name.str();
+  }
+
+  // Seen along an axis, a click gives the two other coordinates rightly. Seen obliquely it gives
+  // none without the feature's depth, and a click in a bore would lie outside it.
+  Vec3 place_on(const Candidate& candidate) const {
+    const Vec3 sight = MapFromView({0, 0, 1}, kAsDirection);
+    if (std::abs(sight[largest_component(sight)]) > 1 - D_EN09) return cursor_;
+    return MapFromView(candidate.target.meet(MapToView(cursor_, kAsPoint)), kAsPoint);
   }
 
   void leave_candidate() {

@@ -145,7 +145,6 @@ int Engine::CadOpenPlot(std::string_view path, bool append) {
 int Engine::CadClosePlot() { return close_file(); }
 
 int Engine::CadCopyPlot(std::string_view path) {
-  if (!file_.is_open()) return kOk;
   return lost_lines_of(cad_file_) ? kErrWrite : copy_file(path, cad_file_);
 }
 

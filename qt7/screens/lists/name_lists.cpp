@@ -23,6 +23,7 @@
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/link/tool_rack.h"
 #include "qt7/screens/display/feature_text.h"
+#include "qt7/store/cad_records.h"
 #include "qt7/store/feature_db.h"
 #include "qt7/store/feature_files.h"
 #include "qt7/store/feature_names.h"
@@ -633,6 +634,14 @@ int ListItems(std::string_view list_kinds, int maximum, NameList& list) {
 int ListRecFile(std::string_view file, int file_kind, int maximum, NameList& list) {
   Builder to = start_list(list, maximum);
   return finish(to, add_record_file(to, file, file_kind));
+}
+
+std::string RecallListFont(std::string_view name) {
+  for (int word = kFirstFontWord; word <= kLastFontWord; ++word)
+    if (GetSwitch(word) == name || GetSwitchENG(word) == name) return std::string(name);
+  FeatureRec table;
+  const bool found = FindFeature("t" + std::string(name), table) == 0 && table.id == kCadTextTable;
+  return found ? as_cad_table(table).font.str() : "F6X10";
 }
 
 int GetDefNameItem(std::string_view prefix, int list_kind, std::string& next) {

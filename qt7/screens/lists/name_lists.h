@@ -33,6 +33,9 @@ int ListItemPrecArg(int argument_record, std::string_view preceding, int maximum
 int ListItems(std::string_view list_kinds, int maximum, NameList& list);  // a character each
 int ListRecFile(std::string_view file, int file_kind, int maximum, NameList& list);
 
+// The font in which a list shows a plot font or a CAD text table.
+std::string RecallListFont(std::string_view name);
+
 // The prefix with the first free number behind it.
 int GetDefNameItem(std::string_view prefix, int list_kind, std::string& next);
 

@@ -9,7 +9,6 @@
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/plot_colours.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
-#include "qt7/interpreter/values/value_ext_text.h"
 #include "qt7/plot/language/plot_fonts.h"
 #include "qt7/screens/display/feature_text.h"
 
@@ -80,11 +79,8 @@ const std::string& NameListView::choose(std::size_t place) {
 
 void NameListView::tell_about(std::string_view name) const {
   SetLabelFGBG(data_, "RecallInfo", kReplaceLabel, kBlack, kGray);
-  if (!name.empty() && (kind_ == kTextStyles || kind_ == kPlotFonts)) {
-    std::string font;
-    if (kind_ == kPlotFonts || FindStringFeature(name, "FONT", font)) font = name;
-    return show_in_font(data_, name, font);
-  }
+  if (!name.empty() && (kind_ == kTextStyles || kind_ == kPlotFonts))
+    return show_in_font(data_, name, kind_ == kTextStyles ? RecallListFont(name) : name);
   if (!name.empty() && kind_ == kColours)
     XtVaSetValues(data_, XmNbackground, GetPlotColorPixel(name), nullptr);
   const char* who = narrow_ ? "InputRecallBrowse" : "RecallBrowse";
