@@ -5,6 +5,7 @@
 #include "qt7/gui/learn/learn_screen.h"
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
+#include "qt7/interpreter/run/request.h"
 #include "qt7/link/controller.h"
 #include "qt7/plot/report/print_requests.h"
 #include "qt7/screens/results/rules/output_preview.h"
@@ -278,6 +279,19 @@ TEST_F(Tolerances, NominalsAreCutOrRounded) {
   choices().Tolppv.values[0][axis::X] = 11;
   entry.begin();
   EXPECT_EQ(x.nominal, " 11.000000");
+}
+
+TEST_F(Tolerances, OnlyTheFeaturesOwnCommandGivesNominals) {
+  entry.nomTYPE = NOM_TYPE_AUTO;
+  entry.nomRESOLUTION = 2;
+  for (const auto& [label, nominals] : {std::pair{"C", " 10.03  8.00"}, {"B", "  7.00 20.00"}}) {
+    gm->line = label + std::string(" = GEOM/CIRCLE; , INNER, 4, 7, 8, 0, 20");
+    ASSERT_EQ(GuiInter(kParseLine | kExecute | kCallHandler), 0);
+    entry.begin();
+    EXPECT_EQ(x.nominal + d.nominal, nominals);
+    gm->line = "DONE/;";
+    (void)GuiInter(kParseLine | kExecute | kCallHandler);
+  }
 }
 
 TEST_F(Tolerances, TextsBecomeValuesOrAreRefused) {

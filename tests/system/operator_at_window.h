@@ -20,11 +20,15 @@ class OperatorAtWindow : public RunningMachine {
   }
   ~OperatorAtWindow() override {
     unsetenv(kJournalVariable);
-    if (!program) return;
+    if (program) end_window();
+  }
+
+  void end_window() {
     send(pass_through(program, kGentleKill));
     EXPECT_TRUE(wait_for([&] { return ended(program); }));
     run("xstop");
     expect_nothing_left();
+    program = 0;
   }
 
   // The process id of the server.
@@ -77,11 +81,13 @@ class OperatorAtWindow : public RunningMachine {
   sim::VirtualDisplay display;
   sim::Hands hands;
   int program = 0;
-  std::string written;  // by the part programs, as far as the journal has been read
+  std::string written;            // by the part programs, as far as the journal has been read
+  std::optional<int> run_result;  // likewise
 
   bool read_journal(JournalEntry& question) {
     for (JournalEntry entry; journal_.next(entry);) {
       if (entry.kind == JournalEntry::kQuestion) return question = entry, true;
+      if (entry.kind == JournalEntry::kRunEnded) run_result = std::stoi(entry.screen);
       written += entry.text;
     }
     return false;

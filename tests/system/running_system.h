@@ -19,7 +19,9 @@ namespace qt7::test {
 
 template <typename Condition>
 bool wait_for(Condition holds) {
-  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+  // What follows a failure seldom comes.
+  const std::chrono::seconds patience(testing::Test::HasFailure() ? 2 : 60);
+  const auto end = std::chrono::steady_clock::now() + patience;
   while (!holds()) {
     if (std::chrono::steady_clock::now() > end) return false;
     std::this_thread::sleep_for(std::chrono::milliseconds(5));

@@ -96,6 +96,9 @@ void open(Path path) {
   manage(pages.form["pageESC"], MN_by_name || path.size() > 1);
   current_path() = std::move(path);
   p_up(pages.form.widget());
+  // Inspection tools and test operators see which page it is.
+  if (const Window title = XtWindow(pages.form["pageTITLE"]))
+    XStoreName(toolkit().display, title, pages.name.c_str());
 }
 
 void guarded(const std::function<void()>& action) {

@@ -38,7 +38,6 @@ struct Cell {
   int left, top, right, bottom;
 };
 Widget make_label(Widget parent, const std::string& name, const char* color_class);
-Widget make_toggle(Widget parent, const std::string& name, const std::string& command);
 void put_in(Widget child_of_form, Cell, int gap = 0);
 
 }  // namespace qt7

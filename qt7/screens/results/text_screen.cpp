@@ -14,6 +14,7 @@
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/ipc/screen_journal.h"
+#include "qt7/screens/common/toggles.h"
 #include "qt7/screens/results/results_parts.h"
 
 namespace qt7 {
@@ -81,7 +82,8 @@ void restext_create() {
   on_press(form["textTEXT"], [] { ResCmds("cTo"); });
   for (int row = 0; row < kDeviceRows; ++row)
     screen.toggles[row] =
-        make_toggle(form["textFILE"], "textFILE" + std::to_string(row), "cT" + std::to_string(row));
+        add_toggle(form["textFILE"], "textFILE" + std::to_string(row), "PPVWorkArea", "",
+                   [row](bool) { ResCmds("cT" + std::to_string(row)); });
   XtManageChild(form.widget());
 }
 

@@ -23,6 +23,7 @@
 #include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/ipc/screen_journal.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/screens/common/toggles.h"
 #include "qt7/screens/macro/input_pools.h"
 #include "qt7/screens/results/results_parts.h"
 #include "qt7/screens/results/rules/tolerance_entry.h"
@@ -290,9 +291,11 @@ void make_settings(const Form& form) {
   for (const auto& box : kRadioBoxes) {
     heading(box.heading, 1, 25, line++);
     for (int i = 0; const char letter : box.letters) {
-      Widget toggle =
-          make_toggle(form[box.name], box.name + std::to_string(i), std::string("cL") + letter);
-      LabelSetString(toggle, GetTextPtr(kText20, box.first_text + i++));
+      add_toggle(form[box.name], box.name + std::to_string(i), "PPVWorkArea",
+                 GetTextPtr(kText20, box.first_text + i), [letter](bool on) {
+                   if (on) ResCmds(std::string("cL") + letter);
+                 });
+      ++i;
     }
     p_RadioBoxSetIndex(form[box.name], 0);
   }
@@ -309,6 +312,11 @@ void tol_create() {
   on_callback(form["tolWORKSW"], XmNtraverseObscuredCallback, [](void* reason) {
     Widget hidden = static_cast<XmTraverseObscuredCallbackStruct*>(reason)->traversal_destination;
     XmScrollVisible(screen.form["tolWORKSW"], hidden, 0, scaled(kRowPitch));
+  });
+  divert_keys(screen.shell, [](KeySym key) {
+    if (key == XK_Escape) ResCmds("cLE");
+    if (key == XK_F1) ResCmds("H_tolerance");
+    return key == XK_Escape || key == XK_F1;
   });
   XtManageChild(form.widget());
 }
