@@ -31,19 +31,25 @@ function(qt7_wiring name source)
   target_link_libraries(${name} PUBLIC ${ARGN})
 endfunction()
 
-# qt7_program(NAME SOURCES FILE... [LIBRARIES LIBRARY...] [DESTINATION DIR])
+# qt7_program(NAME SOURCES FILE... [LIBRARIES LIBRARY...] [DESTINATION DIR] [ALSO_AS OTHER])
 # Installed as NAME and NAME.exe, because callers use both names.
 function(qt7_program name)
-  cmake_parse_arguments(arg "" "DESTINATION" "SOURCES;LIBRARIES" ${ARGN})
+  cmake_parse_arguments(arg "" "DESTINATION;ALSO_AS" "SOURCES;LIBRARIES" ${ARGN})
   if(NOT arg_DESTINATION)
     set(arg_DESTINATION u/qt7/xeq)
   endif()
   add_executable(${name} ${arg_SOURCES})
   target_link_libraries(${name} PRIVATE ${arg_LIBRARIES})
   install(TARGETS ${name} RUNTIME DESTINATION ${arg_DESTINATION})
-  install(CODE "
-    file(CREATE_LINK ${name} \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/${arg_DESTINATION}/${name}.exe\"
-         SYMBOLIC)")
+  set(links ${name}.exe)
+  if(arg_ALSO_AS)
+    list(APPEND links ${arg_ALSO_AS} ${arg_ALSO_AS}.exe)
+  endif()
+  foreach(link IN LISTS links)
+    install(CODE "
+      file(CREATE_LINK ${name} \"\$ENV{DESTDIR}\${CMAKE_INSTALL_PREFIX}/${arg_DESTINATION}/${link}\"
+           SYMBOLIC)")
+  endforeach()
 endfunction()
 
 # qt7_tests(NAME LIBRARY...): all GoogleTest sources of this folder as the test program test_NAME.

@@ -69,8 +69,6 @@ Macros& the_macros() { return only<MacrosInWindow>(); }
 MacroScreens& the_macro_screens() { return only<MacroWindows>(); }
 Corrections& the_corrections() { return only<CorrectionWindows>(); }
 Companions& the_companions() { return only<CompanionWindows>(); }
-
-// Still missing
 LearnScreens& the_learn_screens() { return only<LearnWindows>(); }
 
 }  // namespace qt7

@@ -1,0 +1,74 @@
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <cstdlib>
+
+#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/config.h"
+#include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/link/machine_controller.h"
+#include "qt7/main/measuring_program.h"
+#include "tests/support/build_tree.h"
+#include "tests/support/private_tree.h"
+#include "tests/support/vocabulary.h"
+
+namespace qt7 {
+
+MachineController& controller() { return brand_controller(); }
+
+namespace test {
+namespace {
+
+TEST(MeasuringProgram, HasAHandlerForEveryOption) {
+  const PrivateTree tree;
+  copy_vocabulary(tree);
+  InitConfigure();
+  ASSERT_EQ(OpenDb(), 0);
+  register_measuring_program();
+  EXPECT_GE(option_count(), 592);
+  for (int i = 0; i < option_count(); ++i) {
+    Co co;
+    co.comm_opt_num = option_at(i)->code;
+    EXPECT_NE(FindFunc(co), nullptr) << GetCmdOptStr(co.comm_opt_num);
+  }
+  CloseDb();
+}
+
+TEST(Installation, HasEveryProgramUnderItsNamesAndWorksByItself) {
+  const PrivateTree tree;
+  const std::string root = tree("/"), xeq = tree("/u/qt7/xeq/");
+  const auto runs = [](const std::string& command) {
+    return std::system((command + " > /dev/null").c_str()) == 0;
+  };
+  ASSERT_TRUE(runs("CMAKE_INSTALL_MODE=ABS_SYMLINK " CMAKE_COMMAND " --install " + build_path("") +
+                   " --prefix " + root));
+  for (const std::string name : {"VRXQT7",      "QT7",          "qyd",
+                                 "prtalert",    "blockmover",   "pwadmin",
+                                 "contourpad",  "sysconfed",    "ctlparmed",
+                                 "nomalign",    "msgserver",    "thermcomp",
+                                 "portpump",    "VRXportpump",  "ctllink",
+                                 "VRXctllink",  "dotprint",     "vecplot",
+                                 "laserprint",  "dxfxlate",     "igesxlate",
+                                 "vdaxlate",    "partfilelist", "sublibmake",
+                                 "dbrefdoc",    "contourconv",  "contourconv_older",
+                                 "scancompile", "dumper",       "progdump",
+                                 "cvmon"})
+    for (const char* extension : {"", ".exe"})
+      EXPECT_EQ(access((xeq + name + extension).c_str(), X_OK), 0) << name << extension;
+  for (const char* library : {"volcorr.so", "armdefl32.so", "armdefl32_2.so"})
+    EXPECT_EQ(access((xeq + library).c_str(), R_OK), 0) << library;
+
+  // A scan's text is compiled, and comes back from its stored form alone.
+  const std::string scan = "/u/qt7/part/P/contour/S.NOM";
+  tree.write(scan, "S.NOM = SCAN/START;\nMEASURE/; 1, 2.5, 3, 0, 0, -1\nSCAN/END;\n");
+  tree.write("/temp/there", ".I P\n.O P\n.S S.NOM\n");
+  tree.write("/temp/back", ".I P\n.O P\n.A S.NOM\n.S S.NOM\n");
+  ASSERT_TRUE(runs(xeq + "scancompile " + root + "temp/there"));
+  std::filesystem::remove(tree(scan));
+  ASSERT_TRUE(runs(xeq + "scancompile " + root + "temp/back"));
+  EXPECT_THAT(tree.read(scan), testing::HasSubstr("MEASURE/; 1, 2.5, 3, 0, 0, -1\n"));
+}
+
+}  // namespace
+}  // namespace test
+}  // namespace qt7
