@@ -66,7 +66,7 @@ TEST(Installation, HasEveryProgramUnderItsNamesAndWorksByItself) {
   ASSERT_TRUE(runs(xeq + "scancompile " + root + "temp/there"));
   std::filesystem::remove(tree(scan));
   ASSERT_TRUE(runs(xeq + "scancompile " + root + "temp/back"));
-  EXPECT_THAT(tree.read(scan), testing::HasSubstr("MEASURE/; 1, 2.5, 3, 0, 0, -1\n"));
+  EXPECT_THAT(tree.read(scan), testing::HasSubstr("MEAS/; 1, 2.5, 3, 0, 0, -1\n"));
 }
 
 }  // namespace
