@@ -50,7 +50,8 @@ class Results : public LearnWindow {
     press(button);
     std::string words;
     for (Widget item : p_GetChildren(part("menu_FORM")))
-      if (p_Name(item).starts_with("menuITEM")) words += label_text(item) + ' ';
+      if (XtIsManaged(item) && p_Name(item).starts_with("menuITEM"))
+        words += label_text(item) + ' ';
     press("menuESC");
     return words;
   }
@@ -230,6 +231,8 @@ TEST_F(Results, TheStatisticsFollowOneReport) {
 TEST_F(Results, ThePrintKeyRepeatsAndAllAxesScrollScreenshot) {
   open(kBore + kOnlyNominalsDiffer);
   choose_in_menu("resMODE", {kAllCoordinates});
+  press("resAXES0"), picture("results-axes"), press("menuESC");
+  press("resFORMAT0"), picture("results-format"), press("menuESC");
   press("resNOMINAL");
   toggle("tolTYPE1");
   type("tolCODE", axis::D, "h7");

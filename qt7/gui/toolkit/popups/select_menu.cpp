@@ -23,8 +23,8 @@ constexpr std::size_t kMostItems = 25;
 constexpr int kMargin = 10, kLetterWidth = 10, kSquare = 40, kRightmost = 770, kLowest = 570;
 
 struct SelectMenu {
-  Widget shell = nullptr, board = nullptr;
-  std::vector<Widget> buttons;  // null for an empty label
+  Widget shell = nullptr, board = nullptr, escape = nullptr, ok = nullptr;
+  std::vector<Widget> buttons;
   std::vector<bool> flags;
   bool multi = false;
   MultiAnswer answer;  // none: the menu is closed
@@ -34,7 +34,7 @@ SelectMenu menu;
 void menu_counter(JogKey);
 
 void show_flags() {
-  for (std::size_t i = 0; i < menu.buttons.size(); ++i)
+  for (std::size_t i = 0; i < menu.flags.size(); ++i)
     SetLabelFGBG(menu.buttons[i], menu.flags[i] ? "PPVButtonON" : "PPVButtonOFF", kReplaceLabel,
                  kBlack, menu.flags[i] ? kGreen : kGray);
 }
@@ -56,18 +56,17 @@ void close(char letter) {
 
 void menu_counter(JogKey) { close('o'); }
 
-Widget add_button(const std::string& name, int x, int y, int width, int height) {
+Widget add_button(const std::string& name) {
   Widget button = XtVaCreateManagedWidget(name.c_str(), xmPushButtonWidgetClass, menu.board,
                                           XmNmarginWidth, 0, XmNmarginHeight, 0, nullptr);
-  place(button, x, y, width, height);
   name_window(button);
   return button;
 }
 
-Widget add_command(char letter, int x, int y) {
+Widget add_command(char letter) {
   const bool ok = letter == 'o';
   const char* icon = ok ? "OK.ICN" : "ESC.ICN";
-  Widget button = add_button(ok ? "menuOK" : "menuESC", x, y, kSquare, kSquare);
+  Widget button = add_button(ok ? "menuOK" : "menuESC");
   SetPixmapFGBG(button, ok ? "OK" : "Escape", icon, kIconStandard, kWhite, ok ? kGreen : kRed);
   set_tool_tip(button, GetTextPtr(kText20, usual_button_text(icon)));
   let_return_press(button);
@@ -75,16 +74,26 @@ Widget add_command(char letter, int x, int y) {
   return button;
 }
 
+// Once: the toolkit keeps some memory of every window that it has made.
 void menuSHELL_create() {
-  close('e');
-  if (menu.shell) XtDestroyWidget(menu.shell);
-  menu = {};
   menu.shell = XtVaCreatePopupShell("menu_SHELL", overrideShellWidgetClass, toolkit().mainwin,
                                     XmNborderWidth, 2, nullptr);
   menu.board =
       XtVaCreateManagedWidget("menu_FORM", xmBulletinBoardWidgetClass, menu.shell, XmNmarginWidth,
                               0, XmNmarginHeight, 0, XmNresizePolicy, XmRESIZE_NONE, nullptr);
   SetLabelFGBG(menu.board, "PPVMenu", kAddLabel, kBlack, kGray);
+  for (std::size_t i = 0; i < kMostItems; ++i) {
+    menu.buttons.push_back(add_button("menuITEM" + std::to_string(i)));
+    on_press(menu.buttons[i], [i] { press_item(i); });
+  }
+  menu.escape = add_command('e');
+  menu.ok = add_command('o');
+}
+
+// The board would refuse to move a managed button beyond the size of the last menu.
+void show_at(Widget button, int x, int y, int width, int height) {
+  place(button, x, y, width, height);
+  manage(button, true);
 }
 
 void item_manage(int window_x, int window_y, const MenuLabels& labels, bool vertical) {
@@ -96,33 +105,34 @@ void item_manage(int window_x, int window_y, const MenuLabels& labels, bool vert
   const int height = vertical ? 27 : kSquare;
   const int gap = vertical ? 5 : count > 10 ? 2 : kMargin;
   int x = vertical ? kMargin : gap, y = kMargin;
-  menu.buttons.resize(count);
+  for (Widget button : p_GetChildren(menu.board)) manage(button, false);
   for (std::size_t i = 0; i < count; ++i) {
     if (labels[i].empty()) continue;
-    menu.buttons[i] = add_button("menuITEM" + std::to_string(i), x, y, width, height);
+    show_at(menu.buttons[i], x, y, width, height);
     LabelSetString(menu.buttons[i], labels[i]);
-    on_press(menu.buttons[i], [i] { press_item(i); });
     vertical ? y += height + gap : x += width + gap;
   }
   if (!vertical) x += 2 * gap;
-  add_command('e', x, y);
+  show_at(menu.escape, x, y, kSquare, kSquare);
   x = vertical ? kMargin + width - kSquare : x + gap + kSquare;
-  Widget ok = add_command('o', x, y);
+  show_at(menu.ok, x, y, kSquare, kSquare);
 
   const int all_width = x + kSquare + (vertical ? kMargin : gap);
   const int all_height = y + kSquare + (vertical ? gap : kMargin);
-  XtVaSetValues(menu.board, XmNwidth, scaled(all_width), XmNheight, scaled(all_height), nullptr);
+  for (Widget part : {menu.board, menu.shell})
+    XtVaSetValues(part, XmNwidth, scaled(all_width), XmNheight, scaled(all_height), nullptr);
   show_flags();
   widget_push(menu.shell, window_cursor(kHandCursor),
               std::max(0, std::min(window_x, kRightmost - all_width)),
               std::max(0, std::min(window_y, kLowest - all_height)));
-  GrabTheFocus(ok);
+  GrabTheFocus(menu.ok);
   the_toolkit_host().take_jog_keys("menu_counter", menu_counter, false);
 }
 
 void open_multi(int x, int y, const MenuLabels& labels, bool vertical, std::vector<bool> flags,
                 MultiAnswer answer, bool multi = true) {
-  menuSHELL_create();
+  close('e');
+  if (!menu.shell) menuSHELL_create();
   flags.resize(std::min(labels.size(), kMostItems));
   menu.flags = std::move(flags);
   menu.multi = multi;
