@@ -1,5 +1,6 @@
 // A contour file of the older language, one record a line, becomes the text of a scan program.
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <span>
 
@@ -14,6 +15,7 @@ namespace qt7::contourconv {
 namespace {
 
 constexpr std::size_t kLongestRecord = 119;  // behind its letter
+constexpr double kLargestNumber = 1e15;  // written out, a larger one is too long for an argument
 constexpr int kUnknown = -1;
 
 using Words = std::span<const std::string_view>;
@@ -36,7 +38,7 @@ bool read_numbers(Words words, std::span<double> values, std::size_t least) {
   if (words.size() < least) return false;
   for (std::size_t i = 0; i < std::min(words.size(), values.size()); ++i) {
     const std::optional<double> number = parse_number(words[i]);
-    if (!number) return false;
+    if (!number || std::abs(*number) > kLargestNumber) return false;
     values[i] = *number;
   }
   return true;

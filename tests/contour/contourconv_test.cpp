@@ -87,11 +87,11 @@ TEST_P(Contourconv, OtherReferencesAndMovesComeBack) {
 TEST_P(Contourconv, InvalidRecordsAreSkippedWhole) {
   EXPECT_EQ(convert("-vq",
                     "r A 0 0 0 0 0 1\nu cm\nZ\nl 1\na 1 2 3 0 0 1\nc 1 2 x 0 0 1 1\n"
-                    "a 1 2 3 0 0 1 1" +
+                    "c 1 2 3 0 0 1 1.7E308\na 1 2 3 0 0 1 1" +
                         std::string(120, ' ') + "2\n"),
             "SCAN1 = SCAN/STA;\nSCAN/END;\n");
   std::string errors;
-  for (const char letter : std::string("ruzlaca"))
+  for (const char letter : std::string("ruzlacca"))
     errors += std::string("ERROR: invalid '") + letter + "'\n";
   EXPECT_THAT(report, testing::AllOf(HasSubstr(errors), EndsWith("\n0\n")));
 }

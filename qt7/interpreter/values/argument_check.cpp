@@ -412,11 +412,16 @@ int MakeDouble(Co& co, int slot) {
 
 int CheckBounds(Co& co, int slot) {
   const ArgRec* argument = argument_of(co, slot);
-  if (!argument || (argument->range_kind != 'C' && argument->range_kind != 'S')) return 0;
   // Values to be written are texts for the database, which have no limits.
-  if (std::string_view("IRXYZ").find(argument->type) == std::string_view::npos) return 0;
-  const double unit = argument->range_kind == 'C' && cv()->inch ? kMmPerInch : 1;
+  if (!argument || std::string_view("IRXYZ").find(argument->type) == std::string_view::npos)
+    return 0;
   const double value = co.ar[slot].u.d;
+  if (argument->range_kind != 'C' && argument->range_kind != 'S') {
+    // The result of a calculation that has overflowed can be compared, but is no place or size.
+    const bool compared = co.comm_opt_num == op::kBranchTest || co.comm_opt_num == op::kBranchRun;
+    return std::isfinite(value) || compared || argument->type == 'I' ? 0 : kErrAboveRange;
+  }
+  const double unit = argument->range_kind == 'C' && cv()->inch ? kMmPerInch : 1;
   if (value < GetRange(argument->first) / unit) return kErrBelowRange;
   return value <= GetRange(argument->last) / unit ? 0 : kErrAboveRange;  // or no number at all
 }
