@@ -1,5 +1,8 @@
 // blockmover [PART] [DEBUG WORDS]: moves blocks within and between part programs.
+#include <X11/Intrinsic.h>
+
 #include <algorithm>
+#include <csignal>
 #include <cstdio>
 #include <string>
 
@@ -27,6 +30,19 @@ std::string take_part_name(int& argc, char** argv) {
   return name;
 }
 
+XtSignalId end_request;
+
+// A block that was cut from a saved part may be only in an unsaved one, so a signal leads to the
+// questions too. A second one ends the program at once.
+void end_in_order_at_signals() {
+  end_request = XtAppAddSignal(
+      toolkit().context, [](XtPointer, XtSignalId*) { end_plain_program(0); }, nullptr);
+  struct sigaction action = {};
+  action.sa_handler = [](int) { XtNoticeSignal(end_request); };
+  action.sa_flags = SA_RESETHAND | SA_RESTART;
+  for (const int number : {SIGTERM, SIGINT, SIGHUP}) sigaction(number, &action, nullptr);
+}
+
 void edit(const std::string& part, int argc, char** argv) {
   Widget form = start_plain_program(
       argc, argv,
@@ -42,7 +58,11 @@ void edit(const std::string& part, int argc, char** argv) {
     MsgeMsg("MAINERR", "block_init\n" + GetError(error));
     return;
   }
-  if (block_init(part)) WaitLoop("main", false);
+  if (block_init(part)) {
+    end_in_order_at_signals();
+    WaitLoop("main", false);
+    block_close_all();
+  }
   FreeBI();
 }
 

@@ -173,6 +173,16 @@ bool block_init(const std::string& part) {
   return true;
 }
 
+void block_close_all() {
+  part_list_down();
+  (void)window.pane.settle_text();
+  while (parts.b_any_open()) {
+    if (parts.b_is_cut()) parts.b_set_prev_part();
+    show_current();
+    edit_func_ok();
+  }
+}
+
 void BlockCmds(Widget, void* text, void* reason) {
   const std::string_view command = static_cast<const char*>(text);
   if (command == "v") return BlockNumberVerify(reason);

@@ -1,6 +1,8 @@
 // blockmover as its operator uses it.
 #include <gmock/gmock.h>
 
+#include <csignal>
+
 #include "sim/operator/hands.h"
 #include "sim/operator/virtual_display.h"
 #include "tests/support/pictures.h"
@@ -69,6 +71,17 @@ TEST_F(Blockmover, ABlockGoesFromOnePartToAnotherScreenshot) {
   EXPECT_TRUE(wait_for([&] { return ended(editor); }));
   EXPECT_EQ(tree.read(kP), "NOSUCH/THING;1\nB=2\r\n" + circle);
   EXPECT_EQ(last_write_time(tree(kQ)), written);
+}
+
+TEST_F(Blockmover, ASignalAsksBeforeChangesAreLost) {
+  tree.write(kP, "A=1\nB=2\n");
+  tree.write("/u/tmp/ZBLOCK", "");
+  const int editor = start("blockmover", {"P"});
+  ASSERT_TRUE(comes("bCUT") && command("bCUT"));
+  kill(editor, SIGTERM);
+  ASSERT_TRUE(answer("msgeOK"));
+  EXPECT_TRUE(wait_for([&] { return ended(editor); }));
+  EXPECT_EQ(tree.read(kP), "A=1\n");
 }
 
 TEST_F(Blockmover, AMissingPartEndsItAfterAMessage) {

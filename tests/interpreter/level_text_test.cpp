@@ -35,9 +35,11 @@ TEST_F(LevelText, TheJoinedTextHasOneEndAndThatLast) {
     const char *head, *tail, *learned, *joined;
   } cases[] = {
       {"A=1\n", "B=2\nC=3\n", "ENDOF/PROGRAM;", "A=1\nV=9\nB=2\nC=3\nENDOF/PROGRAM;\n"},
-      {"A=1\n", "B=2\nendof/program;", "ENDOF/PROGRAM;", "A=1\nV=9\nB=2\nendof/program;\n"},
+      {"A=1\n", "B=2\nendof/program;", "ENDOF/PROGRAM;", "A=1\nV=9\nB=2\nENDOF/PROGRAM;\n"},
       {"A=1\nENDOF/PROGRAM;\n", "", "ENDOF/PROGRAM;", "A=1\nV=9\nENDOF/PROGRAM;\n"},
       {"A=1\nENDOF/PROGRAM;\n", "B=2\n", "!", "A=1\nV=9\n!\nENDOF/PROGRAM;\nB=2\n"},
+      {"A=1\n", "F=ENDOF/PROGRAM;\n!c\n", "ENDOF/PROGRAM;", "A=1\nV=9\n!c\nF=ENDOF/PROGRAM;\n"},
+      {"A=1\n", "ENDOF/PROGRAM;\n", "G=ENDOF/PROGRAM;", "A=1\nV=9\nG=ENDOF/PROGRAM;\n"},
       {"A=1\n", "! ENDOF/PROGRAM;\n", "!", "A=1\nV=9\n!\n!ENDOF/PROGRAM;\n"},
   };
   for (const auto& c : cases) {
@@ -50,7 +52,7 @@ TEST_F(LevelText, TheJoinedTextHasOneEndAndThatLast) {
     EXPECT_FALSE(binsert_on() || tree.exists(bTmpTail()));
   }
   ASSERT_EQ(bBuildAscii("again"), 0);
-  EXPECT_EQ(packed(), cases[4].joined) << "the stored program has the tail too";
+  EXPECT_EQ(packed(), std::end(cases)[-1].joined) << "the stored program has the tail too";
 }
 
 TEST_F(LevelText, AFullDiskChangesNothing) {
@@ -95,6 +97,31 @@ TEST_F(LevelText, ASubroutineRunsItsTailHoweverItWasLeft) {
     ASSERT_EQ(compile("EXEC/SUBROUTINE; SUB\nFILE/WRITE; SCREEN, \"%d\", V\n"), 0);
     ASSERT_EQ(execute(), 0);
     EXPECT_EQ(screen, "10");
+  }
+}
+
+TEST_F(LevelText, AppendedCommandsStandWhereTheRunComesBy) {
+  const struct {
+    const char *before, *behind;
+  } cases[] = {
+      {"A=1\n", "ENDOF/PROGRAM;\n"},
+      {"BRANCH/TEST;1,EQ,2,FIN\n", "FIN=ENDOF/PROGRAM;\n"},
+      {"", "FIN=ENDOF/PROGRAM;\n"},
+      {"GOTO/;R\nBACK=1\n", "ENDOF/PROGRAM;\nR=2\nGOTO/;BACK\nENDOF/PROGRAM;\n"},
+      {"A=1\n", "GOTO/;FIN\nR=2\nFIN=ENDOF/PROGRAM;\n"},
+      {"GOTO/;MAIN\nBAD=ENDOF/PROGRAM;\nMAIN=1\n", "ENDOF/PROGRAM;\n"},
+  };
+  for (const auto& [before, behind] : cases) {
+    const std::string learned = "FILE/WRITE;SCREEN,\"new\"\n";
+    ASSERT_EQ(compile(before + std::string(behind), kAppendMode), 0) << before;
+    ASSERT_EQ(insert_before_end(), 0);
+    ASSERT_EQ(line(kLearnLine, learned), 0);
+    ASSERT_EQ(write_learned_levels(), 0);
+    EXPECT_EQ(packed(), before + learned + behind);
+    screen.clear();
+    ASSERT_EQ(compile(tree.read(kText)), 0);
+    EXPECT_EQ(execute(), 0);
+    EXPECT_EQ(screen, "new") << before;
   }
 }
 

@@ -7,6 +7,7 @@
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/single_step.h"
+#include "qt7/interpreter/text/line_parser.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/command_history.h"
@@ -15,6 +16,7 @@
 #include "qt7/screens/run/recovery.h"
 #include "qt7/screens/run/run_window.h"
 #include "qt7/store/half_built.h"
+#include "qt7/store/labels.h"
 #include "qt7/store/measuring_context.h"
 #include "tests/interpreter/requests.h"
 #include "tests/screens/fake_screens.h"
@@ -231,6 +233,44 @@ TEST_F(Run, AsksForMissingArgumentsAndRunsOrSkipsTheCommand) {
   }
 }
 
+int64_t place_of(const char* label) {
+  int64_t position = 0;
+  EXPECT_EQ(FindLabelRTL(label, position), 0);
+  return position;
+}
+
+TEST_F(Run, OpenLoopsFollowAnEditAndEndAtAJumpOutOfThem) {
+  const auto program = [](const std::string& first, const std::string& faulty) {
+    return first + "LOOP/START; 2\nLOOP/START; 2\nIN = FILE/WRITE; SCREEN, \"i\"\n" + faulty +
+           "LOOP/END;\nOUT = FILE/WRITE; SCREEN, \"o\"\nLOOP/END;\n";
+  };
+  const struct {
+    const char *new_lines, *label, *printed;
+  } cases[] = {{"FILE/WRITE; SCREEN, \"x\"\nX = 1\n", "IN", "iiioiio"},
+               {"", "OUT", "ioiio"},
+               {"LOOP/START; 3\nFILE/WRITE; SCREEN, \"x\"\nLOOP/END;\n", "IN", "iio"}};
+  for (const auto& c : cases) {
+    fake_screens().EditScreen = [&](auto...) {
+      return tree.write(kText, program(c.new_lines, "")), 0;
+    };
+    fake_screens().jump2line_entry = [&](int64_t& to, int) { return to = place_of(c.label), 0; };
+    screen.clear();
+    answers = {kEditProgram, kJumpToLine};
+    execute_text(program("", "V = NOSUCH\n"));
+    EXPECT_EQ(screen, c.printed);
+  }
+}
+
+TEST_F(Run, TheRetryPositionFollowsAnInsertion) {
+  ASSERT_EQ(compile("A = 1\nB = 2\nFEATURE = 3\n", kAppendMode), 0);
+  Co co, insertion;
+  ASSERT_EQ(ReadCoPosRTL(LastCo(), place_of("FEATURE"), true), 0);
+  ASSERT_EQ(ReadCoPosRTL(co, place_of("B"), false), 0);
+  ASSERT_EQ(BuildStruct("PROGRAM/DELAY; 0", insertion), 0);
+  ASSERT_EQ(InsertNewCommand(co, insertion), 0);
+  EXPECT_EQ(LastCo().CommOffset, place_of("FEATURE"));
+}
+
 TEST_F(Run, AFailedScanIsRecoveredInItsOwnWayFirst) {
   int option = 4, given = 0;
   fake_screens().GetScanErrOption = [&] { return std::exchange(option, 0); };
@@ -288,13 +328,11 @@ TEST_F(Run, RecoveryButtonsFollowTheMaskAndTheProgram) {
   EXPECT_EQ(usable_recovery_buttons(kAbortBit), kRecoveryHelp | kRecoveryAbort);
   constexpr int kByLines =
       kRecoveryHelp | kRecoveryRestart | kRecoveryJumpToLine | kRecoveryEditText | kRecoveryAbort;
-  EXPECT_EQ(usable_recovery_buttons(kAllButRetry), kByLines);
-  EXPECT_EQ(usable_recovery_buttons(kAllButRetry | kRetryFeature), kByLines | kRecoveryRetry);
-  fake_screens().block_entry = [](const char*, const char*) { return 0; };
   constexpr int kByBlocks = kRecoveryJumpToBlock | kRecoveryEditBlock;
   EXPECT_EQ(usable_recovery_buttons(kAllButRetry), kByLines | kByBlocks);
   set_block_flags(0);
   EXPECT_EQ(usable_recovery_buttons(kAllButRetry), kByLines);
+  EXPECT_EQ(usable_recovery_buttons(kAllButRetry | kRetryFeature), kByLines | kRecoveryRetry);
   set_block_flags(kBlocksRun);
   current_program().head.type = 0x2020a;  // in a library
   EXPECT_EQ(usable_recovery_buttons(kAllButRetry),

@@ -80,15 +80,11 @@ class Display : public DisplayScreens {
 
 class CorrectionScreens : public Corrections {
  public:
-  bool offers(Correction screen) override {
-    const FakeScreens& fake = fake_screens();
-    return screen == Correction::kBlocks ? bool(fake.block_entry) : bool(fake.arg_entry);
-  }
   int block_entry(const char* purpose, const char* caller) override {
     return fake_screens().block_entry ? fake_screens().block_entry(purpose, caller) : kOk;
   }
   int arg_entry(pcd& record, int mode, const char* tag) override {
-    return fake_screens().arg_entry ? fake_screens().arg_entry(record, mode, tag) : kOk;
+    return fake_screens().arg_entry ? fake_screens().arg_entry(record, mode, tag) : kErrNotOffered;
   }
   void a_entry(RunRequest& request) override {
     if (fake_screens().a_entry) fake_screens().a_entry(request);

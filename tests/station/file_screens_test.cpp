@@ -19,6 +19,26 @@ TEST_F(FileScreens, APartIsBackedUpDeletedRestoredAndRunsWithScreenshots) {
   await("xpauseOK");
 }
 
+TEST_F(FileScreens, BlocksAreEditedAndTheProgramRunsStepByStep) {
+  install("blockmover", "/u/qt7/xeq/blockmover.exe");
+  ASSERT_EQ(sim::store_program("P", "PROGRAM/PAUSE; \"Turn the part\"\nV = NOSUCH\n"), 0);
+  start_off_line();
+  load_first_part();
+  open_utility("QydBlockEdit");
+  type_name("/u/qt7/part/P");
+  press("bICON2", "bEDITA");
+  press("bCUT", [&] { return !hands->sees("bEDITA"); });
+  press("bOK", "msgeOK");
+  press("msgeOK", [&] { return !hands->sees("msgeOK"); });
+  press("bESC", "msgeOK");
+  press("msgeOK", [&] { return !hands->sees("bESC"); });
+  EXPECT_EQ(tree.read("/u/qt7/part/P/program/llf"), "PROGRAM/PAUSE; \"Turn the part\"\n");
+  leave_utility();
+  choose("Qyd4", "QydStep");
+  press("BigOK", "captions");
+  press("xstepCONTROL_Continue", "xpauseOK");
+}
+
 TEST_F(FileScreens, FilesAreCopiedAndPrintedAndMediaSwitchedWithScreenshots) {
   tree.write("/u/qt7/part/A/info/NOTE", "Mind the burr.\n");
   start_station();

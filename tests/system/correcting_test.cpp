@@ -3,6 +3,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/run_flags.h"
+#include "qt7/link/tool_rack.h"
 #include "tests/support/pictures.h"
 #include "tests/system/learn_sitting.h"
 
@@ -163,7 +164,7 @@ TEST_F(Correcting, ATerminateRequestEndsTheRunWhicheverScreenWaits) {
 }
 
 TEST_F(Correcting, ArgumentsAreChangedAtAStop) {
-  append("PROGRAM/DELAY; 9\n" + writes("a"), kStepMode);
+  append("TOP = PROGRAM/DELAY; 9\n" + writes("a"), kStepMode);
   restart();
   stops_before("DELAY; 9");
   press("xstepMODIFY_No");
@@ -177,7 +178,7 @@ TEST_F(Correcting, ArgumentsAreChangedAtAStop) {
   EXPECT_TRUE(wait_for([&] { return !hands.press("xstepCONTROL_Continue"); }));
   question("AppendScreen");
   learn_on();
-  EXPECT_EQ(end_learning(), " PROGRAM/DELAY; 0\n" + writes("a") + kEnd);
+  EXPECT_EQ(end_learning(), "TOP = PROGRAM/DELAY; 0\n" + writes("a") + kEnd);
 }
 
 TEST_F(Correcting, ASubroutineThatIsCalledWhileLearningRunsAtOnce) {
@@ -238,6 +239,93 @@ TEST_F(Correcting, ASubroutineThatFailedIsContinuedOrLeft) {
               testing::ContainsRegex("M += +SIZE . 1\nK += 2\n +SUBROUTINE/END;\n$"));
 }
 
+TEST_F(Correcting, AProgramWithRoutinesAndALabelledEndIsContinuedAndRun) {
+  const std::string head = "GOTO/; R\nBACK = " + writes("a"),
+                    tail = "FIN = " + kEnd + "R = " + writes("r") + "GOTO/; BACK\n";
+  use_editor("true");
+  append(head + tail);
+  learn_on();
+  learn(writes("n").substr(0, writes("n").size() - 1));
+  EXPECT_TRUE(hands.sees("keyINSERT"));
+  key_in("EXEC/PROGRAM;");
+  await("AppendScreen");
+  written.clear();
+  restart();
+  question("AppendScreen");
+  EXPECT_EQ(written, "ran");
+  learn_on();
+  learn("W = 9");
+  EXPECT_EQ(end_learning(), " " + head + writes("n") + "W = 9\n" + tail + kEnd);
+}
+
+// The run waits at the append screen in SUB, whose line has failed.
+class InASubroutine : public Correcting {
+ protected:
+  static constexpr const char* kSub = "/u/qt7/usr_data/sub/SUB";
+  void fail_in_it() {
+    write_macro("LEARN.MAC", "SIZE = 1\n" + subroutine("M = SIZE + 1\n" + writes("s")));
+    learn_anew(), await("learn_entry");
+    end_learning();
+    append("EXEC/SUBROUTINE; SUB\n");
+    restart();
+    EXPECT_EQ(next_state(), kErrNoFeature);
+    answer("ErrorRecScreen", "xerrABORT");
+    EXPECT_EQ(next_state(), kHasContinued);
+    EXPECT_THAT(question("AppendScreen"), HasSubstr("[1] SUB"));
+  }
+  void learn_write() { learn("FILE/WRITE; SCREEN, \"n\""); }
+  std::string what_a_call_writes() {
+    terminate();
+    written.clear();
+    execute("SIZE = 1\nEXEC/SUBROUTINE; SUB\n");
+    EXPECT_EQ(next_state(), kIsIdle);
+    EXPECT_FALSE(asks_again());
+    return written;
+  }
+};
+
+TEST_F(InASubroutine, NewCommandsComeBeforeALabelledEnd) {
+  use_editor("sed -i 's|.*SUBROUTINE/END|OUT = &|' \"$1\"");
+  fail_in_it();
+  press("xappendEDIT"), question("AppendScreen");
+  learn_on(), learn_write();
+  key_in("SUBROUTINE/END;");
+  EXPECT_THAT(await("AppendScreen"), HasSubstr("[0]"));
+  EXPECT_THAT(tree.read(kSub), testing::ContainsRegex("\"n\"\nOUT += +SUBROUTINE/END;\n$"));
+  EXPECT_EQ(what_a_call_writes(), "sn");
+}
+
+TEST_F(InASubroutine, LeavingItAfterAnEditDoesNotRemoveIt) {
+  use_editor("true");
+  fail_in_it();
+  learn_on(), learn_write();
+  key_in("EXEC/TEXT; TEXT");
+  await("AppendScreen");
+  press("xappendABORTSUB"), confirm("SUB");
+  EXPECT_THAT(question("AppendScreen"), HasSubstr("[0]"));
+  EXPECT_EQ(what_a_call_writes(), "sn");
+}
+
+TEST_F(InASubroutine, CommandsAreInsertedBehindABlock) {
+  fail_in_it();
+  press("xappendEDITBLOCK"), question("block_entry()");
+  press("bARROW0"), question("block_entry()");
+  press("bINSERT"), question("AppendScreen");
+  learn_on(), learn_write();
+  EXPECT_EQ(what_a_call_writes(), "ns");
+}
+
+TEST_F(Correcting, AMacroDoesNotGoOnInTheSubroutineThatWasStopped) {
+  write_macro("LEARN.MAC", subroutine("N = 1\nSTEP/STATE; ON\nM = 2\n") +
+                               "STEP/STATE; OFF\nEXEC/SUBROUTINE; SUB\nAFTER = 2\n");
+  learn_anew();
+  confirm("SUB");
+  await("xstep_up"), press("xstepCONTROL_Append");
+  EXPECT_THAT(question("AppendScreen"), HasSubstr("[1] SUB"));
+  terminate();
+  EXPECT_THAT(tree.read("/u/qt7/usr_data/sub/SUB"), testing::Not(HasSubstr("AFTER")));
+}
+
 TEST_F(Correcting, AMacroGoesOnBehindTheSubroutineThatItRan) {
   write_macro("LEARN.MAC", subroutine("N = 1\n") + "EXEC/SUBROUTINE; SUB\nAFTER = 2\n");
   learn_anew();
@@ -265,7 +353,7 @@ TEST_F(Correcting, AFailedJumpListOrReturnToLearningLeavesTheAppendScreen) {
 
 TEST_F(CorrectingAnywhere, AMoveIsLearnedAnewAtTheMachine) {
   start_with_part(kPlate, "");
-  append("MOVE/PROBE; 1, 2, 3\n" + writes("a"), kStepMode);
+  append("UP = MOVE/PROBE; 1, 2, 3\n" + writes("a"), kStepMode);
   restart();
   stops_before("MOVE/PROBE");
   press("xstepARGS1");
@@ -278,8 +366,29 @@ TEST_F(CorrectingAnywhere, AMoveIsLearnedAnewAtTheMachine) {
   question("AppendScreen");
   learn_on();
   const std::string text = end_learning();
-  EXPECT_THAT(text, testing::MatchesRegex(" MOVE/PROBE; [-0-9.]+, [-0-9.]+, [-0-9.]+\nFILE.*"));
+  EXPECT_THAT(text, testing::MatchesRegex("UP = MOVE/PROBE; [-0-9.]+, [-0-9.]+, [-0-9.]+\nFILE.*"));
   EXPECT_THAT(text, testing::Not(HasSubstr("1, 2, 3")));
+}
+
+TEST_F(CorrectingAnywhere, AToolIsChangedOnceAndOnlyAfterTheWarning) {
+  set_setting(setting::kToolRack, kRackAcr1);
+  tree.write("/u/qt7/run_data/toolchange/ToolInvList", "NONE\nTHICK\nFINE\n");
+  tree.write("/u/qt7/run_data/toolchange/TC_ACR1",
+             "TC_ACR1 = SUBROUTINE/START;\nMOVE/PROBE; 123, 50, 120\nSUBROUTINE/END;\n");
+  start_with_part(kPlate, "");
+  learn_anew(), await("learn_entry");
+  learn("A = 1");
+  key_in("TOOL/CHANGE; FINE");
+  EXPECT_THAT(question("msge_manage"), HasSubstr("Change the tool: FINE"));
+  EXPECT_THAT(tree.read("/traffic"), testing::Not(HasSubstr("123.0000,50.0000")));
+  press("msgeOK");
+  await("AppendScreen");
+  const std::string traffic = tree.read("/traffic");
+  EXPECT_THAT(traffic, HasSubstr("123.0000,50.0000"));
+  EXPECT_EQ(traffic.find("> MOVABS"), traffic.rfind("> MOVABS"));
+  learn_on();
+  learn("B = 2");
+  EXPECT_THAT(end_learning(), testing::EndsWith("A = 1\nTOOL/CHANGE; FINE\nB = 2\n" + kEnd));
 }
 
 TEST_F(Correcting, TheEditorLosesNothing) {

@@ -130,6 +130,7 @@ int correct_command(const pcd& p) {
   if (const int error = TestFatal(GuiInter(kParseLine))) return error;
   gm->co.CommOffset = run.co.CommOffset;
   gm->co.Lineno = run.co.Lineno;
+  if (!is_labelled(p)) gm->co.Label = run.co.Label;  // it has no field, but jumps lead there
   if (p.argtext < 0) return kOk;
   std::string text;
   if (const int error = buf_get_text(p, p.argtext, text)) return error;

@@ -3,19 +3,24 @@
 #include <array>
 #include <chrono>
 #include <cstdio>
+#include <optional>
+#include <set>
 #include <utility>
 
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/text/line_parser.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/ipc/status_segment.h"
+#include "qt7/store/command_records.h"
 #include "qt7/store/half_built.h"
+#include "qt7/store/labels.h"
 #include "qt7/store/program_set.h"
 #include "qt7/store/view_blocks.h"
 
@@ -26,6 +31,7 @@ constexpr int kWrittenMode = 0x2;  // bit of a level's run mode
 constexpr int kKeepFiles = 8;      // of CloseAllRTL
 
 std::array<std::string, kProgramLevels> real_texts;  // paths of the levels that are in insert mode
+std::array<bool, kProgramLevels> run_needs_tail;     // of insert_before_end
 
 std::string scratch_path(const char* name) { return format_text("/u/tmp/%s%d", name, SubLevel); }
 std::string head_path() { return scratch_path("Dhead"); }
@@ -46,16 +52,28 @@ void end_last_line(std::string& text) {
   if (!text.empty() && !text.ends_with('\n')) text += '\n';
 }
 
-// Takes the end command off a text whose last line is one.
+// Takes the end command out of a text that has only comments behind it.
 std::string take_end(std::string& text) {
   end_last_line(text);
-  const std::size_t last = text.find_last_not_of(" \t\r\n");
-  if (last == text.npos || text[last] == '}') return {};
-  const std::size_t start = text.rfind('\n', last) + 1;
-  std::string line = text.substr(start, text.find('\n', last) + 1 - start);
-  if (!is_end_command(option_of_line(line))) return {};
-  text.resize(start);
-  return line;
+  for (std::size_t end = text.size(), start; end > 0; end = start) {
+    start = end > 1 ? text.rfind('\n', end - 2) + 1 : 0;
+    std::string line = text.substr(start, end - start);
+    const std::size_t last = line.find_last_not_of(" \t\r\n");
+    if (last != line.npos && line[last] == '}') break;
+    if (last == line.npos || line[line.find_first_not_of(" \t\r")] == '!') continue;
+    if (!is_end_command(option_of_line(line))) break;
+    text.erase(start, line.size());
+    return line;
+  }
+  return {};
+}
+
+bool has_label(const std::string& line) { return line.find('=') < line.find('/'); }
+
+// The learned end takes the place of the former one, but jumps may lead to the label of either.
+std::string one_end(const std::string& former, const std::string& learned) {
+  if (!has_label(former)) return learned.empty() ? former : learned;
+  return has_label(learned) ? learned + former : former;
 }
 
 bool is_open() { return current_program().file[kCommandSection] != nullptr; }
@@ -109,14 +127,11 @@ int change_to(const std::string& path) {
   return error;
 }
 
-// The tail's own end comes before a learned one: jumps may lead to its label.
 int write_joined_text(bool with_end) {
   std::string text, tail;
   if (const int error = current_text(text)) return error;
   if (const int error = read_file(bTmpTail(), tail)) return error;
-  const std::string learned_end = take_end(text);
-  std::string end = take_end(tail);
-  if (end.empty()) end = learned_end;
+  std::string end = one_end(take_end(tail), take_end(text));
   if (end.empty() && with_end) end = end_line();
   return replace_file(real_texts[SubLevel], text + tail + end);
 }
@@ -158,6 +173,23 @@ int leave_level() {
   return error;
 }
 
+// Follows a run in which no condition holds to its end command. The place of that, or of the jump
+// that leads straight to it; none when the run goes on behind the last command.
+std::optional<int64_t> place_of_ending() {
+  std::optional<int64_t> place;
+  std::set<int64_t> jumps_taken;
+  for (Co co; ReadCoRTL(co);) {
+    if (is_end_command(co.comm_opt_num)) return place.value_or(co.CommOffset);
+    int64_t target = 0;
+    if (co.comm_opt_num == op::kGoto && jumps_taken.insert(co.CommOffset).second &&
+        FindLabelRTL(co.ar[0].arg, target) == kOk && SetPosRTL(kCommandSection, target) == kOk)
+      place = place.value_or(co.CommOffset);
+    else if (co.comm_opt_num != op::kComment)
+      place.reset();
+  }
+  return {};
+}
+
 }  // namespace
 
 bool binsert_on() { return !real_texts[SubLevel].empty(); }
@@ -174,7 +206,37 @@ int begin_insert(std::string head, std::string tail) {
     remove_scratch_files();
   else
     real_texts[SubLevel] = real;
+  run_needs_tail[SubLevel] = false;
   return error;
+}
+
+int insert_before_end() {
+  const bool is_subroutine = program_kind(current_program().head.type) == kSubroutine;
+  if (binsert_on() || !CanWeEditRTL() || (SubLevel > 0 && !is_subroutine)) return kOk;
+  if (const int error = SetPosRTL(kCommandSection, 0)) return error;
+  const std::optional<int64_t> place = place_of_ending();
+  if (!place) return ReadErrorRTL();
+
+  if (const int error = SetPosRTL(kCommandSection, 0)) return error;
+  std::string head, tail, lines;
+  bool tail_has_labels = false;
+  for (Co co; ReadCoRTL(co);) {
+    if (const int error = command_text(co, lines)) return error;
+    (co.CommOffset < *place ? head : tail) += lines;
+    tail_has_labels |= co.CommOffset >= *place && !co.Label.empty();
+  }
+  if (const int error = ReadErrorRTL()) return error;
+  if (const int error = begin_insert(std::move(head), std::move(tail))) return error;
+  run_needs_tail[SubLevel] = tail_has_labels;
+  return kOk;
+}
+
+int join_for_run() { return binsert_on() && run_needs_tail[SubLevel] ? join_tail(false) : kOk; }
+
+bool restore_finished_subroutine() {
+  if (program_kind(current_program().head.type) != kSubroutine) return false;
+  std::string text;
+  return read_file(GetNameRTL(-1), text) == kOk && !take_end(text).empty() && compile() == kOk;
 }
 
 int bBuildAscii(const char* reason) {

@@ -14,6 +14,11 @@ bool binsert_on();       // at the current level
 std::string bTmpTail();  // where its tail waits
 // What is learned from now on stands between the two texts. After an error nothing has changed.
 [[nodiscard]] int begin_insert(std::string head, std::string tail);
+// Learning goes on in a program that still has its end: a subroutine's, one with a label, or one in
+// front of routines. Insert mode begins there, so that the new commands run.
+[[nodiscard]] int insert_before_end();
+// Ends such an insert mode when jumps can lead into its tail.
+[[nodiscard]] int join_for_run();
 
 // Writes the current level's text. In insert mode that is head, learned lines and tail; the level
 // then holds the whole program again. After an error it is still in insert mode.
@@ -23,6 +28,10 @@ std::string bTmpTail();  // where its tail waits
 // with an end line, and is closed, except the main program. A text that was edited since it was
 // compiled stays. The first error; insert mode is over anyway.
 [[nodiscard]] int write_learned_levels();
+
+// A subroutine whose learning is given up becomes what its text says. False: it has no text with an
+// end, so it was never finished.
+bool restore_finished_subroutine();
 
 // The current level's lines, without the end command that closes them.
 [[nodiscard]] int lines_before_end(std::string& lines);

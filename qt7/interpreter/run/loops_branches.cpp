@@ -1,7 +1,9 @@
 #include "qt7/interpreter/run/loops_branches.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <limits>
 #include <string>
 #include <vector>
 
@@ -50,6 +52,24 @@ struct LoopStack {
 } stack;
 
 bool in_loop() { return !stack.loops.empty() && stack.loops.back().level == SubLevel; }
+
+struct LoopBodies {
+  std::vector<int64_t> begun, open;
+};
+
+// Of the current level's loops in front of the position. The reading position stays.
+LoopBodies bodies_before(int64_t position = std::numeric_limits<int64_t>::max()) {
+  LoopBodies bodies;
+  int64_t back = 0, body = 0;
+  if (RewindCoRTL(back)) return bodies;
+  for (Co co; ReadCoRTL(co) && co.CommOffset < position;) {
+    if (co.comm_opt_num == op::kLoopEnd && !bodies.open.empty()) bodies.open.pop_back();
+    if (co.comm_opt_num != op::kLoopStart || GetPosRTL(kCommandSection, false, body)) continue;
+    bodies.begun.push_back(body);
+    bodies.open.push_back(body);
+  }
+  return SetPosRTL(kCommandSection, back) ? LoopBodies() : bodies;
+}
 
 int fatal_position_error(int error, const char* where) {
   BuildErrorStr(error, where);
@@ -266,6 +286,29 @@ int PopLoopStack() {
 void move_loops(int64_t position, int64_t shift) {
   for (Loop& loop : stack.loops)
     if (loop.level == SubLevel && loop.body > position) loop.body += shift;
+}
+
+void keep_loops_around(int64_t position) {
+  if (!in_loop()) return;
+  const std::vector<int64_t> open = bodies_before(position).open;
+  while (in_loop() && std::ranges::count(open, stack.loops.back().body) == 0) PopLoopStack();
+}
+
+FollowingLoops::FollowingLoops() {
+  if (in_loop()) bodies_ = bodies_before().begun;
+}
+
+FollowingLoops::~FollowingLoops() {
+  if (!in_loop()) return;
+  const std::vector<int64_t> now = bodies_before().begun;
+  bool followed = now.size() == bodies_.size();
+  for (Loop& loop : stack.loops) {
+    if (loop.level != SubLevel) continue;
+    const auto former = std::ranges::find(bodies_, loop.body);
+    followed = followed && former != bodies_.end();
+    if (followed) loop.body = now[former - bodies_.begin()];
+  }
+  while (!followed && in_loop()) PopLoopStack();
 }
 
 int UpdateLoopFeature(bool counter_only) {

@@ -2,6 +2,7 @@
 #pragma once
 #include <cstdint>
 #include <string_view>
+#include <vector>
 
 #include "qt7/store/records.h"
 
@@ -15,6 +16,21 @@ void ReleaseStack();
 int PopLoopStack();
 // The current level's commands behind the position have moved; the one at it is new.
 void move_loops(int64_t position, int64_t shift);
+// The operator jumps there: the current level's loops end unless the position lies in them.
+void keep_loops_around(int64_t position);
+
+// While it lives the current level is compiled anew. Its open loops follow their commands; when
+// loops were added or removed nobody can tell which is which, and they end.
+class FollowingLoops {
+ public:
+  FollowingLoops();
+  ~FollowingLoops();
+  FollowingLoops(const FollowingLoops&) = delete;
+
+ private:
+  std::vector<int64_t> bodies_;  // of all loops of the program as it was
+};
+
 int UpdateLoopFeature(bool counter_only);
 // Brings a changed loop feature back into its loop.
 int UpdateLoopStack(const FeatureRec& feature);

@@ -168,10 +168,12 @@ int CloseSub(int flags) {
     if (const int error = bBuildAscii("CloseSub")) return error;
     flags = kDropLevelText;  // the program stands as it is now, also when learning was aborted
   }
+  const bool written = current_program().run_mode & kWrittenMode;
+  if ((flags & kGiveUpLearned) && written && restore_finished_subroutine()) flags = kDropLevelText;
   PopOnErrorCurrLevel();
   while (PopLoopStack() == 0) {
   }
-  if ((flags & kWriteLevelText) && (current_program().run_mode & kWrittenMode))
+  if ((flags & kWriteLevelText) && written)
     if (const int error = BuildAscii()) return error;
   if (const int error = CloseAllRTL(flags | 1)) return error;
   const int upper = --SubLevel;

@@ -4,7 +4,7 @@
 
 namespace qt7 {
 
-enum CloseSubFlag { kDropLevelText = 0, kWriteLevelText = 4 };
+enum CloseSubFlag { kDropLevelText = 0, kGiveUpLearned = 2, kWriteLevelText = 4 };
 
 // What the start and the end command of every called program do.
 int start_called_program(Co& start);

@@ -21,6 +21,7 @@
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/explain_failure.h"
 #include "qt7/interpreter/run/life_cycle.h"
+#include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/startup_settings.h"
 #include "qt7/interpreter/text/compile_text.h"
 #include "qt7/interpreter/text/pass1.h"
@@ -206,7 +207,7 @@ class Compiler {
       request_.line = line;
       request_.result = static_cast<int16_t>(COMM_ID);
     }
-    const bool may_be_end = co_.comm_opt_num == op::kEndofProgram ||
+    const bool may_be_end = (co_.comm_opt_num == op::kEndofProgram && co_.Label.empty()) ||
                             (co_.comm_opt_num == op::kComment && !ending_.empty());
     if (result == 0 && may_be_end && cv()->LearnMode == kAppendMode) {
       ending_.push_back({line, line_number_, co_});
@@ -245,6 +246,7 @@ class Compiler {
 
   // A program that is opened for appending loses its end, so that new commands follow the last one.
   // An end with commands behind it stays: it keeps the run out of routines that only jumps reach.
+  // So does one with a label, for the jumps that lead there.
   int remove_end() {
     if (ending_.empty()) return 0;
     int lines = ending_.front().co.Lineno - 1;
@@ -279,6 +281,7 @@ int compile_program(int flags, RequestRecord& request) {
   const int opened = text.open(path);
   if (opened && opened != kErrFileMissing) return fail(opened, path);
 
+  const FollowingLoops loops;
   if (const int error = DeleteAllRTL()) return fail(error, "DeleteAllRTL()");
   the_program_view().DeleteAllBlocks();
   if (flags & kBuildViewBlocks) ResetBlock();

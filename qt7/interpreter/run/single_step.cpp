@@ -146,16 +146,20 @@ int relearn(Co& co, int choice) {
   return kErrArgumentEmpty;
 }
 
+// Any other label is there for jumps, and can't be keyed in again.
+bool names_feature(const OptionRec& option) {
+  return option.kind_letter == 'D' || option.kind_letter == 'F' || option.kind_letter == 'L';
+}
+
 void clear_arguments(Co& co) {
   for (CoArg& argument : co.ar) argument.arg = "";
-  co.Label = "";
+  if (const OptionRec* option = option_of(co); option && names_feature(*option)) co.Label = "";
 }
 
 void give_default_label(Co& co, const OptionRec& option) {
+  if (!names_feature(option)) return;
   std::string name;
-  const bool names_feature =
-      option.kind_letter == 'D' || option.kind_letter == 'F' || option.kind_letter == 'L';
-  if (names_feature && option.default_name) GetNewName(co.comm_opt_num, name);
+  if (option.default_name) GetNewName(co.comm_opt_num, name);
   co.Label = name;
 }
 

@@ -18,6 +18,7 @@
 #include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
+#include "qt7/screens/common/toggles.h"
 #include "qt7/screens/macro/input_pools.h"
 #include "qt7/screens/macro/recall_screen.h"
 
@@ -69,16 +70,13 @@ FieldWidgets::ChoiceBox FieldWidgets::make_box(const std::string& name, bool one
       {}};
   SetLabelFGBG(made.box, "ArgScreen", kAddLabel, kBlack, kGray);
   for (int i = 0; i < toggles; ++i) {
-    Widget toggle = made.toggles.emplace_back(XtVaCreateWidget(
-        format_text("%s-%d", name.c_str(), i).c_str(), xmToggleButtonWidgetClass, made.box,
-        XmNindicatorType, one_of_many ? XmONE_OF_MANY_ROUND : XmN_OF_MANY, XmNindicatorSize,
-        scaled(14), XmNspacing, scaled(3), XmNhighlightOnEnter, True, XmNhighlightThickness, 1,
-        XmNshadowThickness, 0, XmNmarginHeight, 0, XmNmarginWidth, 0, XmNrecomputeSize, False,
-        XmNalignment, XmALIGNMENT_BEGINNING, nullptr));
-    SetLabelFGBG(toggle, "ArgScreen", kAddLabel, kBlack, kGray);
-    XtVaSetValues(toggle, XmNselectColor, palette_color(kYellow), nullptr);
-    set_font(toggle, one_of_many ? kFont12 : kFont14);
-    name_window(toggle);
+    Widget toggle = made.toggles.emplace_back(
+        add_toggle(made.box, format_text("%s-%d", name.c_str(), i), "ArgScreen", " ", [](bool) {}));
+    XtUnmanageChild(toggle);
+    XtVaSetValues(toggle, XmNindicatorSize, scaled(14), XmNspacing, scaled(3), XmNhighlightOnEnter,
+                  True, XmNhighlightThickness, 1, XmNmarginWidth, 0, XmNrecomputeSize, False,
+                  XmNalignment, XmALIGNMENT_BEGINNING, nullptr);
+    if (one_of_many) set_font(toggle, kFont12);
     take_return(made.box, toggle);
   }
   return made;

@@ -21,7 +21,6 @@ namespace qt7 {
 namespace {
 
 constexpr int kTitle = 760, kRunFirst = 761;
-constexpr int kRemoveLearnedFiles = 2;
 
 constexpr WidgetRow kParts[] = {
     {"", "AppendScreen", kPlain},
@@ -66,7 +65,7 @@ void append_manage(int valid) {
 
 // The screen stays, for the calling program.
 void abort_subroutine() {
-  const int result = CloseSub(kRemoveLearnedFiles);
+  const int result = CloseSub(kGiveUpLearned);
   cv()->LearnMode = kAppendMode;
   if (result && result != kPassEnds) MsgeWarning("ABORTSUB", explained_error(result));
   append_manage(xq.valid[SubLevel]);

@@ -12,6 +12,7 @@
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
+#include "qt7/interpreter/run/level_text.h"
 #include "qt7/interpreter/run/program_levels.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/ipc/screen_journal.h"
@@ -45,9 +46,14 @@ bool learning_goes_on() {
 }
 
 int carry_out(const char* name, int action, bool& scan_check) {
+  const bool runs = action == kRestart || action == kJumpToLine;
+  if (const int error = runs || action == kEditProgram ? join_for_run() : kOk) {
+    xq.not_carried_out = true;
+    scan_check = false;
+    return xq.err[SubLevel] = error;
+  }
   // A level that is being learned would end the run as soon as a subroutine returns to it.
   int& run_mode = current_program().run_mode;
-  const bool runs = action == kRestart || action == kJumpToLine;
   if (runs && run_mode == kLearnMode) run_mode = kAppendMode;
   return x_process_action(name, action, scan_check);
 }
@@ -74,11 +80,12 @@ bool run_through_errors(int action, bool frame_is_open) {
   return flawless;
 }
 
-// The subroutine that was called while learning has run. True: its macro has taken over again.
-bool return_to_macro() {
+// The subroutine that was called while learning has run, or was stopped at a step. True: its macro
+// has taken over again.
+bool return_to_macro(int calling_level) {
   mp(3, "a_loop: before AppendScreen - IsMacro = %d\n", IsMacro());
   buf_reset(0);
-  if (IsMacro() && learning_goes_on()) {
+  if (IsMacro() && SubLevel == calling_level && learning_goes_on()) {
     mp(3, "a_loop: Called 'macro_dispatch' before break\n");
     resume_macro(0);
     return true;
@@ -99,13 +106,14 @@ void follow_choice(const char* name, int action) {
 
 void run_until_learning(RunRequest& request) {
   const Termination possible;
+  const int level = SubLevel;
   if (request.process)
     if (const int error = x_do("aloop-0", request.process)) request.action = error;
   const bool called = xq.kind & kRunSubroutine;
   if (request.action == kEditProgram)
     follow_choice("aloop-0", kEditProgram);
   else if (run_through_errors(request.action, called) && called && !xq.terminated)
-    if (return_to_macro()) return;
+    if (return_to_macro(level)) return;
   while (!xq.terminated) {
     cv()->LearnMode = kAppendMode;
     const int action = AppendScreen();
@@ -141,6 +149,7 @@ void a_loop(RunRequest& request) {
 int ContinueLearn() {
   const int run_mode = current_program().run_mode;
   int result = TestFatal(GuiInter(FLUSHFILES));
+  if (result == 0) result = insert_before_end();
   if (result == 0) result = LearnSubContinued();
   if (result == 0) result = count_lines();
   if (result) {

@@ -135,7 +135,7 @@ int jump2line_entry(int64_t& position, int line) {
   mp(3, "%s: %s %lld\n", "jump2line_entry", current_program().program_name.c_str(),
      static_cast<long long>(position));
   constexpr int kByBlocks = kJumpByBlocks | kBlocksRun;
-  if ((block_flags() & kByBlocks) == kByBlocks && the_corrections().offers(Correction::kBlocks)) {
+  if ((block_flags() & kByBlocks) == kByBlocks) {
     const int opened = the_corrections().block_entry("jump", "jump2line_entry()");
     if (opened < 0) return opened;
     by_blocks = {&position, wait_level() + 1};

@@ -84,11 +84,7 @@ struct ExecuteWindow {
   ButtonGroup functions;
 } window;
 
-bool available(int function) {
-  if (function == kViewButton)
-    return !IsBlockEmpty() && the_corrections().offers(Correction::kBlocks);
-  return true;
-}
+bool available(int function) { return function != kViewButton || !IsBlockEmpty(); }
 
 void act(int function) {
   switch (function) {

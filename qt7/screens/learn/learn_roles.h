@@ -74,8 +74,6 @@ class LearnWindows : public LearnScreens {
 
 class CorrectionWindows : public Corrections {
  public:
-  bool offers(Correction) override { return true; }
-
   // Stepping and appending
   void a_entry(RunRequest& request) override { qt7::a_entry(request); }
   void a_loop(RunRequest& request) override { qt7::a_loop(request); }

@@ -7,15 +7,12 @@
 
 namespace qt7 {
 
-enum class Correction { kBlocks, kArguments };
 enum ArgumentReply { kSkipIt = 0, kExecuteIt = 88 };
 
 class Corrections {
  public:
   virtual ~Corrections() = default;
 
-  // A screen that isn't offered is never opened.
-  virtual bool offers(Correction screen) = 0;
   virtual int block_entry(const char* purpose, const char* caller) = 0;
   // Opens the argument screen; it ends the innermost wait with an ArgumentReply or an error.
   virtual int arg_entry(pcd& record, int mode, const char* tag) = 0;
@@ -28,7 +25,6 @@ Corrections& the_corrections();  // defined in each program's wiring.cpp
 // None is offered.
 class NoCorrections : public Corrections {
  public:
-  bool offers(Correction) override { return false; }
   int block_entry(const char*, const char*) override { return kErrNotOffered; }
   int arg_entry(pcd&, int, const char*) override { return kErrNotOffered; }
   void a_entry(RunRequest&) override {}

@@ -13,7 +13,6 @@
 #include "qt7/interpreter/text/text_line.h"
 #include "qt7/link/frame.h"
 #include "qt7/screens/run/block_list.h"
-#include "qt7/screens/run/corrections.h"
 #include "qt7/screens/run/run_record.h"
 #include "qt7/screens/run/run_window.h"
 #include "qt7/store/half_built.h"
@@ -46,8 +45,7 @@ bool stored_program_is_whole() {
 
 int usable_recovery_buttons(int valid) {
   if (!CanWeEditRTL()) valid &= ~kEditProgram;
-  const bool by_blocks = (block_flags() & kBlocksRun) && !IsBlockEmpty() &&
-                         the_corrections().offers(Correction::kBlocks);
+  const bool by_blocks = (block_flags() & kBlocksRun) && !IsBlockEmpty();
   int buttons = kRecoveryHelp;
   if (valid & kRestart) buttons |= kRecoveryRestart;
   if (valid & kRetryFeature) buttons |= kRecoveryRetry;

@@ -15,6 +15,7 @@
 #include "qt7/gui/learn/pcd.h"
 #include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/interpreter/run/exec_pass.h"
+#include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/scan/scan_recovery.h"
@@ -91,7 +92,7 @@ int x_doexecute() {
     }
     mp(3, "%s: XEQ=%X, rc=%d\n", "x_doexecute", request, result);
     if (ends_quietly(result)) break;
-    if (needs_arguments(result) && the_corrections().offers(Correction::kArguments)) {
+    if (needs_arguments(result)) {
       xq.start[SubLevel] = gm->co.CommOffset;
       if (append_argument(gm->co, result) >= 0) {
         result = WaitLoop("x_doexecute", false);
@@ -113,8 +114,10 @@ int x_doexecute() {
 int jump() {
   const int suggested = xq.err[SubLevel] ? gm->co.Lineno : 1;
   const int result = run_window().jump2line_entry(xq.start[SubLevel], suggested);
-  if (result == 0) the_plot_view().MoveDrawBack();
-  return result;
+  if (result) return result;
+  keep_loops_around(xq.start[SubLevel]);
+  the_plot_view().MoveDrawBack();
+  return kOk;
 }
 
 // The text is written from the stored program first; when that fails, both stay as they are. Of a
@@ -126,8 +129,7 @@ int edit() {
   if (const int error = whole ? BuildAscii() : 0) return error;
   constexpr int kBlockEditor = kEditBlocks | kBlocksRun;
   if (whole && (block_flags() & kBlockEditor) == kBlockEditor) {
-    if (!the_corrections().offers(Correction::kBlocks) || !window.Password(right::kEditBlocks))
-      return 0;
+    if (!window.Password(right::kEditBlocks)) return 0;
     return the_corrections().block_entry("edit", kCaller);
   }
   if (!window.Password(right::kEditText)) return 0;
