@@ -96,6 +96,17 @@ TEST_F(Blocks, TheEditorKeepsItsChangesUntilTheyAreWrittenScreenshot) {
   EXPECT_EQ(packed(), comments + large + "C=3\nD=4\nB=2\n");
 }
 
+TEST_F(Blocks, ATextThatIsTooLongStaysOnTheScreen) {
+  std::string comments;  // that leave room for a few letters
+  while (comments.size() < 39700) comments += "!" + std::string(98, 'c') + "\n";
+  append(comments + "A=1\n");
+  edit_blocks();
+  command("bICON2");
+  for (int i = 0; i < 200; ++i) hands.strike_key("bEDITA", "x");
+  press("bEDITASAVE"), reply("horte", "msgeOK"), editor();
+  EXPECT_TRUE(hands.sees("bEDITA"));
+}
+
 TEST_F(Blocks, ARunIsViewedAndGoesOnAtABlockScreenshot) {
   const auto writes = [](const char* icon, const std::string& label) {
     return "MACRO/START; " + (icon + (", B, " + label)) + "\nFILE/WRITE; SCREEN, \"" + label +
