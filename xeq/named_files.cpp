@@ -33,7 +33,8 @@ const std::map<int32_t, std::vector<int>> kFileArguments = {
     {13418, {1}}, {13420, {1}}, {13421, {1}}, {13422, {1, 5}}, {13423, {1, 3}}, {13424, {1, 3}},
     // drawings and models
     {36021, {1}}, {36022, {1}}, {36023, {1}}, {36024, {1}}, {36025, {7}}, {36026, {1}},
-    {1730, {5}}, {1900, {1}},
+    {36027, {1}}, {36031, {1}}, {36032, {1}}, {36033, {1}}, {36046, {1}}, {36047, {1}},
+    {36048, {1}}, {36049, {1}}, {36050, {1}}, {1730, {5}}, {1900, {1}},
     // reports, plots, pictures and programs of the system
     {2003, {1, 2}}, {3504, {1}}, {3506, {1}}, {10086, {1}}, {11002, {1}}, {15002, {1}},
     {15003, {2}}, {15024, {1}}, {50000, {1}}, {50003, {1}}, {9202, {1}},
@@ -81,6 +82,9 @@ void add_header_and_footer(const ListedCommand& command, std::vector<NamedFile>&
   }
 }
 
+constexpr int32_t kSpecialCases[] = {op::kReportFormat, op::kFilePrint, op::kFileCopy,
+                                     op::kFileOpen, op::kStoreRecall};
+
 void add_special_cases(const ListedCommand& command, std::vector<NamedFile>& files) {
   switch (command.code) {
     case op::kReportFormat:
@@ -126,6 +130,10 @@ const ListedCommand::Argument& ListedCommand::at(int position) const {
 int ListedCommand::switch_at(int position) const {
   const ArgRec* record = argument_record(code, position);
   return record ? switch_index(text(position), *record) : -1;
+}
+
+bool names_files(int32_t code) {
+  return kFileArguments.contains(code) || std::ranges::count(kSpecialCases, code);
 }
 
 std::vector<NamedFile> files_named_by(const ListedCommand& command) {

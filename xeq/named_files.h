@@ -30,6 +30,7 @@ struct NamedFile {
 
   auto operator<=>(const NamedFile&) const = default;
 };
+bool names_files(int32_t code);  // whether such a command can
 std::vector<NamedFile> files_named_by(const ListedCommand& command);
 
 // The paths that such a name may stand for in the default part, whether they exist or not.

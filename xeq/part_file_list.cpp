@@ -6,11 +6,15 @@
 #include <filesystem>
 
 #include "qt7/foundation/command_db.h"
+#include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text_db.h"
+#include "qt7/interpreter/text/line_parser.h"
 #include "qt7/store/command_records.h"
 #include "qt7/store/libraries.h"
 #include "qt7/store/program_calls.h"
@@ -25,6 +29,7 @@ namespace {
 using Commands = std::vector<ListedCommand>;
 
 constexpr int kCallClass = 13, kShippedLibrary = 0, kArgumentRoom = 25, kKeepFiles = 8;
+constexpr int kLineOfCondition = 4;
 constexpr const char* kSuffixes[] = {".E", ".L", ".R", ".T"};
 
 class ScratchFolder {
@@ -42,9 +47,27 @@ class ScratchFolder {
   bool is_made_;
 };
 
-int read_argument(const CoArg& argument, ListedCommand::Argument& listed) {
+bool is_call(int32_t code) {
+  const OptionRec* option = GetOptId(code);
+  return option && option->option_class == kCallClass;
+}
+
+bool bears_on_files(int32_t code) {
+  constexpr int32_t kSteering[] = {op::kExecSubroutine, op::kPerformCall, op::kLibraryOpen,
+                                   op::kLibraryClose,   op::kFilePaths,   op::kListingDirectory};
+  return names_files(code) || is_call(code) || std::ranges::count(kSteering, code);
+}
+
+int read_argument(const Co& co, const CoArg& argument, ListedCommand::Argument& listed) {
   std::string& text = listed.text;
-  listed.is_quoted = argument.ArgKind == kQuotedArgument;
+  listed.is_quoted = argument.ArgKind != kPlainArgument;
+  if (argument.ArgKind == kBlockArgument) {
+    if (!bears_on_files(co.comm_opt_num)) return kOk;
+    const int error = ReadTextBufferRTL(co, text);
+    const auto words = split_words(std::string_view(text).substr(0, text.find('\n')));
+    text = words.empty() ? "" : std::string(words[0]);
+    return error;
+  }
   if (!listed.is_quoted) {
     text = argument.arg;
     FixSubArg(text, kArgumentRoom);  // what stays is no file's name, and is reported as such
@@ -64,7 +87,7 @@ int read_commands(Commands& commands) {
     auto& arguments = commands.emplace_back(ListedCommand{co.comm_opt_num}).arguments;
     if (IsCmdInDB(co.comm_opt_num)) arguments.resize(std::clamp(co.num_args_act, 0, kMaxArguments));
     for (std::size_t slot = 0; !error && slot < arguments.size(); ++slot)
-      error = read_argument(co.ar[slot], arguments[slot]);
+      error = read_argument(co, co.ar[slot], arguments[slot]);
   }
   if (!error) error = ReadErrorRTL();
   CloseAllRTL(kKeepFiles);
@@ -106,23 +129,25 @@ class PartWalk {
     Commands commands;
     if (const int error = compile_and_read(text, kPartProgramType, Co(), commands)) return error;
     paths_.insert(text);
-    if (const int error = walk(commands)) return error;
+    if (const int error = walk(commands, Co())) return error;
+    if (const char* configured = TextConf(setting::kPartDirectory); configured && *configured)
+      places_.insert(configured);
     look_in_other_places();
     return kOk;
   }
   int records_read() const { return records_; }
 
  private:
-  int walk(const Commands& commands) {
+  int walk(const Commands& commands, const Co& called_by) {
     for (const ListedCommand& command : commands) {
       ++records_;
       if (!IsCmdInDB(command.code)) continue;  // a comment or an assignment
-      if (const int error = take(command)) return error;
+      if (const int error = take(command, called_by)) return error;
     }
     return kOk;
   }
 
-  int take(const ListedCommand& command) {
+  int take(const ListedCommand& command, const Co& called_by) {
     const int32_t code = command.code;
     switch (code) {
       case op::kExecSubroutine:
@@ -138,11 +163,15 @@ class PartWalk {
       case op::kLibraryClose:
         walked_.clear();
         return FindLDRTL(command.text(1)) < 0 ? kOk : CloseLibPriRTL(FindLDRTL(command.text(1)));
+      case op::kBranchRun:
+      case op::kBranchRuntext:
+        return take_line(as_program_line(command.text(kLineOfCondition)), called_by);
       case op::kFilePaths:
+      case op::kListingDirectory:
         if (!command.text(1).empty()) places_.insert(command.text(1));
         return kOk;
     }
-    if (const OptionRec* option = GetOptId(code); option && option->option_class == kCallClass) {
+    if (is_call(code)) {
       std::printf("Could not find subroutine command to execute: %ld\n", static_cast<long>(code));
       return kErrBadRequest;
     }
@@ -150,6 +179,19 @@ class PartWalk {
       if (named_.insert(file).second)
         if (const int error = look_up(file)) return error;
     return kOk;
+  }
+
+  // The command that a condition carries out.
+  int take_line(const std::string& line, const Co& called_by) {
+    if (!bears_on_files(option_of_line(line))) return kOk;
+    const ScratchFolder scratch;
+    const std::string text = scratch.path() + "llf";
+    Commands commands;
+    int error = replace_file(text, line + "\n");
+    if (!error) error = compile_and_read(text, kPartProgramType, called_by, commands);
+    for (const ListedCommand& command : commands)
+      if (!error && IsCmdInDB(command.code)) error = take(command, called_by);
+    return error;
   }
 
   void open_library(const ListedCommand& command) {
@@ -180,7 +222,7 @@ class PartWalk {
     if (error == kErrNoProgram || error == as_warning(kErrNoProgram)) return kOk;
     if (error) return error;
     open_.insert(program);
-    const int result = walk(commands);
+    const int result = walk(commands, call);
     open_.erase(program);
     return result;
   }
@@ -219,8 +261,8 @@ class PartWalk {
     return file.otherwise == NamedFile::kProblem ? error : kOk;
   }
 
-  // Where FILE/PATHS puts the part's files: in another part, or all in one folder. f_MakePath would
-  // make the folders.
+  // Where FILE/PATHS or the settings put the part's files: in another part, or all in one folder.
+  // f_MakePath would make the folders.
   void look_in_other_places() {
     for (const std::string& place : places_) {
       const bool is_folder = place.find('/') != place.npos;

@@ -48,6 +48,14 @@ TEST_F(PartFileList, ASubroutineIsListedOnceAndWalkedForEachOfItsArguments) {
   EXPECT_THAT(printed, testing::StartsWith("/"));
 }
 
+TEST_F(PartFileList, ACallOnAConditionIsFollowed) {
+  subroutine("S", "BRANCH/RUNTEXT; \"A\", EQ, \"A\", \"FILE/PRINT; $1\"", ".S S");
+  write("part/P/info/NOTE");
+  EXPECT_THAT(list("BRANCH/RUN; 1, EQ, 1, \"EXEC/SUBROUTINE; S, NOTE\""),
+              testing::IsSupersetOf({"part/P/info/NOTE", "usr_data/sub/S.R"}));
+  EXPECT_THAT(printed, testing::StartsWith("/"));
+}
+
 TEST_F(PartFileList, LibrariesAreListedAndTheirProgramsWalked) {
   write("run_data/tip/T");
   write("run_data/tip/LATER");
@@ -67,6 +75,11 @@ TEST_F(PartFileList, TheFilesThatCommandsReadAreListed) {
   } cases[] = {
       {"C = CAD/POLYLINE; , , , , PTS", {"part/P/cad/PTS"}},
       {"CAD/READ; MODEL", {"part/P/cad/MODEL"}},
+      {"VDA/TOPLOT; DOOR, TO\nIGES/TOMODEL; HOOD, TO\nDXF/FROMMODEL; MODEL, TO",
+       {"part/P/cad/DOOR", "part/P/cad/HOOD", "part/P/cad/MODEL"}},
+      {"BRANCH/RUN; 1, EQ, 1, \"file/print; 'Low'\"\nBRANCH/RUN; 1, EQ, 1, \"GOTO/; NOWHERE\"",
+       {"part/P/info/Low"}},
+      {"LISTING/DIRECTORY; {\nS\n}\nFILE/PRINT; \"THERE\"", {"part/S/info/THERE"}},
       {"STATISTICS/MACRO; STAT", {"part/P/info/STAT"}},
       {"FILE/COPY; \"FROM\", \"TO\"", {"part/P/info/FROM"}},
       {"FILE/OPEN; D, READ, \"IN\"\nFILE/OPEN; E, WRITE, \"TO\"", {"part/P/info/IN"}},
@@ -82,7 +95,8 @@ TEST_F(PartFileList, TheFilesThatCommandsReadAreListed) {
       {"FILE/PRINT; \"IN\"\nFILE/PATHS; \"Q\"\nFILE/PATHS; \"/u/qt7/flat\"\nFILE/PATHS; \"R\"",
        {"flat/IN", "part/P/info/IN", "part/Q/info/IN"}},
   };
-  for (const char* other : {"part/P/info/TO", "part/P/contour/SC.001", "usr_data/format/MEASURED"})
+  for (const char* other :
+       {"part/P/info/TO", "part/P/contour/SC.001", "part/P/cad/TO", "usr_data/format/MEASURED"})
     write(other);
   write("part/P/info/EMPTY", "");
   for (const auto& [command, files] : cases) {

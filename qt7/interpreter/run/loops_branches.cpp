@@ -17,6 +17,7 @@
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/request.h"
+#include "qt7/interpreter/text/line_parser.h"
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/argument_values.h"
@@ -207,20 +208,6 @@ int N_6001(Co& co, int) { return learning() ? 0 : jump_when(numbers_hold(co), co
 int N_6003(Co& co, int) { return jump_when(texts_hold(co), co); }
 // GOTO/
 int N_6002(Co& co, int) { return learning() ? 0 : BranchRTL(co.ar[0].arg); }
-
-// A command inside a text has single quotes where a program line has double ones.
-std::string as_program_line(std::string text) {
-  bool quoted = false;
-  for (char& c : text) {
-    if (c == '\'') {
-      c = '"';
-      quoted = !quoted;
-    } else if (!quoted) {
-      c = static_cast<char>(TKtoupper(static_cast<unsigned char>(c)));
-    }
-  }
-  return text;
-}
 
 int run_command_text(Co& co) {
   std::string line;

@@ -285,6 +285,19 @@ int32_t option_of_line(std::string_view text) {
   return known ? co.comm_opt_num : 0;
 }
 
+std::string as_program_line(std::string text) {
+  bool quoted = false;
+  for (char& c : text) {
+    if (c == '\'') {
+      c = '"';
+      quoted = !quoted;
+    } else if (!quoted) {
+      c = static_cast<char>(TKtoupper(static_cast<unsigned char>(c)));
+    }
+  }
+  return text;
+}
+
 bool opens_text_block(std::string_view text) {
   if (text.find('{') == npos) return false;
   std::string line(without_line_end(text));

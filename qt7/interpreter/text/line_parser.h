@@ -1,5 +1,6 @@
 // Pass 2: one line of program text becomes a command record. Values aren't looked at here.
 #pragma once
+#include <string>
 #include <string_view>
 
 #include "qt7/store/records.h"
@@ -21,5 +22,8 @@ int SetCoForText(Co& co, int32_t code, std::string_view text);
 int32_t option_of_line(std::string_view line);
 // Whether the line is a command with a text block. Nothing is stored.
 bool opens_text_block(std::string_view line);
+
+// A command inside a text has single quotes where a program line has double ones.
+std::string as_program_line(std::string text);
 
 }  // namespace qt7
