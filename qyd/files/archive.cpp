@@ -92,6 +92,21 @@ bool has_namesakes(const Members& members) {
       members, [&seen](const Member& member) { return seen.insert(member.path).second; });
 }
 
+// The medium may have been changed since it was listed, and its folders may be closed ones.
+void check_extracted(const std::string& staging, Job& job) {
+  namespace fs = std::filesystem;
+  const std::string real = real_path(staging);
+  std::error_code error;
+  for (fs::recursive_directory_iterator entry(real, error), end; !error && entry != end;
+       entry.increment(error)) {
+    if (entry->is_symlink() || !(entry->is_directory() || entry->is_regular_file()))
+      job.fail("/" + entry->path().string().substr(real.size()), EPERM);
+    else if (entry->is_directory())
+      fs::permissions(*entry, fs::perms::owner_all, fs::perm_options::add, error);
+  }
+  if (error) job.fail(kTree + ".", error.value());
+}
+
 }  // namespace
 
 void write_archive(const std::string& device, const Paths& paths, Job& job) {
@@ -138,11 +153,12 @@ void extract(const std::string& device, const Members& members, Job& job) {
   const Staging staging(kTree);
   if (staging.error_number()) return job.fail(kTree + ".", staging.error_number());
   // Told that the names are in its order, tar needn't compare each with all.
-  if (!run_tar("-xf " + word_for(device) + (has_namesakes(members) ? "" : " --same-order") +
-                   " --no-same-owner --no-same-permissions -C " + word_for(staging.path()) +
-                   kExactlyThese + list.word(),
-               device, job))
-    return;
+  run_tar("-xf " + word_for(device) + (has_namesakes(members) ? "" : " --same-order") +
+              " --no-same-owner --no-same-permissions -C " + word_for(staging.path()) +
+              kExactlyThese + list.word(),
+          device, job);
+  check_extracted(staging.path(), job);
+  if (job.has_failed()) return;
   const std::string tree = normalised_path(kTree), staged = normalised_path(staging.path() + tree);
   if (file_exists(staged)) put_in_place(staged, tree, job);
 }

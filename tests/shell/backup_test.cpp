@@ -129,6 +129,26 @@ TEST_F(Backups, OnlyFilesAndFoldersOfTheTreeAreRestored) {
   EXPECT_FALSE(tree.exists("/etc") || tree.exists("/u/tmp/x"));
 }
 
+TEST_F(Backups, AMediumThatWasChangedAfterItsListBringsNoLink) {
+  make({"part/P/info/a"});
+  back_up("part");
+  open(FileRest);
+  press("QydDoRestore");
+  in_root(
+      "mkdir other && cp -r --parents u/qt7/part other && ln -sf /etc other/u/qt7/part/P/info/a "
+      "&& tar -cf temp/backup.tar -C other u/qt7/part");
+  utility->OkCallback();
+  EXPECT_THAT(window.shown, has_text(424));
+  EXPECT_EQ(read("part/P/info/a"), "part/P/info/a");
+}
+
+TEST_F(Backups, FoldersFromAProtectedMediumCanBeWrittenTo) {
+  make({"part/P/info/a"});
+  in_root("tar -cf temp/backup.tar --mode=500 u/qt7/part && rm -r u/qt7/part/P");
+  restore_all();
+  EXPECT_EQ(fs::status(on_disk("part/P/info")).permissions(), fs::perms::owner_all);
+}
+
 TEST_F(Backups, ADamagedMediumOrAFullDiskIsAMessageAndChangesNothing) {
   write("part/P/big", std::string(100000, 'x'));
   back_up("part");

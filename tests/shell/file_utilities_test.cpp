@@ -121,6 +121,15 @@ TEST_F(AtTheFiles, CopyKeepsTheCaseOfNamesThatArePickedOrExist) {
   EXPECT_TRUE(fs::exists(on_disk("part/B/feature/features.BAK")));
 }
 
+TEST_F(AtTheFiles, APatternsFileIsCopiedBeforeItIsOverwritten) {
+  make({"part/P/info/A", "part/P/info/AX"});
+  open(FileCopy);
+  type("/u/qt7/part/P/info/*");
+  type("*X");
+  EXPECT_EQ(read("part/P/info/AX"), "part/P/info/A");
+  EXPECT_EQ(read("part/P/info/AXX"), "part/P/info/AX");
+}
+
 TEST_F(AtTheFiles, ACopiedFolderKeepsItsTimesAndLinksAndLandsInsideOneThatExists) {
   make({"part/A/program/llf", "part/A/program/llf.B"});
   fs::last_write_time(on_disk("part/A/program/llf.B"), {});
@@ -296,6 +305,24 @@ TEST_F(AtTheFiles, EditChoosesTheEditorAndRunsTheShopsRule) {
   window.answers = {true, false};
   EXPECT_EQ(edit("template/new"), "dovi NEW\n");
   EXPECT_THAT(window.shown, has_text(263));
+}
+
+TEST_F(AtTheFiles, AnEditedFileKeepsItsModeItsLinkAndItsNeighbours) {
+  namespace fs = std::filesystem;
+  script("terminal", "for last; do :; done; echo '# more' >> \"$last\"");
+  script("usr_data/shell/RUN", "true");
+  make({"usr_data/shell/RUN.new", "usr_data/shell/LINK.new"});
+  fs::create_symlink("RUN", on_disk("usr_data/shell/LINK"));
+  setenv("XXTERM", on_disk("terminal").c_str(), 1), setenv("EDITOR", "true", 1);
+  open(FileEdit);
+  for (const char* name : {"RUN", "LINK", "FRESH"}) type(kTree + "usr_data/shell/" + name);
+  unsetenv("XXTERM"), unsetenv("EDITOR");
+  EXPECT_EQ(read("usr_data/shell/RUN"), "#!/bin/sh\ntrue\n# more\n# more\n");
+  EXPECT_EQ(fs::status(on_disk("usr_data/shell/RUN")).permissions(), fs::perms::owner_all);
+  EXPECT_EQ(fs::status(on_disk("usr_data/shell/FRESH")).permissions(),
+            fs::status(on_disk("usr_data/shell/RUN.new")).permissions());
+  EXPECT_THAT(files_in("usr_data/shell"),
+              testing::ElementsAre("FRESH", "LINK", "LINK.new", "RUN", "RUN.new"));
 }
 
 TEST_F(AtTheFiles, AnEditedSubroutineIsRebuiltInTheFormThatItHad) {

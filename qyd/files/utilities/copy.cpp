@@ -81,6 +81,9 @@ void CopyIt(const Pairs& wanted) {
     if (source == target || depth_of(source) != depth_of(target)) break;  // as for all the others
   }
   if (agreed.empty()) return;
+  // A pattern's copy has a longer name, which may be that of another source.
+  std::ranges::stable_sort(agreed, std::greater(),
+                           [](const auto& pair) { return pair.first.size(); });
   Job job(kCopying, kNotCopied);
   for (const auto& [source, place] : agreed) {
     if (!job.goes_on()) break;
