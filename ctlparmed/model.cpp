@@ -13,7 +13,10 @@ std::string ParametersModel::InitCtlparmed(int controller, int language) {
   if (controller == kBrandController) language = 0;
   if (!load_messages(language)) return "unable to open misc files";
   if (std::string fault = file_.load(controller, letter_of(language)); !fault.empty()) return fault;
-  unreadable_ = !file_.ReadSysParamFile() && file_exists(path());
+  // Saving would turn what a file lacks into gains and limits of 0.
+  const bool is_cut = controller != kBrandController &&
+                      file_size(path()) < int64_t{kFirstTableWord * sizeof(int32_t)};
+  unreadable_ = (!file_.ReadSysParamFile() || is_cut) && file_exists(path());
   fits_ = controller != kBrandController || constants_fit();
   fields_.resize(rows());
   for (int row = 0; row < rows(); ++row)

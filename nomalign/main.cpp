@@ -9,7 +9,6 @@
 #include "qt7/foundation/config.h"
 #include "qt7/gui/editor/frame.h"
 #include "qt7/gui/editor/printing.h"
-#include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/motif/callbacks.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
@@ -125,10 +124,8 @@ class NominalWindow {
     for (int item = kUnitItem; item < kAxisItem; ++item)
       add_value("item" + std::to_string(item), area(item, 10 + kLine), model_.items[item]);
     on_callback(name, XmNactivateCallback, [this](void*) { load(model_.name); });
-    on_callback(name, XmNlosingFocusCallback, [this](void*) {
-      AddCall("load", [this] {
-        if (model_.name != tried_ && !msge_is()) load(model_.name);
-      });
+    on_leaving(name, [this] {
+      if (model_.name != tried_ && !msge_is()) load(model_.name);
     });
   }
 

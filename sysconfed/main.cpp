@@ -7,8 +7,6 @@
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/settings.h"
 #include "qt7/gui/editor/frame.h"
-#include "qt7/gui/toolkit/events/deferred_calls.h"
-#include "qt7/gui/toolkit/motif/callbacks.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
@@ -78,9 +76,7 @@ class SettingsWindow {
         add_field(page, name, {kValueLeft, y, is_text ? kValueWidth - 3 : 125, height},
                   model_.text(row), is_text ? kLongestTextSetting : kLongestNumber);
     if (!is_text) add_label(page, {553, y, 215, height}, model_.range(row), kFont12);
-    // Not in the middle of the change of focus: a question would take it away again.
-    on_callback(field, "losingFocusCallback",
-                [this, row](void*) { AddCall("check", [this, row] { check(row); }); });
+    on_leaving(field, [this, row] { check(row); });
   }
 
   void check(int row) {

@@ -31,7 +31,10 @@ std::string SettingsModel::InitSysconfed(int controller) {
   controller_ = controller;
   if (file_.InitSysconfed(controller) < 0 || rows() <= setting::kInch)
     return "unable to read /u/qt7/database/sysconfed.data";
-  unreadable_ = !file_.ReadSysConfigFile(controller) && file_exists(kSettingsPath);
+  // An older installation has fewer settings, but whole ones.
+  const int64_t size = file_size(kSettingsPath);
+  unreadable_ = size >= 0 && (!file_.ReadSysConfigFile(controller) || size == 0 ||
+                              size % std::ssize(SysConfEntry().bytes) != 0);
   const int language = file_.conf[setting::kLanguage].whole();
   if (!load_texts(language)) return "unable to open text files";
   if (!load_messages(language)) return "unable to open misc files";

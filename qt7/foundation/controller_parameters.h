@@ -13,6 +13,7 @@ namespace qt7 {
 inline constexpr const char* kParameterDefinitions = "/u/qt7/database/ctlparmed.data";
 inline constexpr const char* kParameterWords = "/u/qt7/sys_data/files/syspar.bin";
 inline constexpr const char* kBrandConstants = "/u/qt7/sys_data/files/constant.asc";
+inline constexpr int kFirstTableWord = 96;  // a file of words may end before it, but no earlier
 
 struct CtlParamDef {
   int32_t slot = 0;

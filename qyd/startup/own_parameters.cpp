@@ -13,7 +13,7 @@
 namespace qt7::qyd {
 namespace {
 
-constexpr int kFirstTableWord = 96, kTableGroups = 16;
+constexpr int kTableGroups = 16;
 
 struct Register {
   const char* name;

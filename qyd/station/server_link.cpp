@@ -9,7 +9,7 @@
 #include "printplot/source/start_printers.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/ipc/keys.h"
-#include "qt7/ipc/print_messages.h"
+#include "qt7/ipc/printer_ports.h"
 #include "qt7/ipc/processes.h"
 #include "qt7/ipc/server_client.h"
 #include "qyd/station/labels.h"
@@ -139,7 +139,7 @@ bool SendToPrinter(const std::string& file, int code) {
 
 bool print_file(const std::string& file) {
   connection.print_status.reset();
-  if (!SendToPrinter(file, spool::kPrint)) return false;
+  if (!station_has_printer() || !SendToPrinter(file, spool::kPrint)) return false;
   wait_until([] { return connection.print_status || !connection.server_lives; }, kSpoolerAnswer_s);
   return connection.print_status == kDone;
 }

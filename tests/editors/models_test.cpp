@@ -69,6 +69,19 @@ TEST_F(Settings, AFaultyDefinitionIsNamed) {
   EXPECT_THAT(SettingsModel().InitSysconfed(1), HasSubstr("4: Company name"));
 }
 
+TEST_F(Installed, ACutFileCountsAsUnreadable) {
+  const std::string settings = tree.read(kSettingsPath), words(4 * kFirstTableWord, '\1');
+  for (const std::size_t size : {std::size_t{0}, std::size_t{100}, std::string::npos}) {
+    tree.write(kSettingsPath, settings.substr(0, size));
+    tree.write(kParameterWords, words.substr(0, size));
+    SettingsModel model;
+    ParametersModel parameters;
+    ASSERT_EQ(model.InitSysconfed(1) + parameters.InitCtlparmed(1, 0), "");
+    EXPECT_EQ(model.unreadable(), size != settings.npos) << size;
+    EXPECT_EQ(parameters.unreadable(), size != words.npos) << size;
+  }
+}
+
 TEST_F(Installed, ParametersAreWholeNumbersAndForeignConstantsAreNotSaved) {
   ParametersModel own;
   ASSERT_EQ(own.InitCtlparmed(1, 0), "");

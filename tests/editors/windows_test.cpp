@@ -42,8 +42,9 @@ class Editors : public Installed {
     await("msgeOK");
     press("msgeOK", [&] { return !hands.sees("msgeOK"); });
   }
-  void save_and_leave() {
-    press("toolbar/BigOK", "msgeOK");
+  void save_and_leave() { leave_by("toolbar/BigOK"); }
+  void leave_by(const char* button) {
+    press(button, "msgeOK");
     int status = -1;
     press("msgeOK", [&] { return !pid_ || (waitpid(pid_, &status, WNOHANG) && !(pid_ = 0)); });
     EXPECT_EQ(status, 0);
@@ -85,6 +86,22 @@ TEST_F(Editors, AParameterIsChangedWithScreenshots) {
   picture("ctlparmed");
   save_and_leave();
   EXPECT_EQ(word_at("syspar.bin", 4), -12);
+}
+
+TEST_F(Editors, ACutFileIsToldOfAtTheStart) {
+  tree.write(kFiles + "syspar.bin", "cut");
+  start({"ctlparmed"});
+  acknowledge();
+  leave_by("toolbar/BigEscape");
+  EXPECT_EQ(tree.read(kFiles + "syspar.bin"), "cut");
+}
+
+TEST_F(Editors, ThereIsNoWayToSaveInTheReadOnlyMode) {
+  for (const char* editor : {"sysconfed", "ctlparmed", "pwadmin"}) {
+    start({editor, "-R"});
+    EXPECT_FALSE(hands.sees("toolbar/BigOK")) << editor;
+    leave_by("toolbar/BigEscape");
+  }
 }
 
 TEST_F(Editors, AFunctionIsGuardedWithScreenshots) {

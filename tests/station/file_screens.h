@@ -46,6 +46,9 @@ class FileScreens : public Station {
   void back_up(const std::vector<std::string>& paths) {
     open_utility("QydFileBackup");
     for (const std::string& path : paths) type_name(path);
+    write_backup();
+  }
+  void write_backup() {
     await("BuOK");
     picture("shell_backup");
     press("BuOK", "msg");

@@ -39,6 +39,37 @@ TEST_F(FileScreens, BlocksAreEditedAndTheProgramRunsStepByStep) {
   press("xstepCONTROL_Continue", "xpauseOK");
 }
 
+TEST_F(FileScreens, APartIsRestoredWithItsDependentsIntoAnotherTreeAndRunsThere) {
+  namespace fs = std::filesystem;
+  fs::create_directory(tree("/first"));
+  for (const std::string folder : {"/u", "/usr", "/temp"})
+    fs::copy(tree(folder), tree("/first" + folder),
+             fs::copy_options::recursive | fs::copy_options::copy_symlinks);
+  setenv("QT7_ROOT", tree("/first").c_str(), 1);
+  ASSERT_EQ(sim::store_program("P", "EXEC/SUBROUTINE; S\nPROGRAM/PAUSE; \"Done\"\n"), 0);
+  tree.write("/first/u/qt7/part/P/info/NOTE", "Mind the burr.\n");
+  tree.write("/first/u/qt7/usr_data/sub/S",
+             "S = SUBROUTINE/START;\nFILE/COPY; \"NOTE\", \"TWIN\"\nSUBROUTINE/END;\n");
+  tree.write("/first/u/tmp/script", ".I USER\n.O USER\n.S S\n");
+  ASSERT_EQ(run("sublibmake", {"/u/tmp/script"}), 0);
+  start_off_line();
+  open_utility("QydFileBackup");
+  click("utility/BigOK");  // the parts
+  click("QydBackupPlus");
+  write_backup();
+  end_system();
+
+  fs::rename(tree("/first/temp/backup.tar"), tree("/temp/backup.tar"));
+  fs::remove_all(tree("/first"));
+  setenv("QT7_ROOT", tree("/").c_str(), 1);
+  start_off_line();
+  restore_all();
+  load_first_part();
+  execute();
+  await("xpauseOK");
+  EXPECT_EQ(tree.read("/u/qt7/part/P/info/TWIN"), "Mind the burr.\n");
+}
+
 TEST_F(FileScreens, FilesAreCopiedAndPrintedAndMediaSwitchedWithScreenshots) {
   tree.write("/u/qt7/part/A/info/NOTE", "Mind the burr.\n");
   start_station();

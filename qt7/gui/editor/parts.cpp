@@ -99,6 +99,16 @@ Widget add_field(Widget parent, const std::string& name, Area area, std::string&
   return field;
 }
 
+// Not in the middle of the change of focus: a question would take it away again. Nor as a deferred
+// call: while one waits, the release of the click that took the focus is dropped.
+void on_leaving(Widget field, Action action) {
+  const auto kept = std::make_shared<Action>(std::move(action));
+  on_callback(field, XmNlosingFocusCallback, [field, kept](void*) {
+    const auto call = [](XtPointer data, XtIntervalId*) { (*static_cast<Action*>(data))(); };
+    XtAppAddTimeOut(XtWidgetToApplicationContext(field), 0, call, kept.get());
+  });
+}
+
 Widget add_hidden_field(Widget parent, const std::string& name, Area area, std::string& text,
                         int longest) {
   Widget field = make_field(parent, name, area, std::string(text.size(), '*'), longest);

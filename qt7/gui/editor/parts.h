@@ -25,6 +25,7 @@ Widget add_picture_button(Widget parent, const char* name, Area, std::string_vie
 // A line of text that is kept equal to `text`, which outlives it. A longer one than `longest` that
 // it starts with is shown whole.
 Widget add_field(Widget parent, const std::string& name, Area, std::string& text, int longest);
+void on_leaving(Widget field, Action action);  // of a field that lives as long as the program
 void show_in_field(Widget field, const std::string& text);
 // The same, showing a star for each character.
 Widget add_hidden_field(Widget parent, const std::string& name, Area, std::string& text,

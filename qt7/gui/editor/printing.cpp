@@ -5,7 +5,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/ipc/print_messages.h"
+#include "qt7/ipc/printer_ports.h"
 #include "qt7/ipc/server_client.h"
 
 namespace qt7::editor {
@@ -28,6 +28,7 @@ bool print_text(const std::string& path, std::string_view text, int device, bool
 }
 
 bool print_file(const std::string& path, int device, bool delete_after) {
+  if (!station_has_printer()) return false;
   ServerClient server;
   if (const int error = server.open()) {
     if (error == kErrServerKey)
