@@ -3,11 +3,15 @@
 #include "qt7/foundation/file_kinds.h"
 #include "qt7/foundation/settings.h"
 #include "qt7/foundation/settings_file.h"
+#include "qt7/foundation/wiring.h"
 #include "qt7/link/events.h"
 #include "qt7/partners/merge.h"
 #include "qt7/partners/statistics.h"
 #include "qt7/partners/statistics_file.h"
+#include "qt7/plot/engine/plot_screen.h"
 #include "tests/system/running_machine.h"
+
+qt7::plot::PlotScreen& qt7::plot::the_plot_screen() { return only<NoPlotScreen>(); }
 
 namespace qt7::test {
 namespace {
