@@ -56,7 +56,8 @@ struct Trial {
     start_afresh();
     Dice dice(way);
     const int result = reader.read(input, dice);
-    if (!shows_no_number(input)) require_numbers();
+    // A program may write out what it has calculated, whatever that is.
+    if (!shows_no_number(input) && !contains(input, "FILE/WRITE")) require_numbers();
     return result;
   }
   Outcome run_alone() const {

@@ -318,7 +318,7 @@ bool has_any(Input input, const Texts& words) {
   return std::ranges::any_of(words, [&](Input word) { return contains(text, word); });
 }
 
-bool may_loop(Input input) { return may_wait(input) || has_any(input, {"GOTO", "LOOP", "WHILE"}); }
+bool may_loop(Input input) { return may_wait(input) || has_any(input, {"GOTO", "LOOP", "REPEAT"}); }
 
 }  // namespace
 
