@@ -8,6 +8,7 @@
 
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/safe_file.h"
+#include "xeq/translate/outputs.h"
 #include "xeq/translate/reply.h"
 
 namespace qt7::iges {
@@ -87,9 +88,9 @@ int read_options(const std::string& path, Options& options) {
   };
 
   std::istringstream lines(bytes);
-  std::string line;
+  std::string line, directory;
   for (int number = 1; std::getline(lines, line); ++number)
-    if (Words words; !split(line, words) || !CheckName(words))
+    if (Words words; !take_directory(line, directory) && (!split(line, words) || !CheckName(words)))
       return failure(format_text("(%d) Bad drop file: %s - %.149s%s", number, path.c_str(),
                                  line.c_str(), lines.eof() ? "" : "\n"));
   if (found != (1u << std::size(kRequired)) - 1)
@@ -98,7 +99,7 @@ int read_options(const std::string& path, Options& options) {
   int index = 0;
   if (!choose(conversion, kConversions, index)) return failure("Bad Option: " + conversion);
   options.conversion = static_cast<Conversion>(index);
-  return 0;
+  return locate_part(options.part, directory);
 }
 
 }  // namespace qt7::iges

@@ -74,6 +74,18 @@ class Commands : public RunningProgram {
   ScriptedPlot window;
 };
 
+TEST_F(Commands, APartMayLieInAnyDirectory) {
+  const std::string folder = "/u/tmp/our customers/gearboxes/";
+  ASSERT_EQ(run("FILE/PATHS; \"" + folder + "\""), 0);
+  tree.write(folder + "A.DXF", drawing_of("0 LINE|11 4"));
+  for (const char* line :
+       {"DXF/CURVESTOSCAN; A.DXF, S, 3, OPEN, DCC, PL1, 0, 0, 9, 0.1, -0.1, 2, 1",
+        "VDA/FROMSCAN; S, B.VDA, 3", "IGES/FROMSCAN; S, C.IGS, 3", "DXF/TOMODEL; A.DXF, M"})
+    ASSERT_EQ(run(line), 0) << line << error_details().error_text;
+  for (const char* name : {"S.NOM", "B.VDA", "C.IGS", "M"})
+    EXPECT_NE(tree.read(folder + name), "") << name;
+}
+
 TEST_F(Commands, ADrawingGoesThroughAScanIntoEveryFormat) {
   cv()->inch = 1;
   tree.write(kCad + "A.DXF", drawing_of("0 LINE|11 4"));

@@ -83,7 +83,7 @@ TEST_F(Shared, OutputsAreReplacedTogetherOrNotAtAllAndNeverTheInput) {
   EXPECT_EQ(write_outputs(outputs, "/u/tmp/IN", "No: "), 0);
   EXPECT_EQ(tree.read("/u/tmp/A") + tree.read("/u/tmp/B"), "ab");
   std::string path;
-  EXPECT_EQ(part_file("..", "A", kCadFile, path), kErrWithOwnText);
+  for (std::string part : {"..", "/u/tmp/"}) EXPECT_EQ(locate_part(part, ""), kErrWithOwnText);
   EXPECT_EQ(part_file("P", "../A", kCadFile, path), kErrWithOwnText);
 }
 

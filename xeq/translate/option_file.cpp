@@ -8,6 +8,7 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text.h"
+#include "xeq/translate/outputs.h"
 #include "xeq/translate/reply.h"
 #include "xeq/translate/text_lines.h"
 #include "xeq/translate/translator.h"
@@ -133,11 +134,14 @@ int GetGlobals(const Translator& translator, const std::string& path, Translator
   const auto keywords = keywords_of(options, conversions, translator.drawing_keyword);
 
   TextLines lines(text);
+  std::string directory;
   for (std::string_view line; lines.next(line);)
-    if (const int bad = take_line(line, keywords)) return bad;
+    if (!take_directory(line, directory))
+      if (const int bad = take_line(line, keywords)) return bad;
   std::ranges::replace(options.DefFont, 'X', 'x');  // as in 9x15
   const char* missing = missing_keyword(translator, options);
-  return missing ? failure(std::string("Missing command: ") + missing) : kOk;
+  return missing ? failure(std::string("Missing command: ") + missing)
+                 : locate_part(options.PartName, directory);
 }
 
 }  // namespace qt7

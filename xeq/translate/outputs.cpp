@@ -11,6 +11,7 @@
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "xeq/translate/reply.h"
+#include "xeq/translate/text_lines.h"
 
 namespace qt7 {
 namespace {
@@ -49,10 +50,24 @@ class WaitingFiles {
 
 }  // namespace
 
-int part_file(std::string_view part, std::string_view name, int kind, std::string& path) {
+bool take_directory(std::string_view line, std::string& directory) {
+  if (take_word(line) != "DIRECTORY") return false;
+  directory = line.substr(std::min(line.find_first_not_of(" \t"), line.size()));
+  return true;
+}
+
+int locate_part(std::string& part, const std::string& directory) {
   if (part == "." || part == ".." || part.find('/') != part.npos)
-    return failure("Not the name of a part: " + std::string(part));
-  f_MakeDefPart(part);
+    return failure("Not the name of a part: " + part);
+  if (!directory.empty()) part = directory.ends_with('/') ? directory : directory + '/';
+  return kOk;
+}
+
+int part_file(std::string_view part, std::string_view name, int kind, std::string& path) {
+  if (!part.ends_with('/'))
+    f_MakeDefPart(part);
+  else if (const int bad = f_MakePath(part))
+    return failure(GetError(bad) + ": " + std::string(part));
   if (const int bad = f_MakeName(name, kind, path))
     return failure(GetError(bad) + ": " + std::string(name));
   return kOk;

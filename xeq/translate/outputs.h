@@ -7,6 +7,11 @@
 
 namespace qt7 {
 
+// A program that has said FILE/PATHS with a path keeps all its files in that one directory. The
+// option file then has a line DIRECTORY with the path, which takes the place of the part's name.
+bool take_directory(std::string_view line, std::string& directory);
+[[nodiscard]] int locate_part(std::string& part, const std::string& directory);
+
 // The path of a file in one of the part's directories. The part becomes the default part.
 [[nodiscard]] int part_file(std::string_view part, std::string_view name, int kind,
                             std::string& path);

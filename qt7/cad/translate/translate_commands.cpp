@@ -50,7 +50,7 @@ class OptionFile {
   }
 
   void add(std::string keyword, std::string_view value) {
-    keyword.resize(width_, ' ');
+    keyword.resize(std::max(width_, keyword.size()), ' ');
     text_.append(keyword).append(value).push_back('\n');
   }
   void add(std::string keyword, std::span<const double> values) {
@@ -63,7 +63,9 @@ class OptionFile {
     for (const char* keyword : {"UNITS", "DUNITS"}) add(keyword, cv()->inch ? "ENGLISH" : "METRIC");
   }
   void add_names(std::string_view scan_name, std::string_view drawing) {
-    add("PARTNAME", default_part());
+    const bool has_path = default_part().empty();  // after FILE/PATHS
+    add("PARTNAME", has_path ? current_part() : default_part());
+    if (has_path) add("DIRECTORY ", default_part_path());
     add("SCANNAME", scan_name);
     text_.append(translator().name_keyword).append(width_ - 2, ' ').append(drawing).push_back('\n');
   }
