@@ -24,6 +24,7 @@ constexpr double kLastWords_s = 1;
 
 const char* SerialLine::open(const PortEntry& port, std::string_view device, bool flow_control) {
   close();
+  error_ = 0;
   descriptor_ = ::open(real_path(device).c_str(), O_RDWR | O_NONBLOCK | O_NOCTTY | O_CLOEXEC);
   if (descriptor_ < 0) {
     std::perror("ServoOpen()");
@@ -64,6 +65,7 @@ void SerialLine::send_unsent() {
   if (sent >= 0) {
     unsent_.erase(0, sent);
   } else if (errno != EAGAIN && errno != EINTR) {
+    error_ = errno;
     std::perror("writeservo()");
     unsent_.clear();
   }
@@ -81,7 +83,9 @@ void SerialLine::overtake() {
 std::string SerialLine::read() {
   send_unsent();
   char bytes[4096];
-  return std::string(bytes, std::max<ssize_t>(::read(descriptor_, bytes, sizeof bytes), 0));
+  const ssize_t count = ::read(descriptor_, bytes, sizeof bytes);
+  if (count < 0 && errno != EAGAIN && errno != EINTR) error_ = errno;
+  return std::string(bytes, std::max<ssize_t>(count, 0));
 }
 
 std::optional<std::string> SerialLine::next_line() {

@@ -21,9 +21,10 @@ class SerialLine {
   const char* open(const PortEntry& port, std::string_view device, bool flow_control);
   void close();
 
-  void write(std::string_view bytes);  // what the line can't take yet goes out with later calls
-  void overtake();                     // drops what waits in both directions, and lifts an XOFF
-  std::string read();                  // what has come
+  void write(std::string_view bytes);   // what the line can't take yet goes out with later calls
+  void overtake();                      // drops what waits in both directions, and lifts an XOFF
+  std::string read();                   // what has come
+  int error() const { return error_; }  // errno of the last call that failed; 0 while none has
   // With its line end. A line that is overlong or is never finished doesn't come.
   std::optional<std::string> next_line();
   void readoffjunk(double seconds);
@@ -31,7 +32,7 @@ class SerialLine {
  private:
   void send_unsent();
 
-  int descriptor_ = -1;
+  int descriptor_ = -1, error_ = 0;
   std::string unsent_, unread_;
   double last_input_s_ = 0;
   bool overlong_ = false;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <bit>
+#include <cstdio>
+#include <cstring>
 #include <utility>
 
 #include "qt7/foundation/format_text.h"
@@ -74,6 +76,12 @@ void ServoTest::inecho() {
     }
   }
   if (!debugging()) line_.write(kXoff);
+  // A lost line must not look like a controller that has nothing to say.
+  if (const int error = line_.error()) {
+    AddToList(std::string("inecho: ") + std::strerror(error));
+    std::fprintf(stderr, "%s\n", output_.back().c_str());
+    complete_ = true;
+  }
 }
 
 void ServoTest::inread(const std::string& text) {

@@ -314,5 +314,14 @@ TEST_F(AtTheController, TheServoTestPutsTheStatusIntoWordsAndLeavesTheDebugger) 
   EXPECT_THAT(heard, HasSubstr("EXIT\r\n"));
 }
 
+TEST_F(AtTheController, TheServoTestTellsOfALostLineOnce) {
+  connect("T&K");
+  ServoTest test;
+  ASSERT_TRUE(test.open());
+  line.close();
+  test.inecho(), test.inecho();
+  EXPECT_THAT(test.output(), ElementsAre("inecho: Input/output error"));
+}
+
 }  // namespace
 }  // namespace qt7::qyd
