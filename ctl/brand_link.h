@@ -90,7 +90,6 @@ class BrandLink : public LinkProcess {
   void full_reset();
   void start_constants();
   void ask_for_constant();
-  void report_fly_capability(bool capable);
 
   std::deque<Sent> unanswered_;
   int last_slot_ = 0;  // of the command answered last: hits by hand take its diameter selector
