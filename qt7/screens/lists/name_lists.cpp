@@ -272,11 +272,12 @@ bool passes(std::string_view name, int file_kind, FileFilter filter) {
   }
 }
 
-int add_files(Builder& to, int file_kind, FileFilter filter = kAllFiles) {
+int add_files(Builder& to, int file_kind, FileFilter filter = kAllFiles, bool shipped = false) {
   namespace fs = std::filesystem;
   constexpr int kSubroutineFile = 10;
   std::string path;
-  if (const int error = f_MakeName("a", file_kind, path)) return error;
+  if (const int error = (shipped ? f_MakeNameDefData : f_MakeName)("a", file_kind, path))
+    return error;
   const fs::path directory = real_path(path.substr(0, path.rfind('/')));
   std::error_code failed;
   const std::size_t first = to.list.items.size();
@@ -301,10 +302,10 @@ int add_files(Builder& to, int file_kind, FileFilter filter = kAllFiles) {
 }
 
 // The user's files and the shipped ones.
-int add_files_of_both(Builder& to, int user_kind) {
-  int result = add_files(to, user_kind);
+int add_files_of_both(Builder& to, int user_kind, int shipped_kind, FileFilter filter = kAllFiles) {
+  int result = add_files(to, user_kind, filter);
   if (result == 0 || result == kErrDirectoryRead) {
-    const int shipped = add_files(to, user_kind + 1);
+    const int shipped = add_files(to, shipped_kind, filter, shipped_kind == user_kind);
     // One of the directories is enough.
     if (shipped != kErrDirectoryRead || result == kErrDirectoryRead) result = shipped;
   }
@@ -436,19 +437,20 @@ int add_features_once(Builder& to, int selector) {
 struct DirectoryRow {
   int list_kind, file_kind;
   FileFilter filter = kAllFiles;
+  bool also_shipped = false;
 };
 constexpr DirectoryRow kDirectories[] = {
     {1, kTipFile},
     {2, kAlignmentFile},
     {4, kSetPointFile},
-    {5, kTemplateFile},
+    {5, kTemplateFile, kAllFiles, true},
     {6, kNominal321File},
     {7, kShellFile},
     {8, kMacroFile},
     {10, kIconFile},
     {18, kFeatureFile},
-    {19, kToleranceFile, kNotIso},
-    {20, 11},
+    {19, kToleranceFile, kNotIso, true},
+    {20, 11, kAllFiles, true},
     {21, kFormPlotFile},
     {22, 20},
     {23, 18},
@@ -456,7 +458,7 @@ constexpr DirectoryRow kDirectories[] = {
     {41, 27},
     {42, 15},
     {43, 32},
-    {46, kToleranceFile, kIso},
+    {46, kToleranceFile, kIso, true},
     {47, 32, kNumbered},
     {48, 32, kQt7},
     {49, 32, kDxf},
@@ -467,7 +469,9 @@ constexpr DirectoryRow kDirectories[] = {
 int add_list(Builder& to, int list_kind) {
   RecallListType = list_kind;
   for (const DirectoryRow& row : kDirectories)
-    if (row.list_kind == list_kind) return add_files(to, row.file_kind, row.filter);
+    if (row.list_kind == list_kind)
+      return row.also_shipped ? add_files_of_both(to, row.file_kind, row.file_kind, row.filter)
+                              : add_files(to, row.file_kind, row.filter);
   constexpr int kCadTables = 11, kCadFeatures = 2;
   if (list_kind >= 30 && list_kind <= 37) return add_features(to, kGroupIds[list_kind - 30], false);
   if (list_kind >= 51 && list_kind <= 57) {
@@ -515,9 +519,9 @@ int add_list(Builder& to, int list_kind) {
     case 40:
       return add_features(to, 4, false);
     case 44:
-      return add_files_of_both(to, 33);
+      return add_files_of_both(to, 33, 34);
     case 45:
-      return add_files_of_both(to, 35);
+      return add_files_of_both(to, 35, 36);
     case 70:
       return add_features(to, kCadFeature, false);
     case 71:
