@@ -13,6 +13,7 @@
 #include "qt7/store/feature_db.h"
 #include "qt7/store/measuring_context.h"
 #include "tests/macro_windows/learn_window.h"
+#include "tests/support/full_disk.h"
 
 namespace qt7::test {
 namespace {
@@ -134,6 +135,106 @@ TEST_F(Results, ReportsOfOneMacroAreComparedWithWhatTheProgramHoldsThen) {
                 report + twenty + report + report + "REPORT/NOMINAL;D,2*15\n" + twenty + report);
 }
 
+TEST_F(Results, APositionIsJudgedByNominalsThatAreNotPrinted) {
+  const struct {
+    int plane, mode;
+    const char *axes, *learned;
+  } cases[] = {{0, kTruePosition, "D", "XYDT"},
+               {2, kTruePosition, "X", "XZT"},
+               {0, kTruePosition, "U", "UVT"},
+               {1, kEllipse, "D", "YZD"},
+               {0, kByAxis, "XD", "XD"}};
+  for (const auto& c : cases) {
+    begin();
+    choices().resMODE = kAllCoordinates;
+    open(kBore, std::string("MACRO/REPORT; B, ") + c.axes);
+    choose_in_menu("resSTDPLAN", {c.plane}), choose_in_menu("resTOL0", {c.mode});
+    press("resNOMINAL");
+    for (const int axis : {axis::X, axis::Y, axis::Z, axis::U, axis::V, axis::D, axis::T})
+      tolerate(axis, "7", "0.1", "0.1");
+    press("tolOK"), press("resOK");
+    std::string letters;
+    for (const char letter : kReportAxes)
+      if (added().find(std::string("NOMINAL;") + letter) != std::string::npos) letters += letter;
+    EXPECT_EQ(letters, c.learned) << c.axes;
+  }
+}
+
+TEST_F(Results, InEveryUnitTheReportIsThePreview) {
+  const std::string cone = "B = DEFINE/CONE; 1.00004, -2, 3, 0, 0, 1, 29.5959\n";
+  const struct {
+    std::string lines;
+    const char* settings;  // axes, statistics, format, mode
+  } cases[] = {
+      {"UNITS/INCH;\n" + kBore, "XYD,, TOLERANCE, BY_AXIS"},
+      {"UNITS/INCH;\n" + kBore, "D,, TOLERANCE, TP_MMC"},
+      {"UNITS/ANGLE; DMS\n" + kBore, "VMN,, TOLERANCE, BY_AXIS"},
+      {"UNITS/ANGLE; RADIANS\n" + kBore, "V,, TOLERANCE, TP_RFS"},
+      {"UNITS/ANGLE; DMS\n" + cone, "XKA,, TOLERANCE, BY_AXIS"},
+      {kBore, "D,, TOLERANCE, ELLIPSE"},
+      {kBore, "D,, ONE_LINE, TP_RFS"},
+      {"C = DEFINE/POINT; 3.26, 4.26, 0\nB = TOLERANCE/POSITION; C, ORIGIN, XY_PLANE\n", "T"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.lines + c.settings);
+    begin();
+    choices().resMODE = kAllCoordinates;
+    open(c.lines + "FILE/OPEN; OUT, WRITE, \"out\"\nREPORT/GLOBAL; OUT,,,, " + c.settings);
+    press("resOUTPUT0"), press("resOUTPUT2"), press("resFILENAME2");
+    press("resAXES2"), press("menuESC"), press("resNOMINAL");
+    for (int axis = 0; axis < axis::kCount; ++axis)
+      type("keyinUPPER", axis, "0.0130"), type("keyinLOWER", axis, "0.0059");
+    press("tolOK");
+    const std::string shown = preview();
+    press("resOK");
+    run("FILE/CLOSE; OUT");
+    ASSERT_THAT(shown, HasSubstr("\nB "));
+    EXPECT_THAT(tree().read("/u/qt7/part/P/info/out"), HasSubstr(shown.substr(shown.find("\nB "))));
+    std::filesystem::remove(tree()("/u/qt7/part/P/info/out"));
+  }
+}
+
+TEST_F(Results, AFullDiskAtOkIsToldAndLearnsNothing) {
+  open(kBore + kOnlyNominalsDiffer);
+  press("resNOMINAL"), tolerate(axis::D, "8", "0.1", "0.1"), press("tolOK");
+  {
+    const FullDisk full(0);
+    press("resOK");
+  }
+  EXPECT_THAT(std::exchange(popups, {}), Not(IsEmpty()));
+  EXPECT_EQ(added(), "");
+  run("MACRO/REPORT; B");
+  press("resNOMINAL"), tolerate(axis::D, "8", "0.1", "0.1"), press("tolOK"), press("resOK");
+  EXPECT_THAT(added(), EndsWith("REPORT/NOMINAL;D,8,0.1,-0.1\nREPORT/FEATURE;B,XD,,SCREEN\n"));
+}
+
+TEST_F(Results, WhatIsConfirmedIsWrittenWhereARunMayHoldSomethingElse) {
+  const std::string nominal = "REPORT/NOMINAL;D,8,0.1,-0.1\n",
+                    report = "REPORT/FEATURE;B,D,,SCREEN\n",
+                    format = "REPORT/FORMAT;TOLERANCE,BY_AXIS,SCREEN\n";
+  const auto confirmed_after = [&](const std::string& lines, const char* value = "8") {
+    open(lines, "MACRO/REPORT; B, D");
+    press("resNOMINAL"), tolerate(axis::D, value, "0.1", "0.1"), press("tolOK"), press("resOK");
+    return added();
+  };
+  EXPECT_EQ(confirmed_after(kBore + kOnlyNominalsDiffer), nominal + report);
+  EXPECT_EQ(confirmed_after("A = 1"), report);
+  // The second turn begins with what the first one ended with.
+  EXPECT_EQ(confirmed_after("LOOP/START; 2"), nominal + format + report);
+  EXPECT_EQ(confirmed_after("A = 2"), report);
+  EXPECT_EQ(confirmed_after("LOOP/START; 2\nREPORT/NOMINAL; D, 4 * A"), format + report);
+
+  run("REPORT/NOMINAL; D, 9\n#INPUT \"Go on?\"\n#KEYIN %N , \"N\"\n#ENDINPUT");
+  abort_macrofile(kErrAborted);
+  EXPECT_EQ(confirmed_after("A = 3", "9"), "REPORT/NOMINAL;D,9,0.1,-0.1\n" + report);
+}
+
+TEST_F(Results, AFeatureThatAnotherLineNamesKeepsItsName) {
+  run("%N = DEFINE/POINT; 1, 2, 3\nMACRO/REPORT; %N, X\nMACRO/REPORT; %N, Y");
+  EXPECT_TRUE(shown("resLABEL"));
+  press("resOK");
+  EXPECT_FALSE(shown("resLABEL"));
+}
+
 TEST_F(Results, CancelPutsBackWhatTheWrittenProgramHolds) {
   open(kBore + kOnlyNominalsDiffer, "MACRO/REPORT; B\nC = DEFINE/POINT; 1, 2, 3\nMACRO/REPORT; C");
   press("resNOMINAL"), tolerate(axis::D, "8", "", ""), press("tolOK"), press("resOK");
@@ -187,13 +288,9 @@ TEST_F(Results, AxesAndModesFollowTheKindOfFeature) {
   EXPECT_EQ(label_text(part("resAXES0")), "UVDT");
   choose_in_menu("resTOL1", {kTruePosition}), choose_in_menu("resTOL1", {kEllipse});
   EXPECT_EQ(label_text(part("resAXES1")), "D");
-  std::string format;
-  ASSERT_EQ(f_MakeName("MINE", 11, format), 0);
-  std::filesystem::create_directories(tree()(format).parent_path());
-  tree().write(format, tree().read("/u/qt7/def_data/format/ONE_LINE"));
   choose_in_menu("resFORMAT1", {kByUserFormat});
   press("recallOK");
-  EXPECT_EQ(label_text(part("resFORMAT1")), "MINE");
+  EXPECT_EQ(label_text(part("resFORMAT1")), "ONE_LINE");
   press("resOUTPUT1"), press("resOK");
 
   EXPECT_EQ(menu_of("resTOL0"), "BY_AXIS ");

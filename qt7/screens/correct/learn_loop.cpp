@@ -1,4 +1,5 @@
 #include "qt7/screens/correct/learn_loop.h"
+#include "qt7/screens/results/rules/report_state.h"
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
@@ -156,6 +157,7 @@ int ContinueLearn() {
     current_program().run_mode = run_mode;
     return result;
   }
+  doubt_report_settings();
   clear_counter(0);
   x_down("ContinueLearn");
   m_down("ContinueLearn");

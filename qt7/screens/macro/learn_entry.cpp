@@ -1,4 +1,5 @@
 #include "qt7/screens/macro/learn_entry.h"
+#include "qt7/screens/results/rules/report_state.h"
 
 #include <sys/stat.h>
 #include <unistd.h>
@@ -85,6 +86,7 @@ void learn_entry() {
     if (error && !(request == PREPROCBLK && error == kErrFileMissing)) main_fatal(error);
   }
   mark_start_of_sitting();
+  trust_report_settings();
   m_down("learn_after");
   show_learning_hint();
   qt7_up(true);

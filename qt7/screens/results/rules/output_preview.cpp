@@ -1,6 +1,7 @@
 #include "qt7/screens/results/rules/output_preview.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 #include <utility>
 
@@ -46,7 +47,7 @@ class ReportWriter {
     const AxisFlags printed = choices_.outputON();
     for (int axis = 0; axis < axis::kCount; ++axis) {
       LearnedValues values{{}, {}, kReportAxes[axis]};
-      bool differs = false;
+      bool differs = choices_.confirmed[axis] && held_.unsure.nominals[axis];
       for (int i = 0; i < 3; ++i) {
         values.numbers.push_back(choices_.Tolppv.values[i][axis]);
         differs |= std::abs(values.numbers[i] - held_.tolerance.values[i][axis]) >= kSameValue;
@@ -89,7 +90,9 @@ class ReportWriter {
 
   int format(int number) const {
     const Device& device = edited_[number];
-    if (same_format(device, held_.FD[number]) &&
+    const bool restated = held_.unsure.formats[number] && !device.PrtAxes.empty() &&
+                          choices_.confirmed != AxisFlags{};
+    if (!restated && same_format(device, held_.FD[number]) &&
         (!held_.formats_in_doubt || same_format(device, files().FD[number])))
       return kOk;
     const std::string mode = tolerance_mode_names().at(device.TolMode);
@@ -148,6 +151,26 @@ MbNode* find_labelled(std::string_view label, pcd& p) {
   return nullptr;
 }
 
+// Whether the name stands in the text as a word, not as a part of a longer one.
+bool mentions(std::string_view text, std::string_view name) {
+  const auto is_of_a_name = [text](std::size_t at) {
+    return at < text.size() &&
+           (std::isalnum(static_cast<unsigned char>(text[at])) || text[at] == '_');
+  };
+  for (std::size_t at = text.find(name); at != text.npos; at = text.find(name, at + 1))
+    if (!is_of_a_name(at - 1) && !is_of_a_name(at + name.size())) return true;
+  return false;
+}
+
+bool is_named_behind(const MbNode* node, std::string_view name) {
+  pcd p;
+  while ((node = node->next) && buf_get_data(p, node->record) == kOk)
+    for (int i = first_argument(p); i < p.nargs; ++i)
+      if (in_use(p, i) && p.major != cmd::kMacro && mentions(upper(slot_text(p, i)), name))
+        return true;
+  return false;
+}
+
 // A label that is a macro variable changes with the variable.
 int relabel(pcd& record, const std::string& name) {
   pcd command;
@@ -166,7 +189,9 @@ int relabel(pcd& record, const std::string& name) {
 bool can_be_renamed(const pcd& record) {
   pcd command;
   const std::string_view label = slot_text(record, 0);
-  return (is_labelled(record) || is_variable(label)) && find_labelled(label, command);
+  if (!is_labelled(record) && !is_variable(label)) return false;
+  const MbNode* node = find_labelled(label, command);
+  return node && !is_named_behind(node, varlate_get(record, 0));
 }
 
 int rename_feature(ReportChoices& choices, pcd& record, std::string_view typed) {

@@ -10,6 +10,7 @@ namespace qt7 {
 inline constexpr std::size_t kLongestReportText = 62;
 
 // The feature's own command is still in the command buffer, and the record stands for its label.
+// No command behind it names the feature: it would keep the former name.
 bool can_be_renamed(const pcd& record);
 // In the feature store, the record, the command buffer and the work plane. The name is taken in
 // upper case and without blanks; an empty one changes nothing.

@@ -35,6 +35,20 @@ void keep_axes(Device& device, Keep keep) {
   device.PrtAxes = letters;
 }
 
+// A position is judged against its nominal coordinates, whether or not they are printed.
+std::string judged_axes(const Device& device, int32_t kind, int standard_plane) {
+  std::string axes = device.PrtAxes.str();
+  if (axes.empty()) return axes;
+  if (device.TolFormat == kByUserFormat) return std::string(kReportAxes);  // it chooses its own
+  if (kind & kTwoFeatures) return axes + "XYZUVRDT";
+  const auto prints = [&](const char* any) { return axes.find_first_of(any) != axes.npos; };
+  const std::string_view in_plane = std::string_view("XYZX").substr(standard_plane, 2);
+  if (judges_position(device.TolMode) || prints("T"))
+    axes.append(prints("UV") ? "UV" : in_plane).push_back('T');
+  if (device.TolMode == kEllipse) axes += in_plane;
+  return prints("P") ? axes + "XYZ" : axes;
+}
+
 }  // namespace
 
 int ReportChoices::begin(const pcd& record) {
@@ -49,6 +63,7 @@ int ReportChoices::begin(const pcd& record) {
   held = held_by_program();
   resFD = held.FD;
   Tolppv = held.tolerance;
+  confirmed = {};
   text.clear();
   if (!has_position())
     resMODE = kNoMode;
@@ -87,9 +102,12 @@ AxisFlags ReportChoices::axesON() const {
 
 AxisFlags ReportChoices::outputON() const {
   AxisFlags printed = {};
-  for (const Device& device : resFD)
-    for (int axis = 0; axis < axis::kCount && takes_output(device) && device.OutPutFlag; ++axis)
-      printed[axis] |= device.PrtAxes.view().find(kReportAxes[axis]) != std::string_view::npos;
+  for (const Device& device : resFD) {
+    if (!takes_output(device) || !device.OutPutFlag) continue;
+    const std::string judged = judged_axes(device, PP(), Tolppv.stdplane);
+    for (int axis = 0; axis < axis::kCount; ++axis)
+      printed[axis] |= judged.find(kReportAxes[axis]) != judged.npos;
+  }
   return printed;
 }
 

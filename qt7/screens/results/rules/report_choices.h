@@ -7,12 +7,9 @@
 #include <vector>
 
 #include "qt7/gui/learn/pcd.h"
-#include "qt7/plot/report/report_axes.h"
 #include "qt7/screens/results/rules/report_state.h"
 
 namespace qt7 {
-
-using AxisFlags = std::array<bool, axis::kCount>;
 
 inline constexpr int kDeviceRows = 4, kStatisticsRow = 3, kEmptyRow = -1;
 enum ResultsMode { kCartesian, kPolar, kSpherical, kAllCoordinates, kNoMode };
@@ -35,7 +32,8 @@ class ReportChoices {
   HeldReportState held;  // what the edited copies are compared with
   Devices resFD;
   AxisTable Tolppv = {};
-  std::string text;  // of the operator, for the devices whose text flag is set
+  AxisFlags confirmed = {};  // on the tolerance screen
+  std::string text;          // of the operator, for the devices whose text flag is set
 
   std::array<bool, kDevices> filesON;
   std::array<int, kDeviceRows> resINDEX = {kEmptyRow, kEmptyRow, kEmptyRow, kEmptyRow};
@@ -48,7 +46,7 @@ class ReportChoices {
   bool has_report(int row) const;  // it holds a device, and not the statistics
 
   AxisFlags axesON() const;    // offered for the active row
-  AxisFlags outputON() const;  // printed by some device
+  AxisFlags outputON() const;  // printed by some device, or needed to judge what it prints
   bool offers_tolerance_mode(int mode) const;
 
   void files_ok(const std::vector<bool>& selected);

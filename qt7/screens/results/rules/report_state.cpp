@@ -21,6 +21,19 @@ struct SavedState {
   FeatureRec plane;
 };
 SavedState _ppv;
+UnsureSettings unsure_of_written;  // behind the program's last line
+
+void doubt(UnsureSettings& unsure) {
+  unsure.nominals.fill(true);
+  unsure.formats.fill(true);
+}
+
+// Another way may end here. Reports in the buffer will run in the units that are in force then.
+bool raises_doubt(const pcd& p) {
+  constexpr int kCommands[] = {cmd::kLoop,       cmd::kBranch, cmd::kGoto,
+                               cmd::kSubroutine, cmd::kExec,   cmd::kUnits};
+  return std::ranges::find(kCommands, p.major) != std::end(kCommands);
+}
 
 int place_among(const std::vector<std::string>& words, std::string_view word) {
   const auto found = std::ranges::find(words, word);
@@ -31,9 +44,13 @@ int place_among(const std::vector<std::string>& words, std::string_view word) {
 // isn't one comes from a line that has run already, so its value is the live one.
 class Follower {
  public:
-  Follower() { static_cast<ReportState&>(held) = live_; }
+  Follower() {
+    static_cast<ReportState&>(held) = live_;
+    held.unsure = unsure_of_written;
+  }
 
   void follow(const pcd& p) {
+    if (raises_doubt(p)) doubt(held.unsure);
     switch (p.minor) {
       case op::kReportNominal:
         return nominal(p);
@@ -60,6 +77,7 @@ class Follower {
     const std::string letter = varlate_get(p, 0);
     const std::size_t axis = kReportAxes.find(letter);
     if (letter.size() != 1 || axis == kReportAxes.npos) return;
+    held.unsure.nominals[axis] = false;
     for (int i = 0; i < 3; ++i)
       if (const std::string_view text = slot_text(p, i + 1); !text.empty())
         held.tolerance.values[i][axis] =
@@ -68,8 +86,10 @@ class Follower {
 
   void nominals(std::string_view letters) {
     for (const char letter : letters)
-      if (const std::size_t axis = kReportAxes.find(letter); axis != kReportAxes.npos)
+      if (const std::size_t axis = kReportAxes.find(letter); axis != kReportAxes.npos) {
         held.tolerance.values[0][axis] = live_.tolerance.values[0][axis];
+        held.unsure.nominals[axis] = false;
+      }
   }
 
   void format(const pcd& p) {
@@ -82,6 +102,7 @@ class Follower {
     }
     const int format = place_among(report_format_names(), name);
     Device& device = held.FD[number];
+    held.unsure.formats[number] = false;
     device.TolMode = mode;
     device.TolFormat = format < 0 ? kByUserFormat : format;
     if (format < 0) device.UserFmt = name;
@@ -122,6 +143,22 @@ HeldReportState held_by_program() {
   for (const MbNode* node = buf_first(); node; node = node->next)
     if (!(node->attributes & kBufPoint) && buf_get_data(p, node->record) == kOk) follower.follow(p);
   return follower.held;
+}
+
+void trust_report_settings() { unsure_of_written = {}; }
+void doubt_report_settings() { doubt(unsure_of_written); }
+void note_written_commands() { unsure_of_written = held_by_program().unsure; }
+
+void note_discarded_commands() {
+  for (int axis = 0; axis < axis::kCount; ++axis)
+    for (int i = 0; i < 3; ++i)
+      unsure_of_written.nominals[axis] |=
+          Tolerance.values[i][axis] != _ppv.Tolerance.values[i][axis];
+  for (int number = 0; number < kDevices; ++number) {
+    const Device &now = files().FD[number], &before = _ppv.FD[number];
+    unsure_of_written.formats[number] |=
+        now.TolMode != before.TolMode || now.TolFormat != before.TolFormat;
+  }
 }
 
 int PP_enter(int status) {

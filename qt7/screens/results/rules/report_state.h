@@ -5,10 +5,12 @@
 #include <cstdint>
 
 #include "qt7/interpreter/devices/file_table.h"
+#include "qt7/plot/report/report_axes.h"
 #include "qt7/store/tolerance.h"
 
 namespace qt7 {
 
+using AxisFlags = std::array<bool, axis::kCount>;
 using Devices = std::array<Device, kDevices>;
 
 inline bool takes_output(const Device& device) {
@@ -21,13 +23,26 @@ struct ReportState {
 };
 ReportState live_report_state();
 
+// What a run may find otherwise than the sitting does, because it comes another way: round a loop,
+// by a jump, from another caller. A line that states the setting ends the doubt.
+struct UnsureSettings {
+  AxisFlags nominals = {};
+  std::array<bool, kDevices> formats = {};
+};
+
 // The results screen's commands run only when the command buffer is written. Until then the live
 // settings lack what they say.
 struct HeldReportState : ReportState {
   // A later command may have put the live value in the place of the one given here.
   bool formats_in_doubt = false, plane_in_doubt = false;
+  UnsureSettings unsure;
 };
 HeldReportState held_by_program();
+
+void trust_report_settings();    // a new program begins
+void doubt_report_settings();    // learning goes on after a run that may have left lines out
+void note_written_commands();    // just before the command buffer is written
+void note_discarded_commands();  // some of them may have run
 
 int PP_enter(int status);                 // saves the live settings and the work plane
 void RestorePreview(const char* reason);  // and puts them back

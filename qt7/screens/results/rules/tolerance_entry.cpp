@@ -173,6 +173,7 @@ std::optional<RefusedField> ToleranceEntry::tolvalues_get() {
   for (int axis = 0; axis < axis::kCount; ++axis)
     if (offered[axis]) fields[axis].nomTYPEcurr = fields[axis].nominal;
   choices_.Tolppv = table;
+  choices_.confirmed = offered;
   return {};
 }
 
