@@ -1,9 +1,12 @@
 // Long scans at a desk, and what a scan's point costs on the simulated machine beside a MEASURE/.
+// Also a 3-2-1 alignment with as many features as it can have.
+#include <gtest/gtest.h>
 #include <sys/resource.h>
 
 #include <string>
 
 #include "bench/timed.h"
+#include "qt7/foundation/format_text.h"
 #include "sim/runners/program_runner.h"
 #include "tests/support/key_files.h"
 #include "tests/support/vocabulary.h"
@@ -63,10 +66,36 @@ bool at_machine(int points, bool stored, const std::string& controller) {
   return status == 0;
 }
 
+// The time includes that for the features themselves.
+bool largest_alignment() {
+  const Tree tree;
+  std::string nominals = "1\nMETRIC\n0.001\n5\n+Z\n+Y\n+X\n", features;
+  for (int i = 0; i < 721; ++i) {
+    const char group = "LAO"[i / 360];
+    const int x = i % 360, y = i * 7 % 50, z = i % 11;
+    nominals += format_text("%c F%d %d %d %d ? ? ?\n", group, i, x, y, z);
+    features += format_text("F%d = DEFINE/POINT; %d, %d, %d\n", i, x + 100, y + 50, z + 20);
+  }
+  tree.write("/u/tmp/p.files/321nom/N", nominals);
+  tree.write("/u/tmp/p.files/321sub/A",
+             "A = A321/START; DCC, ITERATE, N, PASSES, NEVER\n"
+             "A321CLRPT = DEFINE/POINT; 0, 0, 500\nA321/ALIGN;\nA321/END;\n");
+  for (int i = 0; i < 20; ++i) features += "A321/EXECUTE; A\n";
+  tree.write("/u/tmp/p.txt", features);
+  ProgramError error;
+  bench::timed("20 alignments by 721 features", 1, [&] {
+    testing::internal::CaptureStdout();  // the status of each
+    error = run_program(tree("/u/tmp/p.txt"), {});
+    testing::internal::GetCapturedStdout();
+  });
+  std::fputs(error.message.c_str(), stdout);
+  return error.code == 0;
+}
+
 }  // namespace
 
 int main() {
-  bool good = true;
+  bool good = largest_alignment();
   for (const bool stored : {false, true})
     for (const int points : {1000, 10000, 50000}) good &= at_desk(points, stored);
   for (const char* controller : {"", "--own"})

@@ -177,6 +177,18 @@ TEST_F(ScanRuns, ARoundCamIsFollowedFromInsideAndOutside) {
     }
 }
 
+TEST_F(ScanRuns, ALineThatMissesItsEndStopsAfterTwoRounds) {
+  gap = [](const Vec3& p) { return std::hypot(p[0], p[1]) - 20; };
+  position = {30, 0, 0};
+  missed_touch = 1000;
+  EXPECT_EQ(
+      scan({"20,0,0", "20,5,0", "0,-30,0"}, "L = SCAN/LINE; 2, 0.5, 0, A, B, C, YES\nDONE/;\n"),
+      kErrWithOwnText);
+  EXPECT_NEAR(touches, 4 * D_PI * 22 / 2, 3);
+  EXPECT_EQ(recover(kEndScan), 0);
+  EXPECT_EQ(std::ssize(points()), touches);
+}
+
 TEST_F(ScanRuns, TheDepthIsThatOfTheFeaturesUnlessGiven) {
   for (const auto& [depth, z] : {std::pair{"0", 2.0}, {"5", 5.0}}) {
     const std::string body =

@@ -138,6 +138,53 @@ TEST_F(LearnedScans, TheShippedMacrosLeadToAScanByHand) {
   EXPECT_THAT(points_in(kNominal), HasSubstr("10 16 22 ")) << tree.read(kNominal);
 }
 
+TEST_F(LearnedScans, TheShippedButtonsAddAGridAMoveAPointAndAFeature) {
+  begin(
+      "C = DEFINE/POINT; 10, 9, 0\nD = DEFINE/POINT; 0, 9, 0\nMOVE/PROBE; 0, 5, 20\nSCAN/SURFACE; "
+      "S\n",
+      "touch 5: miss\n");
+  std::filesystem::remove(tree("/u/qt7/usr_data/macro/english/SCAN_1.MAC"));
+  await_hits(0);
+  press("SCAN_1");
+  await("inputscreen");
+  press("aSELECT-0-2");
+  press("aOK");
+  await("arg_popup", "SCAN/GRID");
+  for (int field = 1; const char* value : {"5", "4", "A", "B", "C", "D"})
+    fill("fdkeybd-" + std::to_string(field++), value);
+  press("argOK");
+  answer_box("ScanExecStart", "OK");
+  after_miss();
+  answer_box("ScanExecStart", "OK");
+  await_hits(6);
+
+  press("SCAN_3");
+  await("move_manage");
+  at_machine("jog 20 5 9\n"), at_machine("");
+  press("autoOK");
+  await_hits(6);
+  press("SCAN_2");
+  await("inputscreen");
+  for (int field = 0; const char* value : {"20", "5", "2", "0", "0", "-1"})
+    fill("aKEYIN-" + std::to_string(field++), value);
+  press("aOK");
+  await_hits(7);
+  press("SCAN_4");
+  await("inputscreen");
+  press("aMULTIPLE");
+  press("aOK");
+  await_hits(8);
+  finish();
+  end_learning();
+  const std::string nominal = tree.read(kNominal);
+  EXPECT_EQ(points_in(kNominal), "0 5 10 10 5 0 20 ") << nominal;
+  EXPECT_THAT(nominal, testing::ContainsRegex("DONE/;\n MOVE/PROBE; *20, 5, 9.*RECALL/FEATURE"));
+
+  execute("MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER\n" + tree.read(kText));
+  EXPECT_EQ(next_state(), kIsIdle);
+  EXPECT_EQ(points_in("/u/qt7/part/PLATE/contour/S.001"), "0 5 10 10 5 0 20 ");
+}
+
 TEST_F(LearnedScans, ScreenshotAnOldScanOutlastsEveryEndButOk) {
   tree.write(kNominal, kOld);
   begin(kCall);

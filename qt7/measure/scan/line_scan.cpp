@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
+#include "qt7/foundation/lang_texts.h"
 #include "qt7/measure/machine.h"
 #include "qt7/measure/scan/next_point.h"
 #include "qt7/measure/scan/scan_touch.h"
@@ -50,6 +53,30 @@ int choose_target(CTAPPRX& line) {
   return 0;
 }
 
+// A closed contour whose end point lies beside it would be followed for ever.
+class Rounds {
+ public:
+  bool too_many(const CTAPPRX& line, const Vec3& point) {
+    constexpr int kMost = 2;
+    if (points_++ == 0) first_ = point, direction_ = line.approach;
+    const double steps = length(point - first_) / line.max_increment;
+    if (steps > 2) away_ = true;
+    if (away_ && steps < 1 && dot(line.approach, direction_) > 0) away_ = false, ++rounds_;
+    return rounds_ == kMost && !line.onemore && !line.linedone;
+  }
+
+ private:
+  Vec3 first_, direction_;
+  int points_ = 0, rounds_ = 0;
+  bool away_ = false;
+};
+
+int missed_its_end() {
+  constexpr int kMissedEndText = 258;
+  error_details().error_text = GetTextPtr(kText20, kMissedEndText);
+  return kErrWithOwnText;
+}
+
 }  // namespace
 
 int setupline(const LineOrder& order, const FeatureRec& plane) {
@@ -70,6 +97,7 @@ int setupline(const LineOrder& order, const FeatureRec& plane) {
 
 int doline() {
   ScanProbe probe;
+  Rounds rounds;
   while (!apline.linedone) {
     trace_line(apline);
     CTAPPRX line = apline;
@@ -85,6 +113,7 @@ int doline() {
     if (const int error = probe.WriteContourPoint(hit, "doline")) return error;
     apline = line;
     if (probe.pending_error()) return probe.pending_error();
+    if (rounds.too_many(line, line.pts[slot])) return missed_its_end();
   }
   return 0;
 }
