@@ -210,6 +210,17 @@ TEST_F(SixPoints, TheLearnedCommandsBecomeTwoPasses) {
       "A321/END;\n");
 }
 
+TEST_F(SixPoints, AHoleInASheetCanBeTouchedByHandWithoutItsDirection) {
+  put_all();
+  ASSERT_EQ(load(kHead + kLevel + kRest), 0);
+  learn({"A321CLRPT = COUNTER/READ; 1", "H = SHEET_METAL/HOLE; , , 4, 1, 2, 3, 0, 0, 1, 12",
+         "DONE/;", "G = SHEET_METAL/HOLE; , EXECUTE, 3, 1, 2, 3, 0, 0, 1, 12", "DONE/;"});
+  ASSERT_EQ(generate(), 0) << GetError(-357);
+  EXPECT_NE(program().find("HOLE;,LEARN,4\nMANU/HITS;4\nDONE/;\nG=SHEET_METAL/HOLE;,EXECUTE,3\n"),
+            std::string::npos)
+      << program();
+}
+
 TEST_F(SixPoints, AFailedGenerationLeavesTheProgram) {
   put_all();
   ASSERT_EQ(load(kHead + kLevel + kRest), 0);

@@ -119,6 +119,10 @@ class LearnSitting : public MachineInWindow {
     return std::regex_replace(text, std::regex(" ?\n[ \n]*"), "\n");
   }
   void run_learned() { execute(tree.read(kText)); }
+  void run_with(const std::string& further_lines) {
+    std::string text = tree.read(kText);
+    execute(text.insert(text.rfind('\n', text.find("ENDOF")) + 1, further_lines));
+  }
 
  private:
   bool has_keyboard_ = false;

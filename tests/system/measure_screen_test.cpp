@@ -28,10 +28,6 @@ class MeasureScreen : public LearnSitting {
     await_hits(0);
   }
   std::string learned() { return std::regex_replace(end_learning(), std::regex("([;,]) "), "$1"); }
-  void run_with(const std::string& further_lines) {
-    std::string text = tree.read(kText);
-    execute(text.insert(text.rfind('\n', text.find("ENDOF")) + 1, further_lines));
-  }
   void touch_in_run(const std::vector<std::string>& places) {
     await("MeasureScreen");
     for (const std::string& where : places) touch(where);

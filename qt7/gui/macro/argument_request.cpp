@@ -74,12 +74,14 @@ Road road_of_class(uint8_t option_class, const char* mode) {
 }
 
 Road road_of(const pcd& p, uint8_t option_class) {
-  const char* mode = p.servo ? "3w" : "1";
+  // Without the controller these would read where the probe was last sent, not where it was led.
+  const bool reads_position = p.minor == op::kCounterRead || p.minor == op::kA321Start;
+  const char* mode = p.servo ? "3w" : reads_position ? "3" : "1";
   if (p.type & kAcquires) return {.next = NextStep::kAcquisition};
   if (p.type & kFeatureRecord) {
     if (p.type & kAutomaticElement) return {.next = NextStep::kAutomatic};
     if (p.type & kScan) return {.next = NextStep::kScan};
-    return {"insvar", p.servo ? "3" : "1",
+    return {"insvar", p.servo ? "3" : mode,
             p.type & kGeometric ? NextStep::kMeasure : NextStep::kNone};
   }
   if (!(p.type & kShowsPreview)) return road_of_class(option_class, mode);

@@ -233,7 +233,7 @@ int macro_dollf(const std::string& line) {
     return screen_values().reference_length.clear(), kOk;
   }
   // What the macro has learned so far belongs to the calling program.
-  if (code == op::kSubroutineStart)
+  if (code == op::kSubroutineStart || code == op::kA321Start)
     if (const int error = flush_macrofile("macro_dollf")) return error;
   if (code >= op::kMacroStart && code <= op::kMacroArrow) return do_macro(target_record(), source);
   if (code == op::kMacroReport) return do_macro_report(target_record(), source);

@@ -112,10 +112,17 @@ class ManualPass {
     return error;
   }
 
-  static bool has_six_points(Co slot) {
-    constexpr int kPoints = 2;
-    (void)CheckArguments(slot, 0);  // it has been learned, so the word is one of the two
-    return slot.ar[kPoints].ArgError == 0 && slot.ar[kPoints].u.i != 0;
+  static int chosen_word(Co co, int slot) {
+    (void)CheckArguments(co, 0);  // it has been learned, so the word is one of its list
+    return co.ar[slot].ArgError == 0 ? co.ar[slot].u.i : 0;
+  }
+  static bool has_six_points(const Co& slot) { return chosen_word(slot, 2) != 0; }
+
+  // A hole that has lost its direction is refused if it never samples. LEARN takes none in a run.
+  static void let_hits_give_direction(Co& hole) {
+    constexpr int kSampling = 1, kWhileLearning = 1, kSamplingWords = 487;
+    if (chosen_word(hole, kSampling) == 0)
+      set_switch_argument(hole, kSampling, kSamplingWords, kWhileLearning);
   }
 
   int AppMan_AutoAsManual(Co co, const AutomaticFeature& row) {
@@ -125,6 +132,7 @@ class ManualPass {
     if (const int error = count_in(co, row.multiplier, multiplier)) return error;
     co.num_args_act = std::min(co.num_args_act, row.kept);
     std::fill(co.ar + row.kept, std::end(co.ar), CoArg());
+    if (row.code == op::kSheetMetalHole) let_hits_give_direction(co);
     write(co);
     CM_ManPt = points * multiplier;
     lprintf(trace::k321, "%s: %s - Converted from AUTO to MAN; pts = %d\n", "AppMan_AutoAsManual",

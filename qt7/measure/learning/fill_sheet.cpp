@@ -69,8 +69,7 @@ int fill_edge(SheetFilling& f) {
 
 int fill_hole(SheetFilling& f) {
   int error = circle_meas(false, sm.RefFeat, true, Misc.seed, f.hits, f.feature);
-  if (!error && !f.JustIJK)
-    error = fill_nominal(f, onto_plane_of(sm.RefFeat, f.feature.xyz), sm.RefFeat.ijk);
+  if (!error) error = fill_nominal(f, onto_plane_of(sm.RefFeat, f.feature.xyz), sm.RefFeat.ijk);
   return error ? error : BuildGTZeroCo(f.co, f.row.diameter, f.feature.scn[1]);
 }
 

@@ -20,8 +20,8 @@ enum ShortText {
   kFirstTake = 78,
   kOnTheSheet,
   kAlongTheEdge,
-  kSlotSides,
-  kSlotEnd,
+  kSlotOfFive,
+  kSlotOfSix,
   kThreeAtEachEnd,  // those for the points of a line follow it
   kCorners = 87,
   kMorePoints,
@@ -48,7 +48,7 @@ std::string order_of_hits(int32_t code) {
       return text(kThreeAtEachEnd);
     case op::kGeomSlot:
     case op::kSheetMetalSlot:
-      return text(kSlotSides) + " " + text(kSlotEnd);
+      return text(kSlotOfFive) + '\n' + text(kSlotOfSix);
     default:
       return {};
   }

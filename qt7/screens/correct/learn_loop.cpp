@@ -4,6 +4,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/macro_frames.h"
@@ -107,7 +108,8 @@ void follow_choice(const char* name, int action) {
 
 void run_until_learning(RunRequest& request) {
   const Termination possible;
-  const int level = SubLevel;
+  // The trial of a learned alignment begins inside its program.
+  const int level = SubLevel - (gm->co.comm_opt_num == op::kA321Align);
   if (request.process)
     if (const int error = x_do("aloop-0", request.process)) request.action = error;
   const bool called = xq.kind & kRunSubroutine;
