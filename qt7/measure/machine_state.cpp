@@ -1,6 +1,7 @@
 #include "qt7/measure/machine_state.h"
 
 #include <cstring>
+#include <utility>
 
 #include "qt7/foundation/argument_db.h"
 #include "qt7/foundation/format_text.h"
@@ -212,6 +213,10 @@ int StartErrorRecovery(int flags) {
   sm.SavedRef = {};
   ResetMDP();
   return 0;
+}
+
+void give_up_feature() {
+  if (std::exchange(Misc.donepending, 0)) (void)StartErrorRecovery(kKeepController);
 }
 
 }  // namespace qt7

@@ -53,5 +53,6 @@ bool ArgState(int flags, int argument_record);  // the argument is in force
 
 enum RecoveryFlag { kKeepController = 1 };  // its waiting commands aren't dropped
 int StartErrorRecovery(int flags);
+void give_up_feature();  // ends a qualification and a file of hits that wait for their DONE
 
 }  // namespace qt7

@@ -23,6 +23,18 @@ namespace {
 
 constexpr int kHeadingText = 4319, kAttempts = 3;
 
+void tell_operator(int code) {
+  msge_ok("SERVO", ">> " + GetSID(kHeadingText) + " <<\n" + GetError(code) + "\n");
+}
+
+int enable_machine() {
+  int result = 0;
+  for (int i = 0; i < kAttempts && result == 0; ++i) result = fpxvaltalk(CCDCC_ENABLE);
+  dcc_manual();
+  messclear();
+  return result;
+}
+
 }  // namespace
 
 int servo_error(int code) {
@@ -41,16 +53,15 @@ void give_way_to_popup() {
 }
 
 void servo_dsp_error(int code) {
-  msge_ok("SERVO", ">> " + GetSID(kHeadingText) + " <<\n" + GetError(code) + "\n");
+  tell_operator(code);
   servo_error_cmds(code);
 }
 
-void servo_error_cmds(int) {
-  int result = 0;
-  for (int i = 0; i < kAttempts && result == 0; ++i) result = fpxvaltalk(CCDCC_ENABLE);
-  dcc_manual();
-  messclear();
-  WaitSet("servo_error_cmds", result, false);
+void servo_error_cmds(int) { WaitSet("servo_error_cmds", enable_machine(), false); }
+
+void show_servo_error(int code) {
+  tell_operator(code);
+  (void)enable_machine();  // an error that lasts comes again
 }
 
 }  // namespace qt7

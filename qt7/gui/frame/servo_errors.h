@@ -9,5 +9,7 @@ void servo_error_cmds(int code);
 
 // While the link process asks for a touch by hand, no screen holds pointer and keyboard.
 void give_way_to_popup();
+// The same for a screen that stays: no wait ends.
+void show_servo_error(int code);
 
 }  // namespace qt7

@@ -255,7 +255,7 @@ int buf_del(int mark) {
     last = node == marked;
     pcd p;
     if (const int bad = buf_get_data(p, node->record)) return bad;
-    del_var_pcd(p);
+    del_var_pcd(p, node->hits);
     deleted |= node->attributes;
     mb.current = node->prev;
     delete_node(node);
@@ -392,12 +392,12 @@ int st_get(int32_t state, std::string& differences) {
 
 int st_restore(int use_controller) { return RestoreOldState(&mb.state.body, use_controller); }
 
-void del_var_pcd(const pcd& p) {
+void del_var_pcd(const pcd& p, int hits) {
   if (is_labelled(p)) (void)DeleteLearnedFeature(varlate_get(p, 0));
-  if (p.type & kPointRecord) del_var_point(p);
+  if (p.type & kPointRecord) del_var_point(p, hits);
 }
 
-void del_var_point(const pcd& p) {
+void del_var_point(const pcd& p, int hits) {
   constexpr int32_t kHits[] = {op::kManualHits, op::kMeasure},
                     kRecalls[] = {op::kRecallContour, op::kRecallFeature, op::kRecallBuffer};
   const bool hit = std::find(std::begin(kHits), std::end(kHits), p.minor) != std::end(kHits);
@@ -405,8 +405,9 @@ void del_var_point(const pcd& p) {
       std::find(std::begin(kRecalls), std::end(kRecalls), p.minor) != std::end(kRecalls);
   if (PointsRequested < 0 || !(hit || recall)) return;
   // A recalled one that stayed in the buffer would be fitted in place of the next hit.
-  if (hit || NumberToBeReadPB() > EE.taken) (void)ClearLastHit();
-  PointsRequested = std::max(PointsRequested - 1, int{EE.taken});
+  for (int i = 0; i < hits; ++i)
+    if (hit || NumberToBeReadPB() > EE.taken) (void)ClearLastHit();
+  PointsRequested = std::max(PointsRequested - hits, int{EE.taken});
 }
 
 }  // namespace qt7

@@ -15,6 +15,7 @@ struct MbNode {
   int32_t record = 0;       // its stored command
   uint32_t attributes = 0;  // bits of BufferAttribute
   int32_t state = 0;        // the stored machine state
+  int hits = 1;             // of a command that takes hits: a recall may bring many
 };
 
 int buf_init();
@@ -62,7 +63,7 @@ int32_t st_curr();
 int st_get(int32_t state, std::string& differences);
 int st_restore(int use_controller);
 
-void del_var_pcd(const pcd& p);  // takes back what a deleted command had defined
-void del_var_point(const pcd& p);
+void del_var_pcd(const pcd& p, int hits);  // takes back what a deleted command had defined
+void del_var_point(const pcd& p, int hits);
 
 }  // namespace qt7

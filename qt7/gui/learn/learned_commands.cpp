@@ -95,11 +95,22 @@ int write_manual(const char* mode, int hits) {
   return the_frame().TestFatal(GuiInter(find_request(mode)->code, *gm));
 }
 
-// state: the machine's before the command ran.
-int after_interpreter(pcd& p, char action, int32_t state) {
+int all_hits() { return PointsRequested + PointsInFile; }
+
+// The interpreter counts a hit when it sends the probe off, whether or not that finds the part.
+void take_back_hits(int hits) {
+  if (hits <= 0) return;
+  PointsRequested = std::max(PointsRequested - hits, 0);
+  while (NumberToBeReadPB() > PointsRequested && ClearLastHit() == kOk) {
+  }
+}
+
+// state: the machine's before the command ran; hits: how many it has counted.
+int after_interpreter(pcd& p, char action, int32_t state, int hits) {
   switch (action) {
     case 'i':
-      if (const int bad = buf_insert(p, state)) return bad;
+      if (const int bad = buf_insert(p, state)) return take_back_hits(hits), bad;
+      if (hits > 1) buf_current()->hits = hits;
       return insertAdditionalCo();
     case 'u':
       return buf_update(p);
@@ -246,12 +257,14 @@ int do_pcd(pcd& p, std::string_view action, std::string_view mode, int command, 
     if (is_warning(status)) warning = status;
     return !is_error(status);
   };
+  const int hits_before = all_hits();
   const int run = intp_pcd(p, mode);
-  if (!goes_on(run)) return run;  // the record's error is what the interpreter said
+  const int hits = p.type & kPointRecord ? all_hits() - hits_before : 0;
+  if (!goes_on(run)) return take_back_hits(hits), run;  // the record has the interpreter's error
   const int shown = var_pcd(p, first_letter(action, 2));
   if (!goes_on(shown)) return finish(p, shown);
   const bool refused = warning == as_warning(kErrTooManyHits);  // a hit that isn't counted
-  const int kept = refused ? kOk : after_interpreter(p, buffer_action, state);
+  const int kept = refused ? kOk : after_interpreter(p, buffer_action, state, hits);
   if (!goes_on(kept)) return finish(p, kept);
 
   if (warning == kOk || warning == as_warning(kErrNoProgram)) return warning;

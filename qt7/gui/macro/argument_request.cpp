@@ -7,6 +7,7 @@
 #include "qt7/foundation/database_records.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/wait_loop.h"
 #include "qt7/gui/frame/command_catalogue.h"
@@ -24,6 +25,7 @@
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/interpreter/run/request.h"
+#include "qt7/measure/machine_state.h"
 #include "qt7/store/program_set.h"
 #include "qt7/store/text_section.h"
 
@@ -81,7 +83,8 @@ Road road_of(const pcd& p, uint8_t option_class) {
   if (p.type & kFeatureRecord) {
     if (p.type & kAutomaticElement) return {.next = NextStep::kAutomatic};
     if (p.type & kScan) return {.next = NextStep::kScan};
-    return {"insvar", p.servo ? "3" : mode,
+    const char* measures = moves_at_ok(p) ? "3w" : "3";
+    return {"insvar", p.servo ? measures : mode,
             p.type & kGeometric ? NextStep::kMeasure : NextStep::kNone};
   }
   if (!(p.type & kShowsPreview)) return road_of_class(option_class, mode);
@@ -101,9 +104,14 @@ int accept(pcd& p) {
   LearnScreens& screens = the_learn_screens();
   if (const int error = check_level(option_class)) return error;
   if (road.next != NextStep::kNone && !screens.offers(road.next)) return kErrNotOffered;
+  const bool begins_feature = (p.type & kFeatureRecord) && !(p.type & kScan);
+  if (begins_feature) give_up_feature();  // an earlier one, whose DONE/ never came
   if (road.action) {
     const std::string action = (AR.valid ? "arg" : "nop") + std::string(road.action);
-    if (const int error = do_pcd(p, action, road.mode, p.major, p.minor)) return error;
+    if (const int error = do_pcd(p, action, road.mode, p.major, p.minor)) {
+      if (begins_feature) give_up_feature();
+      return error;
+    }
   }
   if (option_class == kEndOfProgram) return arg_eop();
   if (option_class == kOnlyExecuted || option_class == kEndOfCalledProgram)
@@ -168,6 +176,12 @@ int arg_ok() {
   if ((p.type & kScan) && AR.where != ARG_EXECUTE && the_learn_screens().arg_scanerr())
     return kMacroWaits;
   return result != kErrAborted && arg_err() >= 0 ? kMacroWaits : result;
+}
+
+bool moves_at_ok(const pcd& p) {
+  if ((p.type & kScan) || (p.servo & ~option_bit::kAutomatic)) return true;
+  // A macro's own line for an automatic feature: no screen asks about its moves.
+  return p.servo && !(p.type & (kAutomaticElement | kGeometric)) && AutoState(p.minor);
 }
 
 int arg_err() { return the_learn_screens().arg_manage(true); }

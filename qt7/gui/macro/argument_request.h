@@ -21,6 +21,7 @@ extern ArgumentRequest AR;
 // shows it with its errors. 1, or an error that the caller shows; then no screen is up for it.
 int arg_entry(pcd& record, ArgumentOrigin where, std::string_view word);
 int arg_ok();
+bool moves_at_ok(const pcd& record);  // the machine then starts without a further question
 // Shows the record again with its errors. 1, or an error when no screen can show it.
 int arg_err();
 // A new record with its defaults, at a level of its own, as the palette asks for it. As arg_entry.

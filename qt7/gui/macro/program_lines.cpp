@@ -5,7 +5,6 @@
 
 #include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/macro_frames.h"
@@ -180,8 +179,7 @@ int do_macro(pcd& target, const ParsedLine& source) {
 int do_llf(pcd& target, const ParsedLine& source) {
   if (const int error = macro_argscpy(target, source, kOneShot | kFromMacro | kMacroLine))
     return error;
-  const bool asks =
-      (target.servo & ~option_bit::kAutomatic) && std::exchange(me.answered_by_escape, false);
+  const bool asks = moves_at_ok(target) && std::exchange(me.answered_by_escape, false);
   if (IsCmdInDB(target.minor)) return arg_entry(target, ARG_MACRO, asks ? "manage" : "ok");
   return do_pcd(target, "nopinsvar", "1", 0, 0);
 }

@@ -8,7 +8,6 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/option_bits.h"
 #include "qt7/gui/frame/command_catalogue.h"
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/frame/macro_frames.h"
@@ -105,11 +104,7 @@ void argcmds_err() {
           [] { screen.fields.show_errors(screen.shows_errors = !screen.shows_errors); });
 }
 
-bool ok_starts_machine() {
-  const pcd& record = *AR.record;
-  return AR.where == ARG_EXECUTE || (record.type & kScan) ||
-         (record.servo & ~option_bit::kAutomatic);
-}
+bool ok_starts_machine() { return AR.where == ARG_EXECUTE || moves_at_ok(*AR.record); }
 
 int arg_counter(int event, CounterLevel&) {
   if (event == kDoneButton && done_is_escape_key() && ok_starts_machine())

@@ -21,6 +21,7 @@
 #include "qt7/screens/automatic/auto_exits.h"
 #include "qt7/screens/automatic/auto_window.h"
 #include "qt7/screens/display/display_services.h"
+#include "qt7/screens/measure/hits.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/set_points.h"
 
@@ -38,6 +39,7 @@ void end_measuring() { (void)StartErrorRecovery(kKeepController); }
 int show(AutoMode mode) {
   mode.buttons |= kAutoEsc | kAutoHelp;
   mode.lost = end_measuring;
+  if (in_run()) mode.escape_key = kAutoEsc;  // after OK the run may move without a question
   auto_title(*AR.record);
   const int result = auto_popup(mode);
   return result < 0 ? autoerr_down(result) : result;
@@ -88,7 +90,7 @@ int auto_execok(bool with_moves) {
   pcd& record = *AR.record;
   if (const int error =
           do_pcd(record, "nopinsvar", with_moves ? "3w" : "1", record.major, record.minor)) {
-    Misc.donepending = 0;  // the feature was begun when the machine failed or was stopped
+    give_up_feature();  // it was begun when the machine failed or was stopped
     return autoerr_down(error);
   }
   auto_down();
@@ -135,9 +137,7 @@ int count_hit(const char* action, const double* position) {
 }
 
 void autocmds_measresp() {
-  const int before = PointsRequested;
   const int error = count_hit("var", new_counter());
-  if (PointsRequested == before) (void)ClearLastHit();
   if (error && !is_warning(error)) show_error(error);
 }
 
@@ -152,10 +152,11 @@ void autocmds_clear() {
 }
 
 void point_button(AutoButton button) {
+  count_touches(autocmds_measresp);
   if (button == kAutoOk) return void(autopoints_ok());
-  if (button == kAutoHit) autocmds_measresp();
   if (button == kAutoRandom) autocmds_random();
   if (button == kAutoClear) autocmds_clear();
+  remember_hits();
   auto_disppoints();
   leave(button);
 }

@@ -9,6 +9,7 @@
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/gui/frame/command_catalogue.h"
+#include "qt7/gui/frame/servo_errors.h"
 #include "qt7/gui/learn/learn_screen.h"
 #include "qt7/gui/learn/pcd.h"
 #include "qt7/gui/macro/engine.h"
@@ -25,7 +26,9 @@
 #include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/ipc/screen_journal.h"
 #include "qt7/link/controller.h"
+#include "qt7/link/running_program.h"
 #include "qt7/screens/common/readout.h"
+#include "qt7/screens/measure/hits.h"
 #include "qt7/store/set_points.h"
 
 namespace qt7 {
@@ -105,9 +108,18 @@ void AutoCmds(uint32_t bit) {
   if (screen.asks && (pressed == kAutoClear || pressed == kAutoRandom)) let_act();
 }
 
+// The machine takes no hits until its error has been seen. One that ends a move or a run is theirs.
+void show_machine_error(int code) {
+  if (!screen.asks || screen.mode.moves || the_running_program().ProgramRuns()) return;
+  show_servo_error(code);
+  if (screen.asks && screen.gid.sensitive) let_act();
+}
+
 int auto_counter(int event, CounterLevel&) {
+  if (event < 0) show_machine_error(event);
   // A touch is in the hit buffer whatever the buttons are doing.
-  if (event == kNewHit && screen.asks && (screen.mode.buttons & kAutoHit)) {
+  const bool touched = screen.mode.counts ? has_new_touches() : event == kNewHit;
+  if (touched && screen.asks && (screen.mode.buttons & kAutoHit)) {
     screen.mode.act(kAutoHit);
     if (screen.asks && screen.gid.sensitive) let_act();
   }

@@ -1,6 +1,5 @@
 #include "qt7/screens/automatic/learned_moves.h"
 
-#include <algorithm>
 #include <array>
 
 #include "qt7/foundation/error_codes.h"
@@ -11,15 +10,14 @@
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/macro/argument_request.h"
 #include "qt7/gui/macro/engine.h"
-#include "qt7/ipc/coordinate_frames.h"
 #include "qt7/ipc/hit_buffer.h"
-#include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/measure/learning/instructions.h"
 #include "qt7/measure/machine_state.h"
 #include "qt7/screens/automatic/auto_exits.h"
 #include "qt7/screens/automatic/auto_window.h"
 #include "qt7/screens/display/display_services.h"
+#include "qt7/screens/measure/hits.h"
 
 namespace qt7 {
 namespace {
@@ -57,20 +55,11 @@ int learn_at_desk() {
 
 // --- The operator shows the place
 
-// The counters don't tell from where a hit by hand came; the hit itself does.
-std::array<double, 9> place_of_touch() {
-  std::array<double, 9> position;
-  std::copy_n(new_counter(), position.size(), position.begin());
-  if (const int hits = NumberToBeReadPB(); hits > 0 && hits <= kMaxHits)
-    a_mach2part(GetPointAddr()[hits - 1].ijk, false, cv()->part_alignment, &position[3]);
-  return position;
-}
-
 // touched: the hit is in the buffer already; else the position becomes one.
 int learn_place(bool touched) {
   std::array<double, 9> position;
   if (touched)
-    position = place_of_touch();
+    position = place_of_touch(NumberToBeReadPB() - 1);
   else
     GetCounters(position.data());
   if (const int error = fill_empty_arguments(position)) return error;

@@ -3,6 +3,7 @@
 #include <Xm/XmAll.h>
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -96,6 +97,7 @@ struct KeyboardEntry {
   int key_major = -1;
   int32_t key_minor = -1;
   bool busy = false;
+  std::optional<std::string> untold;  // the journal hears of it when Return acts again
 };
 KeyboardEntry key;
 
@@ -207,6 +209,7 @@ void once(void (*action)()) {
   const BusyScope busy("KeyCmds");
   action();
   key.busy = false;
+  if (const auto status = std::exchange(key.untold, {})) journal_question("keyboard", *status);
 }
 
 }  // namespace
@@ -265,7 +268,7 @@ void KeyInSetString(const pcd* record, int error) {
   const std::string status = error ? explained_error(error) : "OK";
   SetLabelFGBG(key.form["keyERROR"], error ? "Errors" : "MainWindow", kReplaceLabel, kBlack, kGray);
   show_fitted(key.form["keyERROR"], status, kFont14);
-  journal_question("keyboard", status);
+  key.busy ? void(key.untold = status) : journal_question("keyboard", status);
 }
 
 void key_set() {

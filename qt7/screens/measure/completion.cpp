@@ -145,9 +145,7 @@ void qualcmds(const std::string& tip, const std::string& summary) {
 int qual_entry() {
   const std::string tip = varlate_get(*D1, 0);
   std::string summary;
-  // Locating the sphere qualifies no tip: then it is the one in use.
-  const bool is_tip = D1->minor != op::kQualifyLocate;
-  if (const int error = TipSummary(is_tip ? tip : "", kTextArea, &summary)) return error;
+  if (const int error = TipSummary(tip, kTextArea, &summary)) return error;
   qualcmds(tip, summary);
   return kOk;
 }
@@ -159,7 +157,9 @@ int meas_epilog() {
     if (const int error = EEstdplan_get()) return error;
   if (DoPrintPreview || (!in_macro() && !recognised && (D1->type & kShowsPreview)))
     return the_learn_screens().res_entry(*D1);
-  if (fields_of(*D1).option_class == kQualification) return qual_entry();
+  // Locating the sphere qualifies no tip, and can't be done twice.
+  if (fields_of(*D1).option_class == kQualification && D1->minor != op::kQualifyLocate)
+    return qual_entry();
   go_on();
   return kOk;
 }

@@ -40,15 +40,9 @@ void drop_uncounted() {
 
 LearnedValues position() { return {{}, {new_counter(), new_counter() + 6}}; }
 
-// By now the counters may show where the probe went afterwards.
 LearnedValues touched_position() {
-  if (!has_uncounted()) return position();
-  const SetPoint& hit = buffered_hit(PointsRequested);
-  double values[6];
-  a_mach2part(hit.xyz, true, cv()->part_alignment, values);
-  a_mach2part(hit.ijk, false, cv()->part_alignment, values + 3);
-  for (int i = 0; i < 3 && cv()->inch; ++i) values[i] /= kMmPerInch;
-  return {{}, {values, values + 6}};
+  const std::array<double, 9> place = place_of_touch(PointsRequested);
+  return {{}, {place.begin(), place.begin() + 6}};
 }
 
 int learn_manual_hit(const char* action) {
@@ -76,6 +70,17 @@ void put_counted_back() {
 }
 
 }  // namespace
+
+std::array<double, 9> place_of_touch(int number) {
+  std::array<double, 9> place;
+  std::copy_n(new_counter(), place.size(), place.begin());
+  if (number < 0 || number >= NumberToBeReadPB()) return place;
+  const SetPoint& hit = buffered_hit(number);
+  a_mach2part(hit.xyz, true, cv()->part_alignment, &place[0]);
+  a_mach2part(hit.ijk, false, cv()->part_alignment, &place[3]);
+  for (int i = 0; i < 3 && cv()->inch; ++i) place[i] /= kMmPerInch;
+  return place;
+}
 
 int learn_position_hit(const char* action) {
   const bool is_touch = std::string_view(action).ends_with("var");

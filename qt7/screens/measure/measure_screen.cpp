@@ -2,8 +2,6 @@
 
 #include <Xm/Xm.h>
 
-#include <utility>
-
 #include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/format_text.h"
@@ -136,8 +134,10 @@ int meas_counter(int event, CounterLevel& level) {
   if ((event == kNewHit || !acquires()) && has_new_touches()) screen.behind = true;
   if (event == kPrintButton && is_own_frame()) press(kMeasPrintKey);
   // DONE ends a feature with fewer hits than it asks for, if the fit has enough.
-  if (event == kDoneButton && is_own_frame() && (!acquires() || is_offered(kMeasOk)))
+  if (event == kDoneButton && is_own_frame() && (!acquires() || is_offered(kMeasOk))) {
+    me.answered_by_escape = done_is_escape_key();
     press(kMeasOk);
+  }
   const int taken = event == kNewPosition ? geom_NEWCOUNT(level) : 1;
   if (screen.behind) catch_up();
   return taken;
@@ -257,11 +257,6 @@ void meas_resume() {
 
 bool is_measuring() { return screen.open && !screen.acting; }
 bool is_own_frame() { return !screen.open || top_frame() == screen.frame; }
-
-void give_up_feature() {
-  if (!std::exchange(Misc.donepending, 0)) return;
-  (void)StartErrorRecovery(kKeepController);
-}
 
 void prepare_work_area() { work_area().dispManage(); }
 

@@ -20,9 +20,8 @@ void meas_down();                          // the same, and it goes
 // After a question or a list that an action has left open: it catches up with the hits.
 void meas_resume();
 
-bool is_measuring();     // it takes hits, and none of its actions is at work
-bool is_own_frame();     // no macro of one of its buttons runs
-void give_up_feature();  // ends a qualification and a file of hits that wait for their DONE
+bool is_measuring();  // it takes hits, and none of its actions is at work
+bool is_own_frame();  // no macro of one of its buttons runs
 
 // The fields go into D1. finish: its name is checked, and the command buffer gets it.
 [[nodiscard]] int EEpcd_get(bool finish);

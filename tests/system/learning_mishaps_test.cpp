@@ -1,0 +1,330 @@
+// What goes wrong while features and moves are learned: faults of the machine, features that are
+// given up, clicks at the wrong moment. Afterwards program, hits and machine must still agree.
+#include "tests/system/learn_sitting.h"
+
+namespace qt7::test {
+namespace {
+
+using testing::AllOf;
+using testing::ContainsRegex;
+using testing::HasSubstr;
+using testing::Not;
+
+const std::vector<std::string> kBore = {"50 40 -5  1 0 0", "50 40 -5  0 1 0", "50 40 -5  -1 0 0",
+                                        "50 40 -5  0 -1 0"};
+const std::vector<std::string> kSphere = {"100 100 90  0 0 -1", "130 100 60  -1 0 0",
+                                          "100 130 60  0 -1 0", "70 100 60  1 0 0",
+                                          "100 70 60  0 1 0"};
+constexpr const char* kReference = "reference 100 100 60 12.5\nprobe 3.98\n";
+constexpr const char* kSavedHits = "/u/qt7/part/PLATE/SAVED/afr";
+constexpr const char* kCircle = "C1 = GEOM/CIRCLE; , INNER, 4, 50, 40, -5, 20";
+
+class LearningMishaps : public LearnSitting {
+ protected:
+  void no_patterns() { set_setting(setting::kDccMode, 0); }
+  void by_hand() { no_patterns(), set_setting(setting::kMoveMode, 0); }
+  void measure(const std::string& macro, const std::string& part = kPlate) {
+    write_macro("LEARN.MAC", macro);
+    learn_at_machine(part);
+    await_hits(0);
+  }
+  void give_up(const char* button) {
+    press(button);
+    await("msg_manage");
+    press("msgOK");
+  }
+  void execute_circle() {
+    key_in(kCircle);
+    await("exec_manage");
+    press("autoEXEC");
+  }
+  void expect_hits_corrected() {
+    ASSERT_EQ(GetAttachedSys(0), 0);
+    EXPECT_TRUE(wait_for([] { return cv()->tip.data.rbyteoffset != -1 && cv()->tip.comp; }));
+  }
+  // Menus follow the real pointer.
+  void click(const std::string& name) {
+    await_sight(name.c_str());
+    output_of("xdotool search --onlyvisible --name '^" + name +
+              "$' mousemove --window %1 10 10 sleep 0.5 click 1");
+  }
+  std::string learned() { return std::regex_replace(end_learning(), std::regex("([;,]) "), "$1"); }
+};
+
+TEST_F(LearningMishaps, AKeyedHitThatMissesIsNotCounted) {
+  no_patterns();
+  write_macro("MEAS_HIT.MAC", "MEASURE/; 50, 40, -5, 0, 0, -1\n");
+  measure("HOLE = MACRO/CIRCLE;\nWIDE = %HOLE_D\n");
+  touch_all({kBore[0]});
+  press("MEAS_HIT");
+  await("arg_popup");
+  give_up("argESC");
+  EXPECT_EQ(await("measure"), "1 of 4");
+  touch_all({kBore[1], kBore[2], kBore[3]}, 1);
+  press("MEAS_OK");
+  EXPECT_THAT(learned(), ContainsRegex("XY_PLANE\n(MEASURE/[^\n]*\n){4}DONE/;\nWIDE = 20[.0]*\n"));
+}
+
+TEST_F(LearningMishaps, RecalledHitsAreTakenBackTogether) {
+  by_hand();
+  write_macro("MEAS_RECA.MAC", "RECALL/BUFFER; RIM, 1\n");
+  measure("FIRST = MACRO/CIRCLE;\nBUFFER/SAVE; RIM\nHOLE = MACRO/CIRCLE;\n");
+  touch_all(kBore);
+  press("MEAS_OK");
+  await_hits(0);
+  touch_all({kBore[0]});
+  press("MEAS_RECALL");
+  await_hits(5);
+  press("MEAS_CLEAR");
+  EXPECT_EQ(await("measure"), "1 of 4");
+  touch_all({kBore[1], kBore[2], kBore[3]}, 1);
+  press("MEAS_OK");
+  EXPECT_THAT(learned(), HasSubstr("HOLE = GEOM/CIRCLE;XY_PLANE\nMANUAL/HITS;4\nDONE/;"));
+}
+
+TEST_F(LearningMishaps, AnEmergencyStopBetweenThePointsIsShownAndCostsNoHit) {
+  learn_at_machine();
+  key_in("C1 = GEOM/CIRCLE; , INNER, 4, , , , 20");
+  await("point_manage", "0 of 3");
+  touch(kBore[0]);
+  await("point_manage", "1 of 3");
+  at_machine("estop\n");
+  await("msge_manage");
+  tell_machine("release\n");
+  press("msgeOK");
+  await("point_manage", "1 of 3");
+  at_machine("touch " + kBore[1] + "\ntouch " + kBore[2] + "\n");
+  await("point_manage", "3 of 3");
+  press("autoOK");
+  await("exec_manage");
+  press("autoEXEC");
+  EXPECT_EQ(await("keyboard"), "OK");
+  learn("DONE/;");
+  EXPECT_THAT(learned(), HasSubstr("C1 = GEOM/CIRCLE;,INNER,4,50,40,-5,20\nDONE/;"));
+}
+
+TEST_F(LearningMishaps, APatternThatFailsIsLearnedOnceWhenItSucceeds) {
+  learn_at_machine(kPlate, {"--real-speed"});
+  learn("MOVE/PROBE; 50, 40, 20");
+  tell_machine("miss\n");
+  execute_circle();
+  await("arg_popup");
+  press("argOK");
+  await("exec_manage");
+  press("autoEXEC");
+  await("wait_manage");
+  tell_machine("estop\n");
+  await("arg_popup");
+  tell_machine("release\n");
+  press("argOK");
+  await("exec_manage");
+  press("autoEXEC");
+  EXPECT_EQ(await("keyboard"), "OK");
+  learn("DONE/;");
+  learn("CHECK = SQRT(0.002 - ABS(C1.D - 20))");
+  EXPECT_THAT(learned(), HasSubstr("50,40,20\nC1 = GEOM/CIRCLE;,INNER,4,50,40,-5,20\nDONE/;"));
+}
+
+TEST_F(LearningMishaps, AQualificationThatIsLeftUnfinishedEnds) {
+  by_hand();
+  learn_at_machine(kReference);
+  learn("QUALIFY/SETUP; 25, 0, 0, 0");
+  learn("T1 = QUALIFY/NEW_TIP;");
+  learn("P1 = GEOM/POINT;");
+  expect_hits_corrected();
+}
+
+TEST_F(LearningMishaps, ATipKeepsItsWristAnglesAndIsChosenInsideAFeature) {
+  by_hand();
+  set_setting(setting::kMotorWrist, 1);
+  measure("QUALIFY/SETUP; 25, 0, 0, 0\nMOVE/WRIST; 15, 30\nT1 = MACRO/NEW_TIP;\nP = MACRO/POINT;\n",
+          kReference);
+  touch_all(kSphere);
+  press("MEAS_OK");
+  await("msg_manage");
+  press("msgBUX");  // once more
+  await_hits(0);
+  touch_all(kSphere);
+  press("MEAS_OK");
+  EXPECT_THAT(await("msg_manage"), HasSubstr("3.98"));
+  press("msgOK");
+  await_hits(0);
+  press("MEAS_TIP");
+  await("inputscreen");
+  press("aOK");
+  await_hits(0);
+  touch_all({kSphere[0]});
+  press("MEAS_OK");
+  expect_hits_corrected();
+  EXPECT_THAT(learned(),
+              ContainsRegex("PROGRAM/PAUSE[^\n]*15[^\n]*\nMOVE/WRIST;15,30\nT1 = QUALIFY/NEW_TIP;\n"
+                            "MANUAL/HITS;5\nDONE/;\nP = [^\n]*\nQUALIFY/TIP;T1\nMANUAL/HITS;1\n"));
+}
+
+TEST_F(LearningMishaps, WristAndTableAreLearnedWhereTheyStand) {
+  set_setting(setting::kMotorWrist, 1);
+  set_setting(setting::kRotaryTable, 1);
+  learn_at_machine("table 200 300 0\n");
+  const auto learn_place = [this](const char* line) {
+    key_in(line);
+    await("move_manage");
+    press("autoOK");
+    EXPECT_EQ(await("keyboard"), "OK") << line;
+  };
+  learn("MOVE/PROBE; 5, 6, 20");
+  learn("MOVE/WRIST; 15, 30");
+  learn("MOVE/TABLE; BY_ANGLE, 40");
+  learn_place("MOVE/WRIST;");
+  learn_place("MOVE/ALL;");
+  learn("MOVE/TABLE; BY_ANGLE, 10");
+  learn("MOVE/ALL; 5, 6, 30");
+  learn_place("MOVE/TABLE; SHORTEST");
+  EXPECT_THAT(learned(), AllOf(HasSubstr("MOVE/WRIST;15,30\nMOVE/ALL;5,6,20,15,30,,40\n"),
+                               HasSubstr("MOVE/TABLE;SHORTEST,50\n")));
+}
+
+TEST_F(LearningMishaps, AnAutomaticFeatureAndAHitAreLearnedInInches) {
+  write_macro("LEARN.MAC", "UNITS/INCH;\nMOVE/CONFIRM; NEVER, NEVER\n");
+  learn_at_machine();
+  learn("MOVE/PROBE; 2, 1.5, 1");
+  key_in("C1 = GEOM/CIRCLE; , INNER, 4");
+  await("point_manage", "0 of 3");
+  at_machine("touch " + kBore[0] + "\ntouch " + kBore[1] + "\ntouch " + kBore[2] + "\n");
+  await("point_manage", "3 of 3");
+  press("autoOK");
+  await("exec_manage");
+  press("autoEXEC");
+  EXPECT_EQ(await("keyboard"), "OK");
+  learn("DONE/;");
+  learn("P1 = GEOM/POINT;");
+  key_in("MEASURE/;");
+  await("move_manage");
+  at_machine("touch " + kBore[0] + "\njog 50 40 -5\n");
+  await("keyboard", "OK");
+  learn("DONE/;");
+  EXPECT_THAT(learned(), AllOf(ContainsRegex("INNER,4,1.968[0-9]*,1.574[0-9]*,-0.196[0-9]*,0.787"),
+                               ContainsRegex("MEASURE/;2.283[0-9]*,1.574")));
+}
+
+TEST_F(LearningMishaps, AFileOfHitsIsClosedByCancel) {
+  by_hand();
+  write_macro("LEARN.MAC", "@GEOM/SETPOINT;\n");
+  learn_at_machine();
+  press_until_seen("argOK", "MEAS_ESC");
+  await_hits(0);
+  touch_all({kBore[0]});
+  give_up("MEAS_ESC");
+  await_sight("measFORM", false);
+  learn("P = GEOM/POINT;");
+  key_in("MEASURE/;");
+  await("move_manage");
+  touch(kBore[0]);
+  await("keyboard", "OK");
+  learn("DONE/;");
+  EXPECT_THAT(learned(), Not(HasSubstr("SETPOINT")));
+}
+
+TEST_F(LearningMishaps, AHollowProbeLocatesTheSphereBeforeAnyTipExists) {
+  by_hand();
+  measure("R = MACRO/LOCATE; 25, 10\nT = MACRO/TAPER;\n", kReference);
+  press("MEAS_HIT");
+  await_hits(1);
+  press("MEAS_OK");
+  ASSERT_THAT(question("measure"), testing::StartsWith("0 of "));
+  for (const char* place : {"104 100 90", "100 104 90", "96 100 90", "108 100 100", "92 100 100",
+                            "100 108 100", "100 92 100"}) {
+    at_machine(std::string("jog ") + place + "\n");
+    at_machine("");  // until the counters show it
+    press("MEAS_HIT");
+    await("measure");
+  }
+  at_machine("done\n");
+  await("msg_manage");
+  press("msgOK");
+  EXPECT_THAT(learned(), HasSubstr("R = QUALIFY/LOCATE;25,10\nMANUAL/HITS;1\nDONE/;\n"
+                                   "T = QUALIFY/TAPER;\nMANUAL/HITS;7\nDONE/;"));
+}
+
+TEST_F(LearningMishaps, AMacrosOwnPatternIsNotStartedByTheEscapeKeyAndCanBeStopped) {
+  write_macro("LEARN.MAC",
+              "SETUP/MOTION; 2, 2\n#INPUT\n#ENDINPUT\n" + std::string(kCircle) + "\nDONE/;\n");
+  learn_at_machine(kPlate, {"--real-speed"});
+  await_sight("aOK");
+  hands.strike_key("aOK", "Escape");
+  EXPECT_EQ(await("arg_popup"), "GEOM/CIRCLE;");
+  press("argOK");
+  await("wait_manage");
+  hands.strike_key("autoESC", "Escape");
+  await_sight("autoESC", false);
+  EXPECT_THAT(learned(), Not(HasSubstr("C1")));
+}
+
+TEST_F(LearningMishaps, AQualificationEndsWithEscapeAtThePoleAndWithAMissedTouch) {
+  learn_at_machine(kReference);
+  learn("QUALIFY/SETUP; 25, 0, 0, 0");
+  learn("MOVE/PROBE; 100, 100, 90");
+  key_in("T1 = QUALIFY/NEW_TIP; , OUTER, 2, 4, , , , 25");
+  await("sphere_manage");
+  press("autoESC");
+  await("keyboard");
+  expect_hits_corrected();
+  key_in("T1 = QUALIFY/NEW_TIP; , OUTER, 2, 4, 100, 100, 120, 25, 0, 0, 1");
+  await("exec_manage");
+  press("autoEXEC");
+  await("arg_popup");
+  expect_hits_corrected();
+  EXPECT_EQ(cv()->tip.data.vectcomp, 0) << "the tip has no table of diameters";
+}
+
+TEST_F(LearningMishaps, ARunThatAsksForPointsOutlastsEscapeAndAnEmergencyStop) {
+  start_all();
+  execute("MOVE/CONFIRM; NEVER, NEVER\nHOLE = GEOM/CIRCLE; , INNER, 4, , , , 20\n" +
+          std::string(kWriteDiameter) + "ENDOF/PROGRAM;\n");
+  await("arg_popup");
+  press("argOK");
+  await("point_manage");
+  hands.strike_key("autoESC", "Escape");
+  await("arg_popup");
+  press("argOK");
+  await("point_manage");
+  at_machine("estop\n");
+  await("msge_manage", "emergency");
+  tell_machine("release\n");
+  press("msgeOK");
+  await("point_manage", "0 of 3");
+  at_machine("touch " + kBore[0] + "\ntouch " + kBore[1] + "\ntouch " + kBore[2] + "\n");
+  await("point_manage", "3 of 3");
+  press("autoOK");
+  await("exec_manage");
+  press("autoEXEC");
+  await_text("D 20.000");
+}
+
+TEST_F(LearningMishaps, ARecognitionFromThePaletteKeepsHitsThatCannotBeSavedAndRepeats) {
+  by_hand();
+  write_macro("QT7.MAC", "#SET %LEARN , LEARN\n#MENU_A M_TIPS\n#ITEM GEOM / ;\n#ENDMENU\n");
+  write_macro("LEARN.MAC", "#SET %MENUAB , POWER\n");
+  learn_at_machine();
+  for (const char* name : {"menu_A0", "menu_APANE0", "TOGGLEB_AFR"}) click(name);
+  await("arg_popup");
+  press("argOK");
+  await_hits(0);
+  touch_all(kBore);
+  std::filesystem::create_directories(tree(kSavedHits) + "/in_the_way");
+  press("MEAS_OK");
+  await("msge_manage");
+  std::filesystem::remove_all(tree(kSavedHits));
+  press("msgeOK");
+  await_hits(4);
+  press("MEAS_OK");
+  await("AFRManage");
+  press("afrDEVICE");  // the screen
+  press("afrOK");
+  EXPECT_EQ(await("arg_popup"), "GEOM/AFR;");
+  press("argESC");
+  await_sight("argESC", false);
+  EXPECT_THAT(learned(), HasSubstr("CIR1 = GEOM/CIRCLE;XY_PLANE\nMANUAL/HITS;4\nDONE/;\n"));
+}
+
+}  // namespace
+}  // namespace qt7::test
