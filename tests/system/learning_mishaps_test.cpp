@@ -16,7 +16,7 @@ const std::vector<std::string> kSphere = {"100 100 90  0 0 -1", "130 100 60  -1 
                                           "100 130 60  0 -1 0", "70 100 60  1 0 0",
                                           "100 70 60  0 1 0"};
 constexpr const char* kReference = "reference 100 100 60 12.5\nprobe 3.98\n";
-constexpr const char* kSavedHits = "/u/qt7/part/PLATE/SAVED/afr";
+constexpr const char* kSavedHits = "/u/qt7/part/PLATE/buffer/afr";
 constexpr const char* kCircle = "C1 = GEOM/CIRCLE; , INNER, 4, 50, 40, -5, 20";
 
 class LearningMishaps : public LearnSitting {
@@ -310,7 +310,7 @@ TEST_F(LearningMishaps, ARecognitionFromThePaletteKeepsHitsThatCannotBeSavedAndR
   press("argOK");
   await_hits(0);
   touch_all(kBore);
-  std::filesystem::create_directories(tree(kSavedHits) + "/in_the_way");
+  std::filesystem::create_directories(tree(kSavedHits) / "in_the_way");
   press("MEAS_OK");
   await("msge_manage");
   std::filesystem::remove_all(tree(kSavedHits));

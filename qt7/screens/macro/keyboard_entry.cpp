@@ -3,7 +3,6 @@
 #include <Xm/XmAll.h>
 
 #include <algorithm>
-#include <optional>
 #include <utility>
 #include <vector>
 
@@ -25,6 +24,7 @@
 #include "qt7/gui/macro/engine.h"
 #include "qt7/gui/macro/nearest_names.h"
 #include "qt7/gui/macro/variables.h"
+#include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/motif/callbacks.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/form.h"
@@ -96,8 +96,7 @@ struct KeyboardEntry {
   std::vector<std::string> commands, options;
   int key_major = -1;
   int32_t key_minor = -1;
-  bool busy = false;
-  std::optional<std::string> untold;  // the journal hears of it when Return acts again
+  bool busy = false, answered = false;
 };
 KeyboardEntry key;
 
@@ -205,11 +204,14 @@ void StatusCmds(const StatusRow& row) {
 
 // Return reaches the line also while the last command is still at work.
 void once(void (*action)()) {
-  if (std::exchange(key.busy, true)) return;
+  if (key.busy && !key.answered) return;
+  // The next line waits until the command that has been answered is written.
+  if (IsWaitOn()) return RemoveCall("KeyCmds"), AddCall("KeyCmds", [action] { once(action); });
+  key.busy = true;
+  key.answered = false;
   const BusyScope busy("KeyCmds");
   action();
   key.busy = false;
-  if (const auto status = std::exchange(key.untold, {})) journal_question("keyboard", *status);
 }
 
 }  // namespace
@@ -268,7 +270,8 @@ void KeyInSetString(const pcd* record, int error) {
   const std::string status = error ? explained_error(error) : "OK";
   SetLabelFGBG(key.form["keyERROR"], error ? "Errors" : "MainWindow", kReplaceLabel, kBlack, kGray);
   show_fitted(key.form["keyERROR"], status, kFont14);
-  key.busy ? void(key.untold = status) : journal_question("keyboard", status);
+  key.answered = true;
+  journal_question("keyboard", status);
 }
 
 void key_set() {
