@@ -97,6 +97,14 @@ TEST_F(Lists, OfferFilesOfTheirKindOnly) {
   EXPECT_EQ(of_kind(43), "C.001 LONG.DXF M.QT7 sub/B ");
 }
 
+TEST_F(Lists, OfferTheShippedReportFormatsWithTheUsersOwn) {
+  tree.write("/u/qt7/def_data/format/ONE_LINE", "x");
+  EXPECT_EQ(of_kind(20), "ONE_LINE ");
+  for (const char* name : {"MINE", "ONE_LINE"})
+    tree.write(std::string("/u/qt7/usr_data/format/") + name, "x");
+  EXPECT_EQ(of_kind(20), "MINE ONE_LINE ");
+}
+
 TEST_F(Lists, OfferDevicesWordsAndLabels) {
   EXPECT_THAT(of_kind(13), testing::StartsWith("SCREEN "));
   EXPECT_EQ(of_kind(72), "NO YES ");

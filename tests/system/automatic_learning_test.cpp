@@ -52,13 +52,14 @@ TEST_F(AutomaticLearning, ACircleIsFilledFromThreeTouchesScreenshot) {
   EXPECT_THAT(text, Not(HasSubstr("OUTER")));
 }
 
-TEST_F(AutomaticLearning, TheEscapeKeyNeverStartsTheMachineAndStopsIt) {
+TEST_F(AutomaticLearning, TheEscapeKeyNeverStartsTheMachineAndStopsItScreenshot) {
   write_macro("LEARN.MAC", "#INPUT\n#ENDINPUT\nMOVE/RELATIVE; 0, 0, -7\n");
   learn_at_machine(kBoredPlate, {"--real-speed"});
   hands.strike_key("aOK", "Escape");
   EXPECT_EQ(question("arg_popup"), "MOVE/RELATIVE;");
   hands.strike_key("argOK", "Escape");
   await("msg_manage", "Throw away");
+  picture("throw-away");
   press("msgOK");
   await_sight("argOK", false);
 
@@ -73,6 +74,7 @@ TEST_F(AutomaticLearning, TheEscapeKeyNeverStartsTheMachineAndStopsIt) {
   await("exec_manage");
   press("autoEXEC");
   await("wait_manage");
+  picture("automatic-wait");
   hands.strike_key("autoESC", "Escape");
   EXPECT_THAT(await("arg_popup"), HasSubstr("(-197)"));
   press("argESC");
@@ -145,12 +147,19 @@ TEST_F(AutomaticLearning, ThePaletteLeadsToPointsAndFromThereToMeasuringByHand) 
   EXPECT_THAT(end_learning(), HasSubstr("BORE = GEOM/CIRCLE; XY_PLANE\nMEASURE/;"));
 }
 
-TEST_F(AutomaticLearning, ATipIsQualifiedFromPoleAndPointsAlsoAfterAnEscape) {
-  write_macro("LEARN.MAC", "QUALIFY/SETUP; 25, 0, 0, 0\nMOVE/PROBE; 200, 100, 90\n");
+TEST_F(AutomaticLearning, ATipIsQualifiedAfterARefusalAndAnEscapeScreenshot) {
+  write_macro("LEARN.MAC", "MOVE/PROBE; 200, 100, 90\n");
   learn_at_machine("reference 200 100 50 12.5\n");
   const std::string qualify = "T1 = QUALIFY/NEW_TIP; , OUTER, 2, 4, , , , 25";
   key_in(qualify);
+  await("arg_popup", "(-298)");  // before any touch is asked for
+  picture("no-reference-sphere");
+  press("argESC");
+  await("keyboard");
+  learn("QUALIFY/SETUP; 25, 0, 0, 0");
+  key_in(qualify);
   await("sphere_manage", "pole");
+  picture("automatic-pole");
   press("autoESC");
   await("keyboard");
   key_in(qualify);

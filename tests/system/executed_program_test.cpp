@@ -114,10 +114,11 @@ TEST_F(ExecutedProgram, RunsTheEditedTextFromItsStart) {
   await_text("7");
 }
 
-TEST_F(ExecutedProgram, ItsWindowsCantBeClosedFromOutside) {
+TEST_F(ExecutedProgram, ItsWindowsCantBeClosedFromOutsideScreenshot) {
   execute("PROGRAM/PAUSE; \"Turn the part\"\n");
   answer("PauseScreen", "xLOGO");
   question("msge_manage");
+  picture("about");
   EXPECT_TRUE(hands.ask_to_close("msgeOK"));
   EXPECT_TRUE(hands.ask_to_close("xpauseOK"));
   EXPECT_TRUE(hands.press("msgeOK"));

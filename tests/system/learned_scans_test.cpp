@@ -114,7 +114,7 @@ TEST_F(LearnedScans, TypedPointsMovesAndFeaturesAreLearnedOnce) {
                              "DIAMETER; 4.*MOVE.*FEATURE; B\n SCAN/POINT; [A-Z_]*, 10, 5"));
 }
 
-TEST_F(LearnedScans, TheShippedMacrosLeadToAScanByHand) {
+TEST_F(LearnedScans, ScreenshotTheShippedMacrosLeadToAScanByHand) {
   begin("#RUN SC_SURFACE\n");
   std::filesystem::remove(tree("/u/qt7/usr_data/macro/english/SCAN_1.MAC"));
   await("arg_popup");
@@ -129,6 +129,7 @@ TEST_F(LearnedScans, TheShippedMacrosLeadToAScanByHand) {
   press("argOK");
   answer_box("ScanExecStart", "OK");
   await("scan_manage");
+  picture("scan-by-hand");
   for (const char* x : {"10", "13", "16", "19", "22"})
     for (int twice = 0; twice < 2; ++twice) at_machine(std::string("jog ") + x + " 5 2\n");
   at_machine("done\n");

@@ -4,6 +4,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "tests/support/build_tree.h"
+#include "tests/support/pictures.h"
 #include "tests/system/machine_in_window.h"
 
 namespace qt7::test {
@@ -118,12 +119,13 @@ class MissedTouch : public MachineInWindow {
   }
 };
 
-TEST_F(MissedTouch, IsTakenByHandAndTheProgramGoesOn) {
+TEST_F(MissedTouch, IsTakenByHandAndTheProgramGoesOnScreenshot) {
   start_all("touch 3: miss");
   execute("MOVE/PROBE; 50, 40, 20\nHOLE = GEOM/CIRCLE; , INNER, 4, 50, 40, -5, 20\n" +
           std::string(kWriteDiameter));
   EXPECT_THAT(question("PointNotFound"), HasSubstr("found no surface"));
   EXPECT_TRUE(hands.is_on_top("pointOK"));
+  picture("missed-touch");
   hands.press("pointOK");  // too early
   tell_machine("touch 50 43 -5  -1 0 0\n");
   answer("PointTaken", "pointOK");

@@ -56,7 +56,7 @@ TEST_F(OperatorsView, ScreenshotsOfARunAtTheMachine) {
   picture("history");
   close("xhistOK");
   hands.press("xresOK");
-  shown("MeasureScreen", "measure");
+  shown("MeasureScreen", "measure-in-a-run");
   hands.press("xmeasHELP");
   await("helpOK");
   picture("help");

@@ -4,10 +4,13 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <filesystem>
 
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
+#include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
+#include "qt7/gui/toolkit/motif/icon_cache.h"
 #include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/popups.h"
@@ -61,6 +64,29 @@ std::string text_of(Widget label) {
   XtFree(text);
   XmStringFree(string);
   return result;
+}
+
+TEST(PlainProgram, KeepsItsColourClassAndHasAStandInForAMissingLogo) {
+  test::PrivateTree tree;
+  test::copy_vocabulary(tree);
+  test::copy_settings(tree);
+  std::filesystem::remove(tree("/u/qt7/def_data/icon/LOGO.ICN"));
+  std::filesystem::remove(tree("/u/qt7/def_data/icon/fine/LOGO.ICN"));
+  const sim::VirtualDisplay display;
+  char name[] = "small";
+  char* arguments[] = {name, nullptr};
+  int count = 1;
+  Widget form = start_plain_program(count, arguments, {.name = "SMALL", .title = "Small"});
+  Widget logo = XtVaCreateManagedWidget("logo", xmLabelWidgetClass, form, nullptr);
+  SetPixmapFGBG(logo, "TKLogo", "LOGO.ICN", kIconButton, kWhite, kBlue);
+  EXPECT_EQ(text_of(logo), "QT7");
+
+  SetLabelFGBG(form, "TKLogo", kReplaceLabel, kWhite, kBlue);
+  use_colour_file("colors.QT7");
+  Pixel of_form, of_logo;
+  XtVaGetValues(form, XmNbackground, &of_form, nullptr);
+  XtVaGetValues(logo, XmNbackground, &of_logo, nullptr);
+  EXPECT_EQ(of_form, of_logo);
 }
 
 TEST(PlainProgram, ATextTooLongForItsLabelHasPagesAlsoInACoreFontWithScreenshot) {

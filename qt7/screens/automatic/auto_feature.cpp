@@ -5,6 +5,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/lang_texts.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/geometry/tip_qualify.h"
 #include "qt7/gui/frame/command_messages.h"
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/learned_commands.h"
@@ -194,6 +195,9 @@ int autosphere_entry() {
 
 int auto_entry() {
   if (const int error = parse_with_empty_arguments("uto")) return error;
+  // The command asks this too, but only when the operator has taken his touches.
+  if (AR.record->minor == op::kQualifyNewTip)
+    if (const int error = tip_qualsetup(kCheckReference)) return autoerr_down(error);
   if (!has_empty_arguments()) return auto_exec();
   const int samples = CheckForSample(parsed_command(), false);
   if (samples < 0) return autoerr_down(CopyArgErr(*AR.record, parsed_command(), samples));

@@ -19,6 +19,7 @@
 #include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/colour_file.h"
 #include "qt7/gui/toolkit/motif/icon_cache.h"
+#include "qt7/gui/toolkit/motif/labels.h"
 #include "qt7/gui/toolkit/motif/plot_colours.h"
 
 namespace qt7 {
@@ -57,6 +58,8 @@ Resources& resources() {
 
 // The pictures that interface files give by number, from 100 on.
 constexpr int kFirstPicture = 100;
+// Users replace this picture with their own, so it is the one that goes missing.
+constexpr std::string_view kLogo = "LOGO.ICN", kLogoStandIn = "QT7";
 constexpr const char* kPictures[] = {"LOGO.ICN",
                                      "C_MODE.ICN",
                                      "HELP.ICN",
@@ -184,6 +187,9 @@ void show_picture(Widget widget, const Remembered& what) {
     if (!has_caption(widget)) values.add(XmNlabelType, XmPIXMAP);
     values.add(XmNlabelPixmap, picture);
     values.add(XmNlabelInsensitivePixmap, picture_in(shown));
+  } else if (what.icon == kLogo) {
+    values.add(XmNlabelType, XmSTRING);
+    LabelSetString(widget, kLogoStandIn);
   }
   values.apply(widget);
 }
@@ -270,7 +276,10 @@ int ResourcePaletteCreate() {
     std::copy(read.shadow_thickness.begin(), read.shadow_thickness.end(), code.shadow_thickness);
   }
   if (toolkit().mainwin) {
-    SetLabelFGBG(toolkit().mainwin, "MainWindow", kAddLabel, kWhite, kGray);
+    // A program may have given its window a class of its own.
+    const auto given = all.remembered.find(toolkit().mainwin);
+    const std::string own = given == all.remembered.end() ? "" : given->second.color_class;
+    SetLabelFGBG(toolkit().mainwin, own.empty() ? "MainWindow" : own, kAddLabel, kWhite, kGray);
     XtManageChild(toolkit().mainwin);
   }
   return 0;
