@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "qt7/foundation/lang_texts.h"
+#include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
@@ -14,10 +15,11 @@
 namespace qt7::blockmover {
 namespace {
 
-constexpr int kTitle = 1526;
+constexpr int kTitle = 1526, kHeading = 1549;
 
 constexpr WidgetRow kParts[] = {
     {"", "BlockScreen", kPlain},
+    {"partTITLE", "RecallTitle", kAction},
     {"partLISTSW", "BlockScreen", kPlain},
     {"partLISTSW.partLIST", "BlockPartList", kPaper},
     {"partCMDS", "Toolbar", kFrame},
@@ -36,6 +38,7 @@ struct PartWindow {
 void part_create() {
   window.shell = make_popup_shell("part_SHELL", GetTextPtr(kText20, kTitle));
   const Form form(window.shell, "part_FORM", kParts);
+  show_fitted(form["partTITLE"], GetTextPtr(kText20, kHeading), kFont18);
   window.list = form["partLIST"];
   list_vFatter(window.list);
   list_vColor(window.list, "SBLLF", kGray, kWhite);

@@ -123,7 +123,8 @@ Widget Dialog::add_choice(int caption, const char* name, Toggle first, Toggle se
         scaled(18), XmNset, (one.name == second.name) == second_is_set, nullptr);
     LabelSetString(toggle, lang_line(one.caption));
     SetLabelFGBG(toggle, "MessageBG", kForgetLabel, kBlack, kGray);
-    XtVaSetValues(toggle, XmNselectColor, palette_color(kBlue), nullptr);
+    XtVaSetValues(toggle, XmNselectColor, palette_color(kBlue), XmNindicatorType,
+                  XmONE_OF_MANY_ROUND, XmNshadowThickness, 0, nullptr);
     name_window(toggle);
   }
   place(box, kValueX, height_, width_ - kValueX - kGap, kRowHeight);

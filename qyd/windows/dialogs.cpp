@@ -78,11 +78,14 @@ class Dialog {
                         {0, 0, place.width, place.height}, color_class)),
         label_(MakeLabel(form_, {2 * kGap, kGap, place.width - 4 * kGap, text_bottom - kGap}, text,
                          color_class, kFont18)) {
-    MakeSeparator(form_, button_top(place) - 2 * kGap, place.width, color_class);
-    usual_ = make_cancel_button(form_, kGap, button_top(place));
+    Widget bar =
+        make_form(form_, "bar", {0, button_top(place) - kGap, place.width, kButtonSize + 2 * kGap},
+                  "QydWorkToolbar");
+    XtManageChild(bar);
+    usual_ = make_cancel_button(bar, kGap, kGap);
     on_press(usual_, [this] { give(false); });
     if (hint != kAnswerHint) return;
-    usual_ = make_ok_button(form_, place.width - kButtonSize - kGap, button_top(place));
+    usual_ = make_ok_button(bar, place.width - kButtonSize - kGap, kGap);
     on_press(usual_, [this] { give(true); });
   }
   ~Dialog() {
@@ -103,7 +106,11 @@ class Dialog {
     list.FillListWidget(rows, false);
     list.DeselectList();
   }
-  void set_text(std::string_view text) { show_fitted(label_, text, kFont18); }
+  // Drawn at once: who shows progress serves no events until his next text wipes this one.
+  void set_text(std::string_view text) {
+    show_fitted(label_, text, kFont18);
+    XmUpdateDisplay(label_);
+  }
   void show() {
     XtManageChild(form_);
     question_answered();  // the second half of the click that led here is no answer

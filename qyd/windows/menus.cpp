@@ -60,7 +60,9 @@ OptionButton make_option(WorkWindow& window, const Option& option) {
                                 : Rectangle{left + 2, top + kPicture + 5, kCellWidth - 4, 26};
   const OptionButton made = {
       &option, MakeButtonUI(parent, picture.x, picture.y, option.color_class, option.hint),
-      MakeLabel(parent, caption, GetLabText(option.hint), "QydButtonNSel"), picture};
+      MakeLabel(parent, caption, GetLabText(option.hint), "QydButtonNSel", kFont14,
+                in_toolbar ? Align::kLeft : Align::kCentre),
+      picture};
   made.show_chosen(false);
   if (!option.act || (option.usable && !option.usable())) {
     set_usable(made.button, false);

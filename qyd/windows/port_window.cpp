@@ -36,6 +36,7 @@ enum Text {
   kRoleNames = 320,
   kSerial = 330,
   kParallel = 331,
+  kType = 334,
   kColumnTitles = 332,
   kHint = 470,
   kLineHint,
@@ -86,7 +87,7 @@ class LineBox : public std::enable_shared_from_this<LineBox> {
  private:
   void show() {
     window_.set_second_line(GetLabText(type_ == 'S' ? kSerial : kParallel), "QydStatus");
-    show_fitted(type_button_, std::string(1, type_), kFont14);
+    show_fitted(type_button_, GetLabText(kType) + ": " + type_, kFont14);
     show_fitted(serial_[0], "Baud: " + baud_name(line_), kFont14);
     show_fitted(serial_[1], "Csize: " + size_name(line_), kFont14);
     for (int n = 0; Widget flag : flags_) show_toggle(flag, line_ & kLineFlags[n++].bit);

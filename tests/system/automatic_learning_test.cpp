@@ -74,7 +74,6 @@ TEST_F(AutomaticLearning, TheEscapeKeyNeverStartsTheMachineAndStopsItScreenshot)
   await("exec_manage");
   press("autoEXEC");
   await("wait_manage");
-  picture("automatic-wait");
   hands.strike_key("autoESC", "Escape");
   EXPECT_THAT(await("arg_popup"), HasSubstr("(-197)"));
   press("argESC");
@@ -83,6 +82,8 @@ TEST_F(AutomaticLearning, TheEscapeKeyNeverStartsTheMachineAndStopsItScreenshot)
   key_in("C2 = GEOM/CIRCLE; , INNER, 4, 30, 40, -5, 25");
   await("exec_manage");
   press("autoEXEC");
+  await("wait_manage");
+  picture("automatic-wait");
   await("keyboard", "OK");
   learn("DONE/;");
   expect_value("C2.D", "25.02");

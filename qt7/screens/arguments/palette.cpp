@@ -32,7 +32,7 @@ namespace qt7 {
 namespace {
 
 constexpr std::size_t kMostPalettes = 40, kMostOptions = 30, kMostInOneColumn = 18;
-constexpr int kLeft = 620, kTop = 75;
+constexpr int kLeft = 620, kTop = 75, kBorders = 4;
 constexpr int kLeastWidth = 140, kMargin = 10, kRow = 25, kAroundWord = 22;
 constexpr int kTitleHeight = 26, kButtonSize = 40, kAroundRows = 90;
 
@@ -116,10 +116,10 @@ std::string word_of(const CatalogueOption& option) {
 Widget add_toggle(Widget box, CatalogueOption& option) {
   Widget toggle = add_part(box, "TOGGLEB_" + option.name, xmToggleButtonWidgetClass, "ArgPalette");
   LabelSetString(toggle, word_of(option));
-  XtVaSetValues(toggle, XmNselectColor, palette_color(kYellow), XmNindicatorType,
-                XmONE_OF_MANY_ROUND, XmNindicatorSize, scaled(14), XmNalignment,
-                XmALIGNMENT_BEGINNING, XmNhighlightOnEnter, True, XmNhighlightThickness, 1,
-                XmNshadowThickness, 0, nullptr);
+  XtVaSetValues(toggle, XmNselectColor, palette_color(kBlue), XmNindicatorType, XmONE_OF_MANY_ROUND,
+                XmNindicatorSize, scaled(14), XmNalignment, XmALIGNMENT_BEGINNING,
+                XmNhighlightOnEnter, True, XmNhighlightThickness, 1, XmNshadowThickness, 0,
+                nullptr);
   set_font(toggle, kFont12);
   WidgetSetUserData(toggle, &option);
   XtOverrideTranslations(toggle, double_click);
@@ -194,7 +194,7 @@ Palette pal_create(CatalogueCommand& command) {
   for (Widget whole : {form, palette.shell})
     XtVaSetValues(whole, XmNwidth, scaled(width), XmNheight, scaled(height), nullptr);
   // Beside the argument screen, which a double click must not find under its second press.
-  widget_popup(palette.shell, XtGrabNone, std::min(kLeft, kLayoutWidth - width),
+  widget_popup(palette.shell, XtGrabNone, std::min(kLeft, kLayoutWidth - kBorders - width),
                std::min(kTop, kLayoutHeight - height));
   return palette;
 }

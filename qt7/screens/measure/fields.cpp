@@ -20,6 +20,7 @@
 #include "qt7/gui/macro/variables.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/callbacks.h"
+#include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/icon_cache.h"
 #include "qt7/gui/toolkit/motif/labels.h"
@@ -166,6 +167,8 @@ void create_fields() {
   text_vColor(part("measTEXT"), "SBKeyinField", kGray, kWhite);
   for (int plane = 0; plane < kStandardPlanes; ++plane) {
     Widget toggle = part("measSTDPLANE" + std::to_string(plane));
+    XtVaSetValues(toggle, XmNindicatorType, XmONE_OF_MANY_ROUND, XmNshadowThickness, 0,
+                  XmNselectColor, palette_color(kBlue), nullptr);
     on_callback(toggle, XmNvalueChangedCallback, [toggle, plane](void*) {
       if (XmToggleButtonGetState(toggle)) meas_ToggleStdPlane(plane);
     });

@@ -229,7 +229,7 @@ void res_create() {
   text_AddFocus(form["resLABEL"], nullptr);
   on_press(form["resLABEL"], [] { GrabTheFocus(screen.form["resOK"]); });
   for (int i = 0; i < 9; ++i) {
-    constexpr int kEdges[] = {0, 28, 56, 100};  // the angle has its unit behind it
+    constexpr int kEdges[] = {0, 31, 62, 100};  // the angle has its unit behind it
     screen.values[i] = make_label(form["resMEAS"], "resMEAS" + std::to_string(i), "PPVResults");
     set_font(screen.values[i], kFixed14);
     put_in(screen.values[i], {kEdges[i % 3], 2 + i / 3 * 32, kEdges[i % 3 + 1], 34 + i / 3 * 32});

@@ -26,6 +26,7 @@ std::vector<Box*> open_boxes;  // one may be opened while another waits
 int Box::popup(std::string_view color_prefix) {
   box.color_prefix = color_prefix;
   busy_ = true;  // a press that comes before the wait has begun would end another one
+  box.min_width = std::max(box.min_width, captions_width(commands));
   layout();
   CreateBoxPart(box);
   create();

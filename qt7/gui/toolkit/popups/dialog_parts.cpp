@@ -18,7 +18,7 @@
 namespace qt7 {
 namespace {
 
-constexpr int kAroundIcon = 15;
+constexpr int kAroundIcon = 15, kAroundButton = 6, kCaptionedWidth = 124;
 
 struct Face {
   const char* name;
@@ -121,6 +121,10 @@ void BoundIconLabel(IconLabelPart& part) {
   label.height = std::min(label.height, part.height);
 }
 
+int captions_width(const CommandPart& part) {
+  return static_cast<int>(part.items.size()) * (kCaptionedWidth + kAroundButton) + kAroundButton;
+}
+
 int command_x(const CommandPart& part, const CommandItem& item) {
   const int step = part.button_size + part.spacing;
   return std::max(0, item.position < 0 ? step * item.position + part.width + part.spacing
@@ -163,23 +167,25 @@ Widget CreateCmdPart(const BoxPart& box, const CommandPart& part,
                      std::function<void(int item)> pressed) {
   if (part.items.empty()) return nullptr;
   Widget usual = nullptr;
-  XtVaCreateManagedWidget("separator", xmSeparatorWidgetClass, box.form, XmNleftAttachment,
-                          XmATTACH_FORM, XmNrightAttachment, XmATTACH_FORM, XmNbottomAttachment,
-                          XmATTACH_FORM, XmNbottomOffset, scaled(part.button_size), nullptr);
+  Widget bar = XtVaCreateManagedWidget(
+      "bar", xmFormWidgetClass, box.form, XmNleftAttachment, XmATTACH_FORM, XmNrightAttachment,
+      XmATTACH_FORM, XmNbottomAttachment, XmATTACH_FORM, XmNheight, scaled(part.button_size),
+      XmNresizePolicy, XmRESIZE_NONE, nullptr);
+  SetLabelFGBG(bar, "Toolbar", kAddLabel, kBlack, kGray);
+  CommandPart row = part;  // with room for captions, and a margin at both ends
+  row.button_size = kCaptionedWidth;
+  row.spacing = kAroundButton;
+  row.width -= 2 * kAroundButton;
   for (int i = 0; i < static_cast<int>(part.items.size()); ++i) {
     const CommandItem& item = part.items[i];
-    Widget button = XtVaCreateWidget(
-        item.name.c_str(), xmPushButtonWidgetClass, box.form, XmNx, scaled(command_x(part, item)),
-        XmNwidth, scaled(part.button_size), XmNheight, scaled(part.button_size),
-        XmNbottomAttachment, XmATTACH_FORM, XmNrecomputeSize, False, nullptr);
     const Face& face = face_of(item.name);
+    Widget button = make_button(bar, item.name.c_str(), face.color_class, face.icon,
+                                GetTextPtr(kText20, face.says));
     SetPixmapFGBG(button, face.color_class, face.icon, kIconButton, item.foreground,
                   item.background);
+    place(button, kAroundButton + command_x(row, item), kAroundButton / 2, kCaptionedWidth,
+          part.button_size - kAroundButton);
     on_press(button, [pressed, i] { pressed(i); });
-    set_tool_tip(button, GetTextPtr(kText20, face.says));
-    let_return_press(button);
-    name_window(button);
-    XtManageChild(button);
     if (item.value == CmdValue(part)) usual = button;
   }
   return usual;

@@ -64,6 +64,7 @@ void CalcCmd(CommandPart&);
 void CalcIconLabel(IconLabelPart&);
 void BoundBox(BoxPart&);
 void BoundIconLabel(IconLabelPart&);
+int captions_width(const CommandPart&);  // of the narrowest bar that shows them all
 int command_x(const CommandPart&, const CommandItem&);
 
 Widget CreateBoxPart(BoxPart&);

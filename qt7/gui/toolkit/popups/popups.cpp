@@ -368,7 +368,7 @@ void msg_message(std::string_view icon_class, std::string_view icon_file, std::s
   Widget icon = screen.form()["msgICON"];
   manage(icon, !icon_class.empty());
   if (!icon_class.empty()) SetPixmapFGBG(icon, icon_class, icon_file, kIconButton, kWhite, kBlue);
-  LabelSetString(screen.form()["msgLABEL"], title);
+  show_fitted(screen.form()["msgLABEL"], title, kFont24);
   const bool one_line = text.find('\n') == std::string_view::npos;
   screen.font = one_line ? kFont24 : kFixed18;  // several lines are columns of numbers
   screen.set_message(text, "", 0, 0);
