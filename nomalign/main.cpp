@@ -30,12 +30,13 @@ constexpr int kItemWidth = 188, kFieldWidth = 107;
 
 class FileList {
  public:
-  explicit FileList(std::function<void(const std::string&)> chosen)
+  FileList(std::string_view title, std::function<void(const std::string&)> chosen)
       : shell_(make_popup_shell("ListPop", "nomalign")) {
     Widget form = add_form(shell_, "ListForm", {0, 0, 300, 380}, "SysconfedMainWindow");
     XtVaSetValues(form, XmNwidth, scaled(300), XmNheight, scaled(380), nullptr);
+    add_label(form, {0, 0, 300, 30}, title, kFont18, true, "ArgScreenTitle");
     list_ = XmCreateScrolledList(form, const_cast<char*>("List"), nullptr, 0);
-    place(XtParent(list_), 5, 5, 290, 300);
+    place(XtParent(list_), 5, 35, 290, 270);
     SetLabelFGBG(list_, "KeyinField", kAddLabel, kBlack, kWhite);
     name_window(list_);
     manage(list_, true);
@@ -168,7 +169,7 @@ class NominalWindow {
   Widget page_, more_rows_ = nullptr;
   std::vector<std::pair<Widget, std::string*>> fields_;
   std::string tried_;  // the name that was last looked for
-  FileList list_{[this](const std::string& name) { load(name); }};
+  FileList list_{model_.text(kChooseFile), [this](const std::string& name) { load(name); }};
 };
 
 int edit_nominals(int argc, char** argv) {

@@ -24,7 +24,8 @@ enum NominalText {
   kWillBeSaved = 28,
   kWontBeSaved,
   kLeave,
-  kAskPasswordAgain
+  kAskPasswordAgain,
+  kChooseFile
 };
 
 class NominalModel {

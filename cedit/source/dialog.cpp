@@ -165,7 +165,10 @@ bool Dialog::ask(const std::function<bool()>& accept, Offer offer) {
         make_button(form_, "escape", "Escape", "ESC.ICN", lang_line(line::kEscape)), kGap, false);
     if (offer == kOfferEscape) offered = escape;
   }
-  height_ += kButtonHeight + kGap;
+  // Made last, so that it lies beneath the buttons.
+  place(make_label(form_, "bar", "", "Toolbar", medium_font()), 0, height_ - kGap / 2, width_,
+        kButtonHeight + kGap);
+  height_ += kButtonHeight + kGap / 2;
   show();
   offer_button(offered);
   for (;;) {

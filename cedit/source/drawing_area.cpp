@@ -148,7 +148,7 @@ void update_graphic() {
   auto strokes = Picture(editor().contour, area.view).strokes(editor().rows);
   for (int ink = 0; ink < kInks; ++ink) {
     XSetForeground(display(), area.daGC, area.inks[ink]);
-    XSetLineAttributes(display(), area.daGC, ink == kFirstRowInk ? scaled(2) : 0, LineSolid,
+    XSetLineAttributes(display(), area.daGC, scaled(ink == kFirstRowInk ? 2 : 1), LineSolid,
                        CapButt, JoinMiter);
     XDrawSegments(display(), area.pixmap, area.daGC,
                   reinterpret_cast<XSegment*>(strokes[ink].data()),

@@ -29,10 +29,10 @@ TEST_F(TipSummaries, ShowWhatATipHas) {
   ASSERT_EQ(tip_write(kTempTip, "NEW"), 0);
   EXPECT_EQ(summary("NEW"),
             "Tip: NEW\n"
-            "Offset:      0.000      0.000  -1234.568\n"
-            "Diameter:     25.400\n\n");
+            "Offset:             0.000      0.000  -1234.568\n"
+            "Diameter:          25.400\n\n");
   cv()->inch = 1;
-  EXPECT_NE(summary("").find("Diameter:     1.0000\n"), std::string::npos);
+  EXPECT_NE(summary("").find("Diameter:          1.0000\n"), std::string::npos);
   cv()->inch = 0;
 
   tip.npts = 9;

@@ -120,7 +120,7 @@ TEST_F(Station, GuardedFunctionsAskInTheShellAndInTheMeasuringProgramWithScreens
   expect_clean_end();
 }
 
-TEST_F(Station, ADeadServerIsToldOfAndACrashedShellIsClearedUpAfter) {
+TEST_F(Station, ADeadServerIsToldOfAndACrashedShellIsClearedUpAfterWithScreenshot) {
   ASSERT_EQ(sim::store_program("WAITS", tree.read("/examples/waits.txt")), 0);
   start_off_line();
   load_first_part();

@@ -20,7 +20,7 @@ Widget add_toggle(Widget box, const std::string& name, std::string_view color_cl
       radio ? XmONE_OF_MANY_ROUND : XmN_OF_MANY, XmNindicatorOn,
       radio ? XmINDICATOR_FILL : XmINDICATOR_CHECK_BOX, XmNindicatorSize, scaled(16), XmNspacing,
       scaled(6), XmNmarginHeight, 0, XmNshadowThickness, 0, XmNhighlightThickness, scaled(1),
-      XmNdetailShadowThickness, 1, XmNrenderTable, window_font(kFont14), nullptr);
+      XmNdetailShadowThickness, scaled(1), XmNrenderTable, window_font(kFont14), nullptr);
   LabelSetString(toggle, text);
   SetLabelFGBG(toggle, color_class, kAddLabel, kPlain.foreground, kPlain.background);
   XtVaSetValues(toggle, XmNselectColor, palette_color(radio ? kBlue : kWhite), XmNunselectColor,

@@ -51,11 +51,12 @@ std::string page_of(const std::string& wrapped, int room_lines, std::size_t& pag
 }
 
 void fit(Widget label, Fitted& kept) {
-  Dimension width = 0, height = 0, margin_width = 0, margin_height = 0;
+  Dimension width = 0, height = 0, margin_width = 0, margin_height = 0, left = 0, right = 0;
   XtVaGetValues(label, XmNwidth, &width, XmNheight, &height, XmNmarginWidth, &margin_width,
-                XmNmarginHeight, &margin_height, nullptr);
+                XmNmarginHeight, &margin_height, XmNmarginLeft, &left, XmNmarginRight, &right,
+                nullptr);
   constexpr int kShadows = 4, kLeastWidth = 100;  // a label that was never shown has no size yet
-  const int room_width = std::max(width - 2 * margin_width - kShadows, kLeastWidth);
+  const int room_width = std::max(width - 2 * margin_width - left - right - kShadows, kLeastWidth);
   const int room_height = height - 2 * margin_height;
   if (room_width == kept.width && room_height == kept.height) return;
   kept.width = room_width;

@@ -28,7 +28,7 @@ struct Face {
 };
 constexpr Face kFaces[] = {{"ESC", "ESC.ICN", "Escape", 601},
                            {"EXEC_YES", "EXEC_YES.ICN", "StateYesDCCMsg", 607},
-                           {"EXEC_NO", "EXEC_NO.ICN", "StateNoDCCMsg", 606},
+                           {"EXEC_NO", "EXEC_NO.ICN", "StateNoDCCMsg", 1302},
                            {"", "OK.ICN", "OK", 600}};
 
 const Face& face_of(std::string_view name) {
