@@ -18,7 +18,7 @@
 namespace qt7 {
 namespace {
 
-constexpr int kAroundIcon = 15, kAroundButton = 6, kCaptionedWidth = 124;
+constexpr int kAroundIcon = 15, kAroundButton = 6, kCaptionedWidth = 148;
 
 struct Face {
   const char* name;
