@@ -163,6 +163,15 @@ TEST_F(RunningProgram, TheOptionShownIsTheOneChosenScreenshot) {
   EXPECT_EQ(choose("xoptOPTION1", "xoptESC"), "before -8");
 }
 
+TEST_F(RunningProgram, TheLastPassOfAnAlignmentReplacesTheOneBeforeScreenshot) {
+  const std::string pass = "L1            10.000    10.000    -0.006    0.006(+Z)";
+  StatWinDisplay("The pass before");
+  StatWinDisplay(pass);
+  picture("alignment-status");
+  EXPECT_TRUE(XtIsManaged(part("xstatwinFORM")));
+  EXPECT_EQ(text_value(part("xstatwinTEXT")), pass);
+}
+
 TEST_F(RunningProgram, TheDrivesWaitForTheOperatorsConsent) {
   bool asked = false;
   fakes().ServeIdleTurn = [&](bool) {
