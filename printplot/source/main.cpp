@@ -11,9 +11,11 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/format_text.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/safe_file.h"
 #include "qt7/ipc/keys.h"
 #include "qt7/ipc/serial_ports.h"
 #include "qt7/ipc/server_client.h"
+#include "qt7/plot/printers/printer_table.h"
 
 namespace qt7::driver {
 namespace {
@@ -88,6 +90,9 @@ class Process {
     while (GetServerMessage(message) && message.code != kClose)
       SendServerMessage(jobs.run(message));
     CloseSysconfed();
+    const std::string setup =
+        printer_setup_file(arguments_.printer);  // says that there is a printer
+    if (remove_file(setup)) std::perror(setup.c_str());
     std::printf("\n%s: start exit\n", name_);
     return message.status;
   }

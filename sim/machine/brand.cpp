@@ -349,6 +349,7 @@ void BrandController::move_ended(Ending ending, double now) {
   legs_.pop_front();
   if (ending == Ending::kMissed) {  // it goes back before it complains
     legs_ = {{travel(search_start_, now), "", true}};
+    legs_.front().move.kind = Move::kBack;
     return machine_.begin(legs_.front().move, now);
   }
   if (leg.ends_in_miss && ending == Ending::kArrived) ending = Ending::kMissed;

@@ -84,7 +84,8 @@ void Machine::look_ahead(Planned& planned) const {
   const Move& move = planned.move;
   const bool searches = move.kind == Move::kSearch;
   planned.ending = searches ? Ending::kMissed : Ending::kArrived;
-  if (!probe_on_ || move.kind == Move::kOnSurface || (searches && miss_next_)) return;
+  const bool is_blind = move.kind == Move::kOnSurface || move.kind == Move::kBack;
+  if (!probe_on_ || is_blind || (searches && miss_next_)) return;
   const Way way(planned.from, move);
   const double whole = way.length() + scene_.swing(planned.from, move.to);
   if (whole == 0) return;

@@ -20,6 +20,7 @@ struct Move {
     kTravel,
     kSearch,     // stops at the surface
     kOnSurface,  // from one point of a scan to the next
+    kBack,       // from a search that missed: what it has not found isn't in its way either
     kHoming,     // up first, then across; finds its own target
   };
   Kind kind = kTravel;

@@ -27,10 +27,8 @@ class Station : public RunningSystem {
     copy_vocabulary(tree);
     std::filesystem::copy(build_path("station/u"), tree("/u"),
                           std::filesystem::copy_options::recursive);
-    for (const std::string name :
-         {"qyd", "msgserver", "prtalert", "VRXQT7", "vrxportpump", "vrxctllink", "dotprint"})
-      for (const char* extension : {"", ".exe"})
-        install(name.c_str(), "/u/qt7/xeq/" + name + extension);
+    install_programs(
+        {"qyd", "msgserver", "prtalert", "VRXQT7", "vrxportpump", "vrxctllink", "dotprint"});
     for (const std::string name : {"xstop", "KILL_MSGSERVER", "KILL_QT7IPC"})
       install(name.c_str(), "/usr/bin/" + name);
     std::filesystem::create_directory_symlink(".", tree("/a 'b\" $c"));
@@ -42,6 +40,12 @@ class Station : public RunningSystem {
   ~Station() override {
     for (const int pid : descendants_of(getpid()))
       if (name_of_process(pid) != "Xvfb") kill(pid, SIGKILL);
+  }
+
+  void install_programs(const std::vector<std::string>& names) {
+    for (const std::string& name : names)
+      for (const std::string& path : {"/u/qt7/xeq/" + name, "/u/qt7/xeq/" + name + ".exe"})
+        std::filesystem::remove(tree(path)), install(name.c_str(), path);
   }
 
   // On the simulated machine.

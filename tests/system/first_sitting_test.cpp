@@ -2,9 +2,8 @@
 // and the program that comes of it measures another part. docs/learning.md shows these pictures.
 #include <sstream>
 
-#include "qt7/foundation/format_text.h"
-#include "tests/support/pictures.h"
-#include "tests/system/page_sitting.h"
+#include "tests/system/first_part.h"
+#include "tests/system/learn_sitting.h"
 
 namespace qt7::test {
 namespace {
@@ -12,180 +11,37 @@ namespace {
 using testing::AllOf;
 using testing::HasSubstr;
 
-// The drawing: a block with a bore of 25 at 30, 30, one of 12 at 60, 20, and a boss 12 high.
-constexpr const char* kBlock = "block 0 0 -20  100 60 0\nshaft 2 30\n";
-constexpr const char* kOnTheBed = "probe 3.96\nreference 100 100 60 12.5\n";
-const std::string kFirstPart = std::string(kOnTheBed) + kBlock +
-                               "bore 30.004 30 0  0 0 -1  12.505\n"
-                               "bore 60 20.003 0  0 0 -1  6.002\n"
-                               "cylinder 80 40 0  0 0 1  8 12.01\n"
-                               "place 240 130 60  25\n";
-constexpr const char* kOtherErrors =
-    "bore 30.08 29.975 0  0 0 -1  12.508\n"
-    "bore 59.96 20.02 0  0 0 -1  5.985\n"
-    "cylinder 80 40 0  0 0 1  8 11.94\n"
-    "place 300 60 40  -15 1 0.5\n";
-constexpr const char* kLargeBore =
-    "LARGE X 30.080 30.000 0.050 -0.050 0.080 0.030\n"
-    " Y 29.975 30.000 0.050 -0.050 -0.025 --*-------\n"
-    " D 25.016 25.000 0.021 0.000 0.016 -------*--";
-
-class FirstSitting : public PageSitting {
+class FirstSitting : public LearnSitting {
  protected:
-  // A circle's centre lies in its work plane.
-  void leave_out_z() {
-    await("res_entry");
-    press("resAXES0"), press("menuITEM2"), press("menuOK");
-  }
-  struct Limits {
-    int axis;
-    std::string nominal, upper, lower = "";
-  };
-  // Gives the preview.
-  std::string tolerate(const std::vector<Limits>& rows, const char* picture_name = nullptr) {
-    await("res_entry");
-    press("resNOMINAL");
-    await("tol_entry");
-    for (const auto& [axis, nominal, upper, lower] : rows) {
-      fill(format_text("tolNORM-%d", axis), nominal);
-      fill(format_text("keyinLOWER-%d", axis), lower);
-      fill(format_text("keyinUPPER-%d", axis), upper);
-    }
-    if (picture_name) picture(picture_name);
-    press("tolOK");
-    return await("res_entry");
-  }
   std::string end_the_program() {
-    choose(kFlow, "FL_END", "aOK");
-    await("inputscreen");
-    press("aOK");
+    end_program();
     EXPECT_EQ(next_state(), kIsIdle);
     return learned_text();
   }
 
-  // The operator of a run touches the alignment's features elsewhere than he who learned them did,
-  // and agrees to everything else. Gives the reports.
   std::string measure_next_part() {
-    std::vector<Places> by_hand = {
-        {"8 8 10  0 0 -1", "92 6 10  0 0 -1", "95 55 10  0 0 -1", "6 50 10  0 0 -1"},
-        {"15 -10 -8  0 1 0", "80 -10 -12  0 1 0"},
-        {"-10 44 -9  1 0 0"}};
-    std::string reports;
     run_learned();
-    for (JournalEntry entry; !HasFailure();) {
-      if (!wait_for([&] { return read_journal(entry) || run_result; })) ADD_FAILURE();
-      if (run_result) break;
-      if (entry.screen == "MeasureScreen" && !by_hand.empty()) {
-        for (const std::string& where : by_hand.front()) touch(where);
-        by_hand.erase(by_hand.begin());
-      } else if (entry.screen == "PPVScreen") {
-        reports += entry.text;
-        if (reports == entry.text) picture("sitting-run");
-        press("xresOK");
-      } else if (entry.screen == "PauseScreen") {
-        press("xpauseOK");
-      } else if (entry.screen == "msg_manage") {
-        press("msgOK");
-      } else {
-        ADD_FAILURE() << entry.screen << ": " << entry.text;
-      }
-    }
-    EXPECT_TRUE(by_hand.empty() && run_result == 0);
+    const std::string reports = attend_run(*this);
     if (HasFailure() || std::getenv("QT7_PICTURES")) std::cout << learned_text() << reports;
-    return std::regex_replace(reports, std::regex(" +"), " ");
+    return reports;
   }
 };
-
-enum { X, Y, Z, D = 12 };
 
 TEST_F(FirstSitting, AtTheMachineScreenshot) {
   learn_at_machine(kFirstPart);
   picture("sitting-tips");
-
-  choose(kTips, "TIP_SPHERE", "argOK");
-  await("arg_popup");
-  press("argOK");
-  learn_move_to("100 100 110");
-  choose(kTips, "TIP_NEW", "autoOK");
-  await("sphere_manage");
-  press("autoOK");
-  show_the_machine(
-      {"100 100 90  0 0 -1", "130 100 60  -1 0 0", "100 130 60  0 -1 0", "70 100 60  1 0 0"}, "");
-  jog("100 100 110");
-  press("autoOK");
-  let_it_measure();
-  press("MEAS_OK");
-  EXPECT_THAT(await("msg_manage"), HasSubstr("3.96"));
-  picture("sitting-tip");
-  press("msgOK");
-
-  show_page(kAlignment);
-  picture("sitting-alignment");
-  choose(kAlignment, "AL_MEASURE", "MEAS_OK");
-  for (const Places& feature :
-       {Places{"5 5 10  0 0 -1", "95 5 10  0 0 -1", "95 58 10  0 0 -1", "5 55 10  0 0 -1"},
-        Places{"5 -10 -5  0 1 0", "95 -10 -5  0 1 0"}, Places{"-10 20 -5  1 0 0"}}) {
-    await_hits(0);
-    touch_all(feature);
-    if (feature.size() == 4) picture("sitting-plane");
-    press("MEAS_OK");
-  }
-  learn_move_to("part -10 30 30");
-
-  // Automatically: three touches show where the bore is.
-  learn_move_to("part 30 30 30");
-  choose(kMeasuring, "ME_CIRCLE", "autoESC");
-  show_the_machine({"30 30 -5  1 0 0", "30 30 -5  0 1 0", "30 30 -5  -1 0 0"});
-  picture("sitting-circle");
-  press("autoOK");
-  let_it_measure();
-  fill("measLABEL", "large");
-  press("MEAS_OK");
-  leave_out_z();
-  EXPECT_THAT(tolerate({{X, "30", "0.05", "0.05"}, {Y, "30", "0.05", "0.05"}, {D, "25", "H7"}},
-                       "sitting-tolerances"),
-              AllOf(HasSubstr("30.004"), HasSubstr("25.010")));
-  picture("sitting-results");
-  press("resOK");
-  learn_move_to("part 30 30 30");
-
-  // Recognised, and then on to the results screen.
-  learn_move_to("part 60 20 30");
-  learn_move_to("part 60 20 -5");
-  choose(kMeasuring, "ME_ANY", "MEAS_OK");
-  await_hits(0);
-  touch_all({"60 20 -5  1 0 0", "60 20 -5  1 2 0", "60 20 -5  -1 2 0", "60 20 -5  -1 0 0",
-             "60 20 -5  0 -1 0"});
-  press("MEAS_OK");
-  await("AFRManage", "CIR");
-  fill("afrNAME", "small");
-  press("afrREPORT");
-  picture("sitting-recognition");
-  press("afrOK");
-  tolerate({{X, "60", "0.05", "0.05"}, {Y, "20", "0.05", "0.05"}, {D, "12", "H7"}});
-  press("resOK");
-  learn_move_to("part 60 20 30");
-
-  // By hand: the machine will repeat the touch.
-  learn_move_to("part 80 40 30");
-  choose(kMeasuring, "ME_POINT", "MEAS_OK");
-  await_hits(0);
-  touch_all({"80 40 30  0 0 -1"});
-  fill("measLABEL", "boss");
-  press("MEAS_OK");
-  tolerate({{X, "80", "1", "1"}, {Y, "40", "1", "1"}, {Z, "12", "0.05", "0.05"}});
-  press("resOK");
-  learn_move_to("part 80 40 80");
+  qualify_the_tip(*this);
+  learn_the_alignment(*this);
+  measure_the_large_bore(*this);
+  tolerate_the_large_bore(*this);
+  learn_the_small_bore(*this);
+  learn_the_boss(*this);
   const std::string text = end_the_program();
   ASSERT_FALSE(HasFailure()) << text;
 
-  tree.write("/second", std::string(kOnTheBed) + kBlock + kOtherErrors);
+  tree.write("/second", kSecondPart);
   tell_machine("part " + tree("/second").string() + "\n");
-  EXPECT_THAT(
-      measure_next_part(),
-      AllOf(HasSubstr(kLargeBore), HasSubstr("SMALL X 59.960 60.000 0.050 -0.050 -0.040"),
-            HasSubstr("Y 20.020 20.000"), HasSubstr("D 11.970 12.000 0.018 0.000 -0.030 -0.030"),
-            HasSubstr("Z 11.940 12.000 0.050 -0.050 -0.060 -0.010")));
+  expect_errors_of_second_part(measure_next_part());
 }
 
 TEST_F(FirstSitting, AtADesk) {

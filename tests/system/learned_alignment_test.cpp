@@ -1,6 +1,6 @@
 // An alignment by six points is learned at the machine, and then finds a part that lies elsewhere.
 #include "tests/support/pictures.h"
-#include "tests/system/page_sitting.h"
+#include "tests/system/learn_sitting.h"
 
 namespace qt7::test {
 namespace {
@@ -31,7 +31,7 @@ const struct Point {
                {"A2", {"80 -10 -5"}, "79 -10 -5  0 1 0"},
                {"O1", {"-15 -15 -5", "-10 30 -5"}, "-10 31 -5  1 0 0"}};
 
-class LearnedAlignment : public PageSitting {
+class LearnedAlignment : public LearnSitting {
  protected:
   LearnedAlignment() {
     set_setting(setting::kMoreHitsInLearn, 0);

@@ -1,6 +1,6 @@
 // Features of a sheet are learned from touches by hand, and found again when the sheet lies lower.
 #include "tests/support/pictures.h"
-#include "tests/system/page_sitting.h"
+#include "tests/system/learn_sitting.h"
 
 namespace qt7::test {
 namespace {
@@ -11,7 +11,7 @@ constexpr const char* kSheet =
     "sheet 0 0 -1  150 100 0\ncut cylinder 30 30 0  0 0 -1  6.01 1\n"
     "cut slot 60 30 0  80 30 0  0 0 -1  5 1\ncylinder 115 30 0  0 0 1  4 15\nprobe 4\n";
 
-class LearnedSheet : public PageSitting {
+class LearnedSheet : public LearnSitting {
  protected:
   void begin(const std::string& lines) {
     write_macro("LEARN.MAC",

@@ -1,20 +1,20 @@
 // The measuring program with its window on a virtual display. The test is the operator shell, and
 // the operator who waits for what the window asks and presses its buttons.
 #pragma once
-#include "qt7/ipc/screen_journal.h"
 #include "sim/operator/hands.h"
 #include "sim/operator/shell.h"
 #include "sim/operator/virtual_display.h"
+#include "tests/system/followed_journal.h"
 #include "tests/system/running_machine.h"
 
 namespace qt7::test {
 
-class OperatorAtWindow : public RunningMachine {
+class OperatorAtWindow : public RunningMachine, public FollowedJournal {
  protected:
   static constexpr const char* kText = "/u/qt7/part/PLATE/program/llf";
 
   explicit OperatorAtWindow(bool with_own = std::getenv("QT7_TEST_OWN"))
-      : RunningMachine(with_own) {
+      : RunningMachine(with_own), FollowedJournal(tree("/journal")) {
     install("VRXQT7", "/u/qt7/xeq/VRXQT7.exe");
     setenv(kJournalVariable, tree("/journal").c_str(), 1);
   }
@@ -81,20 +81,6 @@ class OperatorAtWindow : public RunningMachine {
   sim::VirtualDisplay display;
   sim::Hands hands;
   int program = 0;
-  std::string written;            // by the part programs, as far as the journal has been read
-  std::optional<int> run_result;  // likewise
-
-  bool read_journal(JournalEntry& question) {
-    for (JournalEntry entry; journal_.next(entry);) {
-      if (entry.kind == JournalEntry::kQuestion) return question = entry, true;
-      if (entry.kind == JournalEntry::kRunEnded) run_result = std::stoi(entry.screen);
-      written += entry.text;
-    }
-    return false;
-  }
-
- private:
-  JournalReader journal_{tree("/journal")};
 };
 
 }  // namespace qt7::test

@@ -168,6 +168,14 @@ void sys_fin(int code) {
   GuiInter(CLEANUP);
 }
 
+// Those that outlast a part program: the command buffer, the CAD view's picture, and what was last
+// said to and by the translators.
+void remove_scratch_files() {
+  for (const char* name : {"Dbuf", "cadplot", "DXFinfile", "DXFoutfile", "VDAinfile", "VDAoutfile",
+                           "IGESinfile", "IGESoutfile"})
+    if (remove_file(std::string("/u/tmp/") + name)) mp(5, "main_exit: %s can't be removed\n", name);
+}
+
 }  // namespace
 
 int sys_hook(int32_t command, int result, int32_t& subscription) {
@@ -252,7 +260,7 @@ void main_exit(int code) {
     lprintf(0, "QT7: the learned text can't be written, %d\n", error);
     if (code >= 0) code = error;  // such an end keeps the stored program
   }
-  if (remove_file("/u/tmp/Dbuf")) mp(5, "main_exit: Dbuf can't be removed\n");
+  remove_scratch_files();
   code < 0 ? QT_fatal(code) : QT_fin(code);
   std::_Exit(0);  // only without the module that ends the process
 }

@@ -129,7 +129,7 @@ int fill_line(Filling& f) {
 int fill_circle(Filling& f) {
   int error = read_reference_plane(f.co, f.row.plane);
   if (!error)
-    error = circle_meas(Misc.formplot, Misc.refpl, Misc.msystem != 0, Misc.seed, f.hits, f.feature);
+    error = circle_meas(false, Misc.refpl, Misc.msystem != 0, Misc.seed, f.hits, f.feature);
   if (!error) error = CheckIDOD(f.feature.id, f.co, f.row.selector);
   if (!error) error = BuildCenterCo(f, f.row.position, 0);
   return error ? error : BuildGTZeroCo(f.co, f.row.diameter, f.feature.scn[1]);

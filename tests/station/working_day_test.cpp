@@ -1,0 +1,270 @@
+// One working day at the station as it is shipped, with mouse, keys and touches alone. The day
+// itself stands at the end.
+#include <map>
+
+#include "tests/station/file_screens.h"
+#include "tests/station/machine_terminal.h"
+#include "tests/system/first_part.h"
+
+namespace qt7::test {
+namespace {
+
+using testing::AllOf;
+using testing::ContainsRegex;
+using testing::HasSubstr;
+using Words = std::vector<std::string>;
+
+const std::string kPart = "/u/qt7/part/BLOCK", kProgram = kPart + "/program/llf";
+constexpr const char* kPrinter = "/temp/printer.prn";
+constexpr const char* kPlotter = "/temp/penplotter.hpgl";
+constexpr const char* kCurrentPart = "/u/qt7/sys_data/files/partname";
+
+// The block's outline and bores as a DXF file, which has each word on a line of its own.
+constexpr const char* kDrawing =
+    "0 SECTION 2 TABLES 0 TABLE 2 LAYER  0 LAYER 2 0 62 5  0 ENDTAB 0 ENDSEC "
+    "0 SECTION 2 ENTITIES  0 LINE 10 0 20 0 11 100 21 0  0 LINE 10 100 20 0 11 100 21 60 "
+    "0 LINE 10 100 20 60 11 0 21 60  0 LINE 10 0 20 60 11 0 21 0 "
+    "0 CIRCLE 10 30 20 30 40 12.5  0 CIRCLE 10 60 20 20 40 6  0 ENDSEC 0 EOF ";
+
+// In the scratch folders, when the system has ended.
+bool may_stay(const std::string& name) {
+  const Words paper_and_backup = {"printer.prn", "penplotter.hpgl", "plotter.pcl", "backup.tar"};
+  const Words of_the_simulation = {"journal", "traffic"};
+  const Words logs = {"mb",           "colors",         "CtllinkErrors",    "QT7.FILES",
+                      "mergeqt7.dbg", "portpump.debug", "vrxctllink.debug", "vecplot3debug"};
+  const Words for_progdump = {"LLF_NAMES"};
+  for (const Words& names : {paper_and_backup, of_the_simulation, logs, for_progdump})
+    if (std::ranges::count(names, name)) return true;
+  return false;
+}
+
+// The operator at both windows and at the machine.
+class AtTheStation : public FileScreens {
+ protected:
+  AtTheStation() {
+    install_programs({"QT7", "portpump", "ctllink", "pointpopup", "dxfxlate"});
+    for (const std::string name : {"vecplot", "vecplot.exe"})
+      install("dotprint", "/u/qt7/xeq/" + name);
+  }
+  ~AtTheStation() override {
+    if (HasFailure()) std::cout << tree.read(kProgram);
+  }
+
+  void await_file(const std::string& path, const std::string& with_text) {
+    EXPECT_TRUE(wait_for([&] { return tree.read(path).find(with_text) != std::string::npos; }))
+        << path << " lacks \"" << with_text << "\":\n"
+        << tree.read(path);
+  }
+  void await_shell() {
+    EXPECT_TRUE(wait_for([&] { return hands->is_on_top("captions"); }));
+  }
+  void lay_on_machine(const std::string& part) {
+    tree.write("/on_the_machine", part);
+    terminal.type("part " + tree("/on_the_machine").string() + "\n");
+  }
+  void start_run(const char* main_button, const std::string& menu, const char* option) {
+    press(main_button, menu.c_str());
+    click((menu + "/" + option).c_str());
+    click((menu + "/BigOK").c_str());
+  }
+  // Gives the reports on the screen. The paper is new.
+  std::string execute_and_attend(const DealsWith& deals_with = {}) {
+    for (const char* device : {kPrinter, kPlotter}) torn_off[device] = tree.read(device).size();
+    start_run("Qyd4", "execute", "QydExecute");
+    const std::string reports = attend_run(he, deals_with);
+    await_shell();
+    return reports;
+  }
+  std::string paper_of(const char* device, const std::string& last_words) {
+    const auto paper = [&] { return tidied(tree.read(device).substr(torn_off[device])); };
+    EXPECT_TRUE(wait_for([&] { return paper().find(last_words) != std::string::npos; })) << paper();
+    return paper();
+  }
+
+  // An icon that opens the argument screen, and what is typed into its fields.
+  void give(Learner::Page page, const char* macro, const std::map<int, std::string>& fields) {
+    he.choose(page, macro, "argOK");
+    he.await("arg_popup");
+    for (const auto& [place, text] : fields) he.fill("fdkeybd-" + std::to_string(place), text);
+    he.press("argOK");
+    he.await_sight("argOK", false);
+  }
+
+  MachineTerminal terminal{tree};
+  FollowedJournal journal{tree("/u/tmp/journal")};
+  Learner he{tree, *hands, journal, [this](const auto& what) { terminal.type_when_heard(what); }};
+  std::map<std::string, std::size_t> torn_off;
+};
+
+class WorkingDay : public AtTheStation {
+ protected:
+  void start_the_shell(const Words& options = {}) {
+    terminal.lend_to([&] { start_station(options); });
+  }
+
+  void home_the_machine() {
+    press("Qyd2", "msg");
+    dismiss();
+    EXPECT_TRUE(wait_for([&] { return tree.exists("/u/qt7/run_data/toolchange/LastTimeHomed"); }));
+  }
+
+  void make_a_part_and_begin_to_learn() {
+    open_option("Qyd10", "program", "QydMakePart", "GetResponse");
+    hands->type("GetResponse", "BLOCK");
+    await_file(kCurrentPart, "BLOCK");
+    lay_on_machine(kFirstPart);
+    start_run("Qyd10", "program", "QydLearn");
+    he.await("learn_entry");
+  }
+
+  void read_its_cad_file() {
+    tree.write(kPart + "/cad/BLOCK.DXF", std::regex_replace(kDrawing, std::regex(" +"), "\n"));
+    give(he.kCad, "MD_DXF", {{0, "BLOCK.DXF"}, {1, "MODEL"}});
+    give(he.kCad, "MD_READ", {{0, "MODEL"}});
+    he.choose(he.kCad, "CAD_OPEN", "DrawingArea");
+    await_file("/u/tmp/cadplot", "A(30.0,30.0,12.5,0.0,360.0,0)\nA(60.0,20.0,6.0,");
+    he.press("plotWARP");  // out of the way of the pages
+  }
+
+  void learn_and_tolerance_the_features() {
+    give(he.kPlots, "PL_KEEP", {});
+    measure_the_large_bore(he);
+    for (const Words& buttons : {Words{"resAXES1", "menuITEM0", "menuITEM1", "menuITEM12"},
+                                 Words{"resFORMAT1", "menuITEM1"}}) {  // the printer: XYD, judged
+      he.await("res_entry");
+      for (const std::string& button : buttons) he.press(button.c_str());
+      he.press("menuOK");
+    }
+    tolerate_the_large_bore(he);
+    learn_the_small_bore(he);
+    learn_the_boss(he);
+  }
+
+  void learn_a_form_plot() {
+    he.choose(he.kPlots, "PL_FORM", "argOK");
+    he.await("arg_popup");
+    he.fill("fdkeybd-0", "LARGE");
+    he.fill("fdkeybd-2", "P3"), he.press("fdswitch-0-1");  // for the pen plotter alone
+    he.press("argOK");
+    he.await_sight("argOK", false);
+  }
+
+  void end_the_program() {
+    he.end_program();
+    await_shell();
+  }
+
+  // The first touch of the machine finds nothing, and its feature is measured again.
+  void execute_on_a_second_part_with_a_missed_touch() {
+    const std::map<std::string, const char*> recovery = {{"PointNotFound", "pointABORT"},
+                                                         {"ErrorRecScreen", "xerrRETRYFEAT"},
+                                                         {"msge_manage", "msgeOK"}};
+    Words asked;
+    bool will_miss = false;
+    lay_on_machine(kSecondPart);
+    expect_errors_of_second_part(execute_and_attend([&](const JournalEntry& question) {
+      if (question.screen == "PauseScreen" && !std::exchange(will_miss, true))
+        terminal.type("miss\n");
+      if (!recovery.contains(question.screen) || asked.size() == recovery.size()) return false;
+      asked.push_back(question.screen);
+      return he.press(recovery.at(question.screen)), true;
+    }));
+    EXPECT_THAT(asked, testing::ElementsAre("PointNotFound", "ErrorRecScreen", "msge_manage"));
+  }
+
+  void take_the_printed_report() { expect_errors_of_the_bores(paper_of(kPrinter, "BOSS")); }
+
+  void take_the_form_plot() {
+    EXPECT_THAT(paper_of(kPlotter, "PG;"),
+                ContainsRegex("Feature: LARGE.*ROUNDNESS.* 30.0[78].* 29.97.* 25.01[56]"));
+  }
+
+  // The drawing gives the boss a wider tolerance than was typed.
+  void correct_a_block() {
+    start_run("Qyd10", "program", "QydAppend");
+    he.await("AppendScreen");
+    const auto command = [&](const char* button) { he.press(button), he.await("block_entry()"); };
+    command("xappendEDITBLOCK");
+    command(
+        "bARROW5");  // to the form plot; between it and the tolerance lie a move and two reports
+    for (int back = 0; back < 4; ++back) command("bICON1");
+    command("bICON2");
+    he.fill("bEDITA", "REPORT/NOMINAL; Z, 12, 0.1, -0.1");
+    command("bEDITASAVE");
+    he.press("bOK"), he.await("msge_manage", "Save Changes"), he.press("msgeOK");
+    he.await("AppendScreen");
+    he.press("xappendCONTINUE"), he.await("ContinueLearn");
+    end_the_program();
+  }
+
+  void back_up_delete_and_restore_the_part() {
+    const std::string program = tree.read(kProgram);
+    back_up({kPart});
+    delete_current_part();
+    EXPECT_FALSE(tree.exists(kPart));
+    restore_all();
+    EXPECT_EQ(tree.read(kProgram), program);
+  }
+
+  void execute_again() {
+    load_first_part();
+    await_file(kCurrentPart, "BLOCK");
+    lay_on_machine(kSecondPart);
+    EXPECT_THAT(execute_and_attend(),
+                AllOf(HasSubstr(kLargeBore), HasSubstr("Z 11.940 12.000 0.100 -0.100 -0.060 -")));
+    take_the_printed_report();
+  }
+
+  // No process, queue, segment or scratch file is left.
+  void end_the_system() {
+    open_option("Qyd5", "pause", "QydExit", "msg");
+    answer("BigOK");
+    expect_clean_end();
+    for (const char* folder : {"/u/tmp", "/temp"})
+      for (const auto& file : std::filesystem::directory_iterator(tree(folder)))
+        EXPECT_TRUE(may_stay(file.path().filename())) << file.path();
+  }
+};
+
+TEST_F(WorkingDay, FromSwitchingOnToSwitchingOff) {
+  start_the_shell();
+  home_the_machine();
+  make_a_part_and_begin_to_learn();
+  read_its_cad_file();
+  ASSERT_FALSE(HasFailure());
+  qualify_the_tip(he);
+  learn_the_alignment(he);
+  learn_and_tolerance_the_features();
+  learn_a_form_plot();
+  end_the_program();
+  ASSERT_FALSE(HasFailure());
+
+  execute_on_a_second_part_with_a_missed_touch();
+  take_the_printed_report();
+  take_the_form_plot();
+  ASSERT_FALSE(HasFailure());
+
+  correct_a_block();
+  ASSERT_FALSE(HasFailure());
+  back_up_delete_and_restore_the_part();
+  execute_again();
+  end_the_system();
+}
+
+TEST_F(WorkingDay, ItsMeasuringOnTheOwnController) {
+  start_the_shell({"--own"});
+  home_the_machine();
+  make_a_part_and_begin_to_learn();
+  qualify_the_tip(he);
+  learn_the_alignment(he);
+  learn_and_tolerance_the_features();
+  end_the_program();
+  ASSERT_FALSE(HasFailure());
+
+  execute_on_a_second_part_with_a_missed_touch();
+  take_the_printed_report();
+  end_the_system();
+}
+
+}  // namespace
+}  // namespace qt7::test

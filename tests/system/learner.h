@@ -1,0 +1,183 @@
+// The operator in the measuring program's window, whoever has started it: he keys in, presses
+// buttons and the icons of the shipped pages, and touches the part by hand.
+#pragma once
+#include <functional>
+#include <regex>
+#include <sstream>
+
+#include "qt7/foundation/format_text.h"
+#include "sim/operator/hands.h"
+#include "tests/support/pictures.h"
+#include "tests/system/followed_journal.h"
+#include "tests/system/running_system.h"
+
+namespace qt7::test {
+
+using Places = std::vector<std::string>;
+
+// With single blanks and without empty lines.
+inline std::string tidied(const std::string& text) {
+  return std::regex_replace(std::regex_replace(text, std::regex(" +"), " "),
+                            std::regex(" ?\r?\n[ \r\n]*"), "\n");
+}
+
+class Learner {
+ public:
+  // Lets events happen at the simulated machine, once it has been told what the window wants.
+  using AtMachine = std::function<void(const std::string& events)>;
+
+  Learner(const PrivateTree& tree, sim::Hands& hands, FollowedJournal& followed,
+          AtMachine at_machine)
+      : journal(followed), tree_(tree), hands_(hands), at_machine_(std::move(at_machine)) {}
+
+  // Until the screen's buttons act; what it asks. Other questions on the way are passed over.
+  std::string await(const std::string& screen, const std::string& with_text = "") {
+    JournalEntry entry;
+    std::string passed;
+    EXPECT_TRUE(wait_for([&] {
+      while (journal.read_journal(entry)) {
+        if (entry.screen == screen && entry.text.find(with_text) != std::string::npos) return true;
+        passed += entry.screen + ": " + entry.text + "\n";
+      }
+      return false;
+    })) << "no question "
+        << screen << " with \"" << with_text << "\", but\n"
+        << passed;
+    return entry.text;
+  }
+  void await_sight(const char* part, bool seen = true) {
+    EXPECT_TRUE(wait_for([&] { return hands_.sees(part) == seen; })) << part;
+  }
+  void press(const char* button) {
+    EXPECT_TRUE(wait_for([&] { return hands_.press(button); })) << button;
+  }
+  void fill(const std::string& field, const std::string& text) {
+    press(field.c_str());  // for the keyboard's focus
+    EXPECT_TRUE(hands_.fill(field, text)) << field;
+  }
+  // Clicks are refused while the program is busy; but one too many may undo the first.
+  void press_until_seen(const char* button, const char* part) {
+    using Clock = std::chrono::steady_clock;
+    Clock::time_point again;
+    EXPECT_TRUE(wait_for([&] {
+      if (hands_.sees(part)) return true;
+      if (Clock::now() >= again && hands_.press(button))
+        again = Clock::now() + std::chrono::seconds(3);
+      return false;
+    })) << part;
+  }
+
+  // A line on the keyboard page. `learn` is for those that open no screen.
+  void key_in(const std::string& line) {
+    if (!std::exchange(has_keyboard, true)) press_until_seen("mainKEY", "keyIN"), await("keyboard");
+    EXPECT_TRUE(wait_for([&] { return hands_.type("keyIN", line); })) << line;
+  }
+  void learn(const std::string& line) {
+    key_in(line);
+    EXPECT_EQ(await("keyboard"), "OK") << line;
+  }
+
+  // The measure screen tells "2 of 4" whenever it is ready for the operator.
+  void await_hits(int taken) { await("measure", std::to_string(taken) + " of "); }
+  // "X Y Z  I J K": from there in that direction, in the part's own coordinates.
+  void touch(const std::string& where) { at_machine_("touch part " + where + "\n"); }
+  // On a measure screen that has `before` hits; each is counted before the next is taken.
+  void touch_all(const Places& places, int before = 0) {
+    for (const std::string& where : places) touch(where), await_hits(++before);
+  }
+
+  // The shipped pages, from left to right.
+  enum Page {
+    kTips,
+    kAlignment,
+    kMeasuring,
+    kConstructing,
+    kReporting,
+    kFlow,
+    kScans,
+    kCad,
+    kPlots
+  };
+  static constexpr const char* kPages[] = {"TIPS",      "ALIGNMENT", "MEASURING",
+                                           "CONSTRUCT", "REPORTING", "FLOW",
+                                           "SCANS",     "MODELS",    "PLOTS"};
+
+  void show_page(Page page) {
+    press_until_seen(("menu_B" + std::to_string(page)).c_str(), kPages[page]);
+  }
+  // Its place is that of its line in the page's file.
+  void press_icon(const std::string& page, const char* macro, const char* opens) {
+    std::istringstream lines(tree_.read("/u/qt7/def_data/macro/english/" + page + ".PAG"));
+    int place = 0;
+    for (std::string line; std::getline(lines, line) && !line.starts_with(macro);)
+      place += !line.starts_with('!');
+    press_until_seen(("pageICON" + std::to_string(place)).c_str(), opens);
+  }
+  void choose(Page page, const char* macro, const char* opens) {
+    show_page(page);
+    press_icon(kPages[page], macro, opens);
+  }
+
+  void jog(const std::string& where) { at_machine_("jog " + where + "\n"), at_machine_(""); }
+  void learn_move_to(const std::string& where) {
+    choose(kMeasuring, "MOVES", "MOVES");
+    press_icon("MOVES", "MEAS_MOVE", "autoOK");
+    await("move_manage");
+    jog(where);
+    press("autoOK");
+    await_sight("autoOK", false);
+  }
+  void show_the_machine(const Places& places, const char* in = "part ") {
+    await("point_manage", "0 of");
+    int taken = 0;
+    for (const std::string& where : places) {
+      at_machine_("touch " + (in + where) + "\n");
+      await("point_manage", std::to_string(++taken) + " of");
+    }
+  }
+  void let_it_measure() {
+    await("exec_manage");
+    press("autoEXEC");
+    await("measure");
+  }
+
+  // A circle's centre lies in its work plane.
+  void leave_out_z() {
+    await("res_entry");
+    press("resAXES0"), press("menuITEM2"), press("menuOK");
+  }
+  enum Axis { X, Y, Z, D = 12 };
+  struct Limits {
+    int axis;
+    std::string nominal, upper, lower = "";
+  };
+  // Gives the preview.
+  std::string tolerate(const std::vector<Limits>& rows, const char* picture_name = nullptr) {
+    await("res_entry");
+    press("resNOMINAL");
+    await("tol_entry");
+    for (const auto& [axis, nominal, upper, lower] : rows) {
+      fill(format_text("tolNORM-%d", axis), nominal);
+      fill(format_text("keyinLOWER-%d", axis), lower);
+      fill(format_text("keyinUPPER-%d", axis), upper);
+    }
+    if (picture_name) picture(picture_name);
+    press("tolOK");
+    return await("res_entry");
+  }
+  void end_program() {
+    choose(kFlow, "FL_END", "aOK");
+    await("inputscreen");
+    press("aOK");
+  }
+
+  FollowedJournal& journal;
+  bool has_keyboard = false;
+
+ private:
+  const PrivateTree& tree_;
+  sim::Hands& hands_;
+  AtMachine at_machine_;
+};
+
+}  // namespace qt7::test
