@@ -151,7 +151,7 @@ int write_with_end() {
   std::string text, former;
   if (const int error = program_as_text(text)) return error;
   const bool has_former = read_file(path, former) == kOk;
-  if (text.empty() || (text_is_newer() && former != text)) return kOk;
+  if (text.empty() || (has_former && text_is_newer() && former != text)) return kOk;
   const bool only_grows = text.starts_with(former);
   const std::string end = take_end(text);
   text += end.empty() ? end_line() : end;
