@@ -67,6 +67,11 @@ TEST(Installation, HasEveryProgramUnderItsNamesAndWorksByItself) {
   std::filesystem::remove(tree(scan));
   ASSERT_TRUE(runs(xeq + "scancompile " + root + "temp/back"));
   EXPECT_THAT(tree.read(scan), testing::HasSubstr("MEAS/; 1, 2.5, 3, 0, 0, -1\n"));
+
+  // The reference is written from the installed databases, with its lists.
+  ASSERT_TRUE(runs("(" + xeq + "dbrefdoc > " + root + "temp/reference)"));
+  EXPECT_THAT(tree.read("/temp/reference"), testing::HasSubstr("\nNAME = GEOM/CIRCLE;\n"));
+  EXPECT_THAT(tree.read("/u/qt7/doc/dbdump/CanLearn"), testing::HasSubstr("GEOM/CIRCLE;\n"));
 }
 
 }  // namespace
