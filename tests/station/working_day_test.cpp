@@ -185,8 +185,8 @@ class WorkingDay : public AtTheStation {
     he.await("AppendScreen");
     const auto command = [&](const char* button) { he.press(button), he.await("block_entry()"); };
     command("xappendEDITBLOCK");
-    command(
-        "bARROW5");  // to the form plot; between it and the tolerance lie a move and two reports
+    // To the form plot; between it and the tolerance lie a move and two reports.
+    command("bARROW5");
     for (int back = 0; back < 4; ++back) command("bICON1");
     command("bICON2");
     he.fill("bEDITA", "REPORT/NOMINAL; Z, 12, 0.1, -0.1");

@@ -5,16 +5,11 @@
 
 #include "qt7/foundation/format_text.h"
 #include "tests/support/pictures.h"
+#include "tests/support/source_text.h"
 #include "tests/system/machine_in_window.h"
 
 namespace qt7::test {
 namespace {
-
-std::string source_text(const char* file) {
-  std::string text;
-  std::getline(std::ifstream(source_path(file)), text, '\0');
-  return text;
-}
 
 class CadView : public OperatorAtWindow {
  protected:

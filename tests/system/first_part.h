@@ -3,24 +3,14 @@
 #pragma once
 #include <gmock/gmock.h>
 
+#include "tests/support/source_text.h"
 #include "tests/system/learner.h"
 
 namespace qt7::test {
 
 // The drawing: a block with a bore of 25 at 30, 30, one of 12 at 60, 20, and a boss 12 high.
-constexpr const char* kBlock = "block 0 0 -20  100 60 0\nshaft 2 30\n";
-constexpr const char* kOnTheBed = "probe 3.96\nreference 100 100 60 12.5\n";
-const std::string kFirstPart = std::string(kOnTheBed) + kBlock +
-                               "bore 30.004 30 0  0 0 -1  12.505\n"
-                               "bore 60 20.003 0  0 0 -1  6.002\n"
-                               "cylinder 80 40 0  0 0 1  8 12.01\n"
-                               "place 240 130 60  25\n";
-constexpr const char* kOtherErrors =
-    "bore 30.08 29.975 0  0 0 -1  12.508\n"
-    "bore 59.96 20.02 0  0 0 -1  5.985\n"
-    "cylinder 80 40 0  0 0 1  8 11.94\n"
-    "place 300 60 40  -15 1 0.5\n";
-const std::string kSecondPart = std::string(kOnTheBed) + kBlock + kOtherErrors;
+const std::string kFirstPart = source_text("docs/learning/first.part");
+const std::string kSecondPart = source_text("docs/learning/second.part");
 constexpr const char* kLargeBore =
     "LARGE X 30.080 30.000 0.050 -0.050 0.080 0.030\n"
     "Y 29.975 30.000 0.050 -0.050 -0.025 --*-------\n"

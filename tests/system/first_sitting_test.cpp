@@ -101,7 +101,7 @@ TEST_F(FirstSitting, AtADesk) {
   ASSERT_FALSE(HasFailure()) << text;
 
   end_window();
-  start_with_part(std::string("probe 4\n") + kBlock + kOtherErrors);
+  start_with_part(std::regex_replace(kSecondPart, std::regex("probe 3.96"), "probe 4"));
   EXPECT_THAT(measure_next_part(), HasSubstr(kLargeBore));
 }
 
