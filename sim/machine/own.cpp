@@ -256,12 +256,9 @@ void OwnController::begin_move(const OwnLine& line, double now) {
 }
 
 void OwnController::move_ended(Ending ending, double now) {
-  if (ending == Ending::kMissed) {  // it goes back, blind as it came, before it says so
+  if (ending == Ending::kMissed) {  // it goes back before it says so
     went_back_ = true;
-    const bool probe_on = machine_.probe_on();
-    machine_.switch_probe(false);
-    machine_.begin({Move::kTravel, start_}, now);
-    return machine_.switch_probe(probe_on);
+    return machine_.begin({Move::kBack, start_}, now);
   }
   if (presses_ && ending == Ending::kCollided) {
     hangs_ = std::max(hangs_ - 1, 0);

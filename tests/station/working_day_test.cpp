@@ -2,6 +2,7 @@
 // itself stands at the end.
 #include <map>
 
+#include "qt7/foundation/paths.h"
 #include "tests/station/file_screens.h"
 #include "tests/station/machine_terminal.h"
 #include "tests/system/first_part.h"
@@ -138,6 +139,8 @@ class WorkingDay : public AtTheStation {
     tolerate_the_large_bore(he);
     learn_the_small_bore(he);
     learn_the_boss(he);
+    EXPECT_THAT(list_directory(kPart + "/formraw"),
+                testing::UnorderedElementsAre("LARGE", "SMALL"));
   }
 
   void learn_a_form_plot() {
