@@ -50,7 +50,7 @@ TEST(Fits, InstalledTable) {
 
 TEST(Fits, BadRowsAreNamed) {
   const test::PrivateTree tree;
-  const std::string file = real_path("/fits.txt");
+  const std::string file = real_path("/u/tmp/fits.txt");
   std::ofstream(file) << "units MM\nlimits 3 6\nH7 0.010/0 0.012/0 0.015/0\nH7 0.1/0\n"
                          "H8 0.010/0 0/0 0/0 0/0\nH9 0/0.1\nH10 0.1\nlimits 9\nH11 0.12345678/0\n";
   vocabulary::Problems problems;

@@ -88,8 +88,10 @@ TEST_F(MeasuringProgram, AMissedTouchStopsTheProgramAtItsLine) {
   ASSERT_EQ(touch(10, 10, 1), 0);
   vtalk.line = 6;
   int error = touch(12, 10, 1);
-  vtalk.line = 9;  // the interpreter has gone on
-  if (!error) error = CheckPoints(2, 0);
+  if (!error) {
+    vtalk.line = 9;  // the interpreter has gone on
+    error = CheckPoints(2, 0);
+  }
   EXPECT_EQ(error, kErrServo);
   EXPECT_EQ(vtalk.line, 6);
   EXPECT_FALSE(error_details().servo_error.empty());
