@@ -1,6 +1,6 @@
 // A large CAD model is read, written and drawn, and the cursor moves over a thousand candidates.
 #include "bench/timed.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/text/format_text.h"
 #include "tests/cad/model_fixture.h"
 #include "tests/cad/wiring.cpp"
 

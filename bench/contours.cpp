@@ -5,7 +5,7 @@
 #include <cstdio>
 
 #include "cedit/source/picture.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/text/format_text.h"
 #include "tests/support/vocabulary.h"
 #include "xeq/tool_driver.h"
 

@@ -3,10 +3,10 @@
 #include <vector>
 
 #include "bench/timed.h"
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/config.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/record_file.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/files/record_file.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/settings/config.h"
 #include "tests/support/vocabulary.h"
 
 namespace {

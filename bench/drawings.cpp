@@ -6,7 +6,7 @@
 #include <functional>
 #include <random>
 
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/text/format_text.h"
 #include "tests/support/build_tree.h"
 #include "tests/support/vocabulary.h"
 

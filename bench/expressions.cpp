@@ -5,14 +5,14 @@
 #include <string>
 
 #include "bench/timed.h"
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/config.h"
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/settings/config.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/values/expression.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/store/features/feature_db.h"
 #include "tests/support/vocabulary.h"
 
 int main() {

@@ -3,17 +3,17 @@
 #include <string>
 
 #include "bench/timed.h"
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/config.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/ipc/hit_buffer.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/feature_files.h"
-#include "qt7/store/feature_names.h"
-#include "qt7/store/program_set.h"
-#include "qt7/store/reserved_vars.h"
-#include "qt7/store/set_points.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/ipc/segments/hit_buffer.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/feature_files.h"
+#include "qt7/store/features/feature_names.h"
+#include "qt7/store/features/set_points.h"
+#include "qt7/store/program/program_set.h"
+#include "qt7/store/variables/reserved_vars.h"
 #include "tests/support/vocabulary.h"
 
 int main() {

@@ -2,7 +2,7 @@
 #include <cstdio>
 #include <functional>
 
-#include "qt7/geometry/feature_fits.h"
+#include "qt7/geometry/fits/feature_fits.h"
 #include "tests/support/reference_features.h"
 
 namespace {

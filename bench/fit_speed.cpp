@@ -3,7 +3,7 @@
 #include <unsupported/Eigen/AutoDiff>
 
 #include "bench/timed.h"
-#include "qt7/geometry/feature_fits.h"
+#include "qt7/geometry/fits/feature_fits.h"
 #include "tests/support/reference_features.h"
 
 namespace {

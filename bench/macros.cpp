@@ -4,8 +4,8 @@
 #include <ctime>
 
 #include "bench/timed.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/gui/macro/argument_request.h"
 #include "qt7/interpreter/run/request.h"
 #include "tests/macro_windows/learn_window.h"

@@ -4,7 +4,7 @@
 #include <fstream>
 
 #include "bench/timed.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/text/format_text.h"
 #include "tests/system/learn_sitting.h"
 
 namespace {

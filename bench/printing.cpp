@@ -3,7 +3,7 @@
 #include <cstdio>
 
 #include "bench/timed.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/text/format_text.h"
 #include "sim/operator/virtual_display.h"
 #include "tests/printing/running_printers.h"
 

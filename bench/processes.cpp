@@ -5,10 +5,10 @@
 #include <unistd.h>
 
 #include "bench/timed.h"
-#include "qt7/ipc/processes.h"
-#include "qt7/ipc/server_client.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/link/comp_client.h"
+#include "qt7/ipc/messages/server_client.h"
+#include "qt7/ipc/processes/processes.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/link/server/comp_client.h"
 #include "tests/support/build_tree.h"
 #include "tests/support/key_files.h"
 

@@ -4,13 +4,13 @@
 #include <string>
 
 #include "bench/timed.h"
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/config.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/settings/config.h"
 #include "qt7/interpreter/text/compile_text.h"
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/text/write_text.h"
-#include "qt7/store/labels.h"
-#include "qt7/store/program_set.h"
+#include "qt7/store/program/labels.h"
+#include "qt7/store/program/program_set.h"
 #include "tests/support/vocabulary.h"
 #include "xeq/library_builder.h"
 

@@ -1,8 +1,8 @@
 // Reports of features into a file: the system's layouts, and a template of the operator's.
 #include "bench/timed.h"
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/config.h"
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/settings/config.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"

@@ -6,7 +6,7 @@
 #include <string>
 
 #include "bench/timed.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/text/format_text.h"
 #include "sim/runners/program_runner.h"
 #include "tests/support/key_files.h"
 #include "tests/support/vocabulary.h"

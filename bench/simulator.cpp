@@ -3,8 +3,8 @@
 #include <string>
 
 #include "bench/timed.h"
-#include "qt7/foundation/format_text.h"
-#include "sim/machine/brand.h"
+#include "qt7/foundation/text/format_text.h"
+#include "sim/machine/controllers/brand.h"
 
 namespace {
 

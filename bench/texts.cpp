@@ -1,9 +1,9 @@
 // Log calls of categories that are off, and a text file split into words.
 #include "bench/timed.h"
+#include "qt7/foundation/files/record_store.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/record_store.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/words.h"
+#include "qt7/foundation/text/words.h"
 #include "tests/support/private_tree.h"
 
 int main() {

@@ -1,8 +1,8 @@
 // Touches on a simulated machine that needs no time to move: what the processes between the
 // measuring program and the controller take. And what they take while nothing happens.
 #include "bench/timed.h"
-#include "qt7/foundation/settings.h"
-#include "qt7/foundation/settings_file.h"
+#include "qt7/foundation/settings/settings.h"
+#include "qt7/foundation/settings/settings_file.h"
 #include "qt7/link/controller.h"
 #include "tests/system/running_machine.h"
 

@@ -1,6 +1,6 @@
 // The measuring program with its window, as the operator feels it: start, rest, work and answers.
 #include "bench/timed.h"
-#include "qt7/ipc/process_tree.h"
+#include "qt7/ipc/processes/process_tree.h"
 #include "tests/system/operator_at_window.h"
 
 namespace {

@@ -8,12 +8,12 @@
 
 #include "blockmover/main_window.h"
 #include "blockmover/part_reader.h"
-#include "qt7/foundation/config.h"
-#include "qt7/foundation/dirs.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/files/dirs.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/wait_loop.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/gui/toolkit/plain_program.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 

@@ -8,7 +8,7 @@
 #include "blockmover/part_table.h"
 #include "blockmover/part_window.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/gui/blocks/block_pane.h"
 #include "qt7/gui/toolkit/events/second_press.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "qt7/foundation/dirs.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/files/dirs.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"

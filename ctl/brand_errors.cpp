@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "ctl/line_reader.h"
-#include "qt7/foundation/servo_db.h"
+#include "qt7/foundation/language/servo_db.h"
 
 namespace qt7::ctl {
 namespace {

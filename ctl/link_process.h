@@ -11,7 +11,7 @@
 #include "ctl/operator_display.h"
 #include "ctl/positions.h"
 #include "qt7/foundation/fixed_text.h"
-#include "qt7/ipc/controller_message.h"
+#include "qt7/ipc/messages/controller_message.h"
 
 namespace qt7::ctl {
 

@@ -7,12 +7,12 @@
 #include <cstdio>
 #include <utility>
 
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/paths.h"
-#include "qt7/foundation/shown_angle.h"
-#include "qt7/ipc/coordinate_frames.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/shown_angle.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/ipc/serial_ports.h"
-#include "qt7/ipc/status_segment.h"
 
 namespace qt7::ctl {
 

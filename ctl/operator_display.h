@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "qt7/ipc/controller_message.h"
+#include "qt7/ipc/messages/controller_message.h"
 
 namespace qt7::ctl {
 

@@ -4,13 +4,13 @@
 #include <utility>
 
 #include "ctl/own_tags.h"
-#include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/servo_db.h"
+#include "qt7/foundation/language/servo_db.h"
+#include "qt7/foundation/settings/config.h"
 #include "qt7/geometry/vector_matrix.h"
-#include "qt7/ipc/hit_buffer.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/link/link_watch.h"
+#include "qt7/ipc/segments/hit_buffer.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/link/controller/link_watch.h"
 
 namespace qt7::ctl {
 namespace {

@@ -8,9 +8,9 @@
 #include "ctl/own_link.h"
 #include "ctl/own_tags.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/servo_db.h"
+#include "qt7/foundation/language/servo_db.h"
 #include "qt7/geometry/vector_matrix.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 
 namespace qt7::ctl {
 namespace {

@@ -4,7 +4,7 @@
 #include <cctype>
 #include <charconv>
 
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/text/format_text.h"
 
 namespace qt7::ctl {
 namespace {

@@ -1,6 +1,6 @@
 // The tags of the own protocol that CommandTag doesn't name. A reply has its command's tag.
 #pragma once
-#include "qt7/ipc/command_tags.h"
+#include "qt7/ipc/messages/command_tags.h"
 
 namespace qt7::ctl {
 

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "ctl/own_tags.h"
-#include "qt7/ipc/ring_buffer.h"
+#include "qt7/ipc/segments/ring_buffer.h"
 
 namespace qt7::ctl {
 namespace {

@@ -4,7 +4,7 @@
 #include <set>
 
 #include "ctl/own_replies.h"
-#include "qt7/ipc/command_tags.h"
+#include "qt7/ipc/messages/command_tags.h"
 
 namespace qt7::ctl {
 

@@ -12,7 +12,7 @@
 #include <utility>
 
 #include "qt7/foundation/paths.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 
 namespace qt7::ctl {
 

@@ -19,14 +19,14 @@
 #include "ctl/line_reader.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
-#include "qt7/ipc/hit_buffer.h"
 #include "qt7/ipc/machine_hold.h"
-#include "qt7/ipc/memory_cells.h"
-#include "qt7/ipc/process_tree.h"
-#include "qt7/ipc/processes.h"
-#include "qt7/ipc/ring_buffer.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/link/attach.h"
+#include "qt7/ipc/processes/process_tree.h"
+#include "qt7/ipc/processes/processes.h"
+#include "qt7/ipc/segments/hit_buffer.h"
+#include "qt7/ipc/segments/memory_cells.h"
+#include "qt7/ipc/segments/ring_buffer.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/link/server/attach.h"
 
 namespace qt7::ctl {
 namespace {

@@ -5,12 +5,12 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/geometry/tip_offset.h"
+#include "qt7/geometry/tips/tip_offset.h"
 #include "qt7/geometry/vector_matrix.h"
-#include "qt7/ipc/coordinate_frames.h"
-#include "qt7/ipc/hit_buffer.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/link/comp_client.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/ipc/segments/hit_buffer.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/link/server/comp_client.h"
 
 namespace qt7::ctl {
 

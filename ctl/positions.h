@@ -1,8 +1,8 @@
 // From what the controller reports to corrected positions, hits and the live values of the status
 // segment.
 #pragma once
-#include "qt7/ipc/controller_message.h"
-#include "qt7/ipc/ring_buffer.h"
+#include "qt7/ipc/messages/controller_message.h"
+#include "qt7/ipc/segments/ring_buffer.h"
 
 namespace qt7::ctl {
 

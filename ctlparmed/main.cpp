@@ -5,9 +5,9 @@
 #include <span>
 
 #include "ctlparmed/model.h"
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/config.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/gui/editor/frame.h"
 
 namespace qt7::editor {

@@ -1,9 +1,9 @@
 #include "ctlparmed/model.h"
 
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/text_db.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/gui/editor/printing.h"
 
 namespace qt7::editor {

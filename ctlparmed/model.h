@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "qt7/foundation/controller_parameters.h"
+#include "qt7/foundation/settings/controller_parameters.h"
 #include "qt7/gui/editor/texts.h"
 
 namespace qt7::editor {

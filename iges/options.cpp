@@ -6,8 +6,8 @@
 #include <span>
 #include <sstream>
 
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text/format_text.h"
 #include "xeq/translate/outputs.h"
 #include "xeq/translate/reply.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "iges/parameter_space.h"
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "xeq/translate/outputs.h"
 #include "xeq/translate/reply.h"
 

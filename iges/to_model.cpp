@@ -5,7 +5,7 @@
 #include "iges/conversions.h"
 #include "iges/library/listing.h"
 #include "iges/source_file.h"
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "xeq/translate/model_text.h"
 #include "xeq/translate/outputs.h"
 

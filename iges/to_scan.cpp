@@ -6,8 +6,8 @@
 #include "iges/segments.h"
 #include "iges/source_file.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/text/format_text.h"
 #include "xeq/translate/outputs.h"
 #include "xeq/translate/reply.h"
 

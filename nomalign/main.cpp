@@ -4,9 +4,9 @@
 #include <cstdio>
 
 #include "nomalign/model.h"
-#include "qt7/foundation/access_table.h"
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/config.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/settings/access_table.h"
+#include "qt7/foundation/settings/config.h"
 #include "qt7/gui/editor/frame.h"
 #include "qt7/gui/editor/printing.h"
 #include "qt7/gui/toolkit/motif/callbacks.h"

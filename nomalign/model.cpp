@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_explanation.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/paths.h"
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/text.h"
 
 namespace qt7::editor {
 namespace {

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "qt7/geometry/nominal_points.h"
+#include "qt7/geometry/alignment/nominal_points.h"
 #include "qt7/gui/editor/texts.h"
 
 namespace qt7::editor {

@@ -3,8 +3,8 @@
 #include <cstdio>
 
 #include "pwadmin/model.h"
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/config.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/settings/config.h"
 #include "qt7/gui/editor/frame.h"
 #include "qt7/gui/toolkit/help/help_window.h"
 

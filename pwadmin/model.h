@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "qt7/foundation/access_table.h"
+#include "qt7/foundation/settings/access_table.h"
 #include "qt7/gui/editor/texts.h"
 
 namespace qt7::editor {

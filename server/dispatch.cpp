@@ -6,7 +6,7 @@
 #include <cstdlib>
 #include <iterator>
 
-#include "qt7/ipc/wake_signals.h"
+#include "qt7/ipc/processes/wake_signals.h"
 #include "server/server.h"
 
 namespace qt7::server {

@@ -2,8 +2,8 @@
 #include <cstdio>
 
 #include "qt7/ipc/keys.h"
-#include "qt7/ipc/processes.h"
-#include "qt7/ipc/server_client.h"
+#include "qt7/ipc/messages/server_client.h"
+#include "qt7/ipc/processes/processes.h"
 
 int main() {
   using namespace qt7;

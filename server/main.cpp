@@ -8,8 +8,8 @@
 #include <thread>
 
 #include "qt7/ipc/keys.h"
-#include "qt7/ipc/leftovers.h"
-#include "qt7/ipc/wake_signals.h"
+#include "qt7/ipc/processes/leftovers.h"
+#include "qt7/ipc/processes/wake_signals.h"
 #include "server/server.h"
 
 namespace qt7::server {

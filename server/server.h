@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "qt7/ipc/server_message.h"
-#include "qt7/ipc/serving_queue.h"
+#include "qt7/ipc/messages/server_message.h"
+#include "qt7/ipc/messages/serving_queue.h"
 #include "server/spooler.h"
 
 namespace qt7::server {

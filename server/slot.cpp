@@ -6,8 +6,8 @@
 #include <ctime>
 
 #include "qt7/ipc/keys.h"
-#include "qt7/ipc/leftovers.h"
-#include "qt7/ipc/segments.h"
+#include "qt7/ipc/processes/leftovers.h"
+#include "qt7/ipc/segments/segments.h"
 #include "server/server.h"
 
 namespace qt7::server {

@@ -5,7 +5,7 @@
 #include <deque>
 #include <string>
 
-#include "qt7/ipc/print_messages.h"
+#include "qt7/ipc/messages/print_messages.h"
 
 namespace qt7::server {
 

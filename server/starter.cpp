@@ -10,7 +10,7 @@
 
 #include "qt7/foundation/paths.h"
 #include "qt7/ipc/keys.h"
-#include "qt7/ipc/leftovers.h"
+#include "qt7/ipc/processes/leftovers.h"
 #include "server/server.h"
 
 namespace qt7::server {

@@ -2,7 +2,7 @@
 #include <cstdio>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/ipc/server_client.h"
+#include "qt7/ipc/messages/server_client.h"
 
 int main() {
   qt7::ServerClient server;

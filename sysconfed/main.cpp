@@ -4,8 +4,8 @@
 #include <cstdio>
 #include <utility>
 
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/settings.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/settings/settings.h"
 #include "qt7/gui/editor/frame.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"

@@ -1,11 +1,11 @@
 #include "sysconfed/model.h"
 
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/settings.h"
-#include "qt7/foundation/switch_db.h"
-#include "qt7/foundation/units.h"
+#include "qt7/foundation/settings/settings.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/gui/editor/printing.h"
 
 namespace qt7::editor {

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "qt7/foundation/settings_file.h"
+#include "qt7/foundation/settings/settings_file.h"
 #include "qt7/gui/editor/texts.h"
 
 namespace qt7::editor {

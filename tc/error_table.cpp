@@ -7,9 +7,9 @@
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/ipc/keys.h"
-#include "qt7/ipc/leftovers.h"
-#include "qt7/ipc/segments.h"
-#include "qt7/ipc/thermcomp_message.h"
+#include "qt7/ipc/messages/thermcomp_message.h"
+#include "qt7/ipc/processes/leftovers.h"
+#include "qt7/ipc/segments/segments.h"
 
 namespace qt7 {
 

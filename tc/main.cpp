@@ -10,10 +10,10 @@
 #include <cstdlib>
 
 #include "qt7/ipc/keys.h"
-#include "qt7/ipc/leftovers.h"
-#include "qt7/ipc/serving_queue.h"
-#include "qt7/ipc/thermcomp_message.h"
-#include "qt7/ipc/wake_signals.h"
+#include "qt7/ipc/messages/serving_queue.h"
+#include "qt7/ipc/messages/thermcomp_message.h"
+#include "qt7/ipc/processes/leftovers.h"
+#include "qt7/ipc/processes/wake_signals.h"
 #include "tc/error_model.h"
 #include "tc/error_table.h"
 #include "tc/temperature.h"

@@ -4,12 +4,12 @@
 #include <string>
 #include <vector>
 
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/files/record_file.h"
+#include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/record_file.h"
+#include "qt7/foundation/text/format_text.h"
 #include "xeq/record_dump.h"
 
 namespace qt7 {

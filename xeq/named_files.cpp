@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <map>
 
-#include "qt7/foundation/argument_db.h"
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/argument_db.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
-#include "qt7/foundation/switch_db.h"
 
 namespace qt7 {
 namespace {

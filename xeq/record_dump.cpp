@@ -9,10 +9,10 @@
 
 #include "qt7/foundation/alloc.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/units.h"
-#include "qt7/ipc/machine_records.h"
-#include "qt7/store/cad_records.h"
-#include "qt7/store/feature_files.h"
+#include "qt7/foundation/text/units.h"
+#include "qt7/ipc/segments/machine_records.h"
+#include "qt7/store/features/cad_records.h"
+#include "qt7/store/features/feature_files.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {

@@ -5,8 +5,8 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/text.h"
-#include "qt7/store/program_set.h"
+#include "qt7/foundation/text/text.h"
+#include "qt7/store/program/program_set.h"
 #include "xeq/tool_driver.h"
 
 namespace qt7 {

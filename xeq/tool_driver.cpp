@@ -6,21 +6,21 @@
 
 #include <cstdio>
 
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/text/compile_text.h"
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/text/write_text.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/libraries.h"
-#include "qt7/store/program_set.h"
-#include "qt7/store/view_blocks.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/program/libraries.h"
+#include "qt7/store/program/program_set.h"
+#include "qt7/store/program/view_blocks.h"
 
 namespace qt7 {
 

@@ -6,13 +6,13 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/number_text.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/text.h"
-#include "qt7/foundation/units.h"
-#include "qt7/foundation/whole_numbers.h"
-#include "qt7/store/program_number.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/number_text.h"
+#include "qt7/foundation/text/text.h"
+#include "qt7/foundation/text/units.h"
+#include "qt7/foundation/text/whole_numbers.h"
+#include "qt7/store/program/program_number.h"
 
 namespace qt7::cedit {
 namespace {

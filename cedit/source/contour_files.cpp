@@ -3,7 +3,7 @@
 #include <filesystem>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/paths.h"
 
 namespace qt7::cedit {

@@ -8,7 +8,7 @@
 #include "cedit/source/dialog.h"
 #include "cedit/source/editor.h"
 #include "cedit/source/texts.h"
-#include "qt7/foundation/access_table.h"
+#include "qt7/foundation/settings/access_table.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/plain_program.h"
 #include "qt7/gui/toolkit/popups/password.h"

@@ -2,7 +2,7 @@
 
 #include "cedit/source/editor.h"
 #include "cedit/source/texts.h"
-#include "qt7/foundation/wait_loop.h"
+#include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/motif/buttons.h"

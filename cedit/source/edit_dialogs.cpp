@@ -4,8 +4,8 @@
 #include "cedit/source/dialog.h"
 #include "cedit/source/editor.h"
 #include "cedit/source/texts.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/number_text.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/number_text.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
 
 namespace qt7::cedit {

@@ -3,11 +3,11 @@
 #include <array>
 #include <map>
 
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/text.h"
-#include "qt7/foundation/text_db.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/text.h"
 
 namespace qt7::cedit {
 namespace {

@@ -9,9 +9,9 @@
 #include <filesystem>
 
 #include "contourexec/utils/conversions.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text/format_text.h"
 
 namespace qt7::contourconv {
 namespace {

@@ -3,8 +3,8 @@
 #include "contourexec/utils/scan_reader.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/text/format_text.h"
 #include "xeq/tool_driver.h"
 
 namespace qt7::contourconv {

@@ -2,17 +2,17 @@
 
 #include <unistd.h>
 
-#include "qt7/foundation/argument_db.h"
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/language/argument_db.h"
+#include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/text/line_parser.h"
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/text/text_reader.h"
-#include "qt7/store/program_set.h"
+#include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 namespace {

@@ -6,10 +6,10 @@
 
 #include "contourexec/utils/conversions.h"
 #include "contourexec/utils/scan_reader.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/text.h"
-#include "qt7/foundation/text_db.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/text.h"
 
 namespace qt7::contourconv {
 namespace {

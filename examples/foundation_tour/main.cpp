@@ -3,20 +3,20 @@
 #include <cstdio>
 #include <string>
 
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/files/record_file.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/switch_db.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
-#include "qt7/foundation/record_file.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/settings_file.h"
-#include "qt7/foundation/switch_db.h"
-#include "qt7/foundation/text_db.h"
-#include "qt7/foundation/words.h"
-#include "qt7/ipc/machine_records.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/settings/settings_file.h"
+#include "qt7/foundation/text/words.h"
+#include "qt7/ipc/segments/machine_records.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "iges/library/names.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/text/format_text.h"
 
 namespace qt7::iges {
 namespace {

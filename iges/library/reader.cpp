@@ -7,8 +7,8 @@
 #include "iges/library/layouts.h"
 #include "iges/library/records.h"
 #include "iges/library/tokenizer.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text/format_text.h"
 
 namespace qt7::iges {
 namespace {

@@ -5,8 +5,8 @@
 #include <cmath>
 #include <optional>
 
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/text.h"
 
 namespace qt7::iges {
 namespace {

@@ -9,9 +9,9 @@
 #include "iges/library/layouts.h"
 #include "iges/library/parameter_text.h"
 #include "iges/library/records.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/text.h"
 
 namespace qt7::iges {
 namespace {

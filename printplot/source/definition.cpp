@@ -7,10 +7,10 @@
 #include <string>
 #include <vector>
 
-#include "qt7/foundation/config.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/text.h"
-#include "qt7/foundation/text_db.h"
+#include "qt7/foundation/language/text_db.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/text.h"
 
 namespace qt7::driver {
 namespace {

@@ -6,7 +6,7 @@
 
 #include "printplot/source/plotter_fonts.h"
 #include "printplot/source/printer.h"
-#include "qt7/ipc/print_messages.h"
+#include "qt7/ipc/messages/print_messages.h"
 
 namespace qt7::driver {
 

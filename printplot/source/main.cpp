@@ -7,14 +7,14 @@
 #include <string_view>
 
 #include "printplot/source/jobs.h"
-#include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/ipc/keys.h"
+#include "qt7/ipc/messages/server_client.h"
 #include "qt7/ipc/serial_ports.h"
-#include "qt7/ipc/server_client.h"
 #include "qt7/plot/printers/printer_table.h"
 
 namespace qt7::driver {

@@ -10,7 +10,7 @@
 
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/ipc/processes.h"
+#include "qt7/ipc/processes/processes.h"
 
 namespace qt7::driver {
 namespace {

@@ -7,9 +7,9 @@
 #include <optional>
 
 #include "printplot/source/outside_programs.h"
-#include "qt7/foundation/config.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/paths.h"
-#include "qt7/foundation/text_db.h"
+#include "qt7/foundation/settings/config.h"
 
 namespace qt7::driver {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/text/text.h"
 #include "qt7/plot/printers/printer_files.h"
 
 namespace qt7::driver {

@@ -4,8 +4,8 @@
 #include <cstdio>
 #include <string>
 
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text/format_text.h"
 
 namespace qt7::driver {
 

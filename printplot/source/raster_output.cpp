@@ -6,7 +6,7 @@
 #include <optional>
 #include <string>
 
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/text/format_text.h"
 
 namespace qt7::driver {
 namespace {

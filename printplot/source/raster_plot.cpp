@@ -9,7 +9,7 @@
 
 #include "printplot/source/raster_output.h"
 #include "printplot/source/sheet.h"
-#include "qt7/foundation/fonts_locale.h"
+#include "qt7/foundation/settings/fonts_locale.h"
 #include "qt7/plot/language/painter.h"
 #include "qt7/plot/language/plot_fonts.h"
 #include "qt7/plot/x_canvas/x_canvas.h"

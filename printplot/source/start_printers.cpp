@@ -7,8 +7,8 @@
 
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/ipc/print_messages.h"
-#include "qt7/ipc/processes.h"
+#include "qt7/ipc/messages/print_messages.h"
+#include "qt7/ipc/processes/processes.h"
 #include "qt7/ipc/serial_ports.h"
 #include "qt7/plot/printers/printer_table.h"
 

@@ -2,7 +2,7 @@
 #pragma once
 #include <vector>
 
-#include "qt7/ipc/server_client.h"
+#include "qt7/ipc/messages/server_client.h"
 
 namespace qt7 {
 

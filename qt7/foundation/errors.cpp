@@ -6,9 +6,9 @@
 #include <cstring>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/text_db.h"
+#include "qt7/foundation/text/format_text.h"
 
 namespace qt7 {
 namespace {

@@ -10,11 +10,11 @@
 #include <cstring>
 #include <string>
 
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/program.h"
 #include "qt7/foundation/run_flags.h"
-#include "qt7/foundation/words.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/words.h"
 
 namespace qt7 {
 

@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/text_db.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/text_db.h"
 
 namespace qt7 {
 namespace {

@@ -1,8 +1,8 @@
 #include "qt7/geometry/feature_frame.h"
 
 #include "qt7/geometry/vector_matrix.h"
-#include "qt7/ipc/coordinate_frames.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/ipc/segments/status_segment.h"
 
 namespace qt7 {
 

@@ -1,6 +1,6 @@
 // The frame in which patterns of hits are laid out and form errors are plotted.
 #pragma once
-#include "qt7/ipc/machine_records.h"
+#include "qt7/ipc/segments/machine_records.h"
 
 namespace qt7 {
 

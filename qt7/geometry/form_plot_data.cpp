@@ -5,15 +5,15 @@
 #include <string>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/files/record_file.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/record_file.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/geometry/construct/projection.h"
 #include "qt7/geometry/feature_frame.h"
-#include "qt7/geometry/projection.h"
-#include "qt7/ipc/coordinate_frames.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/features/feature_db.h"
 
 namespace qt7 {
 namespace {

@@ -2,7 +2,7 @@
 #pragma once
 #include <span>
 
-#include "qt7/ipc/machine_records.h"
+#include "qt7/ipc/segments/machine_records.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {

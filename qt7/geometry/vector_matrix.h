@@ -4,8 +4,8 @@
 #include <cmath>
 #include <span>
 
-#include "qt7/foundation/units.h"
-#include "qt7/ipc/machine_records.h"
+#include "qt7/foundation/text/units.h"
+#include "qt7/ipc/segments/machine_records.h"
 
 namespace qt7 {
 

@@ -2,16 +2,16 @@
 #pragma once
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/wait_loop.h"
-#include "qt7/foundation/wait_server.h"
-#include "qt7/geometry/tip_machine.h"
+#include "qt7/foundation/wait/wait_loop.h"
+#include "qt7/foundation/wait/wait_server.h"
+#include "qt7/geometry/tips/tip_machine.h"
 #include "qt7/ipc/station.h"
-#include "qt7/link/attach.h"
-#include "qt7/link/comp_client.h"
 #include "qt7/link/controller.h"
-#include "qt7/link/events.h"
+#include "qt7/link/controller/move_check.h"
 #include "qt7/link/frame.h"
-#include "qt7/link/move_check.h"
+#include "qt7/link/server/attach.h"
+#include "qt7/link/server/comp_client.h"
+#include "qt7/link/server/events.h"
 
 namespace qt7 {
 

@@ -1,7 +1,7 @@
 // Who agrees to a move under computer control that the machine is able to make.
 #pragma once
 
-#include "qt7/link/move_check.h"
+#include "qt7/link/controller/move_check.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {

@@ -6,7 +6,7 @@
 #include "qt7/cad/translate/translate_commands.h"
 #include "qt7/gui/frame/startup.h"
 #include "qt7/interpreter/run/life_cycle.h"
-#include "qt7/measure/feature_commands.h"
+#include "qt7/measure/features/feature_commands.h"
 #include "qt7/partners/merge.h"
 #include "qt7/partners/statistics.h"
 #include "qt7/plot/commands/plot_commands.h"

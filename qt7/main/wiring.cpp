@@ -7,7 +7,7 @@
 #include "qt7/gui/frame/frame_roles.h"
 #include "qt7/gui/frame/measuring_host.h"
 #include "qt7/gui/learn/learning_role.h"
-#include "qt7/gui/macro/picking.h"
+#include "qt7/gui/macro/language/picking.h"
 #include "qt7/interpreter/roles/interpreter_roles.h"
 #include "qt7/link/link_roles.h"
 #include "qt7/measure/measuring_role.h"

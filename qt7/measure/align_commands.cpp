@@ -3,14 +3,14 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/geometry/alignment.h"
+#include "qt7/geometry/alignment/alignment.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/trace_command.h"
 #include "qt7/interpreter/values/argument_values.h"
-#include "qt7/ipc/coordinate_frames.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/store/argument_units.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/store/features/feature_db.h"
 #include "qt7/store/roles/cad_model.h"
 
 namespace qt7 {

@@ -5,8 +5,8 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/geometry/construct/projection.h"
 #include "qt7/geometry/feature_frame.h"
-#include "qt7/geometry/projection.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/roles/learning.h"
 #include "qt7/interpreter/run/dispatch_table.h"
@@ -14,14 +14,14 @@
 #include "qt7/interpreter/scan/append_buffer.h"
 #include "qt7/interpreter/text/generated_commands.h"
 #include "qt7/interpreter/values/argument_values.h"
-#include "qt7/ipc/coordinate_frames.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/measure/command_table.h"
+#include "qt7/measure/features/manual_hits.h"
 #include "qt7/measure/machine_state.h"
-#include "qt7/measure/manual_hits.h"
 #include "qt7/store/argument_units.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/program_number.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/program/program_number.h"
 
 namespace qt7 {
 namespace {

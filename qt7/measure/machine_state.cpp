@@ -3,23 +3,23 @@
 #include <cstring>
 #include <utility>
 
-#include "qt7/foundation/argument_db.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/argument_db.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/switch_db.h"
-#include "qt7/geometry/tip_qualify.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/geometry/tips/tip_qualify.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/link/move_consent.h"
 #include "qt7/measure/command_table.h"
-#include "qt7/measure/datum_point.h"
+#include "qt7/measure/features/datum_point.h"
 #include "qt7/measure/machine.h"
 #include "qt7/measure/sheet/sheet_state.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/set_points.h"
+#include "qt7/store/features/tolerance.h"
 #include "qt7/store/roles/measuring.h"
-#include "qt7/store/set_points.h"
-#include "qt7/store/tolerance.h"
 
 namespace qt7 {
 

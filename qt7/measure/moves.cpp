@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/geometry/tip_file.h"
+#include "qt7/geometry/tips/tip_file.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/trace_command.h"
 #include "qt7/interpreter/values/argument_values.h"
-#include "qt7/ipc/coordinate_frames.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/link/move_check.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/link/controller/move_check.h"
 #include "qt7/link/move_consent.h"
 #include "qt7/measure/machine.h"
 #include "qt7/store/argument_units.h"

@@ -4,17 +4,17 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/geometry/feature_fits.h"
-#include "qt7/geometry/tip_file.h"
-#include "qt7/geometry/tip_qualify.h"
-#include "qt7/geometry/tips.h"
+#include "qt7/geometry/fits/feature_fits.h"
+#include "qt7/geometry/tips/tip_file.h"
+#include "qt7/geometry/tips/tip_qualify.h"
+#include "qt7/geometry/tips/tips.h"
 #include "qt7/geometry/vector_matrix.h"
-#include "qt7/ipc/coordinate_frames.h"
-#include "qt7/measure/feature_commands.h"
-#include "qt7/measure/feature_start.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/measure/features/feature_commands.h"
+#include "qt7/measure/features/feature_start.h"
 #include "qt7/measure/machine.h"
 #include "qt7/store/argument_units.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/store/features/feature_db.h"
 
 namespace qt7 {
 namespace {

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
@@ -16,11 +16,11 @@
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/run/trace_command.h"
 #include "qt7/interpreter/values/argument_values.h"
-#include "qt7/ipc/coordinate_frames.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/link/comp_client.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/link/server/comp_client.h"
 #include "qt7/store/argument_units.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/store/features/feature_db.h"
 
 namespace qt7 {
 

@@ -5,15 +5,15 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
-#include "qt7/ipc/doorbell.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/ipc/processes/doorbell.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/ipc/station.h"
-#include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
-#include "qt7/link/link_state.h"
-#include "qt7/link/link_watch.h"
-#include "qt7/link/wrist_table.h"
+#include "qt7/link/controller/link_state.h"
+#include "qt7/link/controller/link_watch.h"
+#include "qt7/link/controller/wrist_table.h"
 #include "qt7/store/measuring_context.h"
 
 namespace qt7::own {

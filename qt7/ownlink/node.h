@@ -5,8 +5,8 @@
 #include <initializer_list>
 #include <string>
 
-#include "qt7/ipc/command_tags.h"
-#include "qt7/ipc/ring_buffer.h"
+#include "qt7/ipc/messages/command_tags.h"
+#include "qt7/ipc/segments/ring_buffer.h"
 #include "qt7/ownlink/own_state.h"
 
 namespace qt7::own {

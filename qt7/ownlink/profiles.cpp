@@ -1,6 +1,6 @@
 #include "qt7/ownlink/profiles.h"
 
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller_request.h"
 
 namespace qt7::own {

@@ -5,9 +5,9 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/files/record_file.h"
 #include "qt7/foundation/paths.h"
-#include "qt7/foundation/record_file.h"
 #include "qt7/interpreter/devices/file_table.h"
 
 namespace qt7 {

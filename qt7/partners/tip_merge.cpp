@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/record_file.h"
-#include "qt7/ipc/machine_records.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/files/record_file.h"
+#include "qt7/ipc/segments/machine_records.h"
 
 namespace qt7 {
 namespace {

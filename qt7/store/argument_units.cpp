@@ -1,7 +1,7 @@
 #include "qt7/store/argument_units.h"
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/units.h"
+#include "qt7/foundation/text/units.h"
 
 namespace qt7 {
 

@@ -6,9 +6,9 @@
 #include <string>
 
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
-#include "qt7/store/cad_records.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/store/features/cad_records.h"
 
 namespace qt7 {
 namespace {

@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "qt7/foundation/fixed_text.h"
-#include "qt7/store/feature_ids.h"
+#include "qt7/store/features/feature_ids.h"
 
 namespace qt7 {
 

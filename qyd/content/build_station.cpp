@@ -11,10 +11,10 @@
 #include <stdexcept>
 #include <string>
 
-#include "qt7/foundation/access_table.h"
-#include "qt7/foundation/controller_parameters.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/settings/access_table.h"
+#include "qt7/foundation/settings/controller_parameters.h"
 #include "qt7/ipc/serial_ports.h"
 #include "qyd/files/media.h"
 

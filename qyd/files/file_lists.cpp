@@ -6,9 +6,9 @@
 
 #include <algorithm>
 
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/text_db.h"
 #include "qyd/station/state.h"
 
 namespace qt7::qyd {

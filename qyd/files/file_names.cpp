@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "qt7/foundation/paths.h"
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/text/text.h"
 
 namespace qt7::qyd {
 

@@ -7,11 +7,11 @@
 #include <cstdio>
 #include <cstring>
 
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/text_db.h"
-#include "qt7/ipc/processes.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/ipc/processes/processes.h"
 #include "qyd/files/files_window.h"
 #include "qyd/station/labels.h"
 #include "qyd/station/launching.h"

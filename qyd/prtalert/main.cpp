@@ -9,8 +9,8 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/gui/toolkit/plain_program.h"
 #include "qt7/ipc/keys.h"
-#include "qt7/ipc/processes.h"
-#include "qt7/ipc/server_client.h"
+#include "qt7/ipc/messages/server_client.h"
+#include "qt7/ipc/processes/processes.h"
 #include "qyd/prtalert/alert_window.h"
 
 namespace qt7::alert {

@@ -1,10 +1,10 @@
 #include "qyd/prtalert/questions.h"
 
-#include "qt7/foundation/config.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/text_db.h"
-#include "qt7/ipc/print_messages.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/ipc/messages/print_messages.h"
 #include "qt7/plot/printers/printer_table.h"
 
 namespace qt7::alert {

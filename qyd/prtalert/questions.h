@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "qt7/ipc/server_message.h"
+#include "qt7/ipc/messages/server_message.h"
 
 namespace qt7::alert {
 

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "qt7/foundation/config.h"
-#include "qt7/foundation/controller_parameters.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/settings.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/settings/controller_parameters.h"
+#include "qt7/foundation/settings/settings.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qyd/station/labels.h"
 #include "qyd/station/server_link.h"
 #include "qyd/station/shell_window.h"

@@ -4,11 +4,11 @@
 #include <cstdio>
 #include <cstring>
 
-#include "qt7/foundation/config.h"
-#include "qt7/foundation/controller_parameters.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/settings.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/settings/controller_parameters.h"
+#include "qt7/foundation/settings/settings.h"
+#include "qt7/foundation/text/format_text.h"
 
 namespace qt7::qyd {
 namespace {

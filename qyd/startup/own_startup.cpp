@@ -3,10 +3,10 @@
 #include <cctype>
 #include <cstdio>
 
-#include "qt7/foundation/config.h"
-#include "qt7/foundation/controller_parameters.h"
-#include "qt7/foundation/servo_db.h"
-#include "qt7/foundation/settings.h"
+#include "qt7/foundation/language/servo_db.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/settings/controller_parameters.h"
+#include "qt7/foundation/settings/settings.h"
 #include "qyd/startup/own_status.h"
 #include "qyd/station/labels.h"
 #include "qyd/station/shell_window.h"

@@ -1,6 +1,6 @@
 #include "qyd/startup/own_status.h"
 
-#include "qt7/foundation/servo_db.h"
+#include "qt7/foundation/language/servo_db.h"
 
 namespace qt7::qyd {
 namespace {

@@ -3,8 +3,8 @@
 #include <cstdio>
 #include <ctime>
 
-#include "qt7/foundation/config.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/settings/config.h"
 #include "qyd/startup/machine.h"
 #include "qyd/startup/tool_changer.h"
 #include "qyd/station/labels.h"

@@ -6,10 +6,10 @@
 #include <cstring>
 #include <utility>
 
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/language/servo_db.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/servo_db.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qyd/startup/own_status.h"
 #include "qyd/station/labels.h"
 #include "qyd/station/shell_window.h"

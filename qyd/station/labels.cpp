@@ -4,8 +4,8 @@
 #include <cstdio>
 #include <vector>
 
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/text/format_text.h"
 
 namespace qt7::qyd {
 namespace {

@@ -8,7 +8,7 @@
 #include <optional>
 
 #include "qt7/foundation/paths.h"
-#include "qt7/ipc/processes.h"
+#include "qt7/ipc/processes/processes.h"
 #include "qyd/station/labels.h"
 #include "qyd/station/shell_window.h"
 

@@ -6,7 +6,7 @@
 #include <optional>
 #include <string>
 
-#include "qt7/ipc/server_message.h"
+#include "qt7/ipc/messages/server_message.h"
 
 namespace qt7::qyd {
 

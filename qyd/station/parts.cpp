@@ -7,12 +7,12 @@
 #include <cstdio>
 #include <optional>
 
-#include "qt7/foundation/config.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/settings.h"
-#include "qt7/foundation/text.h"
-#include "qt7/foundation/text_db.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/settings/settings.h"
+#include "qt7/foundation/text/text.h"
 #include "qyd/station/labels.h"
 #include "qyd/station/launching.h"
 #include "qyd/station/shell_window.h"

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cstring>
 
+#include "qt7/foundation/files/raw_records.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/paths.h"
-#include "qt7/foundation/raw_records.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/text_db.h"
 
 namespace qt7::qyd {
 namespace {

@@ -2,10 +2,10 @@
 
 #include <cstdio>
 
-#include "qt7/foundation/config.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/settings.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/settings/settings.h"
 #include "qyd/station/labels.h"
 #include "qyd/station/parts.h"
 #include "qyd/station/shell_window.h"

@@ -7,9 +7,9 @@
 #include <optional>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/paths.h"
-#include "qt7/foundation/wait_loop.h"
+#include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/help/text_viewer.h"

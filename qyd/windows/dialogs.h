@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "qt7/foundation/wait_server.h"
+#include "qt7/foundation/wait/wait_server.h"
 #include "qyd/station/shell_window.h"
 
 namespace qt7::qyd {

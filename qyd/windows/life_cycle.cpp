@@ -8,9 +8,9 @@
 #include <cstdlib>
 #include <utility>
 
-#include "qt7/foundation/access_table.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/settings/access_table.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/password.h"
 #include "qyd/startup/machine.h"

@@ -9,8 +9,8 @@
 #include <string>
 #include <utility>
 
-#include "qt7/foundation/access_table.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/settings/access_table.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/form.h"

@@ -3,9 +3,9 @@
 #include <cstdlib>
 #include <string>
 
-#include "qt7/foundation/controller_parameters.h"
-#include "qt7/foundation/fonts_locale.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/settings/controller_parameters.h"
+#include "qt7/foundation/settings/fonts_locale.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/popups/password.h"
 #include "qyd/startup/brand_startup.h"

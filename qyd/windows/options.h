@@ -2,7 +2,7 @@
 #pragma once
 #include <span>
 
-#include "qt7/foundation/access_table.h"
+#include "qt7/foundation/settings/access_table.h"
 
 namespace qt7::qyd {
 

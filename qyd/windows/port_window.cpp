@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <memory>
 
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/text/text.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"

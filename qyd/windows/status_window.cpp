@@ -4,8 +4,8 @@
 #include <ctime>
 #include <utility>
 
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qyd/station/labels.h"
 #include "qyd/station/server_link.h"
 #include "qyd/station/state.h"

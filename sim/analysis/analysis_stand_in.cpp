@@ -14,13 +14,13 @@
 #include <cstring>
 #include <sstream>
 
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/ipc/contour_messages.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/ipc/keys.h"
-#include "qt7/ipc/processes.h"
-#include "qt7/ipc/server_client.h"
+#include "qt7/ipc/messages/contour_messages.h"
+#include "qt7/ipc/messages/server_client.h"
+#include "qt7/ipc/processes/processes.h"
 
 namespace qt7::contour {
 namespace {

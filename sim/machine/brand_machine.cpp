@@ -1,8 +1,8 @@
 // A simulated machine with the brand controller. Without a machine this is what the port table's
 // "SERVO" entry names.
-#include "sim/machine/brand.h"
-#include "sim/machine/program_state.h"
-#include "sim/machine/simulation.h"
+#include "sim/machine/controllers/brand.h"
+#include "sim/machine/controllers/program_state.h"
+#include "sim/machine/controllers/simulation.h"
 
 int main(int argc, char** argv) {
   using namespace qt7::sim;

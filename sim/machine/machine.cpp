@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "sim/machine/contact.h"
-#include "sim/machine/part_file.h"
-#include "sim/machine/way.h"
-#include "sim/machine/words.h"
+#include "sim/machine/part/contact.h"
+#include "sim/machine/part/part_file.h"
+#include "sim/machine/part/way.h"
+#include "sim/machine/part/words.h"
 
 namespace qt7::sim {
 namespace {

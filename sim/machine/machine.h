@@ -8,8 +8,8 @@
 #include <utility>
 #include <vector>
 
-#include "sim/machine/rack.h"
-#include "sim/machine/scene.h"
+#include "sim/machine/devices/rack.h"
+#include "sim/machine/part/scene.h"
 
 namespace qt7::sim {
 

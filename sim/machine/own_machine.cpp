@@ -3,9 +3,9 @@
 #include <cstdint>
 
 #include "qt7/foundation/safe_file.h"
-#include "sim/machine/own.h"
-#include "sim/machine/program_state.h"
-#include "sim/machine/simulation.h"
+#include "sim/machine/controllers/own.h"
+#include "sim/machine/controllers/program_state.h"
+#include "sim/machine/controllers/simulation.h"
 
 namespace qt7::sim {
 namespace {

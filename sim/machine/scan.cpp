@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "sim/machine/contact.h"
+#include "sim/machine/part/contact.h"
 
 namespace qt7::sim {
 namespace {

@@ -3,7 +3,7 @@
 #pragma once
 #include <vector>
 
-#include "sim/machine/scene.h"
+#include "sim/machine/part/scene.h"
 
 namespace qt7::sim {
 

@@ -10,8 +10,8 @@
 
 #include "printplot/source/start_printers.h"
 #include "qt7/foundation/paths.h"
-#include "qt7/ipc/print_messages.h"
-#include "sim/machine/port_table.h"
+#include "qt7/ipc/messages/print_messages.h"
+#include "sim/machine/devices/port_table.h"
 
 namespace qt7::sim {
 namespace {

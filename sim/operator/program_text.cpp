@@ -8,10 +8,10 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/latin1.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text/latin1.h"
 
 namespace qt7 {
 namespace {

@@ -11,11 +11,11 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/ipc/keys.h"
-#include "qt7/ipc/process_tree.h"
+#include "qt7/ipc/processes/process_tree.h"
 #include "sim/operator/program_text.h"
 
 namespace qt7::sim {

@@ -3,9 +3,9 @@
 #pragma once
 #include <string>
 
-#include "qt7/ipc/processes.h"
+#include "qt7/ipc/messages/server_client.h"
+#include "qt7/ipc/processes/processes.h"
 #include "qt7/ipc/serial_ports.h"
-#include "qt7/ipc/server_client.h"
 
 namespace qt7::sim {
 

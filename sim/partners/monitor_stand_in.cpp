@@ -7,7 +7,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/paths.h"
-#include "qt7/ipc/server_client.h"
+#include "qt7/ipc/messages/server_client.h"
 #include "qt7/partners/merge.h"
 
 namespace qt7 {

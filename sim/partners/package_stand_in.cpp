@@ -8,10 +8,10 @@
 #include <string>
 #include <vector>
 
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/record_file.h"
+#include "qt7/foundation/files/record_file.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/ipc/server_client.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/ipc/messages/server_client.h"
 #include "qt7/partners/statistics.h"
 #include "qt7/partners/statistics_file.h"
 

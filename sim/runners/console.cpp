@@ -4,16 +4,16 @@
 
 #include <cstdio>
 
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/latin1.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/text_db.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/latin1.h"
 #include "qt7/interpreter/devices/part_header.h"
 #include "qt7/plot/printers/printer_files.h"
 #include "qt7/plot/report/print_requests.h"
-#include "qt7/store/text_section.h"
+#include "qt7/store/program/text_section.h"
 
 namespace qt7 {
 

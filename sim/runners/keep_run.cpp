@@ -14,9 +14,9 @@
 #include <optional>
 
 #include "qt7/ipc/keys.h"
-#include "qt7/ipc/leftovers.h"
-#include "qt7/ipc/process_tree.h"
-#include "qt7/ipc/processes.h"
+#include "qt7/ipc/processes/leftovers.h"
+#include "qt7/ipc/processes/process_tree.h"
+#include "qt7/ipc/processes/processes.h"
 
 namespace qt7::sim {
 namespace {

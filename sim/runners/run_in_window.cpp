@@ -18,9 +18,9 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/latin1.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text/latin1.h"
 #include "qt7/ipc/keys.h"
 #include "qt7/ipc/screen_journal.h"
 #include "sim/operator/desk_printers.h"

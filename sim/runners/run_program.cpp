@@ -5,7 +5,7 @@
 #include <cstdio>
 #include <string_view>
 
-#include "qt7/foundation/latin1.h"
+#include "qt7/foundation/text/latin1.h"
 #include "sim/runners/program_runner.h"
 
 int main(int argc, char** argv) {

@@ -1,7 +1,7 @@
 // The simulated counter board behind the shell's device channel.
 #pragma once
 #include "qyd/startup/board_channel.h"
-#include "sim/machine/counter_card.h"
+#include "sim/machine/devices/counter_card.h"
 
 namespace qt7::sim {
 

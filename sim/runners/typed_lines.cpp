@@ -8,7 +8,7 @@
 #include <limits>
 #include <utility>
 
-#include "sim/machine/words.h"
+#include "sim/machine/part/words.h"
 
 namespace qt7::sim {
 namespace {

@@ -1,6 +1,6 @@
 // run_in_window only asks for a run; the measuring program makes it.
 
-#include "qt7/foundation/program_store.h"
+#include "qt7/foundation/files/program_store.h"
 #include "qt7/foundation/wiring.h"
 
 namespace qt7 {

@@ -2,7 +2,7 @@
 #pragma once
 #include "qt7/cad/cad_roles.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/text_db.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/wiring.h"
 #include "qt7/interpreter/commands/feature_commands.h"
 #include "qt7/plot/commands/current_plot.h"

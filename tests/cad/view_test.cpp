@@ -2,9 +2,9 @@
 #include <random>
 
 #include "qt7/cad/model/records.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/run_flags.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/plot/report/print_requests.h"
 #include "tests/cad/model_fixture.h"
 

@@ -1,7 +1,7 @@
 // contourpad as its operator uses it.
 #include <gmock/gmock.h>
 
-#include "qt7/foundation/access_table.h"
+#include "qt7/foundation/settings/access_table.h"
 #include "sim/operator/hands.h"
 #include "sim/operator/virtual_display.h"
 #include "tests/support/pictures.h"

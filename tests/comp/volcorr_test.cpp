@@ -3,7 +3,7 @@
 #include <cmath>
 #include <map>
 
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/text/format_text.h"
 #include "tests/comp/host.h"
 
 namespace qt7::comp {

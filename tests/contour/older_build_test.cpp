@@ -1,6 +1,6 @@
 // The two values by which the older build of contourconv differs.
 #include "qt7/foundation/build_traits.h"
-#include "qt7/foundation/text_db.h"
+#include "qt7/foundation/language/text_db.h"
 #include "tests/interpreter/running_program.h"
 
 namespace qt7::test {

@@ -5,7 +5,7 @@
 #include <pty.h>
 
 #include "ctl/line_reader.h"
-#include "sim/machine/brand.h"
+#include "sim/machine/controllers/brand.h"
 #include "tests/ctl/link_test.h"
 
 namespace qt7::ctl {

@@ -10,11 +10,11 @@
 #include <vector>
 
 #include "ctl/link_process.h"
-#include "qt7/ipc/hit_buffer.h"
-#include "qt7/ipc/message_queue.h"
-#include "qt7/ipc/ring_buffer.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/link/attach.h"
+#include "qt7/ipc/messages/message_queue.h"
+#include "qt7/ipc/segments/hit_buffer.h"
+#include "qt7/ipc/segments/ring_buffer.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/link/server/attach.h"
 #include "tests/support/key_files.h"
 
 namespace qt7::ctl {

@@ -6,8 +6,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/ipc/serial_ports.h"
-#include "qt7/ipc/status_segment.h"
 #include "tests/support/private_tree.h"
 
 namespace qt7::ctl {

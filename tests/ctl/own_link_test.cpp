@@ -1,7 +1,7 @@
 // The controller with the maker's own protocol is played line by line.
 #include "ctl/own_link.h"
 
-#include "qt7/foundation/servo_db.h"
+#include "qt7/foundation/language/servo_db.h"
 #include "tests/ctl/link_test.h"
 #include "tests/support/vocabulary.h"
 

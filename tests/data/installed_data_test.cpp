@@ -1,10 +1,10 @@
 // A new installation: its databases load, and its settings let a program run without an operator.
 #include <gtest/gtest.h>
 
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/config.h"
-#include "qt7/foundation/settings_file.h"
-#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/switch_db.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/settings/settings_file.h"
 #include "tests/support/vocabulary.h"
 
 namespace qt7 {

@@ -1,9 +1,9 @@
 // The words of the installed language: what other programs write must stay what it is.
 #include <gtest/gtest.h>
 
-#include "qt7/foundation/argument_db.h"
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/language/argument_db.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "tests/support/vocabulary.h"
 
 namespace qt7 {

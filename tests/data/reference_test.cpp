@@ -3,7 +3,7 @@
 
 #include <gmock/gmock.h>
 
-#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/language/command_db.h"
 #include "tests/support/vocabulary.h"
 
 namespace qt7 {

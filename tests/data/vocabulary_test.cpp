@@ -4,12 +4,12 @@
 #include <cstring>
 #include <vector>
 
-#include "qt7/foundation/argument_db.h"
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/config.h"
-#include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/servo_db.h"
-#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/language/argument_db.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/servo_db.h"
+#include "qt7/foundation/language/switch_db.h"
+#include "qt7/foundation/settings/config.h"
 #include "tests/support/vocabulary.h"
 #include "tools/vocabulary/databases.h"
 

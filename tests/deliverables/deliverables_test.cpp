@@ -3,8 +3,8 @@
 
 #include <cstdlib>
 
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/config.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/settings/config.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/link/machine_controller.h"
 #include "qt7/main/measuring_program.h"

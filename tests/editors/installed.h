@@ -2,10 +2,10 @@
 #pragma once
 #include <gmock/gmock.h>
 
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/config.h"
-#include "qt7/foundation/raw_records.h"
-#include "qt7/foundation/text_db.h"
+#include "qt7/foundation/files/raw_records.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/text_db.h"
+#include "qt7/foundation/settings/config.h"
 #include "tests/support/build_tree.h"
 #include "tests/support/private_tree.h"
 #include "tests/support/vocabulary.h"

@@ -1,7 +1,7 @@
 // The editors as their operator meets them.
 #include <sys/wait.h>
 
-#include "qt7/foundation/access_table.h"
+#include "qt7/foundation/settings/access_table.h"
 #include "sim/operator/hands.h"
 #include "sim/operator/virtual_display.h"
 #include "tests/editors/installed.h"

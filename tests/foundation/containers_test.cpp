@@ -2,11 +2,11 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "qt7/foundation/dlist.h"
+#include "qt7/foundation/containers/dlist.h"
+#include "qt7/foundation/containers/hash.h"
+#include "qt7/foundation/containers/line_list.h"
+#include "qt7/foundation/containers/node_list.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/hash.h"
-#include "qt7/foundation/line_list.h"
-#include "qt7/foundation/node_list.h"
 #include "tests/support/fakes.h"
 #include "tests/support/private_tree.h"
 

@@ -1,14 +1,14 @@
 // The language's databases: look-ups, other languages, and files that are missing or damaged.
 #include <gtest/gtest.h>
 
-#include "qt7/foundation/argument_db.h"
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/servo_db.h"
-#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/language/argument_db.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/servo_db.h"
+#include "qt7/foundation/language/switch_db.h"
+#include "qt7/foundation/settings/config.h"
 #include "tests/support/small_vocabulary.h"
 
 namespace qt7 {

@@ -6,8 +6,8 @@
 
 #include <csignal>
 
-#include "qt7/foundation/dirs.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/files/dirs.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "tests/support/private_tree.h"

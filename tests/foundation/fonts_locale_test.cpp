@@ -1,12 +1,12 @@
 // The font list of a language, and numbers after the X toolkit has taken the environment's locale.
-#include "qt7/foundation/fonts_locale.h"
+#include "qt7/foundation/settings/fonts_locale.h"
 
 #include <gtest/gtest.h>
 
 #include <clocale>
 #include <cstdlib>
 
-#include "qt7/foundation/config.h"
+#include "qt7/foundation/settings/config.h"
 #include "tests/support/private_tree.h"
 
 namespace qt7 {

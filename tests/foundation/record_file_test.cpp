@@ -6,9 +6,9 @@
 #include <cstring>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/files/record_file.h"
 #include "qt7/foundation/paths.h"
-#include "qt7/foundation/record_file.h"
 #include "tests/support/fakes.h"
 #include "tests/support/private_tree.h"
 

@@ -1,5 +1,5 @@
 // Scratch files of records: their layout on disk, links between nodes, and damaged content.
-#include "qt7/foundation/record_store.h"
+#include "qt7/foundation/files/record_store.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

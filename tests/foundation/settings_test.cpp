@@ -3,10 +3,10 @@
 
 #include <cstring>
 
-#include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/settings_file.h"
-#include "qt7/foundation/units.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/settings/settings_file.h"
+#include "qt7/foundation/text/units.h"
 #include "tests/support/private_tree.h"
 
 namespace qt7 {

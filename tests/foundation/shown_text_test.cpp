@@ -3,8 +3,8 @@
 
 #include <cmath>
 
-#include "qt7/foundation/latin1.h"
-#include "qt7/foundation/number_text.h"
+#include "qt7/foundation/text/latin1.h"
+#include "qt7/foundation/text/number_text.h"
 
 namespace qt7 {
 namespace {

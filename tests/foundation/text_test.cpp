@@ -1,12 +1,12 @@
 // Words, quotes and numbers: what the operator types must come out the same everywhere.
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/text/text.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/words.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/words.h"
 
 namespace qt7 {
 namespace {

@@ -16,8 +16,8 @@
 #include <cstdio>
 #include <fstream>
 
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/text_db.h"
+#include "qt7/foundation/language/text_db.h"
+#include "qt7/foundation/text/format_text.h"
 #include "tests/support/build_tree.h"
 
 // Leaks don't matter in a process that reads one file. An abort shows where the process was.

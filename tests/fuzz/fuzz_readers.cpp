@@ -10,8 +10,8 @@
 #include <fstream>
 #include <set>
 
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/text/format_text.h"
 #include "tests/fuzz/cage.h"
 #include "tests/fuzz/readers.h"
 #include "tests/fuzz/seeds.h"

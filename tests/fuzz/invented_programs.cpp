@@ -1,8 +1,8 @@
 // The examples use few of the language's options. These programs use all that data/commands has.
 #include <map>
 
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/text_db.h"
+#include "qt7/foundation/language/text_db.h"
+#include "qt7/foundation/text/format_text.h"
 #include "tests/fuzz/readers.h"
 #include "tests/fuzz/seeds.h"
 

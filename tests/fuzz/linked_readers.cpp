@@ -1,9 +1,9 @@
 // Readers that live in programs with windows. Here they run among the stand-ins of their tests.
 #include "printplot/source/jobs.h"
-#include "qt7/foundation/config.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/settings/config.h"
 #include "qt7/gui/macro/page_file.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/plot/engine/engine.h"

@@ -5,9 +5,9 @@
 #include <fstream>
 #include <numeric>
 
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/paths.h"
-#include "qt7/foundation/text.h"
-#include "qt7/foundation/text_db.h"
+#include "qt7/foundation/text/text.h"
 #include "tests/fuzz/seeds.h"
 #include "tests/iges/sample_files.h"
 #include "tests/support/build_tree.h"

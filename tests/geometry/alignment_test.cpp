@@ -1,7 +1,7 @@
 // The part alignment from features, turned, and kept in files; the standard features that show it.
-#include "qt7/geometry/alignment.h"
+#include "qt7/geometry/alignment/alignment.h"
 
-#include "qt7/ipc/coordinate_frames.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
 #include "tests/geometry/tip_fixture.h"
 #include "tests/support/fakes.h"
 

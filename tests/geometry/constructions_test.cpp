@@ -1,14 +1,14 @@
 #include <gmock/gmock.h>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/geometry/distance.h"
-#include "qt7/geometry/feature_fits.h"
-#include "qt7/geometry/intersection.h"
-#include "qt7/geometry/orientation.h"
-#include "qt7/geometry/projection.h"
-#include "qt7/geometry/symmetry.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/geometry/construct/distance.h"
+#include "qt7/geometry/construct/intersection.h"
+#include "qt7/geometry/construct/orientation.h"
+#include "qt7/geometry/construct/projection.h"
+#include "qt7/geometry/construct/symmetry.h"
+#include "qt7/geometry/fits/feature_fits.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/features/feature_db.h"
 
 namespace qt7 {
 namespace {

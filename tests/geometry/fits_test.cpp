@@ -4,9 +4,9 @@
 #include <limits>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/geometry/feature_fits.h"
-#include "qt7/geometry/flatness.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/geometry/fits/feature_fits.h"
+#include "qt7/geometry/fits/flatness.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "tests/support/reference_features.h"
 
 namespace qt7 {

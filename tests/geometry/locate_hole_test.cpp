@@ -1,10 +1,10 @@
 // A hole's centre from one touch.
-#include "qt7/geometry/locate_hole.h"
+#include "qt7/geometry/construct/locate_hole.h"
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/geometry/feature_fits.h"
-#include "qt7/geometry/intersection.h"
+#include "qt7/geometry/construct/intersection.h"
+#include "qt7/geometry/fits/feature_fits.h"
 #include "tests/geometry/tip_fixture.h"
 
 namespace qt7 {

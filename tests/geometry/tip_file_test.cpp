@@ -1,7 +1,7 @@
 // Tips by name: all versions of their files, and what choosing one checks and changes.
 #include <cstring>
 
-#include "qt7/link/move_check.h"
+#include "qt7/link/controller/move_check.h"
 #include "qt7/store/records.h"
 #include "tests/geometry/tip_fixture.h"
 #include "tests/support/fakes.h"

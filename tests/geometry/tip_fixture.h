@@ -6,10 +6,10 @@
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/geometry/tip_file.h"
-#include "qt7/geometry/tips.h"
+#include "qt7/geometry/tips/tip_file.h"
+#include "qt7/geometry/tips/tips.h"
 #include "qt7/geometry/vector_matrix.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "tests/support/fakes.h"
 #include "tests/support/private_tree.h"
 

@@ -1,12 +1,12 @@
 // Tips qualified on a sphere that stands at a known place, seen through tips of known offsets.
-#include "qt7/geometry/tip_qualify.h"
+#include "qt7/geometry/tips/tip_qualify.h"
 
 #include <cerrno>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/geometry/feature_fits.h"
-#include "qt7/geometry/tip_vector_comp.h"
+#include "qt7/geometry/fits/feature_fits.h"
+#include "qt7/geometry/tips/tip_vector_comp.h"
 #include "tests/geometry/tip_fixture.h"
 #include "tests/support/fakes.h"
 

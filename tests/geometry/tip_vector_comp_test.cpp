@@ -1,5 +1,5 @@
 // Hits compensated with the tip's effective diameter in their direction.
-#include "qt7/geometry/tip_vector_comp.h"
+#include "qt7/geometry/tips/tip_vector_comp.h"
 
 #include "tests/geometry/tip_fixture.h"
 

@@ -1,14 +1,14 @@
 #include <gmock/gmock.h>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/geometry/feature_fits.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "qt7/geometry/feature_frame.h"
+#include "qt7/geometry/fits/feature_fits.h"
+#include "qt7/geometry/fits/solvers.h"
 #include "qt7/geometry/form_plot_data.h"
-#include "qt7/geometry/solvers.h"
 #include "qt7/geometry/vector_matrix.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/features/feature_db.h"
 #include "tests/support/private_tree.h"
 #include "tests/support/reference_features.h"
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "qt7/foundation/dirs.h"
+#include "qt7/foundation/files/dirs.h"
 #include "qt7/gui/frame/frame_hooks.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/toolkit/help/help_window.h"

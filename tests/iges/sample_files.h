@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/text/format_text.h"
 
 namespace qt7::test {
 

@@ -1,7 +1,7 @@
 #include "qt7/interpreter/values/expression.h"
 
 #include "qt7/interpreter/run/loops_branches.h"
-#include "qt7/ipc/memory_cells.h"
+#include "qt7/ipc/segments/memory_cells.h"
 #include "tests/interpreter/running_program.h"
 
 namespace qt7::test {

@@ -5,9 +5,9 @@
 #include <cstdlib>
 #include <thread>
 
-#include "qt7/ipc/processes.h"
-#include "qt7/link/attach.h"
-#include "qt7/link/events.h"
+#include "qt7/ipc/processes/processes.h"
+#include "qt7/link/server/attach.h"
+#include "qt7/link/server/events.h"
 #include "tests/interpreter/requests.h"
 #include "tests/support/key_files.h"
 

@@ -4,7 +4,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/interpreter/run/program_levels.h"
 #include "qt7/interpreter/text/write_text.h"
-#include "qt7/store/program_set.h"
+#include "qt7/store/program/program_set.h"
 #include "tests/interpreter/requests.h"
 #include "tests/support/full_disk.h"
 

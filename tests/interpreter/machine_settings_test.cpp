@@ -1,8 +1,8 @@
 // Settings of machine and run: what is kept, what the controller is told, and what it may refuse.
-#include "qt7/geometry/tip_vector_comp.h"
+#include "qt7/geometry/tips/tip_vector_comp.h"
 #include "qt7/interpreter/commands/setting_commands.h"
+#include "qt7/link/controller/link_state.h"
 #include "qt7/link/controller_request.h"
-#include "qt7/link/link_state.h"
 #include "qt7/store/measuring_context.h"
 #include "tests/interpreter/requests.h"
 #include "tests/support/fakes.h"

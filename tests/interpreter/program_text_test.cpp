@@ -7,22 +7,22 @@
 #include <string>
 #include <vector>
 
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
+#include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/settings/config.h"
 #include "qt7/interpreter/text/compile_text.h"
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/text/text_reader.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/interpreter/values/argument_check.h"
-#include "qt7/store/command_records.h"
-#include "qt7/store/half_built.h"
-#include "qt7/store/labels.h"
-#include "qt7/store/program_number.h"
-#include "qt7/store/program_set.h"
-#include "qt7/store/text_section.h"
+#include "qt7/store/program/command_records.h"
+#include "qt7/store/program/half_built.h"
+#include "qt7/store/program/labels.h"
+#include "qt7/store/program/program_number.h"
+#include "qt7/store/program/program_set.h"
+#include "qt7/store/program/text_section.h"
 #include "tests/support/vocabulary.h"
 
 namespace qt7 {

@@ -5,15 +5,15 @@
 
 #include <string>
 
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/servo_db.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/servo_db.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/life_cycle.h"
 #include "qt7/interpreter/run/request.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/plot/report/report_commands.h"
-#include "qt7/store/command_records.h"
+#include "qt7/store/program/command_records.h"
 #include "tests/support/fakes.h"
 #include "tests/support/vocabulary.h"
 

@@ -3,7 +3,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/interpreter/run/program_levels.h"
 #include "qt7/link/running_program.h"
-#include "qt7/store/program_set.h"
+#include "qt7/store/program/program_set.h"
 #include "tests/support/fakes.h"
 
 namespace qt7::test {

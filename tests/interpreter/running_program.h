@@ -5,9 +5,9 @@
 
 #include <string>
 
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/config.h"
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/settings/config.h"
 #include "qt7/interpreter/commands/file_commands.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
@@ -17,11 +17,11 @@
 #include "qt7/interpreter/values/expression.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/interpreter/values/value_ext_text.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/feature_names.h"
-#include "qt7/store/program_set.h"
-#include "qt7/store/reserved_vars.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/feature_names.h"
+#include "qt7/store/program/program_set.h"
+#include "qt7/store/variables/reserved_vars.h"
 #include "tests/support/fakes.h"
 #include "tests/support/vocabulary.h"
 

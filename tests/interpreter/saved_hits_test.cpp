@@ -1,7 +1,7 @@
 // Commands that save hits, and the point features made from them.
 #include "qt7/interpreter/scan/set_point_commands.h"
-#include "qt7/ipc/hit_buffer.h"
-#include "qt7/store/set_points.h"
+#include "qt7/ipc/segments/hit_buffer.h"
+#include "qt7/store/features/set_points.h"
 #include "tests/interpreter/running_program.h"
 
 namespace qt7::test {

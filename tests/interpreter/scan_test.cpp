@@ -6,9 +6,9 @@
 #include "qt7/interpreter/scan/scan_recovery.h"
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/text/write_text.h"
-#include "qt7/store/program_set.h"
+#include "qt7/store/features/set_points.h"
+#include "qt7/store/program/program_set.h"
 #include "qt7/store/roles/scan_recorder.h"
-#include "qt7/store/set_points.h"
 #include "tests/interpreter/requests.h"
 #include "tests/support/fakes.h"
 

@@ -3,7 +3,7 @@
 
 #include "qt7/interpreter/run/on_error.h"
 #include "qt7/interpreter/text/jump_list.h"
-#include "qt7/store/labels.h"
+#include "qt7/store/program/labels.h"
 #include "tests/interpreter/requests.h"
 #include "tests/support/fakes.h"
 #include "tests/support/full_disk.h"

@@ -1,12 +1,12 @@
 // A new program's first lines, and settings as commands.
 #include "qt7/interpreter/run/startup_settings.h"
 
-#include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/servo_db.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/servo_db.h"
+#include "qt7/foundation/settings/config.h"
 #include "qt7/link/controller.h"
-#include "qt7/link/tool_rack.h"
+#include "qt7/link/rack/tool_rack.h"
 #include "qt7/plot/report/tolerance_tables.h"
 #include "qt7/store/measuring_context.h"
 #include "tests/interpreter/requests.h"

@@ -3,8 +3,8 @@
 
 #include <algorithm>
 
-#include "qt7/geometry/tip_file.h"
-#include "qt7/geometry/tips.h"
+#include "qt7/geometry/tips/tip_file.h"
+#include "qt7/geometry/tips/tips.h"
 #include "tests/interpreter/running_program.h"
 
 namespace qt7::test {

@@ -2,10 +2,10 @@
 #include <fstream>
 #include <iterator>
 
-#include "qt7/foundation/settings_file.h"
-#include "qt7/link/move_check.h"
-#include "qt7/link/tool_rack.h"
-#include "qt7/store/program_set.h"
+#include "qt7/foundation/settings/settings_file.h"
+#include "qt7/link/controller/move_check.h"
+#include "qt7/link/rack/tool_rack.h"
+#include "qt7/store/program/program_set.h"
 #include "tests/interpreter/requests.h"
 #include "tests/support/build_tree.h"
 #include "tests/support/fakes.h"

@@ -2,15 +2,15 @@
 // and arguments must take them as they stand.
 #include <gtest/gtest.h>
 
-#include "qt7/foundation/argument_db.h"
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/language/argument_db.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/values/argument_check.h"
-#include "qt7/store/placement.h"
-#include "qt7/store/program_set.h"
+#include "qt7/store/program/placement.h"
+#include "qt7/store/program/program_set.h"
 #include "tests/store/stored_program.h"
 #include "tests/support/vocabulary.h"
 

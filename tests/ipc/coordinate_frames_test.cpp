@@ -1,4 +1,4 @@
-#include "qt7/ipc/coordinate_frames.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
 
 #include <gmock/gmock.h>
 

@@ -1,4 +1,4 @@
-#include "qt7/ipc/memory_cells.h"
+#include "qt7/ipc/segments/memory_cells.h"
 
 #include <gtest/gtest.h>
 

@@ -7,10 +7,10 @@
 #include <cerrno>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/ipc/controller_message.h"
-#include "qt7/ipc/processes.h"
-#include "qt7/ipc/segments.h"
-#include "qt7/ipc/server_client.h"
+#include "qt7/ipc/messages/controller_message.h"
+#include "qt7/ipc/messages/server_client.h"
+#include "qt7/ipc/processes/processes.h"
+#include "qt7/ipc/segments/segments.h"
 #include "tests/support/key_files.h"
 
 namespace qt7 {

@@ -3,11 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/ipc/hit_buffer.h"
-#include "qt7/ipc/memory_cells.h"
-#include "qt7/ipc/ring_buffer.h"
-#include "qt7/ipc/segments.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/hit_buffer.h"
+#include "qt7/ipc/segments/memory_cells.h"
+#include "qt7/ipc/segments/ring_buffer.h"
+#include "qt7/ipc/segments/segments.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "tests/support/fakes.h"
 #include "tests/support/key_files.h"
 

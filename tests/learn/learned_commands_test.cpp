@@ -1,12 +1,12 @@
 // Learned commands: their records, their program text, and the buffer that keeps them.
 #include <map>
 
-#include "qt7/foundation/database_records.h"
+#include "qt7/foundation/language/database_records.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learn_screen.h"
 #include "qt7/gui/learn/pcd_line.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/measure/machine_state.h"
 #include "qt7/store/measuring_context.h"
 #include "tests/store/store_fixture.h"

@@ -2,7 +2,7 @@
 // program with the block of work that they belong to.
 #include <gmock/gmock.h>
 
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/gui/learn/command_buffer.h"
@@ -14,10 +14,10 @@
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/interpreter/values/expression.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/program_set.h"
-#include "qt7/store/set_points.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/set_points.h"
+#include "qt7/store/program/program_set.h"
 #include "tests/interpreter/requests.h"
 #include "tests/support/fakes.h"
 

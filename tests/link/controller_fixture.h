@@ -10,15 +10,15 @@
 #include <string>
 #include <vector>
 
-#include "qt7/ipc/command_tags.h"
-#include "qt7/ipc/hit_buffer.h"
-#include "qt7/ipc/ring_buffer.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/link/attach.h"
+#include "qt7/ipc/messages/command_tags.h"
+#include "qt7/ipc/segments/hit_buffer.h"
+#include "qt7/ipc/segments/ring_buffer.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller.h"
-#include "qt7/link/link_state.h"
+#include "qt7/link/controller/link_state.h"
+#include "qt7/link/controller/startup.h"
 #include "qt7/link/machine_controller.h"
-#include "qt7/link/startup.h"
+#include "qt7/link/server/attach.h"
 #include "tests/support/fakes.h"
 #include "tests/support/forwarding_controller.h"
 #include "tests/support/private_tree.h"

@@ -1,17 +1,17 @@
 // Which requests the program accepts in which state, and what it tells the server.
-#include "qt7/link/events.h"
+#include "qt7/link/server/events.h"
 
 #include <gmock/gmock.h>
 #include <unistd.h>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/wait_loop.h"
-#include "qt7/ipc/processes.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/link/attach.h"
-#include "qt7/store/program_set.h"
+#include "qt7/foundation/wait/wait_loop.h"
+#include "qt7/ipc/processes/processes.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/link/server/attach.h"
+#include "qt7/store/program/program_set.h"
 #include "tests/support/fakes.h"
 #include "tests/support/key_files.h"
 

@@ -1,11 +1,11 @@
 // The rack with door and slide, which stands on the controller's outputs and inputs.
-#include "qt7/link/rack_moves.h"
+#include "qt7/link/rack/rack_moves.h"
 
 #include <sys/socket.h>
 
 #include <map>
 
-#include "qt7/link/tool_rack.h"
+#include "qt7/link/rack/tool_rack.h"
 #include "tests/link/controller_fixture.h"
 #include "tests/support/fakes.h"
 

@@ -4,7 +4,7 @@
 #include "qt7/foundation/wiring.h"
 #include "qt7/interpreter/values/value_ext_text.h"
 #include "qt7/plot/engine/plot_screen.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/store/features/feature_db.h"
 #include "tests/macro/running_macros.h"
 
 namespace qt7 {

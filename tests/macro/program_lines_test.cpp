@@ -4,7 +4,7 @@
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/macro/input_block.h"
 #include "qt7/interpreter/values/expression.h"
-#include "qt7/store/command_records.h"
+#include "qt7/store/program/command_records.h"
 #include "tests/macro/running_macros.h"
 
 namespace qt7::test {

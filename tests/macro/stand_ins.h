@@ -6,7 +6,7 @@
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/pcd_line.h"
 #include "qt7/gui/macro/argument_request.h"
-#include "qt7/gui/macro/engine.h"
+#include "qt7/gui/macro/language/engine.h"
 #include "qt7/gui/macro/macro_screens.h"
 
 namespace qt7::test {

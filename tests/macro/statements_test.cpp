@@ -1,10 +1,10 @@
 // Statements, expressions, variables and frames of macros.
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/gui/macro/input_block.h"
-#include "qt7/gui/macro/nearest_names.h"
+#include "qt7/gui/macro/language/nearest_names.h"
 #include "qt7/gui/macro/page_file.h"
 #include "qt7/interpreter/devices/part_header.h"
-#include "qt7/store/tolerance.h"
+#include "qt7/store/features/tolerance.h"
 #include "tests/macro/running_macros.h"
 
 namespace qt7::test {

@@ -3,7 +3,7 @@
 #include "qt7/foundation/wiring.h"
 #include "qt7/gui/frame/measuring_host.h"
 #include "qt7/gui/learn/learning_role.h"
-#include "qt7/gui/macro/execute_run.h"
+#include "qt7/gui/macro/language/execute_run.h"
 #include "qt7/gui/macro/macros_role.h"
 #include "tests/gui/no_screens.h"
 #include "tests/macro/stand_ins.h"

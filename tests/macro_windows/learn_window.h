@@ -7,14 +7,14 @@
 #include <string>
 #include <vector>
 
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/run_flags.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/frame/main_window.h"
 #include "qt7/gui/learn/learn_screens.h"
-#include "qt7/gui/macro/engine.h"
+#include "qt7/gui/macro/language/engine.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
@@ -22,8 +22,8 @@
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/interpreter/run/life_cycle.h"
 #include "qt7/interpreter/text/write_text.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/measure/feature_commands.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/measure/features/feature_commands.h"
 #include "qt7/plot/report/printer_commands.h"
 #include "qt7/plot/report/report_commands.h"
 #include "qt7/screens/execute/window.h"

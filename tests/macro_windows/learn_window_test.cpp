@@ -1,19 +1,19 @@
 // Macros with their screens: input, pages, menus and keyboard, and all that is shipped for them.
 #include "tests/macro_windows/learn_window.h"
-#include "qt7/foundation/dirs.h"
 #include "qt7/foundation/errors.h"
+#include "qt7/foundation/files/dirs.h"
 #include "qt7/gui/frame/command_catalogue.h"
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/macro/input_block.h"
-#include "qt7/gui/macro/variables.h"
+#include "qt7/gui/macro/language/variables.h"
 #include "qt7/gui/toolkit/motif/labels.h"
 #include "qt7/gui/toolkit/popups/select_menu.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/link/controller.h"
 #include "qt7/screens/common/state_confirmation.h"
-#include "qt7/store/tolerance.h"
+#include "qt7/store/features/tolerance.h"
 
 namespace qt7::test {
 namespace {

@@ -10,7 +10,7 @@
 #include "qt7/plot/report/print_requests.h"
 #include "qt7/screens/results/rules/output_preview.h"
 #include "qt7/screens/results/rules/tolerance_entry.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/store/features/feature_db.h"
 #include "qt7/store/measuring_context.h"
 #include "tests/macro_windows/learn_window.h"
 #include "tests/support/full_disk.h"

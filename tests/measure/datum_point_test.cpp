@@ -1,11 +1,11 @@
 // Datum points direct hits that were taken by hand; the work plane and what follows from it.
-#include "qt7/measure/datum_point.h"
+#include "qt7/measure/features/datum_point.h"
 
 #include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/request.h"
-#include "qt7/store/set_points.h"
-#include "qt7/store/tolerance.h"
+#include "qt7/store/features/set_points.h"
+#include "qt7/store/features/tolerance.h"
 #include "tests/measure/simulated_machine.h"
 #include "tests/support/fakes.h"
 

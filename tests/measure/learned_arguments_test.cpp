@@ -10,7 +10,7 @@
 #include "qt7/measure/learning/fill_values.h"
 #include "qt7/measure/learning/north_pole.h"
 #include "qt7/measure/sheet/sheet_state.h"
-#include "qt7/store/set_points.h"
+#include "qt7/store/features/set_points.h"
 #include "tests/measure/simulated_machine.h"
 
 namespace qt7 {

@@ -2,8 +2,8 @@
 #include "qt7/measure/machine_state.h"
 
 #include "qt7/foundation/option_codes.h"
-#include "qt7/measure/datum_point.h"
-#include "qt7/store/tolerance.h"
+#include "qt7/measure/features/datum_point.h"
+#include "qt7/store/features/tolerance.h"
 #include "tests/measure/simulated_machine.h"
 #include "tests/support/fakes.h"
 

@@ -3,10 +3,10 @@
 #include <cmath>
 
 #include "qt7/foundation/errors.h"
-#include "qt7/geometry/tip_qualify.h"
+#include "qt7/geometry/tips/tip_qualify.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/request.h"
-#include "qt7/store/set_points.h"
+#include "qt7/store/features/set_points.h"
 #include "tests/measure/simulated_machine.h"
 
 namespace qt7 {

@@ -2,8 +2,8 @@
 // settings are back afterwards.
 #include <cmath>
 
-#include "qt7/measure/point_pattern.h"
-#include "qt7/store/set_points.h"
+#include "qt7/measure/patterns/point_pattern.h"
+#include "qt7/store/features/set_points.h"
 #include "tests/measure/simulated_machine.h"
 
 namespace qt7 {

@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "qt7/foundation/option_codes.h"
-#include "qt7/store/set_points.h"
+#include "qt7/store/features/set_points.h"
 #include "tests/measure/simulated_machine.h"
 #include "tests/support/full_disk.h"
 

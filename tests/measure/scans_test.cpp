@@ -3,20 +3,20 @@
 #include <sstream>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/geometry/tips.h"
+#include "qt7/geometry/tips/tips.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/scan/last_scans.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/scan/scan_recovery.h"
 #include "qt7/interpreter/values/expression.h"
+#include "qt7/ipc/messages/server_message.h"
 #include "qt7/ipc/serial_ports.h"
-#include "qt7/ipc/server_message.h"
-#include "qt7/link/link_state.h"
-#include "qt7/measure/feature_commands.h"
+#include "qt7/link/controller/link_state.h"
+#include "qt7/measure/features/feature_commands.h"
 #include "qt7/measure/machine.h"
 #include "qt7/measure/scan/next_point.h"
 #include "qt7/store/measuring_context.h"
-#include "qt7/store/program_set.h"
+#include "qt7/store/program/program_set.h"
 #include "tests/interpreter/requests.h"
 
 namespace qt7::test {

@@ -1,12 +1,12 @@
 // Sheet metal where a simulated part doesn't show it: refusals, settings, hits by hand, failures.
 #include "qt7/foundation/error_explanation.h"
-#include "qt7/geometry/vector_deviation.h"
+#include "qt7/geometry/construct/vector_deviation.h"
 #include "qt7/interpreter/commands/nominal_commands.h"
 #include "qt7/interpreter/older/older_language.h"
-#include "qt7/measure/datum_point.h"
+#include "qt7/measure/features/datum_point.h"
 #include "qt7/measure/sheet/sheet_commands.h"
-#include "qt7/store/set_points.h"
-#include "qt7/store/tolerance.h"
+#include "qt7/store/features/set_points.h"
+#include "qt7/store/features/tolerance.h"
 #include "tests/measure/simulated_machine.h"
 
 namespace qt7::test {

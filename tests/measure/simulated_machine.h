@@ -5,14 +5,14 @@
 #include <vector>
 
 #include "qt7/foundation/log.h"
-#include "qt7/geometry/alignment.h"
-#include "qt7/geometry/tips.h"
+#include "qt7/geometry/alignment/alignment.h"
+#include "qt7/geometry/tips/tips.h"
 #include "qt7/geometry/vector_matrix.h"
-#include "qt7/ipc/hit_buffer.h"
+#include "qt7/ipc/segments/hit_buffer.h"
+#include "qt7/link/controller/link_state.h"
 #include "qt7/link/controller_request.h"
-#include "qt7/link/link_state.h"
-#include "qt7/measure/feature_commands.h"
-#include "qt7/measure/feature_done.h"
+#include "qt7/measure/features/feature_commands.h"
+#include "qt7/measure/features/feature_done.h"
 #include "tests/interpreter/running_program.h"
 #include "tests/support/fakes.h"
 

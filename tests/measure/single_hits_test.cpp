@@ -4,8 +4,8 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/scan/append_buffer.h"
 #include "qt7/interpreter/text/pass1.h"
-#include "qt7/store/command_records.h"
-#include "qt7/store/set_points.h"
+#include "qt7/store/features/set_points.h"
+#include "qt7/store/program/command_records.h"
 #include "tests/measure/simulated_machine.h"
 #include "tests/support/fakes.h"
 

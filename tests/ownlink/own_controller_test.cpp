@@ -6,7 +6,7 @@
 #include <cmath>
 
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/servo_db.h"
+#include "qt7/foundation/language/servo_db.h"
 #include "qt7/ownlink/arc_centre.h"
 #include "qt7/ownlink/own_startup.h"
 #include "qt7/ownlink/own_state.h"

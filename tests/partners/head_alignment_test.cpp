@@ -5,8 +5,8 @@
 #include <cmath>
 #include <sstream>
 
-#include "qt7/foundation/settings.h"
-#include "qt7/foundation/settings_file.h"
+#include "qt7/foundation/settings/settings.h"
+#include "qt7/foundation/settings/settings_file.h"
 #include "tests/system/running_machine.h"
 
 namespace qt7::test {

@@ -3,8 +3,8 @@
 #include <cstring>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/record_file.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/files/record_file.h"
 #include "qt7/partners/merge.h"
 #include "qt7/partners/station_table.h"
 #include "qt7/partners/statistics.h"

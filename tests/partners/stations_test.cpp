@@ -3,9 +3,9 @@
 
 #include <cstring>
 
-#include "qt7/foundation/config.h"
-#include "qt7/foundation/settings_file.h"
-#include "qt7/link/events.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/settings/settings_file.h"
+#include "qt7/link/server/events.h"
 #include "qt7/partners/merge.h"
 #include "tests/system/running_machine.h"
 

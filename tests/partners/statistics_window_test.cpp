@@ -2,7 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "printplot/source/start_printers.h"
-#include "qt7/ipc/print_messages.h"
+#include "qt7/ipc/messages/print_messages.h"
 #include "tests/system/operator_at_window.h"
 
 namespace qt7::test {

@@ -8,9 +8,9 @@
 #include <numbers>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/paths.h"
-#include "qt7/foundation/text_db.h"
-#include "qt7/ipc/machine_records.h"
+#include "qt7/ipc/segments/machine_records.h"
 #include "qt7/plot/form/form_data.h"
 #include "tests/plot/paper_screen.h"
 #include "tests/support/private_tree.h"

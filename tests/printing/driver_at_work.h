@@ -6,7 +6,7 @@
 #include <string>
 
 #include "printplot/source/jobs.h"
-#include "qt7/foundation/config.h"
+#include "qt7/foundation/settings/config.h"
 #include "tests/support/vocabulary.h"
 
 namespace qt7::test {

@@ -1,7 +1,7 @@
 // The message server with the shipped printer files, and real drivers on the ports that are named.
 #pragma once
 #include "printplot/source/start_printers.h"
-#include "qt7/ipc/print_messages.h"
+#include "qt7/ipc/messages/print_messages.h"
 #include "qt7/ipc/serial_ports.h"
 #include "tests/support/vocabulary.h"
 #include "tests/system/running_system.h"

@@ -1,7 +1,7 @@
 // Definitions of printers, and where what is printed ends up.
 #include <gmock/gmock.h>
 
-#include "qt7/link/attach.h"
+#include "qt7/link/server/attach.h"
 #include "qt7/plot/printers/printer_table.h"
 #include "qt7/plot/report/print_requests.h"
 #include "qt7/plot/report/print_state.h"

@@ -1,8 +1,8 @@
 // What REPORT commands choose: tolerances, devices, formats, and which features are counted.
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/plot/report/report_axes.h"
-#include "qt7/store/reserved_vars.h"
-#include "qt7/store/tolerance.h"
+#include "qt7/store/features/tolerance.h"
+#include "qt7/store/variables/reserved_vars.h"
 #include "tests/interpreter/requests.h"
 
 namespace qt7::test {

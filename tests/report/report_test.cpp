@@ -6,11 +6,11 @@
 #include <cmath>
 #include <numbers>
 
-#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/language/command_db.h"
 #include "qt7/interpreter/devices/file_table.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/plot/report/report_axes.h"
-#include "qt7/store/standard_plane.h"
+#include "qt7/store/features/standard_plane.h"
 #include "tests/support/fakes.h"
 #include "tests/support/vocabulary.h"
 

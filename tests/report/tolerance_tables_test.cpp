@@ -5,7 +5,7 @@
 
 #include <cstring>
 
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/plot/report/report_axes.h"
 #include "qt7/store/records.h"
 #include "tests/support/private_tree.h"

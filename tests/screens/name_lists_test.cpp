@@ -1,11 +1,11 @@
 // What selection lists offer, and default names from them.
 #include "qt7/screens/lists/name_lists.h"
 
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/interpreter/devices/file_table.h"
-#include "qt7/store/cad_records.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/store/features/cad_records.h"
+#include "qt7/store/features/feature_db.h"
 #include "tests/interpreter/requests.h"
 
 namespace qt7::test {

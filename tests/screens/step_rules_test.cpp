@@ -3,11 +3,11 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/interpreter/run/single_step.h"
-#include "qt7/ipc/server_message.h"
+#include "qt7/ipc/messages/server_message.h"
 #include "qt7/screens/lists/scroll_window.h"
 #include "qt7/screens/run/recovery.h"
 #include "qt7/screens/run/run_record.h"
-#include "qt7/store/half_built.h"
+#include "qt7/store/program/half_built.h"
 #include "tests/interpreter/requests.h"
 
 namespace qt7::test {

@@ -4,8 +4,8 @@
 
 #include <deque>
 
-#include "qt7/foundation/config.h"
-#include "qt7/foundation/settings_file.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/settings/settings_file.h"
 #include "qyd/station/labels.h"
 #include "qyd/station/shell_window.h"
 #include "qyd/station/state.h"

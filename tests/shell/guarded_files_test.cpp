@@ -1,6 +1,6 @@
 // The password table and the controller's parameter files.
-#include "qt7/foundation/access_table.h"
-#include "qt7/foundation/controller_parameters.h"
+#include "qt7/foundation/settings/access_table.h"
+#include "qt7/foundation/settings/controller_parameters.h"
 #include "tests/shell/at_the_shell.h"
 
 namespace qt7::qyd {

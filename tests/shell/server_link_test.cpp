@@ -1,7 +1,7 @@
 // The shell with the real server and printer drivers.
 #include "qyd/station/server_link.h"
 
-#include "qt7/ipc/process_tree.h"
+#include "qt7/ipc/processes/process_tree.h"
 #include "sim/operator/desk_printers.h"
 #include "tests/shell/at_the_shell.h"
 #include "tests/support/key_files.h"

@@ -1,16 +1,16 @@
 // Power, parameters and homing, with the simulated controllers at the other end of a line.
 #include <termios.h>
 
-#include "qt7/foundation/settings.h"
+#include "qt7/foundation/settings/settings.h"
 #include "qyd/startup/brand_startup.h"
 #include "qyd/startup/counter_board.h"
 #include "qyd/startup/machine.h"
 #include "qyd/startup/own_startup.h"
 #include "qyd/startup/servo_test.h"
 #include "qyd/startup/tool_changer.h"
-#include "sim/machine/brand.h"
-#include "sim/machine/own.h"
-#include "sim/machine/pty.h"
+#include "sim/machine/controllers/brand.h"
+#include "sim/machine/controllers/own.h"
+#include "sim/machine/devices/pty.h"
 #include "tests/shell/at_the_shell.h"
 
 namespace qt7::qyd {

@@ -1,5 +1,5 @@
 // The run protocol with its buttons and lamps, and the parts.
-#include "qt7/foundation/settings.h"
+#include "qt7/foundation/settings/settings.h"
 #include "qyd/station/launching.h"
 #include "qyd/station/measuring_slot.h"
 #include "qyd/station/parts.h"

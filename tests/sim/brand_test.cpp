@@ -1,9 +1,9 @@
 // The simulated machine, through the brand controller's line.
-#include "sim/machine/brand.h"
+#include "sim/machine/controllers/brand.h"
 
 #include <gmock/gmock.h>
 
-#include "sim/machine/script.h"
+#include "sim/machine/controllers/script.h"
 
 namespace qt7::sim {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "sim/machine/part_file.h"
+#include "sim/machine/part/part_file.h"
 
 namespace qt7::sim {
 namespace {

@@ -1,8 +1,8 @@
 // Parts and probes as a ".part" file gives them, against touches worked out by hand.
 #include <gmock/gmock.h>
 
-#include "sim/machine/contact.h"
-#include "sim/machine/part_file.h"
+#include "sim/machine/part/contact.h"
+#include "sim/machine/part/part_file.h"
 
 namespace qt7::sim {
 namespace {

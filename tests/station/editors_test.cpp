@@ -1,5 +1,5 @@
 // The editors as the shell starts them.
-#include "qt7/foundation/config.h"
+#include "qt7/foundation/settings/config.h"
 #include "tests/station/file_screens.h"
 
 namespace qt7::test {

@@ -5,10 +5,10 @@
 #include <signal.h>
 #include <sys/prctl.h>
 
-#include "qt7/foundation/access_table.h"
-#include "qt7/foundation/settings.h"
-#include "qt7/foundation/settings_file.h"
-#include "qt7/ipc/process_tree.h"
+#include "qt7/foundation/settings/access_table.h"
+#include "qt7/foundation/settings/settings.h"
+#include "qt7/foundation/settings/settings_file.h"
+#include "qt7/ipc/processes/process_tree.h"
 #include "qt7/ipc/screen_journal.h"
 #include "sim/operator/hands.h"
 #include "sim/operator/shell.h"

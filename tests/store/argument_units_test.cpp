@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "qt7/foundation/units.h"
+#include "qt7/foundation/text/units.h"
 
 namespace qt7 {
 namespace {

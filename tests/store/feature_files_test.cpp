@@ -5,8 +5,8 @@
 #include <csignal>
 #include <cstring>
 
-#include "qt7/foundation/record_file.h"
-#include "qt7/store/feature_files.h"
+#include "qt7/foundation/files/record_file.h"
+#include "qt7/store/features/feature_files.h"
 #include "tests/store/store_fixture.h"
 #include "tests/support/fakes.h"
 

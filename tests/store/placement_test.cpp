@@ -1,11 +1,11 @@
 // Which commands the vocabulary allows in which kind of program.
-#include "qt7/store/placement.h"
+#include "qt7/store/program/placement.h"
 
 #include <gtest/gtest.h>
 
-#include "qt7/foundation/command_db.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/program_set.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/program/program_set.h"
 #include "tests/support/small_vocabulary.h"
 
 namespace qt7 {

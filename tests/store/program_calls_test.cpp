@@ -4,10 +4,10 @@
 #include <cstring>
 #include <random>
 
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/store/program_calls.h"
-#include "qt7/store/text_section.h"
-#include "qt7/store/view_blocks.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/store/program/program_calls.h"
+#include "qt7/store/program/text_section.h"
+#include "qt7/store/program/view_blocks.h"
 #include "tests/store/stored_program.h"
 #include "tests/support/fakes.h"
 

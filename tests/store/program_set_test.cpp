@@ -5,9 +5,9 @@
 #include <csignal>
 #include <cstring>
 
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/store/program_section.h"
+#include "qt7/store/program/program_section.h"
 #include "tests/store/stored_program.h"
 
 namespace qt7::test {

@@ -2,8 +2,8 @@
 #include <gmock/gmock.h>
 
 #include "qt7/foundation/option_codes.h"
-#include "qt7/store/text_section.h"
-#include "qt7/store/view_blocks.h"
+#include "qt7/store/program/text_section.h"
+#include "qt7/store/program/view_blocks.h"
 #include "tests/store/stored_program.h"
 #include "tests/support/fakes.h"
 

@@ -1,6 +1,6 @@
 // Hits in files: saved and recalled, streamed when a feature takes more than the buffer holds, and
 // turned into point features.
-#include "qt7/foundation/record_file.h"
+#include "qt7/foundation/files/record_file.h"
 #include "tests/store/store_fixture.h"
 #include "tests/support/fakes.h"
 

@@ -6,10 +6,10 @@
 #include <string_view>
 #include <vector>
 
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/command_records.h"
-#include "qt7/store/labels.h"
-#include "qt7/store/program_set.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/program/command_records.h"
+#include "qt7/store/program/labels.h"
+#include "qt7/store/program/program_set.h"
 #include "tests/support/private_tree.h"
 
 namespace qt7::test {

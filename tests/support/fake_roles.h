@@ -7,7 +7,7 @@
 
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/program.h"
-#include "qt7/geometry/tip_machine.h"
+#include "qt7/geometry/tips/tip_machine.h"
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/macros.h"
 #include "qt7/interpreter/roles/learning.h"

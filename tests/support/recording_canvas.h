@@ -2,7 +2,7 @@
 #pragma once
 #include <string>
 
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/plot/language/canvas.h"
 
 namespace qt7::test {

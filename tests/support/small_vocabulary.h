@@ -12,7 +12,7 @@
 #include <string>
 #include <vector>
 
-#include "qt7/foundation/database_records.h"
+#include "qt7/foundation/language/database_records.h"
 #include "tests/support/private_tree.h"
 
 namespace qt7::test {

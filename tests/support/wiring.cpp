@@ -7,7 +7,7 @@
 #include "qt7/gui/frame/companions.h"
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/macros.h"
-#include "qt7/gui/macro/picking.h"
+#include "qt7/gui/macro/language/picking.h"
 #include "qt7/interpreter/roles/contour_analysis.h"
 #include "qt7/interpreter/roles/learning.h"
 #include "qt7/interpreter/roles/plot_view.h"

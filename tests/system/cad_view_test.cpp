@@ -3,7 +3,7 @@
 
 #include <fstream>
 
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/text/format_text.h"
 #include "tests/support/pictures.h"
 #include "tests/support/source_text.h"
 #include "tests/system/machine_in_window.h"

@@ -1,8 +1,8 @@
 // The compensation server and its client.
 #include <cmath>
 
-#include "qt7/ipc/status_segment.h"
-#include "qt7/link/comp_client.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/link/server/comp_client.h"
 #include "tests/system/running_system.h"
 
 namespace qt7 {

@@ -3,7 +3,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/run_flags.h"
-#include "qt7/link/tool_rack.h"
+#include "qt7/link/rack/tool_rack.h"
 #include "tests/support/pictures.h"
 #include "tests/system/learn_sitting.h"
 

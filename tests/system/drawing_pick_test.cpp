@@ -2,7 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/text/format_text.h"
 #include "tests/support/pictures.h"
 #include "tests/system/operator_at_window.h"
 #include "tests/translate/translator_run.h"

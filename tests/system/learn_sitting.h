@@ -3,8 +3,8 @@
 #pragma once
 #include <gmock/gmock.h>
 
-#include "qt7/foundation/settings.h"
-#include "qt7/foundation/settings_file.h"
+#include "qt7/foundation/settings/settings.h"
+#include "qt7/foundation/settings/settings_file.h"
 #include "tests/system/learner.h"
 #include "tests/system/machine_in_window.h"
 

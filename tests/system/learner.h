@@ -5,7 +5,7 @@
 #include <regex>
 #include <sstream>
 
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/text/format_text.h"
 #include "sim/operator/hands.h"
 #include "tests/support/pictures.h"
 #include "tests/system/followed_journal.h"

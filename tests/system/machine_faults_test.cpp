@@ -4,8 +4,8 @@
 #include <termios.h>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/settings.h"
-#include "qt7/foundation/settings_file.h"
+#include "qt7/foundation/settings/settings.h"
+#include "qt7/foundation/settings/settings_file.h"
 #include "tests/system/machine_in_window.h"
 
 namespace qt7::test {

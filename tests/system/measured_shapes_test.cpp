@@ -2,14 +2,14 @@
 // way around the surfaces, and the fits find the part's true sizes.
 #include <functional>
 
-#include "qt7/geometry/feature_fits.h"
-#include "qt7/geometry/tips.h"
+#include "qt7/geometry/fits/feature_fits.h"
+#include "qt7/geometry/tips/tips.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/link/controller.h"
-#include "qt7/measure/feature_commands.h"
-#include "qt7/measure/point_pattern.h"
+#include "qt7/measure/features/feature_commands.h"
+#include "qt7/measure/patterns/point_pattern.h"
+#include "qt7/store/features/set_points.h"
 #include "qt7/store/measuring_context.h"
-#include "qt7/store/set_points.h"
 #include "tests/support/fakes.h"
 #include "tests/system/running_machine.h"
 

@@ -5,13 +5,13 @@
 #include <cmath>
 #include <thread>
 
-#include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/settings_file.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/settings/settings_file.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/link/controller.h"
-#include "qt7/link/startup.h"
+#include "qt7/link/controller/startup.h"
 #include "tests/support/fakes.h"
 #include "tests/system/running_machine.h"
 

@@ -1,5 +1,5 @@
 // What the message server answers to whom.
-#include "qt7/ipc/segments.h"
+#include "qt7/ipc/segments/segments.h"
 #include "tests/system/running_system.h"
 
 namespace qt7 {

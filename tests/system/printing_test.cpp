@@ -1,9 +1,9 @@
 // What a part program prints reaches the drivers through the message server. This process plays the
 // measuring program and the drivers.
 #include "qt7/foundation/error_codes.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/link/attach.h"
-#include "qt7/link/events.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/link/server/attach.h"
+#include "qt7/link/server/events.h"
 #include "qt7/plot/report/print_requests.h"
 #include "qt7/plot/report/print_state.h"
 #include "tests/system/running_system.h"

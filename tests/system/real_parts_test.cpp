@@ -4,8 +4,8 @@
 #include <gmock/gmock.h>
 
 #include "qt7/foundation/paths.h"
-#include "qt7/foundation/settings.h"
-#include "qt7/foundation/settings_file.h"
+#include "qt7/foundation/settings/settings.h"
+#include "qt7/foundation/settings/settings_file.h"
 #include "tests/system/running_machine.h"
 
 namespace qt7::test {

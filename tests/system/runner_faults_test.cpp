@@ -3,7 +3,7 @@
 
 #include <ranges>
 
-#include "qt7/ipc/process_tree.h"
+#include "qt7/ipc/processes/process_tree.h"
 #include "tests/system/running_machine.h"
 
 namespace qt7::test {

@@ -4,11 +4,11 @@
 #include <fstream>
 
 #include "qt7/foundation/log.h"
-#include "qt7/ipc/hit_buffer.h"
-#include "qt7/ipc/ring_buffer.h"
+#include "qt7/ipc/segments/hit_buffer.h"
+#include "qt7/ipc/segments/ring_buffer.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/ipc/serial_ports.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/link/attach.h"
+#include "qt7/link/server/attach.h"
 #include "qt7/ownlink/own_controller.h"
 #include "tests/support/fakes.h"
 #include "tests/support/vocabulary.h"

@@ -10,8 +10,8 @@
 #include <string>
 #include <thread>
 
-#include "qt7/ipc/processes.h"
-#include "qt7/ipc/server_client.h"
+#include "qt7/ipc/messages/server_client.h"
+#include "qt7/ipc/processes/processes.h"
 #include "tests/support/build_tree.h"
 #include "tests/support/key_files.h"
 

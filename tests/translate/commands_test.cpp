@@ -2,7 +2,7 @@
 #include "qt7/cad/translate/translate_commands.h"
 #include "qt7/cad/translate/translator_call.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/plot/language/line_text.h"
 #include "tests/iges/sample_files.h"
 #include "tests/interpreter/running_program.h"

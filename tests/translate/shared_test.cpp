@@ -5,7 +5,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "tests/support/vocabulary.h"
 #include "xeq/tool_driver.h"
 #include "xeq/translate/model_text.h"

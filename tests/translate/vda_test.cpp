@@ -1,5 +1,5 @@
 // vdaxlate: files survive the way through a scan.
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/text/format_text.h"
 #include "tests/translate/translator_run.h"
 
 namespace qt7::test {

@@ -7,7 +7,7 @@
 #include <filesystem>
 #include <memory>
 
-#include "qt7/ipc/machine_records.h"
+#include "qt7/ipc/segments/machine_records.h"
 #include "qt7/store/records.h"
 #include "tests/support/private_tree.h"
 

@@ -1,8 +1,8 @@
 // Which files the lister names for a part, and what it says when it can't know.
 #include <gmock/gmock.h>
 
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/paths.h"
-#include "qt7/foundation/text_db.h"
 #include "tests/xeq/tool_run.h"
 #include "xeq/library_builder.h"
 

@@ -3,12 +3,12 @@
 
 #include <cstdio>
 
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/config.h"
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/settings/config.h"
 #include "qt7/interpreter/text/compile_text.h"
 #include "qt7/interpreter/text/pass1.h"
-#include "qt7/store/program_set.h"
+#include "qt7/store/program/program_set.h"
 #include "tests/support/build_tree.h"
 #include "tests/support/vocabulary.h"
 

@@ -7,7 +7,7 @@
 #include <csignal>
 #include <cstring>
 
-#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "tests/xeq/tool_run.h"
 #include "xeq/library_builder.h"
 

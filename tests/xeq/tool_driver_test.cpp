@@ -4,8 +4,8 @@
 #include <gmock/gmock.h>
 
 #include "qt7/foundation/option_codes.h"
-#include "qt7/store/command_records.h"
-#include "qt7/store/program_set.h"
+#include "qt7/store/program/command_records.h"
+#include "qt7/store/program/program_set.h"
 #include "tests/xeq/tool_run.h"
 
 namespace qt7::test {

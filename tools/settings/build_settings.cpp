@@ -11,11 +11,11 @@
 #include <string_view>
 #include <vector>
 
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/settings_file.h"
-#include "qt7/foundation/text_db.h"
+#include "qt7/foundation/settings/settings_file.h"
+#include "qt7/foundation/text/format_text.h"
 
 namespace qt7 {
 namespace {

@@ -6,7 +6,7 @@
 #include <set>
 #include <tuple>
 
-#include "qt7/foundation/database_records.h"
+#include "qt7/foundation/language/database_records.h"
 
 namespace qt7::vocabulary {
 

@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <string_view>
 
-#include "qt7/foundation/argument_limits.h"
+#include "qt7/foundation/language/argument_limits.h"
 
 namespace qt7::vocabulary {
 

@@ -4,9 +4,9 @@
 #include <iterator>
 #include <map>
 
-#include "qt7/foundation/argument_limits.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/help_key.h"
+#include "qt7/foundation/language/argument_limits.h"
+#include "qt7/foundation/language/help_key.h"
+#include "qt7/foundation/text/format_text.h"
 
 namespace qt7::vocabulary {
 namespace {

@@ -5,7 +5,7 @@
 #include <cstring>
 #include <set>
 
-#include "qt7/foundation/option_bits.h"
+#include "qt7/foundation/language/option_bits.h"
 #include "tools/vocabulary/limits.h"
 
 namespace qt7::vocabulary {

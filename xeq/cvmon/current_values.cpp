@@ -3,9 +3,9 @@
 #include <cmath>
 #include <initializer_list>
 
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/shown_angle.h"
-#include "qt7/ipc/coordinate_frames.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/shown_angle.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
 
 namespace qt7 {
 namespace {

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 
 namespace qt7 {
 

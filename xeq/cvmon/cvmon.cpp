@@ -5,7 +5,7 @@
 #include <cerrno>
 #include <cstdio>
 
-#include "qt7/link/attach.h"
+#include "qt7/link/server/attach.h"
 #include "xeq/cvmon/current_values.h"
 
 namespace {

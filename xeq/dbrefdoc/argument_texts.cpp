@@ -3,11 +3,11 @@
 #include <cmath>
 #include <cstring>
 
-#include "qt7/foundation/argument_db.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/argument_db.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/switch_db.h"
+#include "qt7/foundation/text/format_text.h"
 
 namespace qt7::dbrefdoc {
 

@@ -2,7 +2,7 @@
 #pragma once
 #include <string>
 
-#include "qt7/foundation/database_records.h"
+#include "qt7/foundation/language/database_records.h"
 
 namespace qt7::dbrefdoc {
 

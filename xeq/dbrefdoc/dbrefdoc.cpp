@@ -6,8 +6,8 @@
 #include <cctype>
 #include <cstdio>
 
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "xeq/dbrefdoc/reference.h"

@@ -6,12 +6,12 @@
 #include <cstring>
 #include <vector>
 
-#include "qt7/foundation/argument_db.h"
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/argument_db.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/text/format_text.h"
 #include "xeq/dbrefdoc/argument_texts.h"
 
 namespace qt7::dbrefdoc {

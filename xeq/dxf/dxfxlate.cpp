@@ -1,5 +1,5 @@
 // Converts between DXF drawings and scans, models and plots, as its option file says.
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "xeq/dxf/conversions.h"
 
 int main(int argc, char** argv) {

@@ -5,10 +5,10 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text/format_text.h"
 #include "xeq/dxf/colours.h"
 #include "xeq/dxf/conversions.h"
 #include "xeq/dxf/drawing.h"

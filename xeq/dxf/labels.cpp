@@ -1,6 +1,6 @@
 #include "xeq/dxf/labels.h"
 
-#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/language/command_db.h"
 
 namespace qt7::dxf {
 

@@ -4,9 +4,9 @@
 #include <optional>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/text.h"
 #include "xeq/dxf/drawing.h"
 #include "xeq/translate/entity_frame.h"
 #include "xeq/translate/reply.h"

@@ -5,7 +5,7 @@
 #include <set>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/option_codes.h"
 #include "xeq/dxf/colours.h"
 #include "xeq/dxf/conversions.h"

@@ -2,7 +2,7 @@
 #include <initializer_list>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/option_codes.h"
 #include "xeq/dxf/conversions.h"
 #include "xeq/dxf/curves.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "qt7/foundation/number_text.h"
+#include "qt7/foundation/text/number_text.h"
 
 namespace qt7 {
 

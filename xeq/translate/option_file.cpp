@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/text.h"
 #include "xeq/translate/outputs.h"
 #include "xeq/translate/reply.h"
 #include "xeq/translate/text_lines.h"

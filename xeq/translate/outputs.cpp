@@ -7,7 +7,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "xeq/translate/reply.h"

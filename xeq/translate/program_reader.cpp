@@ -2,17 +2,17 @@
 
 #include <cstdio>
 
-#include "qt7/foundation/argument_db.h"
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/language/argument_db.h"
+#include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/whole_numbers.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/whole_numbers.h"
 #include "qt7/interpreter/text/compile_text.h"
-#include "qt7/store/command_records.h"
-#include "qt7/store/program_set.h"
-#include "qt7/store/text_section.h"
+#include "qt7/store/program/command_records.h"
+#include "qt7/store/program/program_set.h"
+#include "qt7/store/program/text_section.h"
 #include "xeq/tool_driver.h"
 #include "xeq/translate/reply.h"
 

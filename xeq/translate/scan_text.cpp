@@ -3,8 +3,8 @@
 #include <initializer_list>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/text/format_text.h"
 #include "xeq/translate/outputs.h"
 #include "xeq/translate/reply.h"
 

@@ -4,8 +4,8 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/text/text.h"
 #include "xeq/tool_driver.h"
 #include "xeq/translate/outputs.h"
 #include "xeq/translate/reply.h"

@@ -5,9 +5,9 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/text/format_text.h"
 #include "xeq/translate/outputs.h"
 #include "xeq/translate/program_reader.h"
 #include "xeq/translate/text_lines.h"

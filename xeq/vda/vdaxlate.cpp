@@ -1,5 +1,5 @@
 // Converts between VDA-FS files and scans and plots, as its option file says.
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "xeq/vda/conversions.h"
 
 int main(int argc, char** argv) {

@@ -1,7 +1,7 @@
 #include "qt7/cad/commands/arguments.h"
 
 #include "qt7/interpreter/values/argument_values.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/store/features/feature_db.h"
 
 namespace qt7::cad {
 

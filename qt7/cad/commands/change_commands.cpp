@@ -2,7 +2,7 @@
 #include "qt7/cad/commands/arguments.h"
 #include "qt7/cad/measured/trim.h"
 #include "qt7/cad/view/drawing.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/store/features/feature_db.h"
 
 namespace qt7::cad {
 namespace {

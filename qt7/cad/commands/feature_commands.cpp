@@ -2,10 +2,10 @@
 #include "qt7/cad/commands/arguments.h"
 #include "qt7/cad/model/shapes.h"
 #include "qt7/cad/view/drawing.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/geometry/feature_fits.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/geometry/fits/feature_fits.h"
 #include "qt7/plot/commands/plot_printf.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/store/features/feature_db.h"
 
 namespace qt7::cad {
 namespace {

@@ -4,9 +4,9 @@
 #include "qt7/cad/measured/copies.h"
 #include "qt7/cad/measured/to_feature.h"
 #include "qt7/cad/text/model_text.h"
-#include "qt7/store/feature_compaction.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/feature_names.h"
+#include "qt7/store/features/feature_compaction.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/feature_names.h"
 
 namespace qt7::cad {
 namespace {

@@ -1,9 +1,9 @@
 // CADMAN/PICK and PICKMANY: a part program lets the operator choose features.
 #include "qt7/cad/commands/arguments.h"
 #include "qt7/cad/view/picking.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/labels.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/program/labels.h"
 
 namespace qt7::cad {
 namespace {

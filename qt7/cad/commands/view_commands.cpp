@@ -1,7 +1,7 @@
 // CADVIEW and CADMAN/PAN: from where the model is seen. Without a model they do nothing.
 #include "qt7/cad/commands/arguments.h"
 #include "qt7/cad/view/drawing.h"
-#include "qt7/geometry/axis_order.h"
+#include "qt7/geometry/alignment/axis_order.h"
 #include "qt7/plot/commands/current_plot.h"
 
 namespace qt7::cad {

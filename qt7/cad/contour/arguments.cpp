@@ -3,13 +3,13 @@
 #include <cmath>
 
 #include "qt7/cad/contour/settings.h"
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/interpreter/commands/external_program.h"
 #include "qt7/interpreter/text/generated_commands.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 
 namespace qt7::contour {
 

@@ -11,7 +11,7 @@
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/roles/run_display.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/plot/commands/current_plot.h"
 #include "qt7/plot/commands/plot_arguments.h"
 #include "qt7/plot/printers/printer_table.h"

@@ -8,18 +8,18 @@
 #include "qt7/cad/contour/settings.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/scan/last_scans.h"
 #include "qt7/interpreter/scan/scan_files.h"
-#include "qt7/ipc/processes.h"
-#include "qt7/link/attach.h"
-#include "qt7/link/events.h"
-#include "qt7/link/messages.h"
+#include "qt7/ipc/processes/processes.h"
+#include "qt7/link/server/attach.h"
+#include "qt7/link/server/events.h"
+#include "qt7/link/server/messages.h"
 
 namespace qt7::contour {
 namespace {

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "qt7/ipc/contour_messages.h"
+#include "qt7/ipc/messages/contour_messages.h"
 
 namespace qt7::contour {
 

@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/text_db.h"
+#include "qt7/foundation/language/text_db.h"
+#include "qt7/foundation/text/format_text.h"
 
 namespace qt7::contour {
 

@@ -8,14 +8,14 @@
 #include "qt7/cad/contour/handlers.h"
 #include "qt7/cad/contour/settings.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/units.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/trace_command.h"
 #include "qt7/interpreter/scan/last_scans.h"
 #include "qt7/interpreter/scan/scan_files.h"
-#include "qt7/ipc/coordinate_frames.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/features/feature_db.h"
 
 namespace qt7::contour {
 namespace {

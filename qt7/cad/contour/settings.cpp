@@ -4,15 +4,15 @@
 #include <cstdio>
 #include <optional>
 
-#include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/text.h"
-#include "qt7/foundation/units.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/text/text.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/scan/last_scans.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/plot/commands/current_plot.h"
 
 namespace qt7::contour {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/foundation/wiring.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 

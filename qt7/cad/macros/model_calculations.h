@@ -1,7 +1,7 @@
 // The CAD model answers the macro statements that calculate with it.
 #pragma once
 #include "qt7/cad/measured/calculations.h"
-#include "qt7/gui/macro/picking.h"
+#include "qt7/gui/macro/language/picking.h"
 
 namespace qt7::cad {
 

@@ -1,9 +1,9 @@
 #include "qt7/cad/measured/alignment.h"
 
 #include "qt7/cad/view/drawing.h"
-#include "qt7/geometry/alignment.h"
-#include "qt7/geometry/axis_order.h"
-#include "qt7/geometry/projection.h"
+#include "qt7/geometry/alignment/alignment.h"
+#include "qt7/geometry/alignment/axis_order.h"
+#include "qt7/geometry/construct/projection.h"
 
 namespace qt7::cad {
 namespace {

@@ -3,15 +3,15 @@
 #include "qt7/cad/measured/to_feature.h"
 #include "qt7/cad/model/shapes.h"
 #include "qt7/cad/view/drawing.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/switch_db.h"
-#include "qt7/geometry/projection.h"
-#include "qt7/ipc/hit_buffer.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/switch_db.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/geometry/construct/projection.h"
+#include "qt7/ipc/segments/hit_buffer.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/store/features/feature_db.h"
 
 namespace qt7::cad {
 namespace {

@@ -5,10 +5,10 @@
 #include "qt7/cad/view/drawing.h"
 #include "qt7/cad/view/labels.h"
 #include "qt7/foundation/log.h"
-#include "qt7/ipc/hit_buffer.h"
+#include "qt7/ipc/segments/hit_buffer.h"
 #include "qt7/measure/construct.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/set_points.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/set_points.h"
 
 namespace qt7::cad {
 namespace {

@@ -1,7 +1,7 @@
 #include "qt7/cad/measured/to_feature.h"
 
 #include "qt7/cad/model/shapes.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/store/features/feature_db.h"
 
 namespace qt7::cad {
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
-#include "qt7/store/cad_records.h"
+#include "qt7/store/features/cad_records.h"
 
 namespace qt7::cad {
 

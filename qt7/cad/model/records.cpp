@@ -1,10 +1,10 @@
 #include "qt7/cad/model/records.h"
 
 #include "qt7/foundation/error_explanation.h"
-#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/ipc/station.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/feature_names.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/feature_names.h"
 
 namespace qt7::cad {
 namespace {

@@ -1,7 +1,7 @@
 #include "qt7/cad/model/state.h"
 
-#include "qt7/ipc/coordinate_frames.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/ipc/segments/status_segment.h"
 
 namespace qt7::cad {
 namespace {

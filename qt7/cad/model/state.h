@@ -9,7 +9,7 @@
 #include <utility>
 
 #include "qt7/geometry/vector_matrix.h"
-#include "qt7/store/cad_records.h"
+#include "qt7/store/features/cad_records.h"
 
 namespace qt7::cad {
 

@@ -2,20 +2,20 @@
 // error stays.
 #include "qt7/cad/commands/arguments.h"
 #include "qt7/cad/text/model_text.h"
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/run/explain_failure.h"
 #include "qt7/interpreter/scan/append_buffer.h"
 #include "qt7/interpreter/text/generated_commands.h"
 #include "qt7/interpreter/text/line_parser.h"
 #include "qt7/interpreter/values/argument_check.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 
 namespace qt7::cad {
 namespace {

@@ -2,11 +2,11 @@
 #include "qt7/cad/commands/arguments.h"
 #include "qt7/cad/model/shapes.h"
 #include "qt7/cad/text/model_text.h"
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/switch_db.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/program_number.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/program/program_number.h"
 
 namespace qt7::cad {
 namespace {

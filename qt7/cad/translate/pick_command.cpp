@@ -7,15 +7,15 @@
 
 #include "qt7/cad/translate/plot_features.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/text/text.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/interpreter/values/expression.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/interpreter/values/value_ext_text.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/reserved_vars.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/variables/reserved_vars.h"
 
 namespace qt7 {
 namespace {

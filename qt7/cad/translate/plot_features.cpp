@@ -7,9 +7,9 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text/format_text.h"
 
 namespace qt7 {
 namespace {

@@ -1,8 +1,8 @@
 // The texts of CAD features and table entries. Name, time and command are the interpreter's.
 #include "qt7/cad/model/shapes.h"
 #include "qt7/cad/values/values.h"
-#include "qt7/foundation/switch_db.h"
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/language/switch_db.h"
+#include "qt7/foundation/text/text.h"
 
 namespace qt7::cad {
 namespace {

@@ -6,7 +6,7 @@
 #include "qt7/cad/view/marker.h"
 #include "qt7/cad/view/outline.h"
 #include "qt7/interpreter/commands/setting_commands.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/plot/commands/current_plot.h"
 
 namespace qt7::cad {

@@ -4,8 +4,8 @@
 #include <thread>
 
 #include "qt7/cad/view/drawing.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/ipc/station.h"
-#include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/plot/commands/current_plot.h"
 

@@ -2,13 +2,13 @@
 
 #include "qt7/cad/view/drawing.h"
 #include "qt7/cad/view/nearness.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/operator.h"
-#include "qt7/foundation/switch_db.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/interpreter/values/value_ext_text.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/plot/commands/current_plot.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/store/features/feature_db.h"
 
 namespace qt7::cad {
 namespace {

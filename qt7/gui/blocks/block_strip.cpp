@@ -7,8 +7,8 @@
 #include <string>
 #include <tuple>
 
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/icon_cache.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"

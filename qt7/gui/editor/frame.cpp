@@ -4,8 +4,8 @@
 
 #include <cstdio>
 
-#include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/text/text.h"
 #include "qt7/gui/editor/printing.h"
 #include "qt7/gui/toolkit/help/text_viewer.h"
 #include "qt7/gui/toolkit/motif/colours.h"

@@ -5,8 +5,8 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/ipc/printer_ports.h"
-#include "qt7/ipc/server_client.h"
+#include "qt7/ipc/messages/printer_ports.h"
+#include "qt7/ipc/messages/server_client.h"
 
 namespace qt7::editor {
 

@@ -3,10 +3,10 @@
 #include <cmath>
 #include <utility>
 
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/text_db.h"
+#include "qt7/foundation/text/format_text.h"
 
 namespace qt7::editor {
 namespace {

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "qt7/foundation/argument_db.h"
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/argument_db.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/switch_db.h"
 #include "qt7/gui/frame/life_cycle.h"
 
 namespace qt7 {

@@ -6,7 +6,7 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/gui/frame/macro_error.h"
 #include "qt7/gui/toolkit/popups/popups.h"
-#include "qt7/store/line_writer.h"
+#include "qt7/store/program/line_writer.h"
 
 namespace qt7 {
 namespace {

@@ -5,8 +5,8 @@
 #include <cctype>
 #include <cstdlib>
 
-#include "qt7/foundation/dirs.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/files/dirs.h"
 #include "qt7/foundation/log.h"
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/learn/macros.h"

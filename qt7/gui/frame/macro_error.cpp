@@ -14,7 +14,7 @@
 #include "qt7/gui/frame/main_window.h"
 #include "qt7/gui/toolkit/events/keys.h"
 #include "qt7/gui/toolkit/popups/popups.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 
 namespace qt7 {
 namespace {

@@ -13,9 +13,9 @@
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/toolkit/help/help_window.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/program_section.h"
-#include "qt7/store/program_set.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/program/program_section.h"
+#include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 namespace {

@@ -7,7 +7,7 @@
 #include <optional>
 #include <string>
 
-#include "qt7/foundation/line_list.h"
+#include "qt7/foundation/containers/line_list.h"
 
 namespace qt7 {
 

@@ -6,12 +6,12 @@
 #include <cctype>
 #include <utility>
 
-#include "qt7/foundation/config.h"
-#include "qt7/foundation/dirs.h"
-#include "qt7/foundation/help_key.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/files/dirs.h"
+#include "qt7/foundation/language/help_key.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/run_flags.h"
+#include "qt7/foundation/settings/config.h"
 #include "qt7/gui/frame/command_catalogue.h"
 #include "qt7/gui/frame/command_messages.h"
 #include "qt7/gui/frame/companions.h"

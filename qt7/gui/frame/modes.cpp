@@ -2,9 +2,9 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/wait_loop.h"
+#include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/gui/frame/companions.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/macro_frames.h"
@@ -15,12 +15,12 @@
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/popups/popups.h"
-#include "qt7/ipc/server_message.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/messages/server_message.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller.h"
-#include "qt7/link/events.h"
 #include "qt7/link/frame.h"
-#include "qt7/store/program_set.h"
+#include "qt7/link/server/events.h"
+#include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 namespace {

@@ -4,19 +4,19 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/wait_loop.h"
+#include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller.h"
+#include "qt7/link/controller/wait.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/link/running_program.h"
-#include "qt7/link/wait.h"
 
 namespace qt7 {
 namespace {

@@ -14,8 +14,8 @@
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/scan/scan_recovery.h"
 #include "qt7/interpreter/text/write_text.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/program_set.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 namespace {

@@ -11,13 +11,13 @@
 #include <vector>
 
 #include "qt7/foundation/alloc.h"
-#include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
-#include "qt7/foundation/wait_loop.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/gui/frame/command_catalogue.h"
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/frame/frame_hooks.h"
@@ -46,7 +46,7 @@
 #include "qt7/gui/toolkit/window/standard_icons.h"
 #include "qt7/interpreter/run/program_levels.h"
 #include "qt7/interpreter/run/request.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 
 namespace qt7 {
 namespace {

@@ -6,19 +6,19 @@
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/files/record_store.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/record_store.h"
 #include "qt7/gui/learn/learn_screen.h"
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/learn/pcd_line.h"
 #include "qt7/interpreter/scan/scan_files.h"
-#include "qt7/ipc/hit_buffer.h"
+#include "qt7/ipc/segments/hit_buffer.h"
 #include "qt7/measure/machine_state.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/set_points.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/set_points.h"
 
 namespace qt7 {
 

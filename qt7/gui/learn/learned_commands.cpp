@@ -4,16 +4,16 @@
 #include <array>
 #include <utility>
 
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/option_bits.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
-#include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/text.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/hook_commands.h"
 #include "qt7/gui/learn/learn_screen.h"
@@ -23,13 +23,13 @@
 #include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/scan/append_buffer.h"
-#include "qt7/ipc/hit_buffer.h"
+#include "qt7/ipc/segments/hit_buffer.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/frame.h"
-#include "qt7/measure/typed_point.h"
-#include "qt7/store/set_points.h"
-#include "qt7/store/text_section.h"
-#include "qt7/store/view_blocks.h"
+#include "qt7/measure/features/typed_point.h"
+#include "qt7/store/features/set_points.h"
+#include "qt7/store/program/text_section.h"
+#include "qt7/store/program/view_blocks.h"
 
 namespace qt7 {
 

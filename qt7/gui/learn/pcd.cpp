@@ -4,18 +4,18 @@
 #include <cstring>
 #include <span>
 
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/database_records.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/database_records.h"
+#include "qt7/foundation/language/option_bits.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/learn/pcd_line.h"
 #include "qt7/measure/machine_state.h"
-#include "qt7/store/feature_names.h"
-#include "qt7/store/program_number.h"
+#include "qt7/store/features/feature_names.h"
+#include "qt7/store/program/program_number.h"
 #include "qt7/store/records.h"
 #include "qt7/store/roles/argument_defaults.h"
 #include "qt7/store/roles/measuring.h"

@@ -4,10 +4,10 @@
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/text/text.h"
 #include "qt7/gui/learn/macros.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/line_writer.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/program/line_writer.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {

@@ -2,8 +2,8 @@
 
 #include <string_view>
 
-#include "qt7/foundation/argument_db.h"
-#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/language/argument_db.h"
+#include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/store/records.h"
 

@@ -4,12 +4,12 @@
 #include <string>
 #include <utility>
 
-#include "qt7/foundation/database_records.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/language/database_records.h"
+#include "qt7/foundation/language/option_bits.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/wait_loop.h"
+#include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/gui/frame/command_catalogue.h"
 #include "qt7/gui/frame/command_messages.h"
 #include "qt7/gui/frame/life_cycle.h"
@@ -20,14 +20,14 @@
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/learn/pcd_line.h"
 #include "qt7/gui/macro/end_of_program.h"
-#include "qt7/gui/macro/engine.h"
+#include "qt7/gui/macro/language/engine.h"
 #include "qt7/gui/macro/macro_screens.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/measure/machine_state.h"
-#include "qt7/store/program_set.h"
-#include "qt7/store/text_section.h"
+#include "qt7/store/program/program_set.h"
+#include "qt7/store/program/text_section.h"
 
 namespace qt7 {
 

@@ -3,13 +3,13 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/gui/frame/modes.h"
 #include "qt7/gui/frame/sitting.h"
-#include "qt7/gui/macro/engine.h"
+#include "qt7/gui/macro/language/engine.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/text/write_text.h"
-#include "qt7/store/command_records.h"
-#include "qt7/store/program_set.h"
-#include "qt7/store/view_blocks.h"
+#include "qt7/store/program/command_records.h"
+#include "qt7/store/program/program_set.h"
+#include "qt7/store/program/view_blocks.h"
 
 namespace qt7 {
 namespace {

@@ -6,8 +6,8 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/log.h"
 #include "qt7/gui/frame/macro_frames.h"
-#include "qt7/gui/macro/engine.h"
-#include "qt7/gui/macro/variables.h"
+#include "qt7/gui/macro/language/engine.h"
+#include "qt7/gui/macro/language/variables.h"
 
 namespace qt7 {
 

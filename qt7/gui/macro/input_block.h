@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "qt7/gui/macro/values.h"
+#include "qt7/gui/macro/language/values.h"
 
 namespace qt7 {
 

@@ -6,8 +6,8 @@
 #include "qt7/gui/frame/macro_error.h"
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/learn/macros.h"
-#include "qt7/gui/macro/engine.h"
-#include "qt7/gui/macro/variables.h"
+#include "qt7/gui/macro/language/engine.h"
+#include "qt7/gui/macro/language/variables.h"
 #include "qt7/interpreter/run/request.h"
 
 namespace qt7 {

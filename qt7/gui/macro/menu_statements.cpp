@@ -3,11 +3,11 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/gui/frame/command_catalogue.h"
+#include "qt7/gui/macro/language/statement.h"
 #include "qt7/gui/macro/macro_screens.h"
-#include "qt7/gui/macro/statement.h"
 
 namespace qt7 {
 namespace {

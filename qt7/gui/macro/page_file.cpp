@@ -2,11 +2,11 @@
 
 #include <array>
 
-#include "qt7/foundation/dirs.h"
+#include "qt7/foundation/containers/line_list.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/line_list.h"
-#include "qt7/foundation/text.h"
-#include "qt7/gui/macro/engine.h"
+#include "qt7/foundation/files/dirs.h"
+#include "qt7/foundation/text/text.h"
+#include "qt7/gui/macro/language/engine.h"
 
 namespace qt7 {
 namespace {

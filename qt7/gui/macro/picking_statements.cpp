@@ -3,18 +3,18 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/learn/macros.h"
-#include "qt7/gui/macro/engine.h"
-#include "qt7/gui/macro/picking.h"
-#include "qt7/gui/macro/recall_types.h"
-#include "qt7/gui/macro/statement.h"
-#include "qt7/gui/macro/variables.h"
+#include "qt7/gui/macro/language/engine.h"
+#include "qt7/gui/macro/language/picking.h"
+#include "qt7/gui/macro/language/recall_types.h"
+#include "qt7/gui/macro/language/statement.h"
+#include "qt7/gui/macro/language/variables.h"
 #include "qt7/interpreter/values/expression.h"
 #include "qt7/interpreter/values/value_ext_text.h"
-#include "qt7/measure/datum_point.h"
-#include "qt7/store/program_number.h"
+#include "qt7/measure/features/datum_point.h"
+#include "qt7/store/program/program_number.h"
 
 namespace qt7 {
 namespace {

@@ -6,7 +6,7 @@
 #include <cstdlib>
 
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/wait_loop.h"
+#include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/events/keys.h"

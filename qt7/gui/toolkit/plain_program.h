@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "qt7/foundation/wait_server.h"
+#include "qt7/foundation/wait/wait_server.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"
 #include "qt7/gui/toolkit/toolkit_host.h"
 

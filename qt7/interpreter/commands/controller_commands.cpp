@@ -1,8 +1,8 @@
 #include "qt7/interpreter/commands/controller_commands.h"
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/values/argument_values.h"

@@ -1,13 +1,13 @@
 #include "qt7/interpreter/commands/correction_commands.h"
 
-#include "qt7/geometry/alignment.h"
-#include "qt7/geometry/head_alignment.h"
-#include "qt7/geometry/tip_vector_comp.h"
+#include "qt7/geometry/alignment/alignment.h"
+#include "qt7/geometry/alignment/head_alignment.h"
+#include "qt7/geometry/tips/tip_vector_comp.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/values/argument_values.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/ipc/station.h"
-#include "qt7/ipc/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
 

@@ -3,11 +3,11 @@
 #include <cmath>
 #include <string>
 
-#include "qt7/foundation/database_records.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
-#include "qt7/foundation/text.h"
-#include "qt7/foundation/units.h"
+#include "qt7/foundation/language/database_records.h"
+#include "qt7/foundation/text/text.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/values/argument_check.h"
@@ -16,12 +16,12 @@
 #include "qt7/interpreter/values/record_fields.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/interpreter/values/value_ext_text.h"
-#include "qt7/ipc/coordinate_frames.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/feature_names.h"
-#include "qt7/store/reserved_vars.h"
-#include "qt7/store/text_section.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/feature_names.h"
+#include "qt7/store/program/text_section.h"
+#include "qt7/store/variables/reserved_vars.h"
 
 namespace qt7 {
 namespace {

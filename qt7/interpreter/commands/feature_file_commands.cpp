@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
@@ -19,10 +19,10 @@
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/interpreter/values/value_ext_text.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/feature_files.h"
-#include "qt7/store/feature_names.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/feature_files.h"
+#include "qt7/store/features/feature_names.h"
 
 namespace qt7 {
 namespace {

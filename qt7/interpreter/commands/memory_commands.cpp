@@ -2,9 +2,9 @@
 
 #include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/run/dispatch_table.h"
-#include "qt7/ipc/memory_cells.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/labels.h"
+#include "qt7/ipc/segments/memory_cells.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/program/labels.h"
 
 namespace qt7 {
 namespace {

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/argument_values.h"
 

@@ -8,15 +8,15 @@
 #include <ctime>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/operator.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/roles/run_display.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/ipc/station.h"
-#include "qt7/ipc/status_segment.h"
 #include "qt7/store/roles/output.h"
 
 namespace qt7 {

@@ -6,13 +6,13 @@
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/text.h"
-#include "qt7/foundation/units.h"
-#include "qt7/ipc/coordinate_frames.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/text.h"
+#include "qt7/foundation/text/units.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/store/features/feature_db.h"
 
 namespace qt7 {
 namespace {

@@ -2,7 +2,7 @@
 #pragma once
 #include <string_view>
 
-#include "qt7/ipc/machine_records.h"
+#include "qt7/ipc/segments/machine_records.h"
 
 namespace qt7 {
 

@@ -11,9 +11,9 @@
 #include <optional>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/devices/checked_format.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/roles/run_display.h"
@@ -23,12 +23,12 @@
 #include "qt7/interpreter/values/expression.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/interpreter/values/value_ext_text.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/ipc/station.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/labels.h"
-#include "qt7/store/reserved_vars.h"
-#include "qt7/store/text_section.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/program/labels.h"
+#include "qt7/store/program/text_section.h"
+#include "qt7/store/variables/reserved_vars.h"
 
 namespace qt7 {
 namespace {

@@ -3,20 +3,20 @@
 #include <initializer_list>
 #include <vector>
 
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/files/record_file.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/number_text.h"
-#include "qt7/foundation/record_file.h"
-#include "qt7/foundation/switch_db.h"
-#include "qt7/foundation/units.h"
-#include "qt7/geometry/head_alignment.h"
-#include "qt7/geometry/tip_file.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/number_text.h"
+#include "qt7/foundation/text/units.h"
+#include "qt7/geometry/alignment/head_alignment.h"
+#include "qt7/geometry/tips/tip_file.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
-#include "qt7/ipc/coordinate_frames.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/ipc/segments/status_segment.h"
 
 namespace qt7 {
 namespace {

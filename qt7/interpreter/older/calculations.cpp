@@ -9,7 +9,7 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/commands/feature_commands.h"
 #include "qt7/interpreter/run/dispatch_table.h"
-#include "qt7/store/text_section.h"
+#include "qt7/store/program/text_section.h"
 
 namespace qt7::older {
 namespace {

@@ -7,19 +7,19 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/switch_db.h"
-#include "qt7/foundation/units.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/older/native_command.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/values/value_ext_text.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/text_section.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/program/text_section.h"
 
 namespace qt7::older {
 namespace {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/language/command_db.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/trace_command.h"
 

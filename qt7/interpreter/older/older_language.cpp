@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/commands/nominal_commands.h"
 #include "qt7/interpreter/older/calculations.h"
 #include "qt7/interpreter/older/listing.h"

@@ -6,8 +6,8 @@
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/expression.h"
-#include "qt7/store/command_records.h"
-#include "qt7/store/program_set.h"
+#include "qt7/store/program/command_records.h"
+#include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 namespace {

@@ -2,15 +2,15 @@
 
 #include <algorithm>
 
-#include "qt7/foundation/argument_db.h"
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/switch_db.h"
-#include "qt7/foundation/units.h"
+#include "qt7/foundation/language/argument_db.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/switch_db.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/units.h"
 
 namespace qt7 {
 namespace {

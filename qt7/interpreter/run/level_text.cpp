@@ -7,22 +7,22 @@
 #include <set>
 #include <utility>
 
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/text/line_parser.h"
 #include "qt7/interpreter/text/write_text.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/command_records.h"
-#include "qt7/store/half_built.h"
-#include "qt7/store/labels.h"
-#include "qt7/store/program_set.h"
-#include "qt7/store/view_blocks.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/program/command_records.h"
+#include "qt7/store/program/half_built.h"
+#include "qt7/store/program/labels.h"
+#include "qt7/store/program/program_set.h"
+#include "qt7/store/program/view_blocks.h"
 
 namespace qt7 {
 namespace {

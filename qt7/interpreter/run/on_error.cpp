@@ -6,18 +6,18 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
+#include "qt7/foundation/language/servo_db.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/servo_db.h"
 #include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/program_levels.h"
 #include "qt7/interpreter/values/argument_values.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/labels.h"
-#include "qt7/store/program_set.h"
-#include "qt7/store/reserved_vars.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/program/labels.h"
+#include "qt7/store/program/program_set.h"
 #include "qt7/store/roles/measuring.h"
+#include "qt7/store/variables/reserved_vars.h"
 
 namespace qt7 {
 

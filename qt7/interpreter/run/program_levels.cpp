@@ -4,14 +4,14 @@
 #include <cstdio>
 #include <string>
 
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/run_flags.h"
-#include "qt7/foundation/switch_db.h"
 #include "qt7/interpreter/roles/learning.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/level_text.h"
@@ -23,16 +23,16 @@
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/interpreter/values/value_ext_text.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/link/tool_rack.h"
-#include "qt7/store/command_records.h"
-#include "qt7/store/labels.h"
-#include "qt7/store/libraries.h"
-#include "qt7/store/placement.h"
-#include "qt7/store/program_calls.h"
-#include "qt7/store/program_number.h"
-#include "qt7/store/program_set.h"
-#include "qt7/store/view_blocks.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/link/rack/tool_rack.h"
+#include "qt7/store/program/command_records.h"
+#include "qt7/store/program/labels.h"
+#include "qt7/store/program/libraries.h"
+#include "qt7/store/program/placement.h"
+#include "qt7/store/program/program_calls.h"
+#include "qt7/store/program/program_number.h"
+#include "qt7/store/program/program_set.h"
+#include "qt7/store/program/view_blocks.h"
 
 namespace qt7 {
 namespace {

@@ -3,12 +3,12 @@
 #include <utility>
 #include <vector>
 
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
@@ -27,18 +27,18 @@
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/text/text_reader.h"
 #include "qt7/interpreter/text/write_text.h"
-#include "qt7/ipc/server_message.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/messages/server_message.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/link/frame.h"
-#include "qt7/store/command_records.h"
-#include "qt7/store/half_built.h"
-#include "qt7/store/line_writer.h"
 #include "qt7/store/measuring_context.h"
-#include "qt7/store/program_set.h"
+#include "qt7/store/program/command_records.h"
+#include "qt7/store/program/half_built.h"
+#include "qt7/store/program/line_writer.h"
+#include "qt7/store/program/program_set.h"
+#include "qt7/store/program/text_section.h"
 #include "qt7/store/roles/program_view.h"
-#include "qt7/store/text_section.h"
 
 namespace qt7 {
 namespace {

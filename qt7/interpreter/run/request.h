@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <string>
 
+#include "qt7/store/program/view_blocks.h"
 #include "qt7/store/records.h"
-#include "qt7/store/view_blocks.h"
 
 namespace qt7 {
 

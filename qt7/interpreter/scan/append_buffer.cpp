@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "qt7/foundation/alloc.h"
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"

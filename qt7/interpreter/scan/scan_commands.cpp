@@ -2,23 +2,23 @@
 
 #include <string>
 
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/units.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/interpreter/run/count_commands.h"
 #include "qt7/interpreter/scan/append_buffer.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/scan/scan_recovery.h"
 #include "qt7/interpreter/text/generated_commands.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller.h"
-#include "qt7/store/command_records.h"
-#include "qt7/store/program_set.h"
+#include "qt7/store/features/set_points.h"
+#include "qt7/store/program/command_records.h"
+#include "qt7/store/program/program_set.h"
+#include "qt7/store/program/text_section.h"
 #include "qt7/store/roles/measure_display.h"
-#include "qt7/store/set_points.h"
-#include "qt7/store/text_section.h"
 
 namespace qt7 {
 

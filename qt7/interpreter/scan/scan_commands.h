@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "qt7/foundation/option_codes.h"
-#include "qt7/ipc/machine_records.h"
+#include "qt7/ipc/segments/machine_records.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {

@@ -4,18 +4,18 @@
 
 #include "qt7/foundation/alloc.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/scan/append_buffer.h"
 #include "qt7/interpreter/scan/scan_commands.h"
 #include "qt7/interpreter/text/pass1.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/program_set.h"
-#include "qt7/store/set_points.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/set_points.h"
+#include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 

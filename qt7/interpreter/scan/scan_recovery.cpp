@@ -2,27 +2,27 @@
 
 #include <string>
 
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/option_bits.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/option_bits.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/scan/append_buffer.h"
 #include "qt7/interpreter/scan/scan_commands.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/text/generated_commands.h"
-#include "qt7/ipc/hit_buffer.h"
-#include "qt7/ipc/server_message.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/messages/server_message.h"
+#include "qt7/ipc/segments/hit_buffer.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
-#include "qt7/store/command_records.h"
-#include "qt7/store/program_set.h"
+#include "qt7/store/features/set_points.h"
+#include "qt7/store/program/command_records.h"
+#include "qt7/store/program/program_set.h"
 #include "qt7/store/roles/measuring.h"
-#include "qt7/store/set_points.h"
 
 namespace qt7 {
 

@@ -1,12 +1,12 @@
 #include "qt7/interpreter/scan/set_point_commands.h"
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/geometry/feature_fits.h"
-#include "qt7/geometry/tip_vector_comp.h"
+#include "qt7/geometry/fits/feature_fits.h"
+#include "qt7/geometry/tips/tip_vector_comp.h"
 #include "qt7/interpreter/run/dispatch_table.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/set_points.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/set_points.h"
 
 namespace qt7 {
 namespace {

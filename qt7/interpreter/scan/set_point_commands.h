@@ -1,7 +1,7 @@
 // Commands that save the hits of features in buffer files.
 #pragma once
 
-#include "qt7/ipc/hit_buffer.h"
+#include "qt7/ipc/segments/hit_buffer.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {

@@ -2,21 +2,21 @@
 
 #include <cstdio>
 
-#include "qt7/foundation/argument_db.h"
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/option_bits.h"
+#include "qt7/foundation/language/argument_db.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/option_bits.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/whole_numbers.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/whole_numbers.h"
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/text/text_reader.h"
-#include "qt7/store/command_records.h"
-#include "qt7/store/half_built.h"
-#include "qt7/store/placement.h"
-#include "qt7/store/program_calls.h"
-#include "qt7/store/program_set.h"
-#include "qt7/store/view_blocks.h"
+#include "qt7/store/program/command_records.h"
+#include "qt7/store/program/half_built.h"
+#include "qt7/store/program/placement.h"
+#include "qt7/store/program/program_calls.h"
+#include "qt7/store/program/program_set.h"
+#include "qt7/store/program/view_blocks.h"
 
 namespace qt7 {
 namespace {

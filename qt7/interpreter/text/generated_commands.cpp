@@ -2,14 +2,14 @@
 
 #include <string>
 
-#include "qt7/foundation/command_db.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/switch_db.h"
-#include "qt7/foundation/units.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/geometry/vector_matrix.h"
-#include "qt7/ipc/coordinate_frames.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/program_number.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/program/program_number.h"
 
 namespace qt7 {
 namespace {

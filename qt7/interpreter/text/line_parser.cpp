@@ -3,18 +3,18 @@
 #include <algorithm>
 #include <string>
 
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/keywords.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/keywords.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/text.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/label_name.h"
-#include "qt7/store/line_writer.h"
-#include "qt7/store/reserved_vars.h"
-#include "qt7/store/text_section.h"
+#include "qt7/foundation/text/text.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/program/label_name.h"
+#include "qt7/store/program/line_writer.h"
+#include "qt7/store/program/text_section.h"
+#include "qt7/store/variables/reserved_vars.h"
 
 namespace qt7 {
 namespace {

@@ -1,16 +1,16 @@
 #include "qt7/interpreter/text/pass1.h"
 
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/interpreter/text/line_parser.h"
 #include "qt7/interpreter/text/text_reader.h"
-#include "qt7/store/command_records.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/labels.h"
-#include "qt7/store/program_set.h"
-#include "qt7/store/text_section.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/program/command_records.h"
+#include "qt7/store/program/labels.h"
+#include "qt7/store/program/program_set.h"
+#include "qt7/store/program/text_section.h"
 
 namespace qt7 {
 namespace {

@@ -9,9 +9,9 @@
 #include "qt7/foundation/paths.h"
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/text/write_text.h"
-#include "qt7/store/program_set.h"
+#include "qt7/store/program/program_set.h"
+#include "qt7/store/program/view_blocks.h"
 #include "qt7/store/roles/program_view.h"
-#include "qt7/store/view_blocks.h"
 
 namespace qt7 {
 namespace {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "qt7/store/command_records.h"
-#include "qt7/store/program_set.h"
+#include "qt7/store/program/command_records.h"
+#include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 

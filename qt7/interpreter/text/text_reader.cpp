@@ -7,7 +7,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/interpreter/text/line_parser.h"
-#include "qt7/store/line_writer.h"
+#include "qt7/store/program/line_writer.h"
 
 namespace qt7 {
 namespace {

@@ -4,20 +4,20 @@
 #include <string>
 #include <utility>
 
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/text/text_reader.h"
-#include "qt7/store/command_records.h"
-#include "qt7/store/half_built.h"
-#include "qt7/store/line_writer.h"
-#include "qt7/store/program_section.h"
-#include "qt7/store/program_set.h"
-#include "qt7/store/text_section.h"
+#include "qt7/store/program/command_records.h"
+#include "qt7/store/program/half_built.h"
+#include "qt7/store/program/line_writer.h"
+#include "qt7/store/program/program_section.h"
+#include "qt7/store/program/program_set.h"
+#include "qt7/store/program/text_section.h"
 
 namespace qt7 {
 namespace {

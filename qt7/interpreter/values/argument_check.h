@@ -4,8 +4,8 @@
 #include <string>
 #include <string_view>
 
-#include "qt7/foundation/database_records.h"
-#include "qt7/foundation/whole_numbers.h"
+#include "qt7/foundation/language/database_records.h"
+#include "qt7/foundation/text/whole_numbers.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {

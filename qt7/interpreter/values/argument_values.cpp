@@ -1,10 +1,10 @@
 #include "qt7/interpreter/values/argument_values.h"
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/interpreter/values/value_ext_text.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/text_section.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/program/text_section.h"
 
 namespace qt7 {
 namespace {

@@ -7,8 +7,8 @@
 #include <string>
 #include <string_view>
 
-#include "qt7/foundation/units.h"
-#include "qt7/geometry/axis_order.h"
+#include "qt7/foundation/text/units.h"
+#include "qt7/geometry/alignment/axis_order.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {

@@ -7,19 +7,19 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/units.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/interpreter/values/value_ext_text.h"
-#include "qt7/ipc/coordinate_frames.h"
-#include "qt7/ipc/memory_cells.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/feature_names.h"
-#include "qt7/store/reserved_vars.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/ipc/segments/memory_cells.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/feature_names.h"
+#include "qt7/store/variables/reserved_vars.h"
 
 namespace qt7 {
 namespace {

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "qt7/foundation/keywords.h"
+#include "qt7/foundation/language/keywords.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {

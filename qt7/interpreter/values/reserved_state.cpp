@@ -1,6 +1,6 @@
 #include "qt7/interpreter/values/reserved_state.h"
 
-#include "qt7/foundation/servo_db.h"
+#include "qt7/foundation/language/servo_db.h"
 #include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/run/on_error.h"
@@ -8,9 +8,9 @@
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
-#include "qt7/link/tool_rack.h"
-#include "qt7/store/reserved_vars.h"
-#include "qt7/store/tolerance.h"
+#include "qt7/link/rack/tool_rack.h"
+#include "qt7/store/features/tolerance.h"
+#include "qt7/store/variables/reserved_vars.h"
 
 namespace qt7 {
 

@@ -5,21 +5,21 @@
 #include <ctime>
 #include <span>
 
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/text.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/expression.h"
 #include "qt7/interpreter/values/record_fields.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/reserved_vars.h"
+#include "qt7/store/features/feature_db.h"
 #include "qt7/store/roles/cad_model.h"
+#include "qt7/store/variables/reserved_vars.h"
 
 namespace qt7 {
 namespace {

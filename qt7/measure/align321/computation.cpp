@@ -3,11 +3,11 @@
 #include <vector>
 
 #include "qt7/foundation/log.h"
-#include "qt7/geometry/alignment.h"
-#include "qt7/geometry/feature_fits.h"
-#include "qt7/geometry/projection.h"
-#include "qt7/ipc/coordinate_frames.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/geometry/alignment/alignment.h"
+#include "qt7/geometry/construct/projection.h"
+#include "qt7/geometry/fits/feature_fits.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/measure/align321/state.h"
 #include "qt7/measure/align_commands.h"
 

@@ -1,6 +1,6 @@
 // The part alignment that brings the measured features to their nominal places.
 #pragma once
-#include "qt7/geometry/nominal_points.h"
+#include "qt7/geometry/alignment/nominal_points.h"
 
 namespace qt7 {
 

@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
-#include "qt7/ipc/coordinate_frames.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/measure/align321/display.h"
 #include "qt7/measure/align321/features.h"
 #include "qt7/measure/align321/state.h"

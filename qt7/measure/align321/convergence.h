@@ -1,6 +1,6 @@
 // Whether the features of a 3-2-1 alignment lie where they should, and what the operator is told.
 #pragma once
-#include "qt7/geometry/nominal_points.h"
+#include "qt7/geometry/alignment/nominal_points.h"
 
 namespace qt7 {
 

@@ -4,12 +4,12 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/whole_numbers.h"
+#include "qt7/foundation/text/whole_numbers.h"
 #include "qt7/interpreter/values/expression.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/measure/align321/state.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/labels.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/program/labels.h"
 
 namespace qt7 {
 namespace {

@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-#include "qt7/geometry/nominal_points.h"
+#include "qt7/geometry/alignment/nominal_points.h"
 
 namespace qt7 {
 

@@ -3,15 +3,15 @@
 #include <algorithm>
 #include <vector>
 
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/geometry/alignment.h"
+#include "qt7/geometry/alignment/alignment.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/scan/append_buffer.h"
@@ -20,14 +20,14 @@
 #include "qt7/interpreter/text/replace_program.h"
 #include "qt7/interpreter/text/text_reader.h"
 #include "qt7/interpreter/values/argument_check.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/measure/align321/passes.h"
 #include "qt7/measure/align321/state.h"
-#include "qt7/store/command_records.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/program_set.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/program/command_records.h"
+#include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 namespace {

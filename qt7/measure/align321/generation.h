@@ -1,6 +1,6 @@
 // What the system writes into an alignment program that is being learned.
 #pragma once
-#include "qt7/geometry/nominal_points.h"
+#include "qt7/geometry/alignment/nominal_points.h"
 
 namespace qt7 {
 

@@ -5,17 +5,17 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/whole_numbers.h"
+#include "qt7/foundation/text/whole_numbers.h"
 #include "qt7/interpreter/text/generated_commands.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/expression.h"
-#include "qt7/ipc/coordinate_frames.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/measure/align321/features.h"
-#include "qt7/store/line_writer.h"
+#include "qt7/store/program/line_writer.h"
 
 namespace qt7 {
 namespace {

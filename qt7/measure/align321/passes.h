@@ -3,7 +3,7 @@
 #include <span>
 #include <vector>
 
-#include "qt7/geometry/nominal_points.h"
+#include "qt7/geometry/alignment/nominal_points.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {

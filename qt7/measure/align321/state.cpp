@@ -1,8 +1,8 @@
 #include "qt7/measure/align321/state.h"
 
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/store/program_set.h"
+#include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 

@@ -3,24 +3,24 @@
 #include <algorithm>
 #include <cmath>
 
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/option_bits.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/option_bits.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/geometry/feature_fits.h"
-#include "qt7/geometry/projection.h"
-#include "qt7/geometry/tip_qualify.h"
-#include "qt7/ipc/coordinate_frames.h"
+#include "qt7/geometry/construct/projection.h"
+#include "qt7/geometry/fits/feature_fits.h"
+#include "qt7/geometry/tips/tip_qualify.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/measure/command_table.h"
-#include "qt7/measure/datum_point.h"
-#include "qt7/measure/feature_commands.h"
-#include "qt7/measure/feature_start.h"
+#include "qt7/measure/features/datum_point.h"
+#include "qt7/measure/features/feature_commands.h"
+#include "qt7/measure/features/feature_start.h"
 #include "qt7/measure/learning/fill_sheet.h"
 #include "qt7/measure/learning/fill_values.h"
 #include "qt7/measure/learning/north_pole.h"
 #include "qt7/measure/machine.h"
 #include "qt7/measure/sheet/sheet_state.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/store/features/feature_db.h"
 
 namespace qt7 {
 namespace {

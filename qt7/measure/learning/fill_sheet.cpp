@@ -1,16 +1,16 @@
 #include "qt7/measure/learning/fill_sheet.h"
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/geometry/feature_fits.h"
-#include "qt7/geometry/intersection.h"
-#include "qt7/geometry/tip_vector_comp.h"
+#include "qt7/geometry/construct/intersection.h"
+#include "qt7/geometry/fits/feature_fits.h"
+#include "qt7/geometry/tips/tip_vector_comp.h"
 #include "qt7/measure/command_table.h"
-#include "qt7/measure/datum_point.h"
-#include "qt7/measure/feature_start.h"
+#include "qt7/measure/features/datum_point.h"
+#include "qt7/measure/features/feature_start.h"
 #include "qt7/measure/learning/fill_values.h"
 #include "qt7/measure/machine.h"
 #include "qt7/measure/sheet/sheet_state.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/store/features/feature_db.h"
 
 namespace qt7 {
 namespace {

@@ -5,10 +5,10 @@
 #include <string>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/ipc/coordinate_frames.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/measure/command_table.h"
 #include "qt7/measure/machine.h"
-#include "qt7/store/program_number.h"
+#include "qt7/store/program/program_number.h"
 
 namespace qt7 {
 namespace {

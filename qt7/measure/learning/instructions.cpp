@@ -1,15 +1,15 @@
 #include "qt7/measure/learning/instructions.h"
 
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/measure/learning/fill_sheet.h"
 #include "qt7/measure/learning/north_pole.h"
 #include "qt7/measure/sheet/sheet_state.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/set_points.h"
 #include "qt7/store/measuring_context.h"
-#include "qt7/store/set_points.h"
 
 namespace qt7 {
 namespace {

@@ -4,11 +4,11 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
-#include "qt7/foundation/keywords.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/label_name.h"
+#include "qt7/foundation/language/keywords.h"
+#include "qt7/store/features/feature_db.h"
 #include "qt7/store/measuring_context.h"
-#include "qt7/store/reserved_vars.h"
+#include "qt7/store/program/label_name.h"
+#include "qt7/store/variables/reserved_vars.h"
 
 namespace qt7 {
 namespace {

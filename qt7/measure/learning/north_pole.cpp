@@ -5,9 +5,9 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/geometry/tip_qualify.h"
+#include "qt7/geometry/tips/tip_qualify.h"
 #include "qt7/measure/command_table.h"
-#include "qt7/measure/datum_point.h"
+#include "qt7/measure/features/datum_point.h"
 #include "qt7/measure/learning/fill_values.h"
 #include "qt7/measure/machine.h"
 #include "qt7/store/measuring_context.h"

@@ -1,6 +1,6 @@
 #include "qt7/measure/learning/point_counts.h"
 
-#include "qt7/foundation/config.h"
+#include "qt7/foundation/settings/config.h"
 #include "qt7/measure/command_table.h"
 #include "qt7/store/measuring_context.h"
 

@@ -11,17 +11,17 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/geometry/feature_fits.h"
+#include "qt7/geometry/fits/feature_fits.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/scan/append_buffer.h"
 #include "qt7/interpreter/text/generated_commands.h"
-#include "qt7/measure/datum_point.h"
-#include "qt7/measure/feature_commands.h"
-#include "qt7/measure/feature_done.h"
-#include "qt7/measure/feature_start.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/feature_names.h"
-#include "qt7/store/set_points.h"
+#include "qt7/measure/features/datum_point.h"
+#include "qt7/measure/features/feature_commands.h"
+#include "qt7/measure/features/feature_done.h"
+#include "qt7/measure/features/feature_start.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/feature_names.h"
+#include "qt7/store/features/set_points.h"
 
 namespace qt7 {
 namespace {

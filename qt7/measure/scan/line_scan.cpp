@@ -4,7 +4,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/measure/machine.h"
 #include "qt7/measure/scan/next_point.h"
 #include "qt7/measure/scan/scan_touch.h"

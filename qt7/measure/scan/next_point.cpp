@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "qt7/foundation/log.h"
-#include "qt7/geometry/feature_fits.h"
+#include "qt7/geometry/fits/feature_fits.h"
 #include "qt7/measure/scan/scan_touch.h"
 
 namespace qt7 {

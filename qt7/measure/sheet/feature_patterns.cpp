@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/geometry/feature_fits.h"
+#include "qt7/geometry/fits/feature_fits.h"
 #include "qt7/measure/machine.h"
-#include "qt7/measure/pattern_steps.h"
+#include "qt7/measure/patterns/pattern_steps.h"
 #include "qt7/measure/sheet/samples.h"
 #include "qt7/measure/sheet/sheet_patterns.h"
 #include "qt7/measure/sheet/sheet_state.h"

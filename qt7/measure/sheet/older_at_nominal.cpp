@@ -9,14 +9,14 @@
 #include "qt7/interpreter/commands/nominal_commands.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/values/argument_check.h"
-#include "qt7/measure/feature_commands.h"
-#include "qt7/measure/feature_hits.h"
-#include "qt7/measure/feature_start.h"
+#include "qt7/measure/features/feature_commands.h"
+#include "qt7/measure/features/feature_hits.h"
+#include "qt7/measure/features/feature_start.h"
 #include "qt7/measure/sheet/older_sheet.h"
 #include "qt7/measure/sheet/sheet_commands.h"
 #include "qt7/measure/sheet/sheet_fits.h"
 #include "qt7/measure/sheet/sheet_patterns.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/store/features/feature_db.h"
 
 namespace qt7 {
 namespace {

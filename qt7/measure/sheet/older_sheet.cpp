@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/interpreter/older/native_command.h"
 #include "qt7/interpreter/older/older_language.h"
 #include "qt7/interpreter/run/dispatch_table.h"

@@ -2,9 +2,9 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/ipc/coordinate_frames.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/measure/machine.h"
-#include "qt7/measure/pattern_steps.h"
+#include "qt7/measure/patterns/pattern_steps.h"
 #include "qt7/measure/sheet/samples.h"
 #include "qt7/measure/sheet/sheet_patterns.h"
 #include "qt7/measure/sheet/sheet_state.h"

@@ -2,12 +2,12 @@
 
 #include <vector>
 
-#include "qt7/geometry/feature_fits.h"
-#include "qt7/measure/feature_commands.h"
+#include "qt7/geometry/fits/feature_fits.h"
+#include "qt7/measure/features/feature_commands.h"
 #include "qt7/measure/machine.h"
-#include "qt7/measure/pattern_steps.h"
+#include "qt7/measure/patterns/pattern_steps.h"
 #include "qt7/measure/sheet/sheet_state.h"
-#include "qt7/store/set_points.h"
+#include "qt7/store/features/set_points.h"
 
 namespace qt7 {
 namespace {

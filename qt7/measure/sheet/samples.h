@@ -2,7 +2,7 @@
 #pragma once
 #include <span>
 
-#include "qt7/measure/point_pattern.h"
+#include "qt7/measure/patterns/point_pattern.h"
 
 namespace qt7 {
 

@@ -2,18 +2,18 @@
 
 #include <algorithm>
 
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/language/command_db.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/values/argument_values.h"
-#include "qt7/measure/datum_point.h"
-#include "qt7/measure/feature_commands.h"
-#include "qt7/measure/feature_hits.h"
-#include "qt7/measure/feature_start.h"
-#include "qt7/measure/manual_hits.h"
+#include "qt7/measure/features/datum_point.h"
+#include "qt7/measure/features/feature_commands.h"
+#include "qt7/measure/features/feature_hits.h"
+#include "qt7/measure/features/feature_start.h"
+#include "qt7/measure/features/manual_hits.h"
 #include "qt7/measure/sheet/sheet_fits.h"
 #include "qt7/measure/sheet/sheet_patterns.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/store/features/feature_db.h"
 
 namespace qt7 {
 namespace {

@@ -4,17 +4,17 @@
 #include <cmath>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/geometry/feature_fits.h"
-#include "qt7/geometry/intersection.h"
-#include "qt7/geometry/tip_vector_comp.h"
-#include "qt7/geometry/vector_deviation.h"
+#include "qt7/geometry/construct/intersection.h"
+#include "qt7/geometry/construct/vector_deviation.h"
+#include "qt7/geometry/fits/feature_fits.h"
+#include "qt7/geometry/tips/tip_vector_comp.h"
 #include "qt7/interpreter/values/record_fields.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/measure/datum_point.h"
-#include "qt7/measure/feature_hits.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/measure/features/datum_point.h"
+#include "qt7/measure/features/feature_hits.h"
 #include "qt7/measure/sheet/sheet_state.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/tolerance.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/tolerance.h"
 
 namespace qt7 {
 namespace {

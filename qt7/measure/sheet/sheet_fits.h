@@ -3,7 +3,7 @@
 #include <span>
 
 #include "qt7/geometry/vector_matrix.h"
-#include "qt7/ipc/machine_records.h"
+#include "qt7/ipc/segments/machine_records.h"
 
 namespace qt7 {
 

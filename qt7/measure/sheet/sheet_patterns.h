@@ -1,7 +1,7 @@
 // Hits on sheet metal under computer control. Each pattern starts from the nominal values CoXYZ and
 // CoIJK, takes the samples that are planned, and leaves there what it has found out.
 #pragma once
-#include "qt7/measure/point_pattern.h"
+#include "qt7/measure/patterns/point_pattern.h"
 
 namespace qt7 {
 

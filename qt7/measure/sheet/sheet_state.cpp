@@ -5,16 +5,16 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/operator.h"
-#include "qt7/geometry/feature_fits.h"
-#include "qt7/geometry/head_alignment.h"
-#include "qt7/geometry/vector_deviation.h"
+#include "qt7/geometry/alignment/head_alignment.h"
+#include "qt7/geometry/construct/vector_deviation.h"
+#include "qt7/geometry/fits/feature_fits.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/measure/command_table.h"
-#include "qt7/measure/datum_point.h"
+#include "qt7/measure/features/datum_point.h"
 #include "qt7/measure/machine.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/store/features/feature_db.h"
 #include "qt7/store/proposed_values.h"
 
 namespace qt7 {

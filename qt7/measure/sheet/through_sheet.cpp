@@ -1,6 +1,6 @@
 #include "qt7/measure/sheet/through_sheet.h"
 
-#include "qt7/measure/pattern_steps.h"
+#include "qt7/measure/patterns/pattern_steps.h"
 #include "qt7/measure/sheet/sheet_state.h"
 
 namespace qt7 {

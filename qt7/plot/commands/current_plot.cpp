@@ -1,13 +1,13 @@
 #include "qt7/plot/commands/current_plot.h"
 
 #include "qt7/foundation/error_explanation.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/interpreter/devices/checked_format.h"
-#include "qt7/ipc/print_messages.h"
+#include "qt7/ipc/messages/print_messages.h"
 #include "qt7/plot/commands/shown_model.h"
 #include "qt7/plot/report/print_requests.h"
-#include "qt7/store/reserved_vars.h"
+#include "qt7/store/variables/reserved_vars.h"
 
 namespace qt7::plot {
 

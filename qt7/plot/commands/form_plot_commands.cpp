@@ -1,6 +1,6 @@
 // FORMPLOT: whether fits keep their hits, and the picture of a form error.
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/run/dispatch_table.h"
@@ -8,8 +8,8 @@
 #include "qt7/plot/commands/plot_arguments.h"
 #include "qt7/plot/commands/plot_commands.h"
 #include "qt7/plot/form/form_plot.h"
+#include "qt7/store/features/tolerance.h"
 #include "qt7/store/measuring_context.h"
-#include "qt7/store/tolerance.h"
 
 namespace qt7::plot {
 namespace {

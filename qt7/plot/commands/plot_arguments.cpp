@@ -1,6 +1,6 @@
 #include "qt7/plot/commands/plot_arguments.h"
 
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "qt7/interpreter/values/argument_values.h"
 
 namespace qt7::plot {

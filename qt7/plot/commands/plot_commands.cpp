@@ -2,17 +2,17 @@
 #include "qt7/plot/commands/plot_commands.h"
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/plot/commands/current_plot.h"
 #include "qt7/plot/commands/plot_arguments.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/store/features/feature_db.h"
 
 namespace qt7::plot {
 namespace {

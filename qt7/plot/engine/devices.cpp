@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/units.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/plot/printers/printer_table.h"
 
 namespace qt7::plot {

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/plot/engine/engine.h"
 #include "qt7/plot/language/strokes.h"
 

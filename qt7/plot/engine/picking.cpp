@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/number_text.h"
+#include "qt7/foundation/text/number_text.h"
 
 namespace qt7::plot {
 namespace {

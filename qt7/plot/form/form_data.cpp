@@ -7,9 +7,9 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/ipc/machine_records.h"
+#include "qt7/ipc/segments/machine_records.h"
 #include "qt7/plot/language/line_text.h"
-#include "qt7/store/feature_files.h"
+#include "qt7/store/features/feature_files.h"
 
 namespace qt7::plot {
 namespace {

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <ctime>
 
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/number_text.h"
-#include "qt7/foundation/text_db.h"
-#include "qt7/foundation/units.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/text_db.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/number_text.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/plot/language/plot_fonts.h"
 
 namespace qt7::plot {

@@ -7,8 +7,8 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/paths.h"
-#include "qt7/foundation/units.h"
-#include "qt7/geometry/projection.h"
+#include "qt7/foundation/text/units.h"
+#include "qt7/geometry/construct/projection.h"
 #include "qt7/plot/form/form_page.h"
 
 namespace qt7::plot {

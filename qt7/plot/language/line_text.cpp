@@ -6,7 +6,7 @@
 #include <tuple>
 #include <utility>
 
-#include "qt7/foundation/number_text.h"
+#include "qt7/foundation/text/number_text.h"
 
 namespace qt7::plot {
 namespace {

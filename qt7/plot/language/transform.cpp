@@ -4,7 +4,7 @@
 #include <climits>
 #include <cmath>
 
-#include "qt7/foundation/units.h"
+#include "qt7/foundation/text/units.h"
 
 namespace qt7::plot {
 

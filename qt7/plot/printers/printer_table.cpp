@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "qt7/foundation/config.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/text_db.h"
-#include "qt7/foundation/units.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/units.h"
 
 namespace qt7 {
 

@@ -5,11 +5,11 @@
 #include <numbers>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/geometry/vector_deviation.h"
-#include "qt7/ipc/coordinate_frames.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/geometry/construct/vector_deviation.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/plot/report/report_axes.h"
-#include "qt7/store/standard_plane.h"
+#include "qt7/store/features/standard_plane.h"
 
 namespace qt7 {
 

@@ -6,8 +6,8 @@
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/interpreter/devices/file_table.h"
-#include "qt7/link/attach.h"
-#include "qt7/link/events.h"
+#include "qt7/link/server/attach.h"
+#include "qt7/link/server/events.h"
 #include "qt7/plot/printers/printer_table.h"
 #include "qt7/plot/report/print_state.h"
 

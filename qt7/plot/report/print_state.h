@@ -1,6 +1,6 @@
 // Where print requests go now, and how printers are set up.
 #pragma once
-#include "qt7/ipc/print_messages.h"
+#include "qt7/ipc/messages/print_messages.h"
 
 namespace qt7 {
 

@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/units.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/interpreter/roles/statistics.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/plot/report/report_axes.h"
 #include "qt7/plot/report/report_run.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/standard_plane.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/standard_plane.h"
 
 namespace qt7 {
 namespace {

@@ -3,9 +3,9 @@
 #include <string>
 #include <string_view>
 
+#include "qt7/store/features/tolerance.h"
 #include "qt7/store/records.h"
 #include "qt7/store/report_settings.h"
-#include "qt7/store/tolerance.h"
 
 namespace qt7 {
 

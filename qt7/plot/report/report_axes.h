@@ -1,6 +1,6 @@
 // The 18 values that a report can hold of each feature.
 #pragma once
-#include "qt7/foundation/units.h"
+#include "qt7/foundation/text/units.h"
 
 namespace qt7 {
 

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/geometry/vector_deviation.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/geometry/construct/vector_deviation.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/roles/statistics.h"
@@ -16,13 +16,13 @@
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/interpreter/values/record_fields.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/plot/report/report.h"
 #include "qt7/plot/report/report_axes.h"
 #include "qt7/plot/report/tolerance_tables.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/reserved_vars.h"
-#include "qt7/store/standard_plane.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/standard_plane.h"
+#include "qt7/store/variables/reserved_vars.h"
 
 namespace qt7 {
 namespace {

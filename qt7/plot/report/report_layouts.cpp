@@ -4,10 +4,10 @@
 #include <initializer_list>
 #include <span>
 
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/number_text.h"
-#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/switch_db.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/number_text.h"
 #include "qt7/plot/report/report_axes.h"
 #include "qt7/plot/report/report_run.h"
 #include "qt7/plot/report/star_field.h"

@@ -1,8 +1,8 @@
 // Pages, headlines and colours of reports.
 #include <array>
 
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/plot/report/report_run.h"
 

@@ -1,12 +1,12 @@
 // Reported values as the screens show them.
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/units.h"
-#include "qt7/ipc/coordinate_frames.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/foundation/text/units.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/plot/report/report.h"
 #include "qt7/plot/report/report_axes.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/standard_plane.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/standard_plane.h"
 
 namespace qt7 {
 namespace {

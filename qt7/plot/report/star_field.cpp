@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/number_text.h"
-#include "qt7/foundation/units.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/number_text.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/plot/report/report_axes.h"
 
 namespace qt7 {

@@ -2,7 +2,7 @@
 #pragma once
 #include <string>
 
-#include "qt7/store/tolerance.h"
+#include "qt7/store/features/tolerance.h"
 
 namespace qt7 {
 

@@ -6,12 +6,12 @@
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/text_db.h"
-#include "qt7/foundation/units.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/plot/report/report_axes.h"
 #include "qt7/store/records.h"
 

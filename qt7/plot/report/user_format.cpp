@@ -10,10 +10,10 @@
 #include <optional>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/number_text.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/text_db.h"
+#include "qt7/foundation/text/number_text.h"
 #include "qt7/plot/report/report_axes.h"
 #include "qt7/plot/report/report_run.h"
 #include "qt7/plot/report/star_field.h"

@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/gui/macro/engine.h"
+#include "qt7/gui/macro/language/engine.h"
 #include "qt7/gui/toolkit/motif/callbacks.h"
 #include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/icon_cache.h"

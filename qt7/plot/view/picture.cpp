@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <map>
 
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/gui/toolkit/motif/plot_colours.h"
 #include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/plot/language/plot_fonts.h"

@@ -5,11 +5,11 @@
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/gui/frame/command_messages.h"
 #include "qt7/gui/frame/macro_frames.h"
-#include "qt7/gui/macro/engine.h"
+#include "qt7/gui/macro/language/engine.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/plot/view/plot_window.h"
 
 namespace qt7::plot {

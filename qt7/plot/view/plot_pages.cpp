@@ -1,7 +1,7 @@
 #include "qt7/plot/view/plot_pages.h"
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/text/text.h"
 
 namespace qt7::plot {
 namespace {

@@ -7,8 +7,8 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/wait_loop.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
@@ -18,8 +18,8 @@
 #include "qt7/gui/toolkit/motif/plot_colours.h"
 #include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/ipc/system_sleep.h"
+#include "qt7/ipc/processes/system_sleep.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/plot/view/picture.h"
 
 namespace qt7::plot {

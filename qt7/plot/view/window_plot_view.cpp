@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/interpreter/devices/checked_format.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/plot/commands/current_plot.h"
 #include "qt7/plot/commands/shown_model.h"
 #include "qt7/plot/view/plot_window.h"

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "qt7/gui/macro/picking.h"
+#include "qt7/gui/macro/language/picking.h"
 #include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/plot/commands/shown_model.h"
 

@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/plot/language/clipping.h"
 
 namespace qt7::plot {

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "qt7/foundation/units.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/store/proposed_values.h"
 #include "qt7/store/records.h"
 

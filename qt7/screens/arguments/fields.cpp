@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <climits>
 
-#include "qt7/foundation/argument_db.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/language/argument_db.h"
+#include "qt7/foundation/text/text.h"
 #include "qt7/gui/frame/command_catalogue.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/pcd_line.h"

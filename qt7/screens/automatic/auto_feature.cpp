@@ -3,17 +3,17 @@
 #include <string>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/geometry/tip_qualify.h"
+#include "qt7/geometry/tips/tip_qualify.h"
 #include "qt7/gui/frame/command_messages.h"
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/macro/argument_request.h"
-#include "qt7/gui/macro/engine.h"
-#include "qt7/ipc/hit_buffer.h"
+#include "qt7/gui/macro/language/engine.h"
+#include "qt7/ipc/segments/hit_buffer.h"
 #include "qt7/link/controller.h"
-#include "qt7/measure/datum_point.h"
+#include "qt7/measure/features/datum_point.h"
 #include "qt7/measure/learning/fill_sheet.h"
 #include "qt7/measure/learning/instructions.h"
 #include "qt7/measure/learning/north_pole.h"
@@ -23,8 +23,8 @@
 #include "qt7/screens/automatic/auto_window.h"
 #include "qt7/screens/display/display_services.h"
 #include "qt7/screens/measure/hits.h"
+#include "qt7/store/features/set_points.h"
 #include "qt7/store/measuring_context.h"
-#include "qt7/store/set_points.h"
 
 namespace qt7 {
 namespace {

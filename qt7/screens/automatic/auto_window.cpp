@@ -6,13 +6,13 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/gui/frame/command_catalogue.h"
 #include "qt7/gui/frame/servo_errors.h"
 #include "qt7/gui/learn/learn_screen.h"
 #include "qt7/gui/learn/pcd.h"
-#include "qt7/gui/macro/engine.h"
+#include "qt7/gui/macro/language/engine.h"
 #include "qt7/gui/toolkit/events/keys.h"
 #include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/help/help_window.h"
@@ -29,7 +29,7 @@
 #include "qt7/link/running_program.h"
 #include "qt7/screens/common/readout.h"
 #include "qt7/screens/measure/hits.h"
-#include "qt7/store/set_points.h"
+#include "qt7/store/features/set_points.h"
 
 namespace qt7 {
 namespace {

@@ -4,8 +4,8 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/gui/blocks/block_pane.h"
 #include "qt7/gui/frame/main_window.h"
@@ -20,7 +20,7 @@
 #include "qt7/screens/common/question.h"
 #include "qt7/screens/execute/window.h"
 #include "qt7/screens/run/block_list.h"
-#include "qt7/store/program_set.h"
+#include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 namespace {

@@ -3,7 +3,7 @@
 #include <string_view>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/gui/blocks/block_strip.h"
 #include "qt7/gui/frame/life_cycle.h"
@@ -14,7 +14,7 @@
 #include "qt7/screens/blocks/block_editor.h"
 #include "qt7/screens/blocks/block_view.h"
 #include "qt7/screens/run/block_list.h"
-#include "qt7/store/view_blocks.h"
+#include "qt7/store/program/view_blocks.h"
 
 namespace qt7 {
 namespace {

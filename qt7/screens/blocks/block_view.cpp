@@ -6,7 +6,7 @@
 #include <string>
 #include <utility>
 
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/gui/blocks/block_strip.h"
 #include "qt7/gui/frame/counter_stack.h"
@@ -23,7 +23,7 @@
 #include "qt7/screens/blocks/block_screens.h"
 #include "qt7/screens/execute/jump_screen.h"
 #include "qt7/screens/run/block_list.h"
-#include "qt7/store/view_blocks.h"
+#include "qt7/store/program/view_blocks.h"
 
 namespace qt7 {
 namespace {

@@ -3,7 +3,7 @@
 #include <utility>
 #include <vector>
 
-#include "qt7/foundation/wait_loop.h"
+#include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/ipc/screen_journal.h"

@@ -1,6 +1,6 @@
 #include "qt7/screens/common/state_confirmation.h"
 
-#include "qt7/gui/macro/engine.h"
+#include "qt7/gui/macro/language/engine.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 
 namespace qt7 {

@@ -2,7 +2,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
@@ -10,7 +10,7 @@
 #include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/interpreter/run/program_levels.h"
 #include "qt7/ipc/screen_journal.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/screens/execute/ways_on.h"
 #include "qt7/screens/execute/window.h"
 #include "qt7/screens/run/recovery.h"

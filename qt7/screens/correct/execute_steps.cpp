@@ -2,20 +2,20 @@
 
 #include <string>
 
-#include "qt7/foundation/database_records.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/language/database_records.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/macro/argument_request.h"
-#include "qt7/gui/macro/engine.h"
+#include "qt7/gui/macro/language/engine.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/interpreter/run/level_text.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/text/write_text.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/measure/align321/state.h"
 #include "qt7/screens/display/display_services.h"
 #include "qt7/screens/run/entries.h"

@@ -10,7 +10,7 @@
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/frame/main_window.h"
 #include "qt7/gui/learn/command_buffer.h"
-#include "qt7/gui/macro/engine.h"
+#include "qt7/gui/macro/language/engine.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
@@ -18,7 +18,7 @@
 #include "qt7/interpreter/run/program_levels.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/ipc/screen_journal.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/screens/correct/append_screen.h"
 #include "qt7/screens/execute/recovery_screen.h"
 #include "qt7/screens/execute/text_area.h"
@@ -26,7 +26,7 @@
 #include "qt7/screens/macro/learn_entry.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/run_loop.h"
-#include "qt7/store/command_records.h"
+#include "qt7/store/program/command_records.h"
 
 namespace qt7 {
 namespace {

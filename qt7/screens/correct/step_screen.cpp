@@ -9,7 +9,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/callbacks.h"
@@ -27,7 +27,7 @@
 #include "qt7/screens/correct/step_settings.h"
 #include "qt7/screens/execute/window.h"
 #include "qt7/screens/run/step_rules.h"
-#include "qt7/store/line_writer.h"
+#include "qt7/store/program/line_writer.h"
 
 namespace qt7 {
 namespace {

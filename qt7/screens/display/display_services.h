@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "qt7/link/move_check.h"
+#include "qt7/link/controller/move_check.h"
 #include "qt7/screens/display/preview_lines.h"
 #include "qt7/screens/display/prompt_reply.h"
 #include "qt7/store/records.h"

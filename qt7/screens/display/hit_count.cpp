@@ -1,7 +1,7 @@
 #include "qt7/screens/display/hit_count.h"
 
-#include "qt7/ipc/hit_buffer.h"
-#include "qt7/store/set_points.h"
+#include "qt7/ipc/segments/hit_buffer.h"
+#include "qt7/store/features/set_points.h"
 
 namespace qt7 {
 namespace {

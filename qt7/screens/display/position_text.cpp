@@ -2,9 +2,9 @@
 
 #include <cmath>
 
-#include "qt7/foundation/number_text.h"
-#include "qt7/foundation/units.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/foundation/text/number_text.h"
+#include "qt7/foundation/text/units.h"
+#include "qt7/ipc/segments/status_segment.h"
 
 namespace qt7 {
 namespace {

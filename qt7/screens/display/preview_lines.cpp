@@ -1,11 +1,11 @@
 #include "qt7/screens/display/preview_lines.h"
 
-#include "qt7/foundation/argument_db.h"
-#include "qt7/foundation/command_db.h"
-#include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/number_text.h"
+#include "qt7/foundation/language/argument_db.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/text/number_text.h"
 #include "qt7/store/report_settings.h"
 
 namespace qt7 {

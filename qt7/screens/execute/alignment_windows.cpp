@@ -1,6 +1,6 @@
 #include "qt7/screens/execute/alignment_windows.h"
 
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/screens/execute/prompt_screen.h"
 
 namespace qt7 {

@@ -7,15 +7,15 @@
 #include <string>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/wait_loop.h"
+#include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/interpreter/commands/external_program.h"
-#include "qt7/ipc/processes.h"
+#include "qt7/ipc/processes/processes.h"
 #include "qt7/screens/run/run_record.h"
 
 namespace qt7 {

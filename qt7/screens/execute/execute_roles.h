@@ -15,7 +15,7 @@
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/frame/screens.h"
 #include "qt7/gui/frame/startup.h"
-#include "qt7/gui/macro/execute_run.h"
+#include "qt7/gui/macro/language/execute_run.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/popups/password.h"

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/toolkit/events/second_press.h"

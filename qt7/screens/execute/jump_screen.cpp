@@ -4,10 +4,10 @@
 #include <string>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/text.h"
-#include "qt7/foundation/wait_loop.h"
+#include "qt7/foundation/text/text.h"
+#include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/form.h"
@@ -24,7 +24,7 @@
 #include "qt7/screens/run/corrections.h"
 #include "qt7/screens/run/program_lines.h"
 #include "qt7/screens/run/run_window.h"
-#include "qt7/store/program_set.h"
+#include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 namespace {

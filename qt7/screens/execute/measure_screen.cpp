@@ -8,9 +8,9 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
@@ -21,11 +21,11 @@
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/interpreter/roles/plot_view.h"
-#include "qt7/ipc/hit_buffer.h"
+#include "qt7/ipc/segments/hit_buffer.h"
 #include "qt7/link/controller.h"
-#include "qt7/link/events.h"
-#include "qt7/measure/datum_point.h"
-#include "qt7/measure/typed_point.h"
+#include "qt7/link/server/events.h"
+#include "qt7/measure/features/datum_point.h"
+#include "qt7/measure/features/typed_point.h"
 #include "qt7/screens/common/feature_icon.h"
 #include "qt7/screens/common/question.h"
 #include "qt7/screens/common/readout.h"
@@ -33,8 +33,8 @@
 #include "qt7/screens/execute/window.h"
 #include "qt7/screens/run/run_record.h"
 #include "qt7/screens/run/scan_screens.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/set_points.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/set_points.h"
 
 namespace qt7 {
 namespace {

@@ -1,6 +1,6 @@
 #include "qt7/screens/execute/preview_screen.h"
 
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/toolkit/motif/buttons.h"

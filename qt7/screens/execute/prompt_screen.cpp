@@ -2,8 +2,8 @@
 
 #include <Xm/XmAll.h>
 
-#include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/text/text.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/labels.h"

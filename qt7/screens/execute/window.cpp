@@ -7,9 +7,9 @@
 #include <string>
 #include <utility>
 
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/wait_loop.h"
+#include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/main_window.h"
 #include "qt7/gui/frame/modes.h"
@@ -23,8 +23,8 @@
 #include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
-#include "qt7/ipc/server_message.h"
-#include "qt7/link/events.h"
+#include "qt7/ipc/messages/server_message.h"
+#include "qt7/link/server/events.h"
 #include "qt7/screens/blocks/block_screens.h"
 #include "qt7/screens/correct/append_screen.h"
 #include "qt7/screens/correct/option_screen.h"

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/text/text.h"
 
 namespace qt7 {
 

@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/callbacks.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"

@@ -9,7 +9,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/main_window.h"
@@ -17,14 +17,14 @@
 #include "qt7/gui/frame/sitting.h"
 #include "qt7/gui/frame/startup.h"
 #include "qt7/gui/learn/macros.h"
-#include "qt7/gui/macro/engine.h"
-#include "qt7/gui/macro/reserved_variables.h"
+#include "qt7/gui/macro/language/engine.h"
+#include "qt7/gui/macro/language/reserved_variables.h"
 #include "qt7/gui/toolkit/help/hint_line.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/ipc/screen_journal.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/screens/arguments/argument_screen.h"
 #include "qt7/screens/automatic/auto_window.h"
 #include "qt7/screens/learn/function_keys.h"
@@ -34,7 +34,7 @@
 #include "qt7/screens/macro/pages.h"
 #include "qt7/screens/macro/recall_screen.h"
 #include "qt7/screens/run/entries.h"
-#include "qt7/store/program_set.h"
+#include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 namespace {

@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "qt7/foundation/text.h"
-#include "qt7/gui/macro/variables.h"
+#include "qt7/foundation/text/text.h"
+#include "qt7/gui/macro/language/variables.h"
 
 namespace qt7 {
 

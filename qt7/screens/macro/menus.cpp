@@ -8,16 +8,16 @@
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/gui/frame/command_hints.h"
 #include "qt7/gui/frame/command_messages.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/main_window.h"
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/learn/learn_screens.h"
-#include "qt7/gui/macro/engine.h"
+#include "qt7/gui/macro/language/engine.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/callbacks.h"
 #include "qt7/gui/toolkit/motif/form.h"
@@ -25,7 +25,7 @@
 #include "qt7/gui/toolkit/motif/labels.h"
 #include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/screens/macro/pages.h"
 
 namespace qt7 {

@@ -7,13 +7,13 @@
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/gui/frame/command_hints.h"
 #include "qt7/gui/frame/command_messages.h"
 #include "qt7/gui/frame/main_window.h"
 #include "qt7/gui/frame/program_values.h"
-#include "qt7/gui/macro/engine.h"
+#include "qt7/gui/macro/language/engine.h"
 #include "qt7/gui/toolkit/motif/callbacks.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/form.h"

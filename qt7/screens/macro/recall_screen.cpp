@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/gui/frame/command_messages.h"
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/toolkit/events/second_press.h"

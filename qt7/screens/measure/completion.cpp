@@ -2,26 +2,26 @@
 
 #include <string>
 
-#include "qt7/foundation/database_records.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
-#include "qt7/foundation/format_text.h"
+#include "qt7/foundation/language/database_records.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/geometry/orientation.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/geometry/construct/orientation.h"
 #include "qt7/gui/frame/command_messages.h"
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/learned_commands.h"
-#include "qt7/gui/macro/engine.h"
+#include "qt7/gui/macro/language/engine.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/tip_summary.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/link/controller.h"
-#include "qt7/link/wrist_table.h"
-#include "qt7/measure/feature_start.h"
+#include "qt7/link/controller/wrist_table.h"
+#include "qt7/measure/features/feature_start.h"
 #include "qt7/measure/learning/modify_command.h"
 #include "qt7/measure/learning/recognition.h"
 #include "qt7/measure/machine_state.h"
@@ -30,8 +30,8 @@
 #include "qt7/screens/measure/fields.h"
 #include "qt7/screens/measure/measure_screen.h"
 #include "qt7/screens/measure/recognition_dialog.h"
-#include "qt7/store/feature_db.h"
-#include "qt7/store/program_set.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 namespace {

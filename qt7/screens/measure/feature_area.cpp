@@ -4,21 +4,21 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/gui/frame/command_catalogue.h"
 #include "qt7/gui/frame/command_messages.h"
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/learn/learn_screen.h"
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/macro/argument_request.h"
-#include "qt7/gui/macro/engine.h"
-#include "qt7/gui/macro/reserved_variables.h"
+#include "qt7/gui/macro/language/engine.h"
+#include "qt7/gui/macro/language/reserved_variables.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/link/controller.h"
-#include "qt7/measure/datum_point.h"
+#include "qt7/measure/features/datum_point.h"
 #include "qt7/measure/machine_state.h"
 #include "qt7/screens/common/readout.h"
 #include "qt7/screens/common/state_confirmation.h"
@@ -30,8 +30,8 @@
 #include "qt7/screens/measure/measure_form.h"
 #include "qt7/screens/measure/measure_screen.h"
 #include "qt7/screens/measure/probe_compensation.h"
-#include "qt7/store/program_set.h"
-#include "qt7/store/set_points.h"
+#include "qt7/store/features/set_points.h"
+#include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 namespace {

@@ -5,19 +5,19 @@
 #include <algorithm>
 #include <utility>
 
-#include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/switch_db.h"
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/text/text.h"
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learn_screen.h"
 #include "qt7/gui/learn/learned_commands.h"
-#include "qt7/gui/macro/reserved_variables.h"
-#include "qt7/gui/macro/variables.h"
+#include "qt7/gui/macro/language/reserved_variables.h"
+#include "qt7/gui/macro/language/variables.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/callbacks.h"
 #include "qt7/gui/toolkit/motif/colours.h"
@@ -27,8 +27,8 @@
 #include "qt7/gui/toolkit/motif/texts_lists.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/interpreter/devices/file_table.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/link/tool_rack.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/link/rack/tool_rack.h"
 #include "qt7/screens/arguments/text_rules.h"
 #include "qt7/screens/common/feature_icon.h"
 #include "qt7/screens/macro/recall_screen.h"
@@ -36,8 +36,8 @@
 #include "qt7/screens/measure/measure_form.h"
 #include "qt7/screens/measure/measure_screen.h"
 #include "qt7/screens/measure/probe_compensation.h"
+#include "qt7/store/features/tolerance.h"
 #include "qt7/store/measuring_context.h"
-#include "qt7/store/tolerance.h"
 
 namespace qt7 {
 namespace {

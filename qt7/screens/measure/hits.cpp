@@ -5,18 +5,18 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/units.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/gui/frame/command_messages.h"
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/learn/learned_commands.h"
-#include "qt7/ipc/coordinate_frames.h"
-#include "qt7/ipc/hit_buffer.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/ipc/segments/hit_buffer.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/measure/machine_state.h"
 #include "qt7/screens/common/state_confirmation.h"
 #include "qt7/screens/measure/measure_screen.h"
 #include "qt7/screens/measure/work_area.h"
-#include "qt7/store/set_points.h"
+#include "qt7/store/features/set_points.h"
 
 namespace qt7 {
 namespace {

@@ -4,13 +4,13 @@
 #include <bit>
 #include <string>
 
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/run_flags.h"
 #include "qt7/gui/frame/main_window.h"
 #include "qt7/gui/learn/learn_screen.h"
 #include "qt7/gui/learn/pcd.h"
-#include "qt7/gui/macro/reserved_variables.h"
+#include "qt7/gui/macro/language/reserved_variables.h"
 #include "qt7/gui/toolkit/motif/labels.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/link/controller.h"

@@ -2,10 +2,10 @@
 
 #include <Xm/Xm.h>
 
-#include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/gui/frame/command_messages.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/macro_frames.h"
@@ -14,8 +14,8 @@
 #include "qt7/gui/frame/servo_errors.h"
 #include "qt7/gui/learn/learn_screen.h"
 #include "qt7/gui/learn/learned_commands.h"
-#include "qt7/gui/macro/engine.h"
-#include "qt7/gui/macro/reserved_variables.h"
+#include "qt7/gui/macro/language/engine.h"
+#include "qt7/gui/macro/language/reserved_variables.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/help/help_window.h"
@@ -23,7 +23,7 @@
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/ipc/screen_journal.h"
 #include "qt7/link/controller.h"
-#include "qt7/measure/datum_point.h"
+#include "qt7/measure/features/datum_point.h"
 #include "qt7/measure/machine_state.h"
 #include "qt7/screens/common/readout.h"
 #include "qt7/screens/measure/counter_window.h"
@@ -33,8 +33,8 @@
 #include "qt7/screens/measure/hits.h"
 #include "qt7/screens/measure/measure_form.h"
 #include "qt7/screens/measure/probe_compensation.h"
+#include "qt7/store/features/set_points.h"
 #include "qt7/store/measuring_context.h"
-#include "qt7/store/set_points.h"
 
 namespace qt7 {
 namespace {

@@ -2,16 +2,16 @@
 
 #include <iterator>
 
-#include "qt7/foundation/argument_db.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/argument_db.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/switch_db.h"
 #include "qt7/gui/learn/learn_screen.h"
 #include "qt7/gui/learn/pcd.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/icon_cache.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
-#include "qt7/measure/feature_commands.h"
+#include "qt7/measure/features/feature_commands.h"
 #include "qt7/screens/measure/fields.h"
 #include "qt7/screens/measure/measure_form.h"
 #include "qt7/screens/measure/measure_screen.h"

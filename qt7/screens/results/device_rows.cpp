@@ -4,9 +4,9 @@
 #include <algorithm>
 #include <array>
 
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/gui/frame/command_messages.h"
-#include "qt7/gui/macro/recall_types.h"
+#include "qt7/gui/macro/language/recall_types.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/labels.h"

@@ -6,7 +6,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/gui/frame/command_messages.h"
 #include "qt7/gui/frame/counter_stack.h"
@@ -17,7 +17,7 @@
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/frame/startup.h"
 #include "qt7/gui/learn/learn_screens.h"
-#include "qt7/gui/macro/engine.h"
+#include "qt7/gui/macro/language/engine.h"
 #include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/gui/toolkit/motif/buttons.h"

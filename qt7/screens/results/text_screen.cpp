@@ -3,7 +3,7 @@
 
 #include <array>
 
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/frame/measuring_host.h"
 #include "qt7/gui/toolkit/events/second_press.h"

@@ -5,9 +5,9 @@
 #include <algorithm>
 #include <array>
 
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/number_text.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/number_text.h"
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/frame/measuring_host.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
@@ -22,7 +22,7 @@
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/ipc/screen_journal.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/screens/common/toggles.h"
 #include "qt7/screens/macro/input_pools.h"
 #include "qt7/screens/results/results_parts.h"

@@ -3,14 +3,14 @@
 #include <string>
 #include <utility>
 
-#include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/settings/config.h"
 #include "qt7/interpreter/text/write_text.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/command_records.h"
-#include "qt7/store/half_built.h"
-#include "qt7/store/program_set.h"
-#include "qt7/store/view_blocks.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/program/command_records.h"
+#include "qt7/store/program/half_built.h"
+#include "qt7/store/program/program_set.h"
+#include "qt7/store/program/view_blocks.h"
 
 namespace qt7 {
 namespace {

@@ -4,9 +4,9 @@
 #include <cstdio>
 #include <utility>
 
-#include "qt7/ipc/status_segment.h"
-#include "qt7/store/line_writer.h"
-#include "qt7/store/program_set.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/program/line_writer.h"
+#include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 namespace {

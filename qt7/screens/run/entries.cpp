@@ -9,7 +9,7 @@
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/interpreter/run/request.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/corrections.h"
 #include "qt7/screens/run/run_loop.h"

@@ -10,7 +10,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/store/labels.h"
+#include "qt7/store/program/labels.h"
 
 namespace qt7 {
 namespace {

@@ -1,12 +1,12 @@
 #include "qt7/screens/run/recovery.h"
 
-#include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/text/text.h"
 #include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/text/compile_text.h"
@@ -15,8 +15,8 @@
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/run_record.h"
 #include "qt7/screens/run/run_window.h"
-#include "qt7/store/half_built.h"
-#include "qt7/store/placement.h"
+#include "qt7/store/program/half_built.h"
+#include "qt7/store/program/placement.h"
 #include "qt7/store/roles/measuring.h"
 
 namespace qt7 {

@@ -4,12 +4,12 @@
 #include <string>
 #include <utility>
 
-#include "qt7/foundation/access_table.h"
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/run_flags.h"
-#include "qt7/foundation/wait_loop.h"
+#include "qt7/foundation/settings/access_table.h"
+#include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/learn/pcd.h"
@@ -21,16 +21,16 @@
 #include "qt7/interpreter/scan/scan_recovery.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/ipc/screen_journal.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/frame.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/corrections.h"
 #include "qt7/screens/run/recovery.h"
 #include "qt7/screens/run/run_window.h"
 #include "qt7/screens/run/scan_screens.h"
-#include "qt7/store/command_records.h"
 #include "qt7/store/measuring_context.h"
-#include "qt7/store/text_section.h"
+#include "qt7/store/program/command_records.h"
+#include "qt7/store/program/text_section.h"
 
 namespace qt7 {
 namespace {

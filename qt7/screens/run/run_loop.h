@@ -3,7 +3,7 @@
 #pragma once
 #include <cstdint>
 
-#include "qt7/foundation/wait_loop.h"
+#include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/screens/run/run_record.h"
 
 namespace qt7 {

@@ -1,6 +1,6 @@
 #include "qt7/screens/run/run_record.h"
 
-#include "qt7/foundation/config.h"
+#include "qt7/foundation/settings/config.h"
 
 namespace qt7 {
 namespace {

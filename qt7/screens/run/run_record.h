@@ -3,7 +3,7 @@
 #include <array>
 #include <cstdint>
 
-#include "qt7/store/program_set.h"
+#include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 

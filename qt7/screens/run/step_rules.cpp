@@ -2,17 +2,17 @@
 
 #include <sstream>
 
-#include "qt7/foundation/command_db.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/file_kinds.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/interpreter/run/single_step.h"
 #include "qt7/interpreter/text/line_parser.h"
-#include "qt7/ipc/server_message.h"
+#include "qt7/ipc/messages/server_message.h"
 #include "qt7/screens/run/run_record.h"
-#include "qt7/store/line_writer.h"
+#include "qt7/store/program/line_writer.h"
 
 namespace qt7 {
 namespace {

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/gui/frame/command_messages.h"
@@ -13,16 +13,16 @@
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/macro/argument_request.h"
-#include "qt7/gui/macro/engine.h"
+#include "qt7/gui/macro/language/engine.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/scan/scan_recovery.h"
-#include "qt7/ipc/hit_buffer.h"
+#include "qt7/ipc/segments/hit_buffer.h"
 #include "qt7/screens/common/state_confirmation.h"
 #include "qt7/screens/measure/measure_screen.h"
 #include "qt7/screens/measure/work_area.h"
 #include "qt7/screens/scan/scan_error.h"
-#include "qt7/store/set_points.h"
+#include "qt7/store/features/set_points.h"
 
 namespace qt7 {
 namespace {

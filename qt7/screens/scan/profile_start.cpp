@@ -19,7 +19,7 @@
 #include "qt7/screens/run/entries.h"
 #include "qt7/screens/scan/acquisition.h"
 #include "qt7/screens/scan/scan_questions.h"
-#include "qt7/store/set_points.h"
+#include "qt7/store/features/set_points.h"
 
 namespace qt7 {
 namespace {

@@ -5,7 +5,7 @@
 
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/toolkit/motif/colours.h"

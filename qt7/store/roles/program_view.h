@@ -4,7 +4,7 @@
 #include <string_view>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/store/view_blocks.h"
+#include "qt7/store/program/view_blocks.h"
 
 namespace qt7 {
 

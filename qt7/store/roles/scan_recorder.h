@@ -2,7 +2,7 @@
 #pragma once
 #include <cstdint>
 
-#include "qt7/ipc/hit_buffer.h"
+#include "qt7/ipc/segments/hit_buffer.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {

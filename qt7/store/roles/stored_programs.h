@@ -3,8 +3,8 @@
 #include <string>
 #include <string_view>
 
-#include "qt7/foundation/program_store.h"
-#include "qt7/store/program_set.h"
+#include "qt7/foundation/files/program_store.h"
+#include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 

@@ -3,8 +3,8 @@
 #include <ranges>
 #include <unordered_set>
 
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qyd/files/archive.h"
 #include "qyd/files/media_actions.h"
 #include "qyd/files/navigator.h"

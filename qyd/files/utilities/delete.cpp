@@ -7,7 +7,7 @@
 #include <set>
 
 #include "qt7/foundation/paths.h"
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/text/text.h"
 #include "qyd/files/files_window.h"
 #include "qyd/files/job.h"
 #include "qyd/files/navigator.h"

@@ -5,14 +5,14 @@
 
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
-#include "qt7/foundation/wait_loop.h"
+#include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/foundation/wiring.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/ipc/station.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/link/attach.h"
-#include "qt7/link/comp_client.h"
-#include "qt7/link/events.h"
 #include "qt7/link/link_roles.h"
+#include "qt7/link/server/attach.h"
+#include "qt7/link/server/comp_client.h"
+#include "qt7/link/server/events.h"
 
 namespace {
 

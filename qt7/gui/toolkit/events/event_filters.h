@@ -1,4 +1,4 @@
-// X events on their way to the widgets. The waiting loop itself is foundation/wait_loop.h.
+// X events on their way to the widgets. The waiting loop itself is foundation/wait/wait_loop.h.
 #pragma once
 #include <functional>
 

@@ -4,11 +4,11 @@
 
 #include <algorithm>
 
-#include "qt7/foundation/dirs.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/files/dirs.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/text.h"
-#include "qt7/foundation/text_db.h"
+#include "qt7/foundation/text/text.h"
 #include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"

@@ -5,8 +5,8 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/text_db.h"
 
 namespace qt7 {
 namespace {

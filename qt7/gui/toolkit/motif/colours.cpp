@@ -12,10 +12,10 @@
 #include <string>
 #include <vector>
 
-#include "qt7/foundation/config.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/settings/config.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/colour_file.h"
 #include "qt7/gui/toolkit/motif/icon_cache.h"

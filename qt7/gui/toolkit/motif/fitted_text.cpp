@@ -5,9 +5,9 @@
 #include <algorithm>
 #include <map>
 
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/text_db.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/text_db.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/gui/toolkit/motif/labels.h"
 
 namespace qt7 {

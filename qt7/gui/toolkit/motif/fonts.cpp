@@ -7,8 +7,8 @@
 #include <map>
 #include <string>
 
-#include "qt7/foundation/fonts_locale.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/settings/fonts_locale.h"
 #include "qt7/gui/toolkit/motif/labels.h"
 #include "qt7/gui/toolkit/motif/scale.h"
 

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "qt7/foundation/dirs.h"
+#include "qt7/foundation/files/dirs.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/gui/toolkit/motif/buttons.h"

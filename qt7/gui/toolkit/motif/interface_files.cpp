@@ -9,13 +9,13 @@
 #include <cstdlib>
 
 #include <cmath>
-#include "qt7/foundation/config.h"
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/fonts_locale.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
-#include "qt7/foundation/wait_rest.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/settings/fonts_locale.h"
+#include "qt7/foundation/wait/wait_rest.h"
 #include "qt7/gui/toolkit/motif/fonts.h"
 #include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/smooth_picture.h"

@@ -5,10 +5,10 @@
 #include <algorithm>
 #include <vector>
 
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/lang_texts.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/safe_file.h"
-#include "qt7/foundation/switch_db.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/gui/toolkit/motif/toolkit.h"
 
 namespace qt7 {

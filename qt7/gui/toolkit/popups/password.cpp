@@ -7,9 +7,9 @@
 #include <string>
 #include <utility>
 
-#include "qt7/foundation/access_table.h"
-#include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/wait_loop.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/settings/access_table.h"
+#include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/colours.h"

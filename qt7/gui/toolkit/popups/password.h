@@ -1,4 +1,5 @@
-// The question for a guarded function's password. foundation/access_table.h has the functions.
+// The question for a guarded function's password. foundation/settings/access_table.h has the
+// functions.
 #pragma once
 #include <string_view>
 

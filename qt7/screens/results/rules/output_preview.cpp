@@ -9,11 +9,11 @@
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/text.h"
+#include "qt7/foundation/text/text.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/screens/display/preview_lines.h"
-#include "qt7/store/feature_names.h"
+#include "qt7/store/features/feature_names.h"
 #include "qt7/store/measuring_context.h"
 
 namespace qt7 {

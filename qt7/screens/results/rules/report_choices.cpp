@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/switch_db.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/plot/report/report.h"
 #include "qt7/screens/display/preview_lines.h"
-#include "qt7/store/feature_db.h"
+#include "qt7/store/features/feature_db.h"
 
 namespace qt7 {
 namespace {

@@ -3,14 +3,14 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/format_text.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/plot/report/report.h"
 #include "qt7/screens/display/preview_lines.h"
+#include "qt7/store/features/standard_plane.h"
 #include "qt7/store/measuring_context.h"
-#include "qt7/store/standard_plane.h"
 
 namespace qt7 {
 namespace {

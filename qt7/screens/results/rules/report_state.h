@@ -6,7 +6,7 @@
 
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/plot/report/report_axes.h"
-#include "qt7/store/tolerance.h"
+#include "qt7/store/features/tolerance.h"
 
 namespace qt7 {
 

@@ -1,9 +1,9 @@
 #include "qt7/screens/results/rules/result_lines.h"
 
-#include "qt7/foundation/lang_texts.h"
-#include "qt7/foundation/number_text.h"
-#include "qt7/foundation/switch_db.h"
-#include "qt7/ipc/status_segment.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/switch_db.h"
+#include "qt7/foundation/text/number_text.h"
+#include "qt7/ipc/segments/status_segment.h"
 
 namespace qt7 {
 namespace {

@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
-#include "qt7/foundation/format_text.h"
-#include "qt7/foundation/number_text.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/number_text.h"
 #include "qt7/interpreter/run/exec_pass.h"
-#include "qt7/ipc/status_segment.h"
-#include "qt7/measure/datum_point.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/measure/features/datum_point.h"
 #include "qt7/plot/report/tolerance_tables.h"
-#include "qt7/store/feature_ids.h"
-#include "qt7/store/program_number.h"
+#include "qt7/store/features/feature_ids.h"
+#include "qt7/store/program/program_number.h"
 
 namespace qt7 {
 namespace {

@@ -1,0 +1,168 @@
+#include "qt7/geometry/construct/orientation.h"
+
+#include <algorithm>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/log.h"
+#include "qt7/geometry/construct/distance.h"
+#include "qt7/geometry/construct/intersection.h"
+#include "qt7/geometry/construct/projection.h"
+#include "qt7/geometry/fits/feature_fits.h"
+#include "qt7/geometry/fits/fit_common.h"
+
+namespace qt7 {
+namespace {
+
+void set_tolerance(FeatureRec& out, double value, double zone) {
+  out.id = kDistance;
+  out.scn[0] = value;
+  out.scn[1] = zone;
+}
+
+struct OrientationPair {
+  int code;  // of OrientationCode
+  bool feature_is_surface, datum_is_surface;
+  bool alike() const { return feature_is_surface == datum_is_surface; }
+};
+
+double measured_angle(const OrientationPair& pair, const Vec3& f, const Vec3& d) {
+  double angle = t_angle(f.v, d.v);
+  if (!pair.alike()) return D_PI2 - std::fabs(angle);
+  if (angle < 0) angle += D_PI;
+  const Vec3 turn = cross(f, d);
+  if (pair.code != kAngularity && turn[largest_component(turn)] < 0) angle = D_2PI - angle;
+  return angle;
+}
+
+// The direction in which the zone of the hits is measured: along a surface's normal or across an
+// axis, as the nominal angle to the datum wants it and as near to the feature as that allows.
+// False when feature and datum lie along each other and leave none.
+bool zone_direction(const OrientationPair& pair, double nominal_angle, const Vec3& f, const Vec3& d,
+                    Vec3& direction) {
+  double angle = nominal_angle;
+  if (!pair.datum_is_surface) angle = pair.feature_is_surface ? D_PI2 - angle : D_PI2 + angle;
+  direction = d;
+  if (std::fabs(std::sin(angle)) < D_EN10) return true;
+  const Vec3 m = cross(f, d);
+  const double size = length(m);
+  if (size < D_EN10) return false;
+  const Vec3 along = std::cos(angle) * d, beside = std::sin(angle) / size * cross(m, d);
+  const bool plus_is_nearer = std::fabs(dot(along + beside, f)) > std::fabs(dot(along - beside, f));
+  direction = plus_is_nearer == pair.feature_is_surface ? along + beside : along - beside;
+  return true;
+}
+
+}  // namespace
+
+bool form_check(int32_t id, bool surface) {
+  const int kind = id & kKindBits;
+  if (surface) return kind == kCircle || kind == kPlane;
+  return kind == kLine || kind == kCylinder || kind == kCone;
+}
+
+int form_compute(bool in_plane, int32_t code, double nominal_angle, double reference_length,
+                 std::span<const SetPoint> hits, const FeatureRec& workplane,
+                 const FeatureRec& feature, const FeatureRec& datum, FeatureRec& out) {
+  if (code < kAngularity || code > kPerpendicularity + 1) return kErrBadRequest;
+  const OrientationPair pair = {code - (code - kAngularity) % 2, form_check(feature.id, true),
+                                form_check(datum.id, true)};
+  Vec3 f = feature.ijk, d = datum.ijk;
+  if (in_plane) {
+    out.refplane = workplane.name.view();
+    Vec3 place = feature.xyz, datum_place = datum.xyz;
+    int result = kOk;
+    if (form_check(feature.id, false))
+      result = proj_lineplane(place.v, f.v, workplane.ijk, workplane.scn[1]);
+    if (result == kOk && form_check(datum.id, false))
+      result = proj_lineplane(datum_place.v, d.v, workplane.ijk, workplane.scn[1]);
+    if (result < 0) return result;
+  }
+  if (pair.feature_is_surface && pair.datum_is_surface) d = -d;
+
+  if (reference_length != 0) {
+    const double error = measured_angle(pair, f, d) - nominal_angle;
+    if (!(std::fabs(std::fabs(error) - D_PI2) >= D_EN10)) return kErrPerpendicular;
+    const double deviation = std::fabs(std::tan(error)) * reference_length;
+    set_tolerance(out, deviation, deviation);
+    out.scn[2] = error + nominal_angle;
+    return kOk;
+  }
+
+  if (hits.empty()) return kErrTooFewHits;
+  lprintf(trace::kMath,
+          "FORM_COMPUTE:\n reflength = %lf\n dat_plane = %d\n ft_plane  = %d\n"
+          " firstIJK  = %lf %lf %lf\n datumIJK  = %lf %lf %lf\n ipts      = %d\n",
+          reference_length, pair.datum_is_surface, pair.feature_is_surface, f[0], f[1], f[2], d[0],
+          d[1], d[2], static_cast<int>(hits.size()));
+  Vec3 direction;
+  if (!zone_direction(pair, nominal_angle, f, d, direction)) {
+    set_tolerance(out, 0, 0);
+    return kOk;
+  }
+
+  const bool projected = in_plane && form_check(feature.id, false) && form_check(datum.id, false);
+  double largest = -999999, smallest = 999999;
+  for (const SetPoint& hit : hits) {
+    Vec3 x = hit.xyz;
+    if (projected)
+      if (const int result = proj_pointplane(x.v, workplane.ijk, workplane.scn[1], x.v); result < 0)
+        return result;
+    largest = std::max(largest, dot(x, direction));
+    smallest = std::min(smallest, dot(x, direction));
+  }
+  lprintf(trace::kMath, " max = %lf; min = %lf\n", largest, smallest);
+  set_tolerance(out, largest - smallest, largest - smallest);
+  return kOk;
+}
+
+int form_coax(double reference_length, const FeatureRec& feature, const FeatureRec& datum,
+              FeatureRec& out) {
+  const Vec3 half = reference_length / 2 * Vec3(feature.ijk);
+  double largest = 0;
+  for (const Vec3& end : {Vec3(feature.xyz) + half, Vec3(feature.xyz) - half}) {
+    double foot[3];
+    if (const int result = proj_pointline(end.v, datum.xyz, datum.ijk, foot); result < 0)
+      return result;
+    largest = std::max(largest, dist_3d(end.v, foot));
+  }
+  set_tolerance(out, largest, 2 * largest);
+  return kOk;
+}
+
+int form_conc(const FeatureRec& feature, const FeatureRec& datum, const FeatureRec& workplane,
+              FeatureRec& out) {
+  double place[3], other[3];
+  int result;
+  if (form_check(datum.id, false)) {
+    std::copy_n(feature.xyz, 3, place);
+    result = proj_pointline(feature.xyz, datum.xyz, datum.ijk, other);
+  } else {
+    result = proj_pointplane(feature.xyz, workplane.ijk, workplane.scn[1], place);
+    if (result == kOk) result = proj_pointplane(datum.xyz, workplane.ijk, workplane.scn[1], other);
+  }
+  if (result < 0) return result;
+  const double distance = dist_3d(place, other);
+  set_tolerance(out, distance, 2 * distance);
+  return kOk;
+}
+
+int form_runout(std::span<const SetPoint> hits, const FeatureRec& feature, const FeatureRec& datum,
+                FeatureRec& out) {
+  if (hits.empty()) return kErrTooFewHits;
+  const bool axial = kind_of(feature) == kPlane;
+  if (!axial && !(length(datum.ijk) > D_EN08)) return kErrLineDirection;
+  const auto deviation = [&](int i) {
+    if (axial) return dot(hits[i].xyz, datum.ijk) - feature.scn[1];
+    return distance_from_axis(hits[i].xyz, datum.xyz, datum.ijk) - feature.scn[0];
+  };
+  write_deviations(static_cast<int>(hits.size()), {1, 1, 100000.0}, deviation, out);
+  set_tolerance(out, out.form, out.form);
+  return kOk;
+}
+
+int CalcFormErrUser(const FeatureRec& feature, double& form) {
+  form = feature.form;
+  return kOk;
+}
+
+}  // namespace qt7

@@ -1,0 +1,89 @@
+// Slots from single hits on their sides and ends, or from both round ends.
+#include <algorithm>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/log.h"
+#include "qt7/geometry/construct/distance.h"
+#include "qt7/geometry/construct/projection.h"
+#include "qt7/geometry/fits/fit_common.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int kSidesAndEnds = 5;
+
+struct Slot {
+  Vec3 centre, direction;
+  double width = 0, length = 0;
+};
+
+// Hits 1 and 2 lie on one side, 3 on the other, 4 and 5 on the ends.
+int slot_from_sides(std::span<const SetPoint> hits, double probe_diameter,
+                    const AlignRec& alignment, Slot& slot) {
+  lprintf(trace::kLevel, "   5-point slot\n");
+  Vec3 p[kSidesAndEnds];
+  for (int i = 0; i < kSidesAndEnds; ++i) a_mach2part(hits[i].xyz, true, alignment, p[i].v);
+  Vec3 along = p[1] - p[0];
+  if (const int result = normalise(along); result < 0) return result;
+  const auto on_first_side = [&](const Vec3& point) {
+    return p[0] + dot(point - p[0], along) * along;
+  };
+  Vec3 across = p[2] - on_first_side(p[2]);
+  slot.width = length(across);
+  if (const int result = normalise(across); result < 0) return result;
+  const Vec3 centre = on_first_side(0.5 * (p[3] + p[4])) + slot.width / 2 * across;
+  slot.length = dist_3d(p[3].v, p[4].v);
+  a_part2mach(centre.v, true, alignment, slot.centre.v);
+  a_part2mach(along.v, false, alignment, slot.direction.v);
+  if (hits[0].tip_address != -1) {
+    slot.width += probe_diameter;
+    slot.length += probe_diameter;
+  }
+  return kOk;
+}
+
+int slot_from_ends(std::span<SetPoint> hits, const double normal[3], Slot& slot) {
+  lprintf(trace::kLevel, "\tSLOT_MEAS: doing CIRCULAR\n      6-point slot\n");
+  FeatureRec plane, ends[2];
+  plane.id = kPlane;
+  std::copy_n(normal, 3, plane.ijk);
+  for (int i = 0; i < 2; ++i) {
+    FeatureRec no_seed;
+    if (const int result =
+            circle_meas(false, plane, true, no_seed, hits.subspan(3 * i, 3), ends[i]);
+        result < 0)
+      return result;
+  }
+  sym_point(ends[0].xyz, ends[1].xyz, slot.centre.v);
+  slot.direction = ends[0].xyz;
+  slot.width = (ends[0].scn[1] + ends[1].scn[1]) / 2;
+  slot.length = dist_3d(ends[0].xyz, ends[1].xyz) + slot.width;
+  return line_2points(ends[1].xyz, slot.direction.v) < 0 ? kErrDegenerate : kOk;
+}
+
+}  // namespace
+
+int slot_meas(const double normal[3], double probe_diameter, const AlignRec& alignment,
+              std::span<SetPoint> hits, FeatureRec& out) {
+  if (const int result = check_hits(hits, kSidesAndEnds, kErrSlotFit); result < 0) return result;
+  lprintf(trace::kMath, "<< slot_meas\n");
+  Slot slot;
+  const int result = hits.size() == kSidesAndEnds
+                         ? slot_from_sides(hits, probe_diameter, alignment, slot)
+                         : slot_from_ends(hits, normal, slot);
+  if (result == kOk) {
+    slot.centre.copy_to(out.xyz);
+    slot.direction.copy_to(out.ijk);
+    out.id = kSlot;
+    out.scn[0] = slot.width;
+    out.scn[1] = slot.length;
+    out.scn[2] = 0;
+    out.pts = static_cast<int32_t>(hits.size());
+    lprintf(trace::kLevel, "width:  %lf\nlength: %lf\n", slot.width, slot.length);
+  }
+  lprintf(trace::kMath, ">> slot_meas\n");
+  return result == kErrDegenerate ? kErrSlotFit : result;
+}
+
+}  // namespace qt7

@@ -1,0 +1,77 @@
+#include "qt7/link/server/partner.h"
+
+#include <algorithm>
+#include <chrono>
+#include <optional>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/ipc/processes/processes.h"
+#include "qt7/link/server/attach.h"
+#include "qt7/link/server/events.h"
+#include "qt7/link/server/messages.h"
+
+namespace qt7 {
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+struct Awaited {
+  int32_t code = 0;  // 0: an answer is dropped
+  AnswerFilter counts = nullptr;
+  std::optional<ServerMessage> answer;
+} awaited;
+
+// Also during a pause.
+void take_answer(const ServerMessage& message) {
+  if (!awaited.code || message.code != awaited.code || awaited.answer) return;
+  if (!awaited.counts || awaited.counts(message)) awaited.answer = message;
+}
+
+int await_answer(const char* name, int32_t code, int pid, int limit_ms,
+                 AnswerFilter counts = nullptr) {
+  constexpr std::chrono::milliseconds kForLastAnswer(400), kBetweenLooks(250);
+  const ProcessMark partner = pid > 0 ? ProcessMark(pid) : ProcessMark();
+  Clock::time_point end = Clock::time_point::max(), next_look = Clock::now();
+  if (limit_ms > 0) end = Clock::now() + std::chrono::milliseconds(limit_ms);
+  listen_to_server(take_answer);
+  awaited = {code, counts, {}};
+  const int result = WaitUntil(name, [&] {
+    const Clock::time_point now = Clock::now();
+    if (pid > 0 && now >= next_look) {  // a look at a process costs more than all else here
+      next_look = now + kBetweenLooks;
+      if (!partner.alive()) end = std::min(end, now + kForLastAnswer);
+    }
+    return awaited.answer || now > end;
+  });
+  awaited.code = 0;
+  if (result) return result;
+  return awaited.answer ? MapMsgErrors(awaited.answer->status) : kErrNoReceiver;
+}
+
+int send(const char* name, int32_t code, int32_t reply_code, const ServerMessage& request) {
+  if (!attachment().server.is_open()) return kErrNoReceiver;
+  attachment().sent.data = request.data;
+  return SendServerMessage(name, code, reply_code);
+}
+
+}  // namespace
+
+int tell_partner(const char* name, int32_t code, const ServerMessage& request) {
+  return send(name, code, code, request);
+}
+
+int ask_partner(const char* name, int32_t code, int32_t answer_code, ServerMessage& message,
+                int limit_ms, AnswerFilter counts) {
+  if (const int error = tell_partner(name, code, message)) return error;
+  const int result =
+      await_answer(name, answer_code, attachment().received.other_pid, limit_ms, counts);
+  if (result == kOk) message = *awaited.answer;
+  return result;
+}
+
+int start_partner(const char* name, int32_t code, int limit_ms) {
+  if (const int error = send(name, code, 0, {})) return error;
+  return await_answer(name, code, 0, limit_ms);
+}
+
+}  // namespace qt7

@@ -1,0 +1,32 @@
+#include "qt7/store/program/program_number.h"
+
+#include <algorithm>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/text/format_text.h"
+#include "qt7/store/program/program_set.h"
+
+namespace qt7 {
+namespace {
+constexpr int kScanDecimals = 6;
+constexpr int kMostDecimals = 100;
+}  // namespace
+
+int StripTrail0s(std::string& text, int decimals, double value, int room) {
+  if (program_kind(current_program().head.type) == kScanProgram)
+    decimals = kScanDecimals;
+  else if (decimals == -1)
+    decimals = IntConf(setting::kProgramDecimals);
+  text = format_text("%.*f", std::clamp(decimals, 0, kMostDecimals), value);
+
+  if (IntConf(setting::kStripZeros) == 1 && text.find('.') != std::string::npos) {
+    text.erase(text.find_last_not_of('0') + 1);
+    if (text.back() == '.') text.pop_back();
+  }
+  if (static_cast<int>(text.size()) < room) return 0;
+  text.resize(std::clamp<std::size_t>(std::max(room, 0), 0, text.size()));
+  return kErrTooLong;
+}
+
+}  // namespace qt7

@@ -1,9 +1,0 @@
-#include "qt7/store/tolerance.h"
-
-namespace qt7 {
-
-AxisTable Tolerance = {}, TolResults = {}, UserTolResults = {};
-int OutTol = kNotJudged;
-FixedText<25> LastReportedName;
-
-}  // namespace qt7

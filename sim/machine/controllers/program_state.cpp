@@ -1,0 +1,42 @@
+#include "sim/machine/controllers/program_state.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "qt7/ipc/keys.h"
+#include "qt7/ipc/segments/ring_buffer.h"
+#include "qt7/ipc/segments/segments.h"
+#include "qt7/ipc/segments/status_segment.h"
+
+namespace qt7::sim {
+namespace {
+
+// Null while no program runs.
+template <typename Area>
+auto look_at(InstanceSegment part) {
+  const int32_t key = ipc_key(instance_key_file(kSegmentRows[part].segment_name, 0));
+  const int segment = key == -1 ? -1 : GetShm(sizeof(Area), key);
+  const void* area = segment < 0 ? nullptr : ShmAttach(segment);
+  return std::unique_ptr<const Area, decltype(&ShmDetach)>(static_cast<const Area*>(area),
+                                                           ShmDetach);
+}
+
+}  // namespace
+
+double program_ball() {
+  const auto status = look_at<StatusSegment>(kStatusPart);
+  return status ? status->tip.data.prbdia : 0;
+}
+
+bool line_aims_at_surface(std::string_view line) {
+  const auto ring = look_at<RingBuffer>(kRingPart);
+  if (!ring) return false;
+  const int next = std::clamp(ring->read_index, 0, kRingSlots);
+  for (int back = 1; back <= kRingSlots; ++back) {
+    const RingSlot& slot = ring->slots[(next + kRingSlots - back) % kRingSlots];
+    if (slot.text.view().starts_with(line)) return slot.aims_at_surface;
+  }
+  return false;
+}
+
+}  // namespace qt7::sim
