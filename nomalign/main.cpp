@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "nomalign/model.h"
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/settings/access_table.h"
 #include "qt7/foundation/settings/config.h"

@@ -437,6 +437,7 @@ enum Code : int32_t {
   kMacro3dLine = 41109,
   kMacroPointCircle = 41110,
   kMacroCenter = 41111,
+  kMacroAfr = 41112,
   kMacroSurface = 42801,
   kMacroEdge = 42802,
   kMacroHole = 42807,

@@ -1,8 +1,6 @@
 // The other stations that measure the same part.
 #pragma once
 
-#include "qt7/foundation/error_codes.h"
-
 namespace qt7 {
 
 class Peers {
@@ -18,15 +16,5 @@ class Peers {
   virtual int MergeAlign(bool write) = 0;
 };
 Peers& the_peers();  // defined in each program's wiring.cpp
-
-// A station on its own.
-class NoPeers : public Peers {
- public:
-  int LoadNetwatch() override { return kOk; }
-  void UnloadNetwatch() override {}
-  void merge_init(char) override {}
-  int MergeNodeRemote() override { return 1; }
-  int MergeAlign(bool) override { return kErrNotOffered; }
-};
 
 }  // namespace qt7

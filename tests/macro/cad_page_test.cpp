@@ -6,6 +6,7 @@
 #include "qt7/plot/engine/plot_screen.h"
 #include "qt7/store/features/feature_db.h"
 #include "tests/macro/running_macros.h"
+#include "tests/support/stand_ins.h"
 
 namespace qt7 {
 namespace {

@@ -8,6 +8,7 @@
 #include "qt7/gui/macro/argument_request.h"
 #include "qt7/gui/macro/language/engine.h"
 #include "qt7/gui/macro/macro_screens.h"
+#include "tests/support/stand_ins.h"
 
 namespace qt7::test {
 

@@ -37,6 +37,7 @@
 #include "qt7/screens/results/results_screen.h"
 #include "tests/support/fakes.h"
 #include "tests/support/pictures.h"
+#include "tests/support/stand_ins.h"
 #include "tests/support/test_windows.h"
 // The toolkit's macros come last.
 #include <Mrm/MrmPublic.h>

@@ -9,6 +9,7 @@
 #include "qt7/screens/macro/macro_roles.h"
 #include "qt7/screens/run/scan_screens.h"
 #include "tests/support/fake_roles.h"
+#include "tests/support/stand_ins.h"
 
 namespace qt7 {
 

@@ -4,6 +4,7 @@
 #include "qt7/screens/display/display_roles.h"
 #include "tests/screens/fake_screens.h"
 #include "tests/support/fake_roles.h"
+#include "tests/support/stand_ins.h"
 
 namespace qt7 {
 

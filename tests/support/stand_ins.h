@@ -6,9 +6,21 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/operator.h"
+#include "qt7/geometry/peers.h"
+#include "qt7/gui/frame/companions.h"
+#include "qt7/gui/learn/learn_screens.h"
+#include "qt7/gui/learn/macros.h"
+#include "qt7/gui/macro/language/picking.h"
+#include "qt7/interpreter/roles/contour_analysis.h"
 #include "qt7/interpreter/roles/run_display.h"
+#include "qt7/interpreter/roles/statistics.h"
+#include "qt7/interpreter/roles/stepping.h"
 #include "qt7/link/move_consent.h"
 #include "qt7/link/running_program.h"
+#include "qt7/measure/align321/display.h"
+#include "qt7/screens/run/corrections.h"
+#include "qt7/screens/run/scan_screens.h"
+#include "qt7/store/roles/cad_model.h"
 #include "qt7/store/roles/language.h"
 #include "qt7/store/roles/measuring.h"
 #include "qt7/store/roles/output.h"
@@ -115,6 +127,185 @@ class NoSheetMetal : public SheetMetal {
  public:
   void sm_init() override {}
   int CheckSM_Overhang(double) override { return kOk; }
+};
+
+// A station on its own.
+class NoPeers : public Peers {
+ public:
+  int LoadNetwatch() override { return kOk; }
+  void UnloadNetwatch() override {}
+  void merge_init(char) override {}
+  int MergeNodeRemote() override { return 1; }
+  int MergeAlign(bool) override { return kErrNotOffered; }
+};
+
+// Neither is there.
+class NoCompanions : public Companions {
+ public:
+  void pal_up() override {}
+  void pal_down() override {}
+  void destroy_palette() override {}
+  void view_up() override {}
+  void view_down() override {}
+  void block_edit_manage(const char*) override {}
+};
+
+// No screen has fields or shows points.
+class NoLearnScreens : public LearnScreens {
+ public:
+  int pcd_fdget(pcd&) override { return kErrNotOffered; }
+  void MsgeWarningPCD(const char*, const pcd&, int) override {}
+  void AutoWait(const pcd&, bool) override {}
+  void arg_repeat() override {}
+  void arg_popdown() override {}
+  bool arg_scanerr() override { return false; }
+  int arg_manage(bool) override { return kErrNotOffered; }
+  int pal_activate(int, int32_t) override { return kErrNotOffered; }
+  int res_entry(pcd&) override { return kErrNotOffered; }
+  int meas_entry(const char*) override { return kErrNotOffered; }
+  int CN_on() override { return kErrNotOffered; }
+  int go_on(NextStep, pcd&) override { return kErrNotOffered; }
+  int meascmds_hit() override { return kErrNotOffered; }
+  int meas_recall_features(std::span<const std::string>) override { return kErrNotOffered; }
+  int GeomPoints(int32_t) override { return 0; }
+  int AutoPoints(int32_t) override { return 0; }
+  void refresh_geometry() override {}
+  void refresh_acquisition() override {}
+  int show_points(ShownPoints) override { return kOk; }
+  void EEtip_set() override {}
+  void EEstatus_set() override {}
+  void meas_IconArrow(int, int) override {}
+  std::string PlaneFromUIMeasScreen() override { return {}; }
+  bool IsAcqOk() override { return false; }
+  int GetDoSync() override { return 0; }
+  void SetDoSync(int) override {}
+};
+
+// No macro runs, and no variable exists.
+class NoMacros : public Macros {
+ public:
+  int run_macro(const std::string&, bool, bool, bool) override { return kErrNotOffered; }
+  void** macro_first_command() override { return nullptr; }
+  int NumFeat(int) override { return 0; }
+  void merr_set_pcd(const pcd&, int) override {}
+  int vartab_get(std::string_view word, std::string& value) override {
+    return value = word, kErrNoVariable;
+  }
+  int vartab_put(std::string_view, std::string_view) override { return kErrNoVariable; }
+  int vartab_putlabel(std::string&, std::string_view) override { return kErrNoVariable; }
+  bool has_pages() override { return false; }
+  std::string_view CpyPageName() override { return {}; }
+  void MI_down() override {}
+  void SetPageOn(bool) override {}
+  void menuab_switch(bool) override {}
+  void keyboard_switch(bool) override {}
+};
+
+// There is no window to pick in.
+class NoPlotPicking : public PlotPicking {
+  using Text = std::string_view;
+
+ public:
+  int plotMENUgetclick(Text, double*) override { return kErrNotOffered; }
+  int plotMENUgetfeatclick(Text, Text, Text, int) override { return kErrNotOffered; }
+  int plotMENUgetfeatclickmany(Text, Text, Text, Text, int) override { return kErrNotOffered; }
+};
+
+// There is no model to calculate with.
+class NoCadCalculations : public CadCalculations {
+ public:
+  int CalcApproachVector(Texts, double*) override { return kErrNotOffered; }
+  int CalcIdOd(Texts, std::string&, double&) override { return kErrNotOffered; }
+  int CalcAngles(std::string_view, std::string_view, double*) override { return kErrNotOffered; }
+  int GetPlanePoints(std::string_view, double*, std::string&) override { return kErrNotOffered; }
+  int PutPtInBuffer(Texts) override { return kErrNotOffered; }
+  int RedrawFeature(std::string_view, bool) override { return kErrNotOffered; }
+};
+
+// There is no such program.
+class NoContourAnalysis : public ContourAnalysis {
+ public:
+  int RunContourAnalysis(std::string_view) override { return kErrNoContourProgram; }
+  void Initialize_com_mat() override {}
+};
+
+// There is no package, and nothing is collected.
+class NoStatistics : public Statistics {
+ public:
+  void ResetStat() override {}
+  bool SFileEnabled() override { return false; }
+  int TS_axes(std::string_view, char, const double*) override { return kOk; }
+};
+
+// Nobody can answer a stop.
+class NoStepping : public Stepping {
+ public:
+  int xstep_up(const char*, const Co&, std::string_view) override { return kErrNotOffered; }
+  void STEP_resetUI(const char*) override {}
+  void STEP_toggle(const char*, int) override {}
+  void arg_SkipArgScreen(const char*) override {}
+};
+
+// Nobody looks on, and nobody accepts an alignment that doesn't fit.
+class NoAlignmentDisplay : public AlignmentDisplay {
+ public:
+  void StatWinDisplay(std::string_view) override {}
+  int choose(std::string_view, std::string_view, std::span<const std::string>) override {
+    return kErrAborted;
+  }
+};
+
+// None is offered.
+class NoCorrections : public Corrections {
+ public:
+  int block_entry(const char*, const char*) override { return kErrNotOffered; }
+  int arg_entry(pcd&, int, const char*) override { return kErrNotOffered; }
+  void a_entry(RunRequest&) override {}
+  void a_loop(RunRequest&) override {}
+};
+
+// There are none.
+class NoScanScreens : public ScanScreens {
+ public:
+  bool ScanExecStart() override { return false; }
+  int GetScanErrOption() override { return 0; }
+  int SetDoSync(int) override { return kErrNotOffered; }
+  int LearnScanErrProc(int) override { return kErrNotOffered; }
+  void AppendAcqNext(int) override {}
+  void ExecAcqNext(int) override {}
+  int xscan_entry(std::string_view) override { return kErrNotOffered; }
+};
+
+// Without a model there is nothing to follow, and no value to be had.
+class NoCadModel : public CadModel {
+ public:
+  void InitCadData() override {}
+  int CadGetFeatAxisValue(int, const FeatureRec&, int, double&) override { return kErrExtension; }
+  int CadGetTableAxisValue(int, const FeatureRec&, int, double&) override { return kErrExtension; }
+  int CadPutFeatAxisValue(int, FeatureRec&, int, double) override { return kErrExtension; }
+  int CadPutTableAxisValue(int, FeatureRec&, int, double) override { return kErrExtension; }
+  int StrCadGetFeatAxisValue(int, const FeatureRec&, int, std::string&) override {
+    return kErrExtension;
+  }
+  int StrCadGetTableAxisValue(int, const FeatureRec&, int, std::string&) override {
+    return kErrExtension;
+  }
+  int StrCadPutFeatAxisValue(int, FeatureRec&, int, std::string_view) override {
+    return kErrExtension;
+  }
+  int StrCadPutTableAxisValue(int, FeatureRec&, int, std::string_view) override {
+    return kErrExtension;
+  }
+  int QT7FeatToCad(const FeatureRec&) override { return kOk; }
+  void QT7FeatToCadIgnore(bool) override {}
+  void CadNominalColor(const Co&, const FeatureRec&) override {}
+  int CadRedraw(bool) override { return kOk; }
+  int FlyingProbe(const double*, bool, bool) override { return kOk; }
+  int CadAlignSave(std::string_view, std::string_view) override { return kOk; }
+  int CadAlignRecall(std::string_view, std::string_view) override { return kOk; }
+  int CadAlignState(bool) override { return kOk; }
+  int CadAlignTranslate(const double*) override { return kOk; }
+  int CadAlignRotate(double, const FeatureRec&) override { return kOk; }
 };
 
 }  // namespace qt7

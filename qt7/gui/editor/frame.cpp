@@ -4,6 +4,7 @@
 
 #include <cstdio>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/text/text.h"
 #include "qt7/gui/editor/printing.h"

@@ -16,15 +16,4 @@ class Companions {
 };
 Companions& the_companions();  // defined in each program's wiring.cpp
 
-// Neither is there.
-class NoCompanions : public Companions {
- public:
-  void pal_up() override {}
-  void pal_down() override {}
-  void destroy_palette() override {}
-  void view_up() override {}
-  void view_down() override {}
-  void block_edit_manage(const char*) override {}
-};
-
 }  // namespace qt7

@@ -4,7 +4,6 @@
 #include <span>
 #include <string>
 
-#include "qt7/foundation/error_codes.h"
 #include "qt7/gui/learn/learn_screen.h"
 #include "qt7/gui/learn/pcd.h"
 
@@ -41,8 +40,6 @@ class LearnScreens {
   virtual int res_entry(pcd& record) = 0;
   virtual int meas_entry(const char* caller) = 0;
   virtual int CN_on() = 0;
-  // A command whose step isn't offered is neither run nor learned.
-  virtual bool offers(NextStep step) = 0;
   virtual int go_on(NextStep step, pcd& record) = 0;  // 0 done, 1 its screen is up, or an error
 
   // The measure screen
@@ -64,37 +61,5 @@ class LearnScreens {
   virtual void SetDoSync(int state) = 0;
 };
 LearnScreens& the_learn_screens();  // defined in each program's wiring.cpp
-
-// No screen has fields or shows points.
-class NoLearnScreens : public LearnScreens {
- public:
-  int pcd_fdget(pcd&) override { return kErrNotOffered; }
-  void MsgeWarningPCD(const char*, const pcd&, int) override {}
-  void AutoWait(const pcd&, bool) override {}
-  void arg_repeat() override {}
-  void arg_popdown() override {}
-  bool arg_scanerr() override { return false; }
-  int arg_manage(bool) override { return kErrNotOffered; }
-  int pal_activate(int, int32_t) override { return kErrNotOffered; }
-  int res_entry(pcd&) override { return kErrNotOffered; }
-  int meas_entry(const char*) override { return kErrNotOffered; }
-  int CN_on() override { return kErrNotOffered; }
-  bool offers(NextStep) override { return false; }
-  int go_on(NextStep, pcd&) override { return kErrNotOffered; }
-  int meascmds_hit() override { return kErrNotOffered; }
-  int meas_recall_features(std::span<const std::string>) override { return kErrNotOffered; }
-  int GeomPoints(int32_t) override { return 0; }
-  int AutoPoints(int32_t) override { return 0; }
-  void refresh_geometry() override {}
-  void refresh_acquisition() override {}
-  int show_points(ShownPoints) override { return kOk; }
-  void EEtip_set() override {}
-  void EEstatus_set() override {}
-  void meas_IconArrow(int, int) override {}
-  std::string PlaneFromUIMeasScreen() override { return {}; }
-  bool IsAcqOk() override { return false; }
-  int GetDoSync() override { return 0; }
-  void SetDoSync(int) override {}
-};
 
 }  // namespace qt7

@@ -3,7 +3,6 @@
 #include <string>
 #include <string_view>
 
-#include "qt7/foundation/error_codes.h"
 #include "qt7/gui/learn/pcd.h"
 
 namespace qt7 {
@@ -33,25 +32,5 @@ class Macros {
   virtual void keyboard_switch(bool to_other) = 0;
 };
 Macros& the_macros();  // defined in each program's wiring.cpp
-
-// No macro runs, and no variable exists.
-class NoMacros : public Macros {
- public:
-  int run_macro(const std::string&, bool, bool, bool) override { return kErrNotOffered; }
-  void** macro_first_command() override { return nullptr; }
-  int NumFeat(int) override { return 0; }
-  void merr_set_pcd(const pcd&, int) override {}
-  int vartab_get(std::string_view word, std::string& value) override {
-    return value = word, kErrNoVariable;
-  }
-  int vartab_put(std::string_view, std::string_view) override { return kErrNoVariable; }
-  int vartab_putlabel(std::string&, std::string_view) override { return kErrNoVariable; }
-  bool has_pages() override { return false; }
-  std::string_view CpyPageName() override { return {}; }
-  void MI_down() override {}
-  void SetPageOn(bool) override {}
-  void menuab_switch(bool) override {}
-  void keyboard_switch(bool) override {}
-};
 
 }  // namespace qt7

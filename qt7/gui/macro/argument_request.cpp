@@ -103,7 +103,6 @@ int accept(pcd& p) {
   const Road road = road_of(p, option_class);
   LearnScreens& screens = the_learn_screens();
   if (const int error = check_level(option_class)) return error;
-  if (road.next != NextStep::kNone && !screens.offers(road.next)) return kErrNotOffered;
   const bool begins_feature = (p.type & kFeatureRecord) && !(p.type & kScan);
   if (begins_feature) give_up_feature();  // an earlier one, whose DONE/ never came
   if (road.action) {

@@ -2,7 +2,6 @@
 #pragma once
 #include <string_view>
 
-#include "qt7/foundation/error_codes.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
@@ -17,13 +16,5 @@ class Statistics {
   virtual int TS_axes(std::string_view feature, char axis, const double values[4]) = 0;
 };
 Statistics& the_statistics();  // defined in each program's wiring.cpp
-
-// There is no package, and nothing is collected.
-class NoStatistics : public Statistics {
- public:
-  void ResetStat() override {}
-  bool SFileEnabled() override { return false; }
-  int TS_axes(std::string_view, char, const double*) override { return kOk; }
-};
 
 }  // namespace qt7

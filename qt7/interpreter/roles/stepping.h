@@ -2,7 +2,6 @@
 #pragma once
 #include <string_view>
 
-#include "qt7/foundation/error_codes.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
@@ -18,14 +17,5 @@ class Stepping {
   virtual void arg_SkipArgScreen(const char* caller) = 0;
 };
 Stepping& the_stepping();  // defined in each program's wiring.cpp
-
-// Nobody can answer a stop.
-class NoStepping : public Stepping {
- public:
-  int xstep_up(const char*, const Co&, std::string_view) override { return kErrNotOffered; }
-  void STEP_resetUI(const char*) override {}
-  void STEP_toggle(const char*, int) override {}
-  void arg_SkipArgScreen(const char*) override {}
-};
 
 }  // namespace qt7

@@ -24,7 +24,6 @@ int N_NOOP(Co& co, int) {
 
 int N_SYNTAX(Co&, int) { return kErrSyntax; }
 
-constexpr int32_t kMacroAfr = 41112;
 constexpr int32_t kIdleCodes[] = {
     op::kVersion,     op::kScanNone,      op::kExecText,       op::kExecProgram,
     op::kDeleted,     op::kScanSetup,     op::kScanTolerance,  op::kScanPoint,
@@ -35,7 +34,7 @@ constexpr int32_t kIdleCodes[] = {
     op::kMacroStud,   op::kMacroSlot,     op::kMacroReport,    op::kMacroPage,
     op::kMacroFile,   op::kMacroStdPlane, op::kMacroRefLength, op::kMacroNoLength,
     op::kMacroNewTip, op::kMacroOneTip,   op::kMacroTaper,     op::kMacroLocate,
-    op::kPerformMark, op::kPerformSync,   op::kPerformNothing, kMacroAfr};
+    op::kPerformMark, op::kPerformSync,   op::kPerformNothing, op::kMacroAfr};
 
 }  // namespace
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/log.h"

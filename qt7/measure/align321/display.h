@@ -4,8 +4,6 @@
 #include <string>
 #include <string_view>
 
-#include "qt7/foundation/error_codes.h"
-
 namespace qt7 {
 
 class AlignmentDisplay {
@@ -18,14 +16,5 @@ class AlignmentDisplay {
                      std::span<const std::string> choices) = 0;
 };
 AlignmentDisplay& the_alignment_display();  // defined in each program's wiring.cpp
-
-// Nobody looks on, and nobody accepts an alignment that doesn't fit.
-class NoAlignmentDisplay : public AlignmentDisplay {
- public:
-  void StatWinDisplay(std::string_view) override {}
-  int choose(std::string_view, std::string_view, std::span<const std::string>) override {
-    return kErrAborted;
-  }
-};
 
 }  // namespace qt7

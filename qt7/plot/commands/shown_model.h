@@ -2,7 +2,6 @@
 #pragma once
 #include <string_view>
 
-#include "qt7/foundation/error_codes.h"
 #include "qt7/plot/language/entity_axes.h"
 
 namespace qt7::plot {
@@ -21,15 +20,6 @@ class ShownModel {
   virtual Triple MapFromView(const Triple& in_view) = 0;
   [[nodiscard]] virtual int GetFeatureClick(const FeatureClick& click) = 0;
   virtual void InitCadData() = 0;  // the window has closed
-};
-
-// A click stays as it is, and there is no feature to pick.
-class NoShownModel : public ShownModel {
- public:
-  void CadSetCounterPlane() override {}
-  Triple MapFromView(const Triple& in_view) override { return in_view; }
-  int GetFeatureClick(const FeatureClick&) override { return kErrNoFeature; }
-  void InitCadData() override {}
 };
 
 ShownModel& the_shown_model();  // defined in each program's wiring.cpp

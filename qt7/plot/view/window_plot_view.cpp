@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/interpreter/devices/checked_format.h"

@@ -1,5 +1,6 @@
 #include "qt7/screens/execute/alignment_windows.h"
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/screens/execute/prompt_screen.h"
 

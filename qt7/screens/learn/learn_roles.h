@@ -41,7 +41,6 @@ class LearnWindows : public LearnScreens {
   int pal_activate(int command, int32_t option) override {
     return qt7::pal_activate(command, option);
   }
-  bool offers(NextStep step) override { return has_next_step(step); }
   int go_on(NextStep step, pcd& record) override { return take_next_step(step, record); }
   int GeomPoints(int32_t code) override { return qt7::GeomPoints(code); }
   int AutoPoints(int32_t code) override { return qt7::AutoPoints(code); }

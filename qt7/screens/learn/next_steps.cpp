@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/screens/automatic/auto_feature.h"
 #include "qt7/screens/automatic/learned_moves.h"
 #include "qt7/screens/automatic/scan_progress.h"
@@ -27,18 +28,11 @@ constexpr Step kSteps[] = {
     {NextStep::kEndOfSubroutine, [](pcd&) { return arg_eos(); }},
 };
 
-const Step* find(NextStep step) {
-  const auto found = std::ranges::find(kSteps, step, &Step::step);
-  return found == std::end(kSteps) ? nullptr : found;
-}
-
 }  // namespace
 
-bool has_next_step(NextStep step) { return find(step) != nullptr; }
-
 int take_next_step(NextStep step, pcd& record) {
-  const Step* row = find(step);
-  return row ? row->take(record) : kErrNotOffered;
+  const auto row = std::ranges::find(kSteps, step, &Step::step);
+  return row == std::end(kSteps) ? kErrNotOffered : row->take(record);
 }
 
 }  // namespace qt7

@@ -4,7 +4,6 @@
 
 namespace qt7 {
 
-bool has_next_step(NextStep step);
 int take_next_step(NextStep step, pcd& record);  // 0 done, 1 its screen is up, or an error
 
 }  // namespace qt7

@@ -1,7 +1,6 @@
 // The screens that correct and continue a program during its run.
 #pragma once
 
-#include "qt7/foundation/error_codes.h"
 #include "qt7/gui/learn/pcd.h"
 #include "qt7/screens/run/run_record.h"
 
@@ -21,14 +20,5 @@ class Corrections {
   virtual void a_loop(RunRequest& request) = 0;
 };
 Corrections& the_corrections();  // defined in each program's wiring.cpp
-
-// None is offered.
-class NoCorrections : public Corrections {
- public:
-  int block_entry(const char*, const char*) override { return kErrNotOffered; }
-  int arg_entry(pcd&, int, const char*) override { return kErrNotOffered; }
-  void a_entry(RunRequest&) override {}
-  void a_loop(RunRequest&) override {}
-};
 
 }  // namespace qt7

@@ -2,8 +2,6 @@
 #pragma once
 #include <string_view>
 
-#include "qt7/foundation/error_codes.h"
-
 namespace qt7 {
 
 class ScanScreens {
@@ -22,17 +20,5 @@ class ScanScreens {
   virtual int xscan_entry(std::string_view title) = 0;
 };
 ScanScreens& the_scan_screens();  // defined in each program's wiring.cpp
-
-// There are none.
-class NoScanScreens : public ScanScreens {
- public:
-  bool ScanExecStart() override { return false; }
-  int GetScanErrOption() override { return 0; }
-  int SetDoSync(int) override { return kErrNotOffered; }
-  int LearnScanErrProc(int) override { return kErrNotOffered; }
-  void AppendAcqNext(int) override {}
-  void ExecAcqNext(int) override {}
-  int xscan_entry(std::string_view) override { return kErrNotOffered; }
-};
 
 }  // namespace qt7

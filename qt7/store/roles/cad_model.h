@@ -3,7 +3,6 @@
 #include <string>
 #include <string_view>
 
-#include "qt7/foundation/error_codes.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
@@ -47,37 +46,5 @@ class CadModel {
   virtual int CadAlignRotate(double degrees, const FeatureRec& axis) = 0;
 };
 CadModel& the_cad_model();  // defined in each program's wiring.cpp
-
-// Without a model there is nothing to follow, and no value to be had.
-class NoCadModel : public CadModel {
- public:
-  void InitCadData() override {}
-  int CadGetFeatAxisValue(int, const FeatureRec&, int, double&) override { return kErrExtension; }
-  int CadGetTableAxisValue(int, const FeatureRec&, int, double&) override { return kErrExtension; }
-  int CadPutFeatAxisValue(int, FeatureRec&, int, double) override { return kErrExtension; }
-  int CadPutTableAxisValue(int, FeatureRec&, int, double) override { return kErrExtension; }
-  int StrCadGetFeatAxisValue(int, const FeatureRec&, int, std::string&) override {
-    return kErrExtension;
-  }
-  int StrCadGetTableAxisValue(int, const FeatureRec&, int, std::string&) override {
-    return kErrExtension;
-  }
-  int StrCadPutFeatAxisValue(int, FeatureRec&, int, std::string_view) override {
-    return kErrExtension;
-  }
-  int StrCadPutTableAxisValue(int, FeatureRec&, int, std::string_view) override {
-    return kErrExtension;
-  }
-  int QT7FeatToCad(const FeatureRec&) override { return kOk; }
-  void QT7FeatToCadIgnore(bool) override {}
-  void CadNominalColor(const Co&, const FeatureRec&) override {}
-  int CadRedraw(bool) override { return kOk; }
-  int FlyingProbe(const double*, bool, bool) override { return kOk; }
-  int CadAlignSave(std::string_view, std::string_view) override { return kOk; }
-  int CadAlignRecall(std::string_view, std::string_view) override { return kOk; }
-  int CadAlignState(bool) override { return kOk; }
-  int CadAlignTranslate(const double*) override { return kOk; }
-  int CadAlignRotate(double, const FeatureRec&) override { return kOk; }
-};
 
 }  // namespace qt7

@@ -5,8 +5,6 @@
 #include <string>
 #include <string_view>
 
-#include "qt7/foundation/error_codes.h"
-
 namespace qt7 {
 
 class PlotPicking {
@@ -41,26 +39,5 @@ class CadCalculations {
   virtual int RedrawFeature(std::string_view feature, bool toggle) = 0;
 };
 CadCalculations& the_cad_calculations();  // likewise
-
-// There is no window to pick in.
-class NoPlotPicking : public PlotPicking {
-  using Text = std::string_view;
-
- public:
-  int plotMENUgetclick(Text, double*) override { return kErrNotOffered; }
-  int plotMENUgetfeatclick(Text, Text, Text, int) override { return kErrNotOffered; }
-  int plotMENUgetfeatclickmany(Text, Text, Text, Text, int) override { return kErrNotOffered; }
-};
-
-// There is no model to calculate with.
-class NoCadCalculations : public CadCalculations {
- public:
-  int CalcApproachVector(Texts, double*) override { return kErrNotOffered; }
-  int CalcIdOd(Texts, std::string&, double&) override { return kErrNotOffered; }
-  int CalcAngles(std::string_view, std::string_view, double*) override { return kErrNotOffered; }
-  int GetPlanePoints(std::string_view, double*, std::string&) override { return kErrNotOffered; }
-  int PutPtInBuffer(Texts) override { return kErrNotOffered; }
-  int RedrawFeature(std::string_view, bool) override { return kErrNotOffered; }
-};
 
 }  // namespace qt7
