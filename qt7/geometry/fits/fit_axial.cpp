@@ -26,6 +26,9 @@ constexpr double kGoodShare = 0.01, kFacing = 0.02;
 // form.
 constexpr double kOrdinaryForm = 0.01;
 constexpr double kRounding = 1e-6, kFurthestApex = 1e7;
+// What an unknown must change at the hits beyond all others, squared. Too few places, or a single
+// level, leave one without effect.
+constexpr double kLeastAdded = 1e-13;
 
 using Unknowns = std::array<double, kMostUnknowns>;
 
@@ -105,6 +108,27 @@ class Equations {
     return true;
   }
 
+  // False when the hits leave the surface free to change.
+  bool determine(double size) const {
+    const double units[] = {1, 1, size, size, 1, size};  // tilts and angles move hits this far
+    double m[kMostUnknowns][kMostUnknowns];
+    for (int i = 0; i < unknowns_; ++i)
+      for (int j = 0; j < unknowns_; ++j) m[i][j] = matrix_[i][j] / (units[i] * units[j]);
+    for (int step = 0; step < unknowns_; ++step) {
+      int largest = 0;
+      for (int i = 1; i < unknowns_; ++i)
+        if (m[i][i] > m[largest][largest]) largest = i;
+      const double added = m[largest][largest];
+      if (!(added > kLeastAdded)) return false;
+      Unknowns row;
+      std::copy_n(m[largest], unknowns_, row.begin());
+      for (int i = 0; i < unknowns_; ++i)
+        for (int j = 0; j < unknowns_; ++j) m[i][j] -= row[i] * row[j] / added;
+      m[largest][largest] = 0;
+    }
+    return true;
+  }
+
  private:
   const AxialSurface& surface_;
   Sides sides_;
@@ -118,7 +142,8 @@ int refine(std::span<const Vec3> hits, AxialKind kind, AxialSurface& surface, do
   const int unknowns = kind == AxialKind::kConeSurface ? 6 : 5;
   const double count = static_cast<double>(hits.size());
   const Vec3 middle = centroid(hits);
-  double damping = 0;
+  double size = 0, damping = 0;
+  for (const Vec3& hit : hits) size = std::max(size, length(hit - middle));
   bool settled = false;
   squares = sum_of_squares(hits, surface);
   for (int iteration = 0; iteration < kMostIterations; ++iteration) {
@@ -144,7 +169,7 @@ int refine(std::span<const Vec3> hits, AxialKind kind, AxialSurface& surface, do
     damping = damping > 1e-6 ? damping / 10 : 0;
     // Sums of large parts never repeat to the last digit, so the change is also seen against them.
     const bool small = change <= count * 1e-14 || change <= 1e-12 * squares;
-    if (small && settled) return kOk;
+    if (small && settled) return equations.determine(size) ? kOk : kErrDegenerate;
     settled = small;
   }
   return kErrSystem;
@@ -332,7 +357,10 @@ class Choice {
         if (std::isfinite(start.squares)) try_start(start.surface);
     }
     if (found_.empty()) return failure_;
-    surface = best().surface;
+    const Candidate& chosen = best();
+    // A plane is a surface without end. Where it fits better, so do larger and larger ones.
+    if (chosen.deviation > scatter_.sizes[2] + kRounding) return kErrDegenerate;
+    surface = chosen.surface;
     return kOk;
   }
 
