@@ -150,6 +150,18 @@ TEST_F(SixPoints, ATurnedAndShiftedPartIsFoundByOneAlignment) {
   }
 }
 
+// All points would fit in a frame that is mirrored.
+TEST_F(SixPoints, AnAxisWithTheWrongSignIsRefused) {
+  put_all();
+  for (const auto& [axes, said] :
+       {std::pair{"+Z\n-Y\n+X\n", "Turning axis (-Y)"}, {"+Z\n+Y\n-X\n", "Origin axis (-X)"}}) {
+    ASSERT_EQ(load("1\nMETRIC\n0.01\n2\n" + std::string(axes) + kLevel + kRest), 0);
+    EXPECT_EQ(align(), -357);
+    EXPECT_NE(GetError(-357).find(said), std::string::npos) << GetError(-357);
+    EXPECT_EQ(cv()->part_alignment.state, 0);
+  }
+}
+
 TEST_F(SixPoints, AFailureLeavesAlignmentAndUnit) {
   put_all();
   ASSERT_EQ(load("1\nENGLISH\nNOSUCH\n2\nZ\nY\nX\n" + kLevel + kRest), 0);

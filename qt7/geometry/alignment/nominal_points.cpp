@@ -21,7 +21,7 @@ namespace {
 constexpr std::size_t kLongestText = 24;
 constexpr int kMetricWord = 21, kInchWord = 22, kGroupWords = 494;
 constexpr int kItemNames = 260, kItemComments = 270, kColumnTitles = 280, kFeatureComment = 290,
-              kLineWord = 291;
+              kLineWord = 291, kReversedAxis = 293;
 
 constexpr struct {
   char letter;
@@ -162,6 +162,14 @@ int nominal_fault(int code, std::string_view about) {
 int missing_column(int group, int index, int field) {
   return nominal_fault(kErrNominalColumn,
                        feature_words(group, index) + text20(kColumnTitles + field));
+}
+
+int reversed_axis(const Nom321& data, int group) {
+  forget_explanation();
+  const int item = kAxisItem + group;
+  error_details().error_text =
+      text20(kReversedAxis) + ' ' + text20(kItemNames + item) + " (" + data.items[item] + ")";
+  return kErrWithOwnText;
 }
 
 int LocSPut321Data(Nom321& data, int item, std::string_view text) {

@@ -68,6 +68,7 @@ constexpr int32_t nominal_address(int group, int field, int index) {
 // -357 with the text of a code and what it is about.
 int nominal_fault(int code, std::string_view about);
 int missing_column(int group, int index, int field);
+int reversed_axis(const Nom321& data, int group);
 
 extern std::unique_ptr<Nom321> NomFile321;  // of the alignment that runs; null without one
 inline void FreeNom321() { NomFile321.reset(); }

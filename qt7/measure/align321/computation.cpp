@@ -85,6 +85,33 @@ int align_once(const Nom321& data, bool in_space, const Vec3& DTran, AlignedBy& 
   return kOk;
 }
 
+// Each group's points can fit although the whole part is turned round or mirrored: then the
+// features lie along an axis in the opposite order to the drawing's.
+int check_directions(Nom321& data) {
+  constexpr double kLeastSpread = 1;  // mm squared, for each feature
+  for (auto& group : data.groups)
+    for (Nom321Feat& feature : group)
+      a_mach2part(feature.actual.v, true, cv()->part_alignment, feature.in_part.v);
+  for (int group = 0; group < kNominalGroups; ++group) {
+    const int axis = data.axis(group);
+    double count = 0, nominals = 0, actuals = 0, squares = 0, products = 0;
+    for (const auto& features : data.groups) {
+      for (const Nom321Feat& feature : features) {
+        const double nominal = feature.nominal[axis], actual = feature.in_part[axis];
+        ++count;
+        nominals += nominal;
+        actuals += actual;
+        squares += nominal * nominal;
+        products += nominal * actual;
+      }
+    }
+    const double spread = squares - nominals * nominals / count;
+    const double together = products - nominals * actuals / count;
+    if (spread > kLeastSpread * count && together < -spread / 2) return reversed_axis(data, group);
+  }
+  return kOk;
+}
+
 }  // namespace
 
 int Align321(Nom321& data, bool in_space) {
@@ -92,12 +119,15 @@ int Align321(Nom321& data, bool in_space) {
   const AlignmentSource source = AlignInfo;
   const Vec3 DTran = NomVariations(data);
   AlignedBy made_of;
-  for (int rounds = Misc321.passes == 0 ? kFirstRounds : kLaterRounds; rounds > 0; --rounds) {
-    if (const int error = align_once(data, in_space, DTran, made_of)) {
-      cv()->part_alignment = before;
-      AlignInfo = source;
-      return error;
-    }
+  int error = kOk;
+  for (int rounds = Misc321.passes == 0 ? kFirstRounds : kLaterRounds; rounds > 0 && !error;
+       --rounds)
+    error = align_once(data, in_space, DTran, made_of);
+  if (!error) error = check_directions(data);
+  if (error) {
+    cv()->part_alignment = before;
+    AlignInfo = source;
+    return error;
   }
   ++Misc321.passes;
   return take_new_alignment(made_of);
