@@ -118,6 +118,7 @@ ProgramError execute(const std::vector<SourceText>& subroutines, const SourceTex
   if (error == 0) return {};
   ProgramError result = error_of(error, program.path);
   const std::string running = GetNameRTL(-1);
+  if (running != program.system_path) result.file = GetNameRTL(-2);  // called from the tree
   for (const SourceText& source : subroutines)
     if (source.system_path == running) result.file = source.path;
   result.line = line_in_text(gm->co);
