@@ -411,13 +411,16 @@ TEST(Fits, SlotsFromSidesAndFromRoundEnds) {
   EXPECT_THAT(out.scn, near(10, 30, 0, 1e-9));
   EXPECT_EQ(out.id, kSlot);
   for (SetPoint& hit : sides) hit.tip_address = 1;
+  for (int i = 1; i < 5; ++i) sides[i].xyz[2] -= i;  // touched by hand, each a little deeper
   ASSERT_EQ(slot_meas(normal.v, 4, part, sides, out), 0);
+  EXPECT_THAT(out.xyz, near(100, 0, 2, 1e-9));
   EXPECT_THAT(out.scn, near(14, 34, 0, 1e-9));
 
   std::vector<SetPoint> ends = {place(10, 5),  place(15, 0),   place(10, -5), place(-10, 5),
                                 place(-15, 0), place(-10, -5), place(99, 99)};
+  for (int i = 0; i < 3; ++i) ends[i].xyz[2] += 4;
   ASSERT_EQ(slot_meas(normal.v, 4, part, ends, out), 0);
-  EXPECT_THAT(out.xyz, near(100, 0, 2, 1e-9));
+  EXPECT_THAT(out.xyz, near(100, 0, 4, 1e-9));
   EXPECT_THAT(out.ijk, near(turned[0][0], turned[1][0], 0, 1e-9));
   EXPECT_THAT(out.scn, near(10, 30, 0, 1e-9));
   EXPECT_EQ(out.pts, 7);

@@ -18,12 +18,18 @@ struct Slot {
   double width = 0, length = 0;
 };
 
+// Seen along the normal: how deep each hit was taken says nothing about the slot.
+Vec3 at_height_of(const Vec3& other, const Vec3& point, const Vec3& normal) {
+  return point + dot(other - point, normal) * normal;
+}
+
 // Hits 1 and 2 lie on one side, 3 on the other, 4 and 5 on the ends.
-int slot_from_sides(std::span<const SetPoint> hits, double probe_diameter,
+int slot_from_sides(std::span<const SetPoint> hits, const Vec3& normal, double probe_diameter,
                     const AlignRec& alignment, Slot& slot) {
   lprintf(trace::kLevel, "   5-point slot\n");
   Vec3 p[kSidesAndEnds];
-  for (int i = 0; i < kSidesAndEnds; ++i) a_mach2part(hits[i].xyz, true, alignment, p[i].v);
+  for (int i = 0; i < kSidesAndEnds; ++i)
+    a_mach2part(at_height_of(hits[0].xyz, hits[i].xyz, normal).v, true, alignment, p[i].v);
   Vec3 along = p[1] - p[0];
   if (const int result = normalise(along); result < 0) return result;
   const auto on_first_side = [&](const Vec3& point) {
@@ -56,6 +62,7 @@ int slot_from_ends(std::span<SetPoint> hits, const double normal[3], Slot& slot)
       return result;
   }
   sym_point(ends[0].xyz, ends[1].xyz, slot.centre.v);
+  for (FeatureRec& end : ends) at_height_of(slot.centre, end.xyz, normal).copy_to(end.xyz);
   slot.direction = ends[0].xyz;
   slot.width = (ends[0].scn[1] + ends[1].scn[1]) / 2;
   slot.length = dist_3d(ends[0].xyz, ends[1].xyz) + slot.width;
@@ -70,7 +77,7 @@ int slot_meas(const double normal[3], double probe_diameter, const AlignRec& ali
   lprintf(trace::kMath, "<< slot_meas\n");
   Slot slot;
   const int result = hits.size() == kSidesAndEnds
-                         ? slot_from_sides(hits, probe_diameter, alignment, slot)
+                         ? slot_from_sides(hits, normal, probe_diameter, alignment, slot)
                          : slot_from_ends(hits, normal, slot);
   if (result == kOk) {
     slot.centre.copy_to(out.xyz);
