@@ -71,6 +71,7 @@ void add_calculations(Rows& rows) {
                                                         {"SUBTRACT; 7, 2", "5"},
                                                         {"DIVIDE; 7, 2", "3.5"},
                                                         {"MULTIPLY; 7, 2", "14"},
+                                                        {"MULTIPLY; 7, 2 + 1", "21"},
                                                         {"POWER; 7, 2", "49"},
                                                         {"ATAN2; 1, 2", "1.10714872"},
                                                         {"ABS; -7", "7"},

@@ -19,11 +19,11 @@ struct Calculation {
   std::string_view expression;  // # and a digit: the text of that argument
 };
 constexpr Calculation kCalculations[] = {
-    {op::kCalculateAdd, "#0 + #1"},      {op::kCalculateSubtract, "#0 - #1"},
-    {op::kCalculateDivide, "#0 / #1"},   {op::kCalculateMultiply, "#0 * #1"},
-    {op::kCalculatePower, "#0 ^ #1"},    {op::kCalculateAtan2, "ATAN2(#1,#0)"},
-    {op::kCalculateAbs, "ABS(#0)"},      {op::kCalculateSin, "SIN(RAD(#0))"},
-    {op::kCalculateCos, "COS(RAD(#0))"}, {op::kCalculateTan, "TAN(RAD(#0))"},
+    {op::kCalculateAdd, "(#0) + (#1)"},    {op::kCalculateSubtract, "(#0) - (#1)"},
+    {op::kCalculateDivide, "(#0) / (#1)"}, {op::kCalculateMultiply, "(#0) * (#1)"},
+    {op::kCalculatePower, "(#0) ^ (#1)"},  {op::kCalculateAtan2, "ATAN2(#1,#0)"},
+    {op::kCalculateAbs, "ABS(#0)"},        {op::kCalculateSin, "SIN(RAD(#0))"},
+    {op::kCalculateCos, "COS(RAD(#0))"},   {op::kCalculateTan, "TAN(RAD(#0))"},
 };
 
 int calculate(Co& co, int) {
