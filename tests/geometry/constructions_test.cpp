@@ -237,6 +237,7 @@ TEST(Constructions, ProjectionsAndPerpendiculars) {
   EXPECT_THAT(out.ijk, near(0, -1, 0));
   EXPECT_DOUBLE_EQ(out.scn[1], -3);
   EXPECT_EQ(perp_plane(floor, floor, out), kErrPerpendicular);
+  EXPECT_EQ(perp_line(feature(kPoint, {7, 3, 5}), feature(kSphere, {}), out), kErrFeatureKind);
   ASSERT_EQ(perp_plane(along, feature(kCircle, {4, 5, 6}), out), 0);
   EXPECT_THAT(out.ijk, near(1, 0, 0));
   EXPECT_DOUBLE_EQ(out.scn[0], 4);
@@ -395,6 +396,8 @@ TEST(Orientation, OverAReferenceLength) {
             kErrPerpendicular);
   EXPECT_EQ(form_compute(false, 36818, 0, 0, {}, work, x_axis, x_axis, out), kErrTooFewHits);
   EXPECT_EQ(form_compute(false, 36821, 0, 0, {}, work, x_axis, x_axis, out), kErrBadRequest);
+  EXPECT_EQ(form_compute(false, 36818, 0, 100, {}, work, feature(kSphere, {}), x_axis, out),
+            kErrFeatureKind);
 }
 
 // Hits along a line or over a face that leans by an angle, each off by some um.

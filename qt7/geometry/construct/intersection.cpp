@@ -308,6 +308,7 @@ int perp_line(const FeatureRec& point, const FeatureRec& feature, FeatureRec& li
     return kOk;
   }
   if (along_line) return kErrPointOnLine;
+  if (!(length(feature.ijk) > 0)) return kErrFeatureKind;
   std::copy_n(point.xyz, 3, line.xyz);
   std::copy_n(feature.ijk, 3, line.ijk);
   return kOk;

@@ -67,6 +67,7 @@ int form_compute(bool in_plane, int32_t code, double nominal_angle, double refer
   const OrientationPair pair = {code - (code - kAngularity) % 2, form_check(feature.id, true),
                                 form_check(datum.id, true)};
   Vec3 f = feature.ijk, d = datum.ijk;
+  if (!(length(f) > 0 && length(d) > 0)) return kErrFeatureKind;  // a sphere has no direction
   if (in_plane) {
     out.refplane = workplane.name.view();
     Vec3 place = feature.xyz, datum_place = datum.xyz;
