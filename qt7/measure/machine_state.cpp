@@ -15,6 +15,7 @@
 #include "qt7/measure/command_table.h"
 #include "qt7/measure/features/datum_point.h"
 #include "qt7/measure/machine.h"
+#include "qt7/measure/qualification.h"
 #include "qt7/measure/sheet/sheet_state.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/set_points.h"
@@ -208,7 +209,7 @@ bool ArgState(int flags, int argument_record) {
 
 int StartErrorRecovery(int flags) {
   if (!(flags & kKeepController)) (void)request(CCDOPURGE);
-  tip_qualstate(1);
+  abandon_qualification();
   if (CurFeat.comm_opt_num == op::kGeomSetpoint) (void)CloseSetPoint();
   sm.SavedRef = {};
   ResetMDP();

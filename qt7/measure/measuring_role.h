@@ -14,6 +14,7 @@
 #include "qt7/measure/features/feature_start.h"
 #include "qt7/measure/learning/fill_arguments.h"
 #include "qt7/measure/machine_state.h"
+#include "qt7/measure/qualification.h"
 #include "qt7/measure/temperature.h"
 #include "qt7/store/roles/measuring.h"
 
@@ -22,11 +23,15 @@ namespace qt7 {
 class MeasuringCommands : public Measuring {
  public:
   void close_program() override {
+    abandon_qualification();
     FreeNom321();
     FreeMisc321();
     ResetTempComp();
   }
   void begin_program() override { qt7::begin_program(); }
+  void begin_feature() override {
+    if (qualification_is_open()) abandon_qualification();
+  }
   void UpdatePlane() override { qt7::UpdatePlane(); }
   int StartErrorRecovery(int flags) override { return qt7::StartErrorRecovery(flags); }
   bool FakeDCCInLearn() override { return MustFakeDCCInLearn(); }

@@ -1,6 +1,8 @@
 #include "qt7/measure/qualification.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
@@ -25,6 +27,7 @@ struct Qualification {
   FixedText<25> QualTipName;
   FeatureRec QualRelateSphere;  // without a name: none
   double ball_radius = 0, hole_radius = 0;
+  std::optional<TipRecord> tip_before;  // until the qualification is settled
 } state;
 
 bool automatic() { return cv()->tip.data.vectcomp; }
@@ -35,6 +38,7 @@ int begin(Co& co) {
     return error;
   if (const int error = tip_qualstate(kBegins)) return error;
   Misc.seed = {};
+  state.tip_before = cv()->tip.data;
   tip_compensate(false);
   cv()->tip.data.vectcomp = 0;
   return 0;
@@ -44,6 +48,14 @@ int begin(Co& co) {
 int end(int result) {
   const int ended = tip_qualstate(kEnds);
   return result ? result : ended;
+}
+
+// When none came of it, the current tip is as it was, with its table of effective diameters.
+int settle(int result) {
+  TipRecord& tip = cv()->tip.data;
+  const auto before = std::exchange(state.tip_before, std::nullopt);
+  if (result && before && before->rname == tip.rname) tip = *before;
+  return result;
 }
 
 int read_related_sphere(const Co& co) {
@@ -65,7 +77,7 @@ int start_sphere_qualification(Co& co) {
   const int result = take_sphere_hits(co, start);
   if (result == 0 && !start.by_hand)
     cv()->tip.data.vectcomp = CanDoDCC('X') == 0 && CanDoDCC('P') == 0;
-  return result ? end(result) : 0;
+  return result ? settle(end(result)) : 0;
 }
 
 int finish_sphere_qualification(Co& co) {
@@ -104,6 +116,7 @@ int start_location(Co& co) {
   state.ball_radius = diameters[0] / 2;
   state.hole_radius = diameters[1] / 2;
   if (const int error = tip_qualstate(kBegins)) return error;
+  state.tip_before = cv()->tip.data;
   tip_compensate(false);
   return 0;
 }
@@ -142,15 +155,23 @@ int finish_taper() {
 
 }  // namespace
 
+bool qualification_is_open() { return state.tip_before.has_value(); }
+
+void abandon_qualification() {
+  tip_qualstate(kEnds);
+  (void)settle(kErrAborted);
+}
+
 // QUALIFY/NEW_TIP
 int N_38190(Co& co, int done) {
-  return done ? finish_sphere_qualification(co) : start_sphere_qualification(co);
+  if (done) return settle(finish_sphere_qualification(co));
+  return start_sphere_qualification(co);
 }
 // QUALIFY/ONE_TIP
 int N_38191(Co& co, int done) { return N_38190(co, done); }
 // QUALIFY/LOCATE
-int N_38192(Co& co, int done) { return done ? finish_location() : start_location(co); }
+int N_38192(Co& co, int done) { return done ? settle(finish_location()) : start_location(co); }
 // QUALIFY/TAPER
-int N_38193(Co& co, int done) { return done ? finish_taper() : start_taper(co); }
+int N_38193(Co& co, int done) { return done ? settle(finish_taper()) : start_taper(co); }
 
 }  // namespace qt7

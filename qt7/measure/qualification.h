@@ -10,4 +10,9 @@ int N_38191(Co& co, int done);  // the only tip: just the sphere
 int N_38192(Co& co, int done);  // where the reference sphere is, with a hollow probe
 int N_38193(Co& co, int done);  // a conical tip
 
+// While hits are taken for a qualification they aren't compensated. One that is abandoned leaves
+// the tip as it was.
+bool qualification_is_open();  // a command waits for its DONE/
+void abandon_qualification();
+
 }  // namespace qt7

@@ -52,6 +52,7 @@ class NoMeasuring : public Measuring {
  public:
   void close_program() override {}
   void begin_program() override {}
+  void begin_feature() override {}
   void UpdatePlane() override {}
   int StartErrorRecovery(int) override { return kOk; }
   bool FakeDCCInLearn() override { return false; }

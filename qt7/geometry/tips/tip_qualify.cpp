@@ -119,9 +119,18 @@ int store_tip(std::string_view file, std::string_view name) {
   return result;
 }
 
+// A file's first tip tells where the reference sphere stands when the file is associated.
+bool is_first_tip(std::string_view file, std::string_view name) {
+  FileHead head;
+  TipRecord place;  // the name's record, or the one prepared for it
+  (void)f_ReadRecName(file, name, kTipFile, head, &place);
+  return place.rbyteoffset == int32_t{sizeof head};
+}
+
 int tip_saveinfo(std::string_view file, std::string_view name, std::span<const SetPoint> hits,
                  const FeatureRec& sphere) {
   TipRecord& tip = cv()->tip.data;
+  tip.qualrefdia = is_first_tip(file, name) ? cv()->tip.refsphdia : 0;
   std::fill_n(tip.shaftvec, 3, 0.0);
   std::fill_n(tip.apex, 3, 0.0);
   tip.taper = 0;
@@ -173,6 +182,7 @@ int tip_tapersaveinfo(std::string_view file, std::string_view name, const Featur
   TipRecord& tip = cv()->tip.data;
   std::copy_n(cone.ijk, 3, tip.shaftvec);
   tip.prbdia = 0;
+  tip.qualrefdia = 0;
   tip.taper = 1;
   tip.angle = cone.scn[2];
   tip.vectcomp = 0;
@@ -234,7 +244,6 @@ int tip_new(std::string_view file, std::string_view name, std::span<SetPoint> hi
   TipBlock& current = cv()->tip;
   int result = tip_qualsetup(kCheckReference);
   if (result < 0) return guard.finish("tip_new", result);
-  current.data.qualrefdia = 0;
   FeatureRec fit;
   if (current.firstqual) {
     result = the_station().dovoloffset(current.refsph, sphere.xyz, current.data.xyz);
@@ -249,7 +258,6 @@ int tip_new(std::string_view file, std::string_view name, std::span<SetPoint> hi
     std::copy_n(current.refsph, 3, current.data.xyz);
     result = tip_calc(hits, fit);
     if (result >= 0) result = locate_reference(file, fit.xyz);
-    current.data.qualrefdia = current.refsphdia;
   }
   if (result >= 0) result = tip_saveinfo(file, name, hits, fit);
   return guard.finish("tip_new", result);

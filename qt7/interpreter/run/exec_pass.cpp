@@ -43,6 +43,7 @@
 #include "qt7/store/program/view_blocks.h"
 #include "qt7/store/roles/argument_defaults.h"
 #include "qt7/store/roles/measure_display.h"
+#include "qt7/store/roles/measuring.h"
 #include "qt7/store/roles/program_view.h"
 #include "qt7/store/variables/reserved_vars.h"
 
@@ -88,6 +89,7 @@ void remember_automatic_element(const Co& co, const OptionRec* option) {
 int start_measuring(Co& co, Handler handler) {
   pass.last_done = co;
   pass.set_aside.reset();
+  the_measuring().begin_feature();
   const int result = handler(co, 0);
   Misc.donepending = result == 0;
   if (result == 0) std::this_thread::sleep_for(std::chrono::milliseconds(pass.done_pause_ms));

@@ -15,6 +15,8 @@ class Measuring {
   virtual void close_program() = 0;
   // The data of the last program are gone.
   virtual void begin_program() = 0;
+  // A measuring command comes next, whether or not the one before it got its DONE/.
+  virtual void begin_feature() = 0;
   // The reference plane has another name.
   virtual void UpdatePlane() = 0;
   virtual int StartErrorRecovery(int flags) = 0;
