@@ -176,7 +176,11 @@ TEST_F(TipFiles, ChangesOfTheCurrentTip) {
   tip_diameter(6);
   EXPECT_EQ(tip().rbyteoffset, kNotFromFile);
 
+  store("SIDE", [](TipRecord& tip) { tip.xyz[0] = 50, tip.npts = 25; });
   ASSERT_EQ(tip_change(kTempTip, "A", 5), 0);
+  ASSERT_EQ(tip_change(kTempTip, "SIDE", 3), 0);
+  EXPECT_EQ(tip().rname, "A");
+  EXPECT_EQ(tip().prbdia, 5);
   const TipShaft shaft = {{0, 0, 1}, 1.5, 30};
   ASSERT_EQ(tip_shaft("A", shaft), 0);
   EXPECT_EQ(tip_shaft("B", shaft), kErrNoRecord);
@@ -186,6 +190,9 @@ TEST_F(TipFiles, ChangesOfTheCurrentTip) {
   EXPECT_EQ(tip().prbdia, 5);
   EXPECT_EQ(tip().shaftdiam, 1.5);
   EXPECT_EQ(tip().shaftoverhang, 30);
+  ASSERT_EQ(tip_read(kTempTip, "SIDE", 0, false), 0);
+  EXPECT_EQ(tip().prbdia, 3);
+  EXPECT_EQ(tip().xyz[0], 50);
 }
 
 }  // namespace

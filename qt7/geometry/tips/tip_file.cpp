@@ -244,6 +244,14 @@ int tip_write(std::string_view file, std::string_view name) {
 
 int tip_change(std::string_view file, std::string_view name, double diameter) {
   lprintf(trace::kTip, "<< tip_change\n");
+  FileHead head;
+  TipRecord stored;
+  const bool exists = f_ReadRecName(file, name, kTipFile, head, &stored) >= 0;
+  if (exists && stored.npts != 0 && stored.rname != cv()->tip.data.rname) {
+    stored.prbdia = diameter;
+    stored.rdated = time_now();
+    return done("tip_change", f_WriteRec(file, kTipFile, head, &stored));
+  }
   cv()->tip.data.prbdia = diameter;
   cv()->tip.comp = 1;
   tip_StandList(kProbeValues);

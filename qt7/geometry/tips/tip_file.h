@@ -29,6 +29,7 @@ inline constexpr char kTempTip[] = "temptip";
 
 // The current tip under a name.
 [[nodiscard]] int tip_write(std::string_view file, std::string_view name);
+// Another tip that was qualified keeps its offset, and the current one stays in use.
 [[nodiscard]] int tip_change(std::string_view file, std::string_view name, double diameter);
 
 struct TipShaft {
