@@ -195,6 +195,19 @@ TEST(Angles, BetweenLinesAndPlanes) {
   }
 }
 
+TEST(Angles, TwoPlanesMeetNextToThePartsOrigin) {
+  AlignRec& part = cv()->part_alignment;
+  part = {};
+  part.origin[0] = 7;
+  part.matrix[0][0] = part.matrix[1][1] = part.matrix[2][2] = 1;
+  for (part.state = 0; part.state < 2; ++part.state) {  // an alignment that is off has none
+    FeatureRec out;
+    ASSERT_EQ(t_angle_between(plane({}, {0, 0, 1}), plane({}, {0, 1, 0}), out), 0);
+    EXPECT_THAT(out.xyz, near(7 * part.state, 0, 0));
+  }
+  part = {};
+}
+
 TEST(Constructions, ClosestApproachOfTwoAxesServesAsAPoint) {
   FeatureRec out;
   ASSERT_EQ(int_cylinder(line({0, 0, 0}, {1, 0, 0}), line({5, 0, 6}, {0.6, 0.8, 0}), out), 0);

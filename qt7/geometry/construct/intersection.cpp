@@ -6,6 +6,7 @@
 #include "qt7/foundation/log.h"
 #include "qt7/geometry/construct/distance.h"
 #include "qt7/geometry/construct/projection.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/store/features/feature_db.h"
 
@@ -287,8 +288,9 @@ int t_angle_between(const FeatureRec& first, const FeatureRec& second, FeatureRe
   }
   out.scn[2] = angle;
   out.id = kAngleOnly;
-  const int meet = planes_a && planes_b ? int_line(cv()->part_alignment.origin, a, b, out)
-                                        : int_point(a, b, out);
+  Vec3 part_origin;
+  a_part2mach(part_origin.v, true, cv()->part_alignment, part_origin.v);
+  const int meet = planes_a && planes_b ? int_line(part_origin.v, a, b, out) : int_point(a, b, out);
   out.scn[2] = angle;
   out.id = meet < 0 ? kAngleOnly : kAngleAndPlace;
   return kOk;
