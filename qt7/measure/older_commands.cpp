@@ -146,7 +146,8 @@ int N_80382(Co& co, int) {
 
 int tip_name(const Co& co, std::string& name) {
   name = co.ar[0].arg.str();
-  if (FeatureRec variable; FindFeature(name, variable) != kOk) return kOk;
+  // A tip's sphere is stored under its name.
+  if (FeatureRec found; FindFeature(name, found) != kOk || is_feature(found.id)) return kOk;
   double number = 0;
   if (const int error = expr(name, number)) return error;
   name = std::to_string(cut_number(number));
