@@ -156,6 +156,25 @@ TEST_F(Events, RepliesAreWaitedForByTheirCode) {
   EXPECT_EQ(look(), -113);
 }
 
+TEST_F(Events, WhatArrivesDuringAPauseCountsOnceTheProgramGoesOn) {
+  be_in(kExecuteMode, kExecuteProgram);
+  request(kPauseProgram);
+  send(kPlotAndDelete, kNotFound);
+  request(kContinueProgram);
+  EXPECT_EQ(WaitForAction("test", kPlotAndDelete), kErrNoReceiver);
+  EXPECT_EQ(attachment().received.code, kPlotAndDelete);
+
+  fakes().DisplayPauseScreen = [](std::string_view) { cv()->jog_box_event = 0x13; };
+  int turns = 0;
+  fakes().ServeIdleTurn = [&](bool) {
+    if (++turns == 3) request(kContinueProgram);
+  };
+  request(kPauseProgram);
+  EXPECT_EQ(look(), 0);
+  EXPECT_EQ(look(), kScanEnded);
+  EXPECT_THAT(states_told(), ElementsAre(kHasPaused, kHasContinued, kHasPaused, kHasContinued));
+}
+
 TEST_F(Events, AServerThatWasKilledEndsTheWait) {
   lock.release();
   EXPECT_EQ(WaitForAction("test", 23), -113);

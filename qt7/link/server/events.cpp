@@ -36,6 +36,7 @@ constexpr int kJogBoxEvent = 0x10;
 enum JogBox { kJogReset = 16, kJogPause, kJogContinue, kJogScanDone };
 
 EventState state;
+ServerMessage awaited_reply;  // other messages may follow it while the program is paused
 
 constexpr int32_t kCondition = 1000;  // as Mreq: no message has this code
 const std::function<bool()>* awaited_condition = nullptr;
@@ -118,18 +119,25 @@ void DecodeAST(const StatusData& status) {
 
 std::string text(int number) { return GetTextPtr(kText20, number); }
 
+void take_reply(const ServerMessage& reply) {
+  awaited_reply = reply;
+  state.GotMreq = 1;
+}
+
 void CheckForExit(int value, bool polling) {
   const char* why = "StillWaitingForMsg";
   if (state.WeArePaused) {
     why = "StillPaused";
     WaitSet(why, kNoEvent, false);
   } else if (polling || state.GotMreq) {
+    const bool replied = state.GotMreq;
+    if (replied) attachment().received = awaited_reply;
     ResetCheckForMsg("NoEvent_OR_GotMsg");
     if (value == kNoEvent) {
       WaitSet("NoEvent", 0, true);
       return;
     }
-    const int result = MapMsgErrors(attachment().received.status);
+    const int result = replied ? MapMsgErrors(awaited_reply.status) : 0;
     lprintf(kTrace, "%s: RetVal = %d\n", "GotMsg", result);
     WaitSet("GotMsg", result, true);
     return;
@@ -224,13 +232,18 @@ void change_valid(int32_t now, int32_t before) {
   state.WhatIsValid ^= before;
 }
 
+// A scan that ends as the machine is being held is done once the program goes on.
+void answer_jog_box(int16_t answer) {
+  if (cv()->jog_box_event != kJogScanDone) cv()->jog_box_event = answer;
+}
+
 void pause_program(int value) {
   if (value == kAskPause && the_running_program().aerror("W_PAUSE", kAskPause) == kJumped) {
     the_frame().ClearPauseScreen();
     return end_level("Pause with ON_ERR/KEY", kJumped);
   }
   lprintf(kTrace, "%s() Process PAUSE\n", "CheckForMsgEv");
-  cv()->jog_box_event = 0x21;
+  answer_jog_box(0x21);
   const bool refused = fpxvaltalk(CCDOPAUSE) != 0;
   std::string shown;
   int kind;
@@ -261,7 +274,7 @@ void continue_program(int value, bool polling) {
   the_frame().ClearPauseScreen();
   SendStatus("XCONTINUE OR W_CONTINUE", kHasContinued, kPlainStatus);
   fpxvaltalk(CCDOCONTINUE);
-  cv()->jog_box_event = 0x22;
+  answer_jog_box(0x22);
   change_valid(kPauseProgram, kContinueProgram);
   CheckForExit(value, polling);
 }
@@ -377,6 +390,8 @@ void CheckForMsgEv(int value, bool polling) {
     case kErrAborted:
       return abort_from_pause();
     case kJogScanDone:
+      if (state.WeArePaused) return CheckForExit(kNoEvent, polling);
+      [[fallthrough]];
     case kScanDone:
       lprintf(kTrace, "%s() Process DONESCAN\n", "CheckForMsgEv");
       cv()->jog_box_event = 0x23;
@@ -390,10 +405,8 @@ void CheckForMsgEv(int value, bool polling) {
 
 int QT7GetServermessage() {
   if (!state.ReadMessages) return kNoEvent;
-  if (state.Mreq == kCondition && awaited_condition && !state.GotMreq && (*awaited_condition)()) {
-    attachment().received.status = kDone;
-    state.GotMreq = 1;
-  }
+  if (state.Mreq == kCondition && awaited_condition && !state.GotMreq && (*awaited_condition)())
+    take_reply({});
   const int code = CheckServermessage();
   if (code == kErrNoMessage) {
     static constexpr const char* JB_PCD[] = {"Reset", "PAUSE", "CONTINUE", "DONESCAN"};
@@ -416,7 +429,7 @@ int QT7GetServermessage() {
     return valid(request.request) || ends_mode ? request.request : kNoEvent;
   }
   if (message.code != state.Mreq) return kNoEvent;
-  state.GotMreq = 1;
+  take_reply(message);
   return state.Mreq;
 }
 
