@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <optional>
 #include <string>
 
 #include "qt7/foundation/alloc.h"
@@ -62,7 +63,7 @@ int adjusted(SetPoint& hit) {
 }
 
 // Until the scan is done and all its hits are taken, or its program refuses one.
-int collect(int targets, bool by_hand, SetPoint& last) {
+int collect(int targets, bool by_hand, std::optional<SetPoint>& last) {
   bool done = false;
   Doorbell bell(kMeasuringProgram);
   for (int turn = 1;; ++turn) {
@@ -105,9 +106,9 @@ int write_spacing(const char* path) {
 int scan_by_hand() {
   ResetPB();
   cv()->jog_box_event = 0;
-  if (const int error = DoJogButtons(kPrintsOn | kDoneOn | kScanStart)) return error;
-  SetPoint last;
-  int error = collect(kLearnedScan | kMeasuredScan, true, last);
+  std::optional<SetPoint> last;
+  int error = DoJogButtons(kPrintsOn | kDoneOn | kScanStart);
+  if (!error) error = collect(kLearnedScan | kMeasuredScan, true, last);
   const BusyCursor busy;
   error = keep_first(error, DoJogButtons(kPrintsOff | kDoneOff | kScanStop));
   constexpr int kScanningCounterBoard = 5;
@@ -207,13 +208,17 @@ int DoScanLPLine() {
   cv()->jog_box_event = 0;
   if (const int error = valauto()) return error;
   if (const int error = start_line_scan()) return error;
-  SetPoint last;
+  std::optional<SetPoint> last;
   const int targets = learning() ? kLearnedScan : kMeasuredScan;
   const int error = collect(targets, false, last);
   if (without_controller()) ResetPB();
   const BusyCursor busy;
-  if (error || cv()->tip.data.probetype != kScanningProbe) return error;
-  return leave_surface(last);
+  if (error) {
+    fpxvaltalk(CCDOPURGE);  // else the controller would go on along the part
+    return error;
+  }
+  const bool rests_on_part = cv()->tip.data.probetype == kScanningProbe && last;
+  return rests_on_part ? leave_surface(*last) : 0;
 }
 
 }  // namespace qt7
