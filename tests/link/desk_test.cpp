@@ -111,6 +111,17 @@ TEST_F(Desk, RequestsMadeInsideAnotherOneWaitForIt) {
   };
   EXPECT_EQ(fpxvaltalk(CCMACHMOVE), kErrAborted);
   EXPECT_EQ(fpxvaltalk(CCVALMANUAL), 0);
+
+  // Likewise inside a wait for hits.
+  for (const int result : {0, kErrAborted}) {
+    cv()->report_rate = 0;
+    fakes().CheckForAction = [&](const char*) {
+      EXPECT_EQ(fpxvaltalk(CCONCOUNTERS), 0);
+      return result;
+    };
+    EXPECT_EQ(CheckPoints(0, 0), result);
+    EXPECT_EQ(cv()->report_rate != 0, result == 0);
+  }
 }
 
 TEST_F(Desk, RequestsHaveNames) {

@@ -153,6 +153,9 @@ int CheckPoints(int hits, int seconds) {
   SetInValtalk(CCCheckPoints, true);
   const int result = controller().CheckPoints(hits, seconds);
   SetInValtalk(CCCheckPoints, false);
+  if (InValtalk || waiting.empty()) return result;
+  if (result == 0) return serve_waiting();  // what screens have asked for meanwhile
+  waiting.clear();
   return result;
 }
 
