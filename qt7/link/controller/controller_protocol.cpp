@@ -65,9 +65,9 @@ int move_wrist() {
 }
 
 int switch_wrist() {
-  const int error = vtalk.wrist ? turnwriston('W') : turnwristoff();
+  if (const int error = vtalk.wrist ? turnwriston('W') : turnwristoff()) return error;
   cv()->tip.data.wristtype = static_cast<int16_t>(vtalk.wrist);
-  return error;
+  return 0;
 }
 
 int turn_external_table() {
