@@ -101,7 +101,7 @@ void Node::book_targets() {
 
 int Node::queue() {
   if (without_controller()) return 0;
-  const int purges = state.purges;
+  const int purges = link_state.purges;
   const auto stopped = [this](int number, int error) {
     lprintf(0, "addnode error %d  >%s<\n", number, slot_.text.c_str());
     return error;
@@ -115,7 +115,7 @@ int Node::queue() {
     if (const int action = the_station().CheckForAction("addnode")) return stopped(1, action);
     if (const int failure = CheckCtllinkError()) return stopped(2, failure);
     // The moves before it were dropped, so it would start from the wrong place.
-    if (state.purges != purges) return stopped(1, kErrAborted);
+    if (link_state.purges != purges) return stopped(1, kErrAborted);
     if (link_is_lost()) return stopped(2, lost_link_error());
     bell.wait(kLookForRequests);
   }

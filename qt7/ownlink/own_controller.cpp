@@ -238,7 +238,6 @@ int OwnController::nosmash() {
 
 int OwnController::DoPurge(int result) {
   if (without_controller()) return 0;
-  ++state.purges;
   messclear();
   sendit(kPurgeLink);
   lprintf(trace::kVmodule, "DoPurge sent CLEARIT to CTLLINK\n");

@@ -37,7 +37,6 @@ struct OwnState {
   } axesdata;  // mm
   int32_t ttpijkupd = 0, hrdijkupd = 0;
   AxisTargets lastposition;   // a move leaves out the axes that stay there
-  int purges = 0;             // so far
   bool probe_wanted = false;  // the last word about the probe was "on"
 
   int servo_type() const { return kerrowservo[kServoType]; }

@@ -26,6 +26,15 @@ class Controller : public ControllerTest {
     std::copy_n(target, 3, vtalk.xyz);
     std::copy_n(direction, 3, vtalk.ijk);
   }
+  // A link process that obeys one order to purge.
+  std::thread purging_link() {
+    return std::thread([this] {
+      CtlMsg order = attachment().controller;
+      GetMsg(order, kLinkProcess, 0);
+      EXPECT_EQ(order.code, kPurgeLink);
+      answer(kAnswerPurged);
+    });
+  }
 };
 
 TEST_F(Controller, TouchCarriesTargetDirectionAndProbe) {
@@ -292,11 +301,7 @@ TEST_F(Controller, AfterAPurgeAMoveStartsWhereTheProbeStandsWithTheSettingsInFor
   position = {.xyz = {100, 100, 200}};
   touch(400, 400, 20, 0, 0, -1);
   ASSERT_EQ(fpxvaltalk(CCMACHMOVE), 0);
-  std::thread link([this] {
-    CtlMsg order = attachment().controller;
-    GetMsg(order, kLinkProcess, 0);
-    answer(kAnswerPurged);
-  });
+  std::thread link = purging_link();
   EXPECT_EQ(fpxvaltalk(CCDOPURGE), 0);
   link.join();
   sent();
@@ -305,6 +310,59 @@ TEST_F(Controller, AfterAPurgeAMoveStartsWhereTheProbeStandsWithTheSettingsInFor
   const Lines lines = sent();
   EXPECT_EQ(lines.back(), "MOVABS 100.0000,100.0000,210.0000");
   EXPECT_EQ(std::ranges::count(lines, "PRBGPA 7.6200"), 1) << "it may have been dropped";
+}
+
+TEST_F(Controller, WhatWaitsDuringAPurgeIsGivenUp) {
+  ASSERT_EQ(fpxvaltalk(CCVALAUTO), 0);
+  for (const std::string waits : {"vareladdnode", "v1"}) {
+    if (waits == "vareladdnode") cv()->link_busy = 1;
+    fakes().CheckForAction = [&](const char* who) {
+      if (who != waits) return 0;
+      std::thread link = purging_link();
+      EXPECT_EQ(fpxvaltalk(CCDOPURGE), 0);
+      link.join();
+      ResetAll();
+      cv()->link_busy = 0;
+      return 0;
+    };
+    EXPECT_EQ(movwait(), kErrAborted) << waits;
+    EXPECT_EQ(NumberToBeRead(), 0) << waits;
+  }
+}
+
+TEST_F(Controller, NeitherAPauseNorALongMoveIsATimeOut) {
+  const auto last_long = [] { std::this_thread::sleep_for(std::chrono::milliseconds(1050)); };
+  int polls = 0;
+  fakes().CheckForAction = [&](const char*) {
+    if (++polls == 1) last_long();
+    return polls > 2 ? poll() : 0;
+  };
+  EXPECT_EQ(movwaittimed(1), 0);
+  on_line = [&](const RingSlot& slot) {
+    if (slot.tag == kAwaitEndOfMove) last_long(), (void)PutPoint({});
+    return false;
+  };
+  EXPECT_EQ(CheckPoints(1, 1), 0);
+}
+
+TEST_F(Controller, AScanThatFailsOrFindsNothingMovesTheProbeNoFurther) {
+  cv()->tip.data.probetype = 2;  // it would rest on the part
+  LPScanLineData = {};
+  bool found = false;
+  fakes().CheckForAction = [&](const char* who) {
+    poll();
+    if (who != std::string("CheckPoints")) return 0;
+    return found ? PutPoint({}) : kScanEnded;
+  };
+  EXPECT_EQ(fpxvaltalk(CCSTARTSCANLPLINE), 0);
+  EXPECT_EQ(sent().back(), "SCAN");
+
+  found = true;
+  fakes().AppendMeasuredPoint = [](const SetPoint&, int32_t, int) { return kErrWrite; };
+  std::thread link = purging_link();
+  EXPECT_EQ(fpxvaltalk(CCSTARTSCANLPLINE), kErrWrite);
+  link.join();
+  EXPECT_EQ(sent().back(), "SCAN");
 }
 
 TEST_F(Controller, ARefusedCombinedMoveLeavesTheTableAsItIs) {

@@ -54,6 +54,7 @@ int stopped(int number, int error) {
 }
 
 int queue_line() {
+  const int purges = link_state.purges;
   for (Doorbell bell(kMeasuringProgram);; bell.wait(kLookForRequests)) {
     if (!cv()->link_busy) {
       const int error = PutNext(Shold);
@@ -64,6 +65,8 @@ int queue_line() {
     lprintf(trace::kVmodule, "vareladdnode: ring buffer is full\n");
     if (const int action = the_station().CheckForAction("vareladdnode")) return stopped(1, action);
     if (const int error = CheckCtllinkError()) return stopped(2, error);
+    // What stood before it was dropped, and the machine is held.
+    if (link_state.purges != purges) return stopped(1, kErrAborted);
     if (link_is_lost()) return stopped(2, lost_link_error());
   }
 }

@@ -21,6 +21,7 @@ struct LinkState {
   bool initialising = false;
   bool started = false;  // the one-time part of the start
   bool taking_error = false;
+  int purges = 0;              // so far
   bool leaves_errors = false;  // in the link, for the next request
   bool flying = false, can_fly = false;
 

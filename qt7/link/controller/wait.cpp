@@ -63,6 +63,14 @@ bool await_error_message(milliseconds limit) {
   return false;
 }
 
+// While the operator keeps the machine paused, the limit of a wait stands still.
+int serve_operator(const char* caller, Clock::time_point& start) {
+  const Clock::time_point asked = Clock::now();
+  const int action = the_station().CheckForAction(caller);
+  start += Clock::now() - asked;
+  return action;
+}
+
 void note_fly_answer() {
   const int code = answer().code;
   if (code == kAnswerFlyCapable || code == kAnswerNotFlyCapable)
@@ -147,9 +155,11 @@ int wait_for(int limit_s, int code, std::optional<int> other_code) {
   Clock::time_point start = Clock::now();
   int hits = NumberToBeReadPB();
   answer().code = -1;
+  const int purges = link_state.purges;
   for (Doorbell bell(kMeasuringProgram);; bell.wait(kLookForRequests)) {
     if (const int error = CheckCtllinkError()) return error;
-    if (const int action = the_station().CheckForAction("v1")) return action;
+    if (const int action = serve_operator("v1", start)) return action;
+    if (link_state.purges != purges) return kErrAborted;  // the question was dropped
     for (int taken; (taken = take_answer()) != 0;) {
       if (taken < 0) {
         lprintf(0, "wait_for() E_NOMESSAGE %d cmd %d\n", code, taken);
@@ -304,6 +314,7 @@ int go_estop() {
 int no_estop() { return protocol().say(Phrase::kRelaysOn); }
 
 void await_purge(bool (*is_done)()) {
+  ++link_state.purges;
   const auto end = Clock::now() + seconds(5);
   for (Doorbell bell(kMeasuringProgram); !is_done(); bell.wait(kLookForRequests)) {
     watch_link();
@@ -344,10 +355,10 @@ void SetInValtalk(int code, bool on) {
 
 int wait_for_hits(int hits, int limit_s) {
   hits = std::min(hits, kMaxHits);
-  const Clock::time_point start = Clock::now();
+  Clock::time_point start = Clock::now();
   bool move_ended = false;
   for (Doorbell bell(kMeasuringProgram);; bell.wait(kLookForRequests)) {
-    if (const int action = the_station().CheckForAction("CheckPoints")) return action;
+    if (const int action = serve_operator("CheckPoints", start)) return action;
     if (const int error = CheckCtllinkError()) return error;
     const int unread = NumberToBeReadPB();
     if (unread < 0) {
@@ -363,6 +374,7 @@ int wait_for_hits(int hits, int limit_s) {
         if (const int error = movwait()) return error;
         move_ended = true;
         ring_doorbell(kMeasuringProgram);  // the hits have come by now, or never will
+        continue;
       }
     }
     if (limit_s > 0 && Clock::now() - start >= seconds(limit_s)) return kErrTimeOut;
