@@ -156,6 +156,18 @@ TEST_F(Events, RepliesAreWaitedForByTheirCode) {
   EXPECT_EQ(look(), -113);
 }
 
+TEST_F(Events, AReplyIsStillAwaitedWhenAScreenLooksForRequestsMeanwhile) {
+  be_in(kExecuteMode, kExecuteProgram);
+  int turns = 0;
+  fakes().ServeIdleTurn = [&](bool polling) {
+    if (polling || ++turns > 2) return;
+    if (turns == 2) send(kPlotAndDelete, kNotFound);
+    EXPECT_EQ(look(), 0);
+  };
+  EXPECT_EQ(WaitForAction("test", kPlotAndDelete), kErrNoReceiver);
+  EXPECT_EQ(event_state().Mreq, kPassThrough);
+}
+
 TEST_F(Events, WhatArrivesDuringAPauseCountsOnceTheProgramGoesOn) {
   be_in(kExecuteMode, kExecuteProgram);
   request(kPauseProgram);

@@ -129,15 +129,18 @@ void CheckForExit(int value, bool polling) {
   if (state.WeArePaused) {
     why = "StillPaused";
     WaitSet(why, kNoEvent, false);
-  } else if (polling || state.GotMreq) {
-    const bool replied = state.GotMreq;
-    if (replied) attachment().received = awaited_reply;
-    ResetCheckForMsg("NoEvent_OR_GotMsg");
-    if (value == kNoEvent) {
-      WaitSet("NoEvent", 0, true);
-      return;
-    }
-    const int result = replied ? MapMsgErrors(awaited_reply.status) : 0;
+  } else if (polling) {
+    // What a wait further out is awaiting stays awaited.
+    const EventState outer = state;
+    ResetCheckForMsg("NoEvent");
+    state.Mreq = outer.Mreq;
+    state.GotMreq = outer.GotMreq;
+    WaitSet("NoEvent", 0, true);
+    return;
+  } else if (state.GotMreq) {
+    attachment().received = awaited_reply;
+    ResetCheckForMsg("GotMsg");
+    const int result = MapMsgErrors(awaited_reply.status);
     lprintf(kTrace, "%s: RetVal = %d\n", "GotMsg", result);
     WaitSet("GotMsg", result, true);
     return;
@@ -328,6 +331,7 @@ int WaitForAction(const char* name, int32_t code) {
   lprintf(kTrace, "%s(%s, mreq = %d): ENTER\n", "WaitForAction", name, code);
   SetCheckForMsg(name, code);
   const int result = WaitLoop(name, false);
+  if (state.Mreq == code) ResetCheckForMsg(name);  // something else has ended the wait
   lprintf(kTrace, "%s(%s): EXIT = %d\n", "WaitForAction", name, result);
   return result;
 }
