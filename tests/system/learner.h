@@ -9,6 +9,7 @@
 #include "sim/operator/hands.h"
 #include "tests/support/pictures.h"
 #include "tests/system/followed_journal.h"
+#include "tests/system/pressing.h"
 #include "tests/system/running_system.h"
 
 namespace qt7::test {
@@ -55,16 +56,8 @@ class Learner {
     press(field.c_str());  // for the keyboard's focus
     EXPECT_TRUE(hands_.fill(field, text)) << field;
   }
-  // Clicks are refused while the program is busy; but one too many may undo the first.
   void press_until_seen(const char* button, const char* part) {
-    using Clock = std::chrono::steady_clock;
-    Clock::time_point again;
-    EXPECT_TRUE(wait_for([&] {
-      if (hands_.sees(part)) return true;
-      if (Clock::now() >= again && hands_.press(button))
-        again = Clock::now() + std::chrono::seconds(3);
-      return false;
-    })) << part;
+    test::press_until_seen(hands_, button, part);
   }
 
   // A line on the keyboard page. `learn` is for those that open no screen.

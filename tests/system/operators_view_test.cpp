@@ -4,6 +4,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "tests/support/pictures.h"
 #include "tests/system/operator_at_window.h"
+#include "tests/system/pressing.h"
 
 namespace qt7::test {
 namespace {
@@ -15,9 +16,6 @@ constexpr const char* kPlate = "plane 0 0 0  0 0 1\nbore 50 40 0  0 0 -1  10  25
 
 class OperatorsView : public OperatorAtWindow {
  protected:
-  void await(const char* part) {
-    ASSERT_TRUE(wait_for([&] { return hands.sees(part); })) << part;
-  }
   // Through the display's own pointer and keyboard.
   static void really(const std::string& words) {
     ASSERT_EQ(std::system(("LC_ALL=C.UTF-8 xdotool " + words).c_str()), 0);
@@ -51,14 +49,12 @@ TEST_F(OperatorsView, ScreenshotsOfARunAtTheMachine) {
               testing::AllOf(HasSubstr("machine moves"), HasSubstr("To refuse")));
   hands.press("xpauseOK");
   shown("PPVScreen", "preview");
-  hands.press("xHISTORY");
-  await("xhistOK");
+  press_until_seen(hands, "xHISTORY", "xhistOK");
   picture("history");
   close("xhistOK");
   hands.press("xresOK");
   shown("MeasureScreen", "measure-in-a-run");
-  hands.press("xmeasHELP");
-  await("helpOK");
+  press_until_seen(hands, "xmeasHELP", "helpOK");
   picture("help");
   close("helpOK");
   hands.press("xUSERABORT");
@@ -111,7 +107,7 @@ TEST_F(OperatorsView, ScreenshotOfTheEditorWhichKeepsLatin1) {
   EXPECT_EQ(next_state(), kErrNoFeature);
   answer("ErrorRecScreen", "xerrEDIT");
   EXPECT_EQ(next_state(), kHasContinued);
-  await(tree(kText).c_str());
+  EXPECT_TRUE(wait_for([&] { return hands.sees(tree(kText)); }));
   take_time();
   really("mousemove 300 300 type '! changed'");
   really("key Return");
@@ -145,8 +141,7 @@ TEST_F(OperatorsView, ReturnClosesHistoryAndHelpAndLeavesTheQuestionBelow) {
   execute("V1=1\nPROGRAM/PAUSE; \"Is the way free\"\n");
   question("PauseScreen");
   for (const auto& [opens, tick] : {std::pair{"xHISTORY", "xhistOK"}, {"xpauseHELP", "helpOK"}}) {
-    hands.press(opens);
-    await(tick);
+    press_until_seen(hands, opens, tick);
     take_time();
     really("key --delay 150 Return Return");
     EXPECT_TRUE(wait_for([&] { return !hands.sees(tick); })) << tick;
@@ -208,8 +203,7 @@ TEST_F(OperatorsView, APopupThatComesOverAToolTipTakesAllInput) {
 
 TEST_F(OperatorsView, HelpThatIsOpenStaysInViewWhenARunStarts) {
   start_window(kWithoutController);
-  hands.press("mainHELP");
-  await("helpOK");
+  press_until_seen(hands, "mainHELP", "helpOK");
   execute("PROGRAM/PAUSE; \"Turn the part\"\n");
   question("PauseScreen");
   EXPECT_TRUE(hands.is_on_top("helpOK"));
