@@ -69,9 +69,11 @@ TEST_F(PrintingTest, ProgramsChooseAPrinterOrAFile) {
   ASSERT_EQ(run("PRINTER/REDIRECT; LIST, APPEND"), 0);
   EXPECT_EQ(print("last\n"), 0);
   EXPECT_EQ(tree.read(kList), "first\nfrom a file\nlast\n");
+  EXPECT_EQ(files().FD[files().LastWriteFD].FileDesc, "LIST");
   EXPECT_NE(run("PRINTER/REDIRECT; NO/SUCH/FILE, WRITE"), 0);
 
   ASSERT_EQ(run("PRINTER/REDIRECT; P1"), 0);
+  EXPECT_EQ(files().LastWriteFD, kPrinter);
   EXPECT_EQ(print("c"), 0);
   EXPECT_EQ(sent, "3:33:a 8:33:b 6:33:c ");
 }

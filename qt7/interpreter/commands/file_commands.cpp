@@ -362,12 +362,6 @@ int N_10095(Co& co, int) {
   const int device = FindFD(co.ar[0].arg.view());
   if (device < 0) return learning() ? mark_argument(co, 0, device) : 0;
   if (device < kFirstDeviceFile) return mark_argument(co, 0, kErrFixedDevice);
-  FileTable& table = files();
-  if (table.FD[device].mode == kReadDevice) {
-    if (table.LastReadFD == device) table.LastReadFD = kKeyboard;
-  } else if (table.LastWriteFD == device) {
-    table.LastWriteFD = kPrinter;
-  }
   return close_device(device);
 }
 

@@ -283,13 +283,15 @@ int close_device(int number) {
     table.FD[kPrinter].spool = 0;
     the_output().ResetPrinterRedirection();
   }
+  if (table.LastWriteFD == number) table.LastWriteFD = kPrinter;
+  if (table.LastReadFD == number) table.LastReadFD = kKeyboard;
   table.FD[number].OpenFlag = 0;
   table.FDDoReset[number] = kResetEverything;
   return error;
 }
 
 int OpenPrinter(std::string_view file, std::string_view device_name, const char* mode) {
-  ClosePrinter();
+  if (const int lost = ClosePrinter(); lost < 0) return lost;
   FileTable& table = files();
   const int slot = FindFileSlot(device_name, false);
   if (slot < 0) return slot;
@@ -300,7 +302,8 @@ int OpenPrinter(std::string_view file, std::string_view device_name, const char*
   if (path.size() > device.FileName.capacity()) return kErrNameTooLong;
 
   const bool create = std::string_view(mode) == "w+";
-  if (in_use(device) && (create || device.FileName != path)) close_device(slot);
+  if (in_use(device) && (create || device.FileName != path))
+    if (const int lost = close_device(slot)) return lost;
   if (!in_use(device)) {
     device.fd = TKfopen("OpenPrinter", path.c_str(), mode);
     if (!device.fd) return kErrOpen;
@@ -323,12 +326,12 @@ int OpenPrinter(std::string_view file, std::string_view device_name, const char*
   return 0;
 }
 
-bool ClosePrinter() {
+int ClosePrinter() {
   const int spool = files().FD[kPrinter].spool;
   files().FD[kPrinter].spool = 0;
-  if (!spool) return false;
-  close_device(spool);
-  return true;
+  if (!spool) return 0;
+  const int lost = close_device(spool);
+  return lost ? lost : 1;
 }
 
 int DoSysconfedFormFeeds(const char* caller, int extra, FormFeedItem where) {

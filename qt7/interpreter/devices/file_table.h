@@ -102,11 +102,12 @@ int CanWriteSetup(Co& co, int slot, int found, bool known_only);
 enum PortDirection { kPortRead = 1, kPortWrite = 2 };
 int CanUsePort(std::string_view name, PortDirection direction, int& port);
 
-// Closes a device file and ends a printer redirection into it. kErrWrite when text was lost.
+// Closes a device file and ends a printer redirection into it; printer and keyboard take its place
+// as the current devices. kErrWrite when text was lost.
 int close_device(int device);
 // Printer output goes to a device file until ClosePrinter.
 int OpenPrinter(std::string_view file, std::string_view device_name, const char* mode);
-bool ClosePrinter();  // whether there was a redirection
+int ClosePrinter();  // 1 when there was a redirection, 0 when not; kErrWrite when text was lost
 
 enum FormFeedItem { kStartOfProgram, kEndOfProgramFeed };
 int DoSysconfedFormFeeds(const char* caller, int extra, FormFeedItem where);

@@ -1,5 +1,7 @@
 #include "qt7/plot/report/printer_commands.h"
 
+#include <algorithm>
+
 #include "qt7/foundation/error_codes.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/run/dispatch_table.h"
@@ -53,8 +55,8 @@ int N_10201(Co& co, int) {
     if (const int error = OpenPrinter(name, name, append ? "a+" : "w+")) return error;
     CurrPrRedirect = kIntoFile;
   } else if (target >= 0 && target < kPrinters) {
-    ClosePrinter();
     CurrPrRedirect = 2 * target + 6;
+    return std::min(ClosePrinter(), 0);
   }
   return 0;
 }
