@@ -104,6 +104,14 @@ TEST_F(Requests, AJumpExecutedAloneIsFollowed) {
 }
 
 // A handler's screen may ask for a line to be checked; what follows still has its controller.
+TEST_F(Requests, ACommandRunFromATextLeavesNoneInTheProgram) {
+  ASSERT_EQ(compile("BRANCH/RUN; 1, EQ, 1, \"FILE/WRITE; SCREEN, 'a b'\"\n"), 0);
+  const std::string texts = tree.read(kText + std::string(".T"));
+  EXPECT_EQ(execute(), 0);
+  EXPECT_EQ(screen, "a b");
+  EXPECT_EQ(tree.read(kText + std::string(".T")), texts);
+}
+
 TEST_F(Requests, NestedRequestsKeepTheOptionWord) {
   ASSERT_EQ(compile("! nothing\n"), 0);
   static int32_t inside, after;

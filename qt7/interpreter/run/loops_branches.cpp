@@ -28,6 +28,7 @@
 #include "qt7/store/program/labels.h"
 #include "qt7/store/program/placement.h"
 #include "qt7/store/program/program_set.h"
+#include "qt7/store/program/text_section.h"
 #include "qt7/store/variables/reserved_vars.h"
 
 namespace qt7 {
@@ -214,7 +215,11 @@ int run_command_text(Co& co) {
   if (const int error = GetStringArg(co, 3, line))
     return co.ar[3].ArgError = static_cast<int16_t>(error);
   Co command;
-  const int parsed = pass1(as_program_line(line), kPassParse, command);
+  int parsed = 0;
+  {
+    const PassingTexts passing;
+    parsed = pass1(as_program_line(line), kPassParse, command);
+  }
   ResetContinuation();
   switch (command.comm_opt_num) {
     case op::kBranchRun:

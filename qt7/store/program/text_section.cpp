@@ -24,6 +24,7 @@ struct State {
   std::shared_ptr<ProgramFile> temporary;
   int64_t temporary_position = 0;
   int64_t read_on = 0;
+  bool texts_pass = false;
 } state;
 
 // The file behind a position: the text section, or the temporary file for a negative one.
@@ -72,7 +73,7 @@ int TempTextRTL(char letter) {
 
 int WriteTextRTL(bool to_end, std::string_view text, int64_t& position) {
   FileData& program = current_program();
-  if (in_library(program)) {
+  if (in_library(program) || (state.texts_pass && state.temporary)) {
     if (!state.temporary) return kErrTextFile;
     const int64_t end = state.temporary->size();
     if (!state.temporary->write(end, text.data(), text.size())) return kErrTextFile;
@@ -88,6 +89,9 @@ int WriteTextRTL(bool to_end, std::string_view text, int64_t& position) {
   position = from;
   return kOk;
 }
+
+PassingTexts::PassingTexts() : before_(std::exchange(state.texts_pass, true)) {}
+PassingTexts::~PassingTexts() { state.texts_pass = before_; }
 
 int GetTextEndRTL(int64_t& position) {
   if (in_library(current_program())) return GetPosTempRTL(true, position);

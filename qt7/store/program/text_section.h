@@ -16,6 +16,18 @@ int TempTextRTL(
 // The text as it stands, line ends included. Gives where it begins.
 [[nodiscard]] int WriteTextRTL(bool to_end, std::string_view text, int64_t& position);
 int GetTextEndRTL(int64_t& position);
+
+// While it lives, new texts go to the temporary file: those of a line that only runs once.
+class PassingTexts {
+ public:
+  PassingTexts();
+  ~PassingTexts();
+  PassingTexts(const PassingTexts&) = delete;
+
+ private:
+  bool before_;
+};
+
 int GetPosTempRTL(bool to_end, int64_t& position);
 int SetPosTempRTL(int64_t position);
 
