@@ -285,7 +285,7 @@ void FreeExecPass() {
   the_run_display().ReleaseExecDisplay(false);
   if (SubLevel > 0) {
     PopOnErrorCurrLevel();
-    while (PopLoopStack() == 0) {
+    while (PopLoopStack() != kErrNothingThere) {
     }
   } else {
     ReleaseErrors();

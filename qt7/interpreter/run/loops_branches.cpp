@@ -321,6 +321,7 @@ int UpdateLoopFeature(bool counter_only) {
     stack.loops.back().feature.clear();
     return 0;
   }
+  feature.pts = loop.identity;  // an inner loop may have had the same name
   feature.scn[0] = loop.counter;
   if (!counter_only) {
     feature.ijk[0] = loop.start;

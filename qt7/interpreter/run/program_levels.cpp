@@ -171,7 +171,7 @@ int CloseSub(int flags) {
   const bool written = current_program().run_mode & kWrittenMode;
   if ((flags & kGiveUpLearned) && written && restore_finished_subroutine()) flags = kDropLevelText;
   PopOnErrorCurrLevel();
-  while (PopLoopStack() == 0) {
+  while (PopLoopStack() != kErrNothingThere) {
   }
   if ((flags & kWriteLevelText) && written)
     if (const int error = BuildAscii()) return error;
