@@ -112,7 +112,8 @@ void restore_silently(const MachineStateRec& state) {
   Misc.msystem = state.msystem;
   Misc.autostate = state.autostate;
   Misc.manordcc = state.manordcc;
-  cv()->tip = state.tip;
+  // While the former tip still has to be fetched, the hits are those of the present one.
+  if (!(state.changed & (kTipChange | kProbeTypeChange))) cv()->tip = state.tip;
   if (!cv()->tip.firstqual) tip_qualsetup(kForgetReference);
   std::memcpy(QualSetup, state.QualSetup, sizeof QualSetup);
 }

@@ -55,9 +55,11 @@ TEST_F(MachineStates, WithoutMovesOnlyPlanesAndSettingsComeBack) {
   EXPECT_EQ(Misc.msystem, 0);
   EXPECT_EQ(saved.changed, kAskedChange | kTipChange | kTableChange);
   EXPECT_TRUE(requests.empty());
+  EXPECT_EQ(cv()->tip.data.wrist[1], 45) << "the head hasn't turned";
 
   ASSERT_EQ(RestoreOldState(&saved, true), 0);
   EXPECT_EQ(saved.changed, 0);
+  EXPECT_EQ(cv()->tip.data.wrist[1], saved.tip.data.wrist[1]);
   EXPECT_EQ(count(CCMOVEWRIST), 1);
   EXPECT_EQ(count(CCTABLEWRITE), 1);
   EXPECT_EQ(vtalk.W, 0);
