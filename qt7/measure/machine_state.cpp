@@ -211,7 +211,7 @@ bool ArgState(int flags, int argument_record) {
 int StartErrorRecovery(int flags) {
   if (!(flags & kKeepController)) (void)request(CCDOPURGE);
   abandon_qualification();
-  if (CurFeat.comm_opt_num == op::kGeomSetpoint) (void)CloseSetPoint();
+  if (CurFeat.comm_opt_num == op::kGeomSetpoint) DropSetPoint();
   sm.SavedRef = {};
   ResetMDP();
   return 0;

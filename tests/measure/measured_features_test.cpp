@@ -5,7 +5,9 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/geometry/tips/tip_qualify.h"
 #include "qt7/interpreter/run/exec_pass.h"
+#include "qt7/interpreter/run/life_cycle.h"
 #include "qt7/interpreter/run/request.h"
+#include "qt7/measure/machine_state.h"
 #include "qt7/store/features/set_points.h"
 #include "tests/measure/simulated_machine.h"
 
@@ -119,6 +121,26 @@ TEST_F(SimulatedMachine, TipsAreQualifiedOnTheReferenceSphere) {
   EXPECT_EQ(run("T3 = QUALIFY/NEW_TIP; , " + sphere), -128);
   EXPECT_EQ(cv()->tip.comp, 1);
   EXPECT_NE(cv()->tip.data.rbyteoffset, kNotCompensated);
+}
+
+TEST_F(SimulatedMachine, StoredHitsOfAFeatureThatFailedLeaveTheFormerFile) {
+  const auto take = [this](int hits) {
+    EXPECT_EQ(run("B = GEOM/SETPOINT;"), 0);
+    Co creator = co;
+    for (int i = 0; i < hits; ++i) EXPECT_EQ(run("MEASURE/; 1,2,3, 0,0,-1"), 0);
+    return creator;
+  };
+  Co whole = take(3);
+  ASSERT_EQ(FindFunc(whole)(whole, 1), 0);
+  Co failed = take(1);
+  StartErrorRecovery(0);
+  EXPECT_EQ(FindFunc(failed)(failed, 1), kErrNoHandler);
+  take(1);
+  CloseThings();  // the program ends without DONE/
+  PointsRequested = 0;
+  ResetPB();
+  EXPECT_EQ(ReadSetPoint("B", 1, 0, false), 0);
+  EXPECT_EQ(PointsRequested, 3);
 }
 
 TEST_F(SimulatedMachine, LearnedCommandsAreCompletedWithoutTheProgram) {

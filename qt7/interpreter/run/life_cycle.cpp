@@ -246,7 +246,7 @@ void CloseThings() {
   };
   close_working_features();
   the_plot_view().CloseDraw(true);
-  trace_step("CloseSetPoint", CloseSetPoint());
+  DropSetPoint();  // its DONE/ never came
   trace_step("CloseMultBuffer", CloseMultBuffer());
   trace_step("ResetXPROC", ResetXPROC());
   trace_step("CloseScanFile", CloseScanFile());

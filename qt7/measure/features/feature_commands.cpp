@@ -42,6 +42,7 @@ int measure(Co& co, int done) {
 
 int store_hits(Co& co, int done) {
   if (!done) return start_set_point(co);
+  if (SetPType() != kHitFileOutput) return kErrNoHandler;  // an error has given it up
   if (const int error = WriteNSetPoint(0)) return error;
   return CloseSetPoint();
 }

@@ -189,7 +189,7 @@ void forget_scan() {
   ScanInfo = {};
   (void)EndScanCommand();
   DeleteAppendBuffer();
-  (void)CloseSetPoint();
+  DropSetPoint();
   ToggleFeatToDelete(false);
 }
 

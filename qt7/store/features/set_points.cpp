@@ -131,7 +131,7 @@ int OpenSetPoint(std::string_view name, int question, int kind) {
   if (const int bad = f_MakeName(name, kind, path)) return bad;
   if (hit_files.collecting && hit_files.collected_path == path) return kErrFileCollectsHits;
   if (const int bad = confirm_replacing(name, path, question)) return bad;
-  if (const int bad = CloseSetPoint()) return bad;
+  DropSetPoint();
   if (kind == kScanOutputFile) {
     hit_files.output = kScanOutput;
     return kOk;
@@ -143,9 +143,14 @@ int OpenSetPoint(std::string_view name, int question, int kind) {
 
 int CloseSetPoint() {
   const auto file = std::move(hit_files.output_file);
+  DropSetPoint();
+  return file ? file->commit() : kOk;
+}
+
+void DropSetPoint() {
+  hit_files.output_file.reset();
   hit_files.output = kNoHitOutput;
   PointsInFile = 0;
-  return file ? file->commit() : kOk;
 }
 
 int Flush1SetPoint(const SetPoint& hit) {
@@ -184,8 +189,7 @@ int WriteNSetPoint(int further_hits) {
   while (GetPoint(hit) >= 0) {
     const int bad = Flush1SetPoint(hit);
     if (bad == kOk) continue;
-    // A file that lacks hits doesn't take the old one's place.
-    if (hit_files.output == kHitFileOutput) (void)CloseSetPoint();
+    if (hit_files.output == kHitFileOutput) DropSetPoint();
     return bad;
   }
   return kOk;

@@ -18,6 +18,7 @@ extern int PointsRequested;  // hits that the current feature has or expects, at
 // question: text number of the question asked before a file is replaced, 0 for none.
 int OpenSetPoint(std::string_view name, int question, int kind);
 [[nodiscard]] int CloseSetPoint();
+void DropSetPoint();  // gives up what was begun: a file of that name stays as it was
 [[nodiscard]] int Flush1SetPoint(const SetPoint& hit);
 [[nodiscard]] int FlushNSetPoint(int& taken, int count);
 [[nodiscard]] int WriteNSetPoint(int further_hits);
