@@ -50,8 +50,9 @@ int read_corners(const Co& co, std::array<Vec3, 4>& corners) {
   return 0;
 }
 
-// Unit normal that points to the probe.
-int find_normal(const std::array<Vec3, 4>& corners, const Vec3& approach, Vec3& normal) {
+// Unit normal that points to the probe. An axis along the plane doesn't tell on which side that is.
+int find_normal(Co& co, const std::array<Vec3, 4>& corners, const Vec3& approach, Vec3& normal) {
+  constexpr double kAlongPlane = 0.01;
   SetPoint hits[4];
   for (int i = 0; i < 4; ++i) {
     corners[i].copy_to(hits[i].xyz);
@@ -61,7 +62,9 @@ int find_normal(const std::array<Vec3, 4>& corners, const Vec3& approach, Vec3& 
   FeatureRec plane;
   if (const int error = plane_meas(false, false, hits, plane)) return error;
   normal = plane.ijk;
-  if (dot(normal, approach) > 0) normal = -normal;
+  const double along = dot(normal, approach);
+  if (std::abs(along) < kAlongPlane) return set_status(co, kSide, kErrFrame);
+  if (along > 0) normal = -normal;
   return 0;
 }
 
@@ -111,7 +114,7 @@ int measure_plane_grid(Co& co) {
   if (const int error = read_corners(co, corners)) return error;
   for (int i = 0; i < 2; ++i)
     the_argument_defaults().SaveArgDefD(spacing[i], kLength, kSpacingDefault + i);
-  if (const int error = find_normal(corners, approach, normal)) return error;
+  if (const int error = find_normal(co, corners, approach, normal)) return error;
   if (const int error = StartCurFeat(co, true, measuring_command(co.comm_opt_num)->minimum_hits))
     return error;
   note_open_feature(CurFeat);
