@@ -36,6 +36,17 @@ int confirm_probe_move(int question, const Co& co) {
 
 int result_of(int answer) { return answer == kCannotMove ? kOk : answer; }
 
+// A head that was told nothing keeps its angles, or each later move would be refused like this one.
+int turn(const double wrist[2], ControllerCode code) {
+  constexpr double kUnknown = -1;  // after a turn that failed on its way
+  double* commanded = cv()->tip.data.wrist;
+  const double before[2] = {commanded[0], commanded[1]};
+  std::copy_n(wrist, 2, commanded);
+  const int error = request(code);
+  if (error && vtalk.AB[0] != kUnknown) std::copy_n(before, 2, commanded);
+  return error;
+}
+
 // MOVE/PROBE
 int N_36201(Co& co, int) {
   PrintCo(co);
@@ -63,8 +74,7 @@ int N_36203(Co& co, int) {
   if (const int answer = OkayToDoDCC(kWristMove, co, 0, 0)) return answer;
   double angles[2];
   if (const int error = GetNewUnits(co, 0, kNoUnit, angles)) return error;
-  std::copy_n(angles, 2, cv()->tip.data.wrist);
-  return request(CCMOVEWRIST);
+  return turn(angles, CCMOVEWRIST);
 }
 
 enum AllAxesSlot : int { kWristA = 3, kWristB, kTip, kTableAngle, kTableMode };
@@ -117,8 +127,7 @@ int N_36204(Co& co, int) {
   a_part2mach(point, true, cv()->part_alignment, vtalk.xyz);
   vtalk.W = table_angle;
   vtalk.tabmode = table_mode;
-  std::copy_n(wrist, 2, cv()->tip.data.wrist);
-  return request(CCALLMOVE);
+  return turn(wrist, CCALLMOVE);
 }
 
 // MOVE/TABLE

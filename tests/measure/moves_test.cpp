@@ -50,6 +50,20 @@ TEST_F(Moves, AxesThatTheMachineHasntGotAreRefusedOnlyWhenNamed) {
   EXPECT_EQ(requests.back().code, CCALLMOVE);
 }
 
+TEST_F(Moves, ARefusedTurnLeavesTheAnglesOfTheHead) {
+  ASSERT_EQ(run("MOVE/WRIST; 90, 30"), 0);
+  for (const double known : {90.0, -1.0}) {
+    fakes().fpxvaltalk = [known](int code) {
+      vtalk.AB[0] = known;  // -1: the turn failed on its way
+      return code == CCREADCOUNTER ? 0 : kErrWristA;
+    };
+    for (const char* line : {"MOVE/WRIST; 200, 0", "MOVE/ALL; 1, 2, 3, 200, 0"}) {
+      EXPECT_EQ(run(line), kErrWristA);
+      EXPECT_EQ(cv()->tip.data.wrist[0], known == -1 ? 200 : 90) << line;
+    }
+  }
+}
+
 TEST_F(Moves, OnlyNamedClassesOfMovesGetAnotherQuestion) {
   std::vector<int> classes;
   fakes().SetPromptForDCC = [&](int move_class, int) { classes.push_back(move_class); };
