@@ -162,6 +162,15 @@ TEST_F(SingleHits, ScanProgramsAreRecalledBySection) {
   EXPECT_EQ(run("RECALL/CONTOUR; MISSING.O01"), -90);
 }
 
+TEST_F(SingleHits, AScanOfAnotherTipIsRecalledAsOursWouldHaveTakenIt) {
+  tree.write("/u/qt7/part/P/contour/OTHER.001",
+             "SCAN/DIAMETER; 1, NO\nMEASURE/; 10,0,0, 1,0,0\n"
+             "SCAN/POINT; NOT_COMPENSATED, 10,0,0, 1,0,0\n");
+  ASSERT_EQ(run("RECALL/CONTOUR; OTHER.001"), 0);
+  expect_near(hits()[0], {8.5, 0, 0});
+  expect_near(hits()[1], {10, 0, 0});
+}
+
 TEST_F(SingleHits, FeaturesAreRecalledAsTheHitsTheyWere) {
   set_feature("P1", kPoint, 1, 2, 3, 4);
   ASSERT_EQ(run("RECALL/FEATURE; P1"), 0);

@@ -43,14 +43,12 @@ enum PrehitOverride : int {
 
 Vec3 MeasureVector;  // probing direction of the feature's first hit, machine coordinates
 
-// Nominal points are centres of a probe's ball; that of ours touches at the same place.
 Vec3 SurfaceToCenter(const Co& co, const Vec3& point, const Vec3& direction) {
   const bool has_diameter = given(co, 6);
   if (!has_diameter && !IsSCANNominalActive()) return point;
   double diameter = ScanInfo.nominal_diameter.value_or(vtalk.prbdia);
   if (has_diameter) diameter = co.ar[6].u.d * (cv()->inch ? kMmPerInch : 1);
-  const double excess = cv()->tip.data.prbdia - diameter;
-  return std::fabs(excess) < 0.001 ? point : point - excess / 2 * direction;
+  return centre_of_our_ball(point, direction, diameter);
 }
 
 int read_position(Vec3& position) {
@@ -198,6 +196,11 @@ int N_36012(Co& co, int) {
 }
 
 }  // namespace
+
+Vec3 centre_of_our_ball(const Vec3& centre, const Vec3& direction, double diameter) {
+  const double excess = cv()->tip.data.prbdia - diameter;
+  return std::fabs(excess) < 0.001 ? centre : centre - excess / 2 * direction;
+}
 
 int DoMANUALs(const Co& co, int hits) {
   if (const int error = WriteNSetPoint(hits)) return error;

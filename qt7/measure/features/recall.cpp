@@ -27,6 +27,7 @@
 #include "qt7/ipc/segments/hit_buffer.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/measure/features/datum_point.h"
+#include "qt7/measure/features/manual_hits.h"
 #include "qt7/store/argument_units.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/set_points.h"
@@ -104,7 +105,9 @@ struct Section {
 
 class ScanReader {
  public:
-  explicit ScanReader(const Section& section) : section_(section), begun_(section.label.empty()) {}
+  // for_fit: the current tip's radius will be taken off the hits.
+  ScanReader(const Section& section, bool for_fit)
+      : section_(section), for_fit_(for_fit), begun_(section.label.empty()) {}
 
   int read(const std::string& path) {
     TextReader text;
@@ -167,12 +170,15 @@ class ScanReader {
     a_part2mach(direction.v, false, cv()->part_alignment, hit.ijk);
     hit.table_angle = cv()->table_angle;
     hit.tip_address = contact_diameter == 0 ? -1 : 1;
+    if (for_fit_ && hit.tip_address == 1)
+      centre_of_our_ball(hit.xyz, hit.ijk, contact_diameter).copy_to(hit.xyz);
     hits.push_back(hit);
     complete_ = static_cast<int>(hits.size()) == section_.count;
     return kOk;
   }
 
   const Section section_;
+  const bool for_fit_;
   bool begun_, complete_ = false;
   int passed_ = 0;
   double contact_diameter_ = cv()->tip.data.prbdia;
@@ -215,9 +221,9 @@ class KeepInterpreterState {
   const int command_ = COMM_ID;
 };
 
-int read_scan(const std::string& path, const Section& section, ScratchHitFile& file) {
+int read_scan(const std::string& path, const Section& section, bool for_fit, ScratchHitFile& file) {
   const KeepInterpreterState keep;
-  ScanReader reader(section);
+  ScanReader reader(section, for_fit);
   const int error = reader.read(path);
   return error ? error : file.write(reader.hits);
 }
@@ -238,7 +244,7 @@ int N_36009(Co& co, int) {
   section.first = std::max(number(co, 2), 1);
   section.count = number(co, 3);
   ScratchHitFile file;
-  if (const int error = read_scan(path, section, file))
+  if (const int error = read_scan(path, section, !features, file))
     return error == kErrFileMissing ? set_status(co, 0, error) : error;
   if (!features) return ReadSetPoint(file.name(), 1, 0, false);
   return ArrayFromSetPoint(file.name(), 1, 0, co, number(co, 4), number(co, 5), false);
