@@ -107,7 +107,7 @@ TEST_F(OperatorsView, ScreenshotOfTheEditorWhichKeepsLatin1) {
   EXPECT_EQ(next_state(), kErrNoFeature);
   answer("ErrorRecScreen", "xerrEDIT");
   EXPECT_EQ(next_state(), kHasContinued);
-  EXPECT_TRUE(wait_for([&] { return hands.sees(tree(kText)); }));
+  EXPECT_TRUE(wait_for([&] { return hands.sees(tree(kText).c_str()); }));
   take_time();
   really("mousemove 300 300 type '! changed'");
   really("key Return");
