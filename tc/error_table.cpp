@@ -12,6 +12,11 @@
 #include "qt7/ipc/segments/segments.h"
 
 namespace qt7 {
+namespace {
+
+constexpr int kOtherTable = -2;
+
+}  // namespace
 
 int ErrorTable::loadcomp() {
   remove();
@@ -41,8 +46,8 @@ int ErrorTable::loadcomp() {
 }
 
 int ErrorTable::reloadcomp() {
-  if (!head_) return loadcomp();
   if (!file_exists(kFile)) return kNoTable;
+  if (!head_) return kOtherTable;
   TableFile table;
   std::string bytes;
   if (read_file(kFile, bytes) != 0) return EACCES;
@@ -50,7 +55,7 @@ int ErrorTable::reloadcomp() {
   const TableHead& head = table.head;
   if (head.type != head_->type || head.samples != head_->samples ||
       head.rotary_samples != head_->rotary_samples)
-    return -2;
+    return kOtherTable;
   if (has_extra_x(head.type))
     printf("thermcomp: reloadcomp using J4100, sdsize = %d\n",
            static_cast<int>(table.columns.size() * sizeof(double)));

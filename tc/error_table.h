@@ -17,7 +17,8 @@ class ErrorTable : public ErrorGrid {
 
   // A TableState; below 0 no segment.
   int loadcomp();
-  // Reads a changed file; -2 when its type or numbers of samples differ, which changes nothing.
+  // Reads a changed file. -2, which changes nothing, when its type or numbers of samples differ or
+  // none was loaded: clients and controller learn only at their start who corrects.
   int reloadcomp();
   void remove();  // with the shared segment
 

@@ -137,12 +137,9 @@ void serve(CompensationServer& server, const ThermcompMsg& request) {
       answer.inputs[0] = answer.inputs[1] = 1;
       answer.direction = static_cast<int16_t>(server.table_state);
       break;
-    case kReloadTable: {
-      const int state = server.table.reloadcomp();
-      if (server.table.loaded()) server.table_state = 0;
-      answer.direction = static_cast<int16_t>(state);
+    case kReloadTable:
+      answer.direction = static_cast<int16_t>(server.table.reloadcomp());
       break;
-    }
     case kNewTemperatures:
       temperatures.update(request.temperatures, request.sensor_states);
       return;

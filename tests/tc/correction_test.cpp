@@ -112,7 +112,8 @@ TEST_F(Correction, AChangedTableIsReadAgainUnlessItsShapeDiffers) {
     return [dxx](int column, int) { return column == 0 ? dxx : 0; };
   };
   write_table(130, 5, 0, constant(1));
-  EXPECT_EQ(table.reloadcomp(), 0);
+  EXPECT_EQ(table.reloadcomp(), -2) << "nobody would be corrected by it";
+  EXPECT_EQ(table.loadcomp(), 0);
   write_table(130, 5, 0, constant(2));
   EXPECT_EQ(table.reloadcomp(), 0);
   EXPECT_EQ(corrected_x(10), 8);
