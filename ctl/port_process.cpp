@@ -208,8 +208,12 @@ int PortProcess::run(const char* program_path, const char* option_word) {
   }
   close(for_link_);
 
-  if (PORTgetcodes("SERVO", servo) < 0) return log("could not get SERVO codes"), -1;
-  if (servo.driver != kind_.driver) return log("invalid SERVO driver"), -1;
+  const bool found = PORTgetcodes("SERVO", servo) >= 0;
+  if (!found || servo.driver != kind_.driver) {
+    log(found ? "invalid SERVO driver" : "could not get SERVO codes");
+    end_process(link_process_, kLinkEndLimit_ms);  // it would take the messages of the next one
+    return -1;
+  }
   set_up_line(servo);
 
   tcflush(line_, TCIFLUSH);

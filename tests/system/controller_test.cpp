@@ -1,4 +1,6 @@
 // The port process and the link process between the measuring program and a simulated machine.
+#include <sys/prctl.h>
+
 #include "tests/support/build_tree.h"
 #include "tests/system/running_machine.h"
 
@@ -51,10 +53,12 @@ TEST_F(RunningMachine, AnotherControllerInThePortTableStopsThePortProcess) {
   start_machine(kPlate);
   name_controller("T&K");
   open_instance();
+  prctl(PR_SET_CHILD_SUBREAPER, 1);  // so that what it leaves behind is found
   const int port = start_link();
   int status = 0;
   EXPECT_EQ(waitpid(port, &status, 0), port);
   EXPECT_EQ(WEXITSTATUS(status), 255);
+  EXPECT_EQ(output_of("pgrep -P " + std::to_string(getpid()) + " vrxctllink"), "");
 }
 
 // The example as a user runs it, and what happens when one of its touches meets nothing.
