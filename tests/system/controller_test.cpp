@@ -83,6 +83,34 @@ TEST_F(RunningMachine, APartProgramMeasuresThePartOnTheMachine) {
   EXPECT_NE(stopped.find("(-128)"), std::string::npos) << stopped;
 }
 
+// The machine's scales are a tenth of a percent too long. The controller knows that, and so does
+// the error table.
+TEST_F(RunningMachine, OnlyTheErrorTableCorrectsWhenThereIsOne) {
+  if (own) GTEST_SKIP() << "that controller has no correction";
+  constexpr double kScale = 1e-3, kReach = 1000 * kScale / (1 + kScale);
+  std::vector<double> table = {128, 2, 0, -1000, -1000, -1000, 0, 2000, 2000, 2000, 0};
+  table.resize(table.size() + 4);  // its number and offset
+  for (int column = 0; column < 23; ++column) {
+    const double error = column == 0 || column == 6 || column == 12 ? kReach : 0;
+    table.insert(table.end(), {-error, error});
+  }
+  tree.write("/u/qt7/sys_data/files/comp.bin",
+             {reinterpret_cast<char*>(table.data()), table.size() * sizeof(double)});
+  const std::filesystem::path examples = source_path("examples");
+  std::filesystem::copy_file(examples / "plate.txt", tree("/temp/plate.txt"));
+  std::ifstream part(examples / "plate.part");
+  tree.write("/temp/plate.part",
+             std::string(std::istreambuf_iterator(part), {}) + "\nscale 1000 1000 1000\n");
+  const std::string report =
+      output_of("timeout 60 " + source_path("sim/runners/at_machine.sh") + " " + build_path("bin") +
+                " " + tree("/temp/plate.txt").string() + " 2>&1 < /dev/null");
+  EXPECT_NE(report.find("diameter 20.000"), std::string::npos) << report;
+  const std::string traffic = tree.read("/u/tmp/traffic");
+  const std::size_t off = traffic.find("> DISABLE GEO");
+  EXPECT_LT(off, traffic.find("> MOVABS")) << traffic;
+  EXPECT_NE(traffic.find("> ENABLE GEO", off), std::string::npos) << "as it was before";
+}
+
 // Nobody's consent is taken for granted, and no move that the machine can't make.
 TEST_F(RunningMachine, TheConsoleAsksBeforeTheDrivesAndKnowsWhatTheMachineHas) {
   const auto run = [&](const std::string& program, const std::string& typed) {

@@ -19,6 +19,7 @@
 #include "qt7/link/controller/wrist_table.h"
 #include "qt7/link/jog_buttons.h"
 #include "qt7/link/running_program.h"
+#include "qt7/link/server/comp_client.h"
 
 namespace qt7 {
 namespace {
@@ -71,9 +72,17 @@ int switch_wrist(bool on) {
   return error ? error : send_line(kSetting, on ? "ENABLE ABOUT" : "DISABLE ABOUT");
 }
 
-int take_over() {
+// With an error table of the system's own, the controller's would correct a second time. The link
+// process switches that on again at its end.
+int take_correction_over() {
   if (const int error = send_line(kVolcompOff, "SET_PAR VOLCOMP,0")) return error;
-  if (const int error = movwait()) return error;  // refused, positions would be corrected twice
+  if (has_error_table())
+    if (const int error = send_line(kSetting, "DISABLE GEO")) return error;
+  return movwait();  // fails when either was refused
+}
+
+int take_over() {
+  if (const int error = take_correction_over()) return error;
   if (link_state.can_fly)
     if (const int error = send_line(kFlyOff, "DISABLE FLY")) return error;
   link_state.flying = false;

@@ -141,6 +141,8 @@ int InitCompData() {
   return 0;
 }
 
+bool has_error_table() { return client.OrigCompState == 1; }
+
 int KillComp() {
   request(kStopCompensation);
   return SendTHERMCOMPMessage();
@@ -211,7 +213,7 @@ int comp_toggle(int on, int& before) {
 int comp_force(int on) {
   if (!on)
     volumetric_switch() = 0;
-  else if (client.OrigCompState == 1)
+  else if (has_error_table())
     volumetric_switch() = 1;
   return 0;
 }

@@ -11,6 +11,7 @@ namespace qt7 {
 int GetAttachedCompData(int wait_ms = 3000);  // for the server's queue, which may just be starting
 int InitCompData();                           // loads the error table; -1 without an answer
 bool has_compensation();                      // a server was found; never at a desk
+bool has_error_table();                       // found by InitCompData, whether or not it is in use
 int KillComp();
 inline int RemoveCompData() { return 0; }
 inline int RemoveComp() { return 0; }
