@@ -460,7 +460,13 @@ bool BrandLink::read_position(const std::string& line, ReplyLayout layout,
   }
   last_reading_.reading.table_angle = table_angle(last_reading_.reading.table_angle);
   const double* offset = command ? command->tip_offset : cv()->tip.data.xyz;
-  if (!take_position(last_reading_.reading, offset)) return false;
+  if (const int error = take_position(last_reading_.reading, offset)) {
+    if (unanswered_.empty())
+      PutJumpError(error);  // a machine that is only jogged goes on
+    else if (!cv()->jump_error)
+      stop_for(error, command ? command->line : line_in_work());
+    return false;
+  }
   take_direction(last_reading_.ijk, layout);
   show_position();
   cv()->wrist_off = last_reading_.wrist_off;

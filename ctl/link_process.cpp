@@ -56,7 +56,7 @@ void ErrorLog::close() {
 }
 
 void ErrorLog::write(std::string_view text) {
-  if (!file_) return;
+  if (!file_ || text.empty()) return;
   const std::time_t now = std::time(nullptr);
   char when[40];
   std::strftime(when, sizeof when, "%d-%b-%y/%H:%M:%S", std::localtime(&now));
@@ -224,12 +224,10 @@ void LinkProcess::table_was_turned() {
   table_.forget_angle();
 }
 
-bool LinkProcess::take_position(const Reading& reading, const double tip_offset[3]) {
+int LinkProcess::take_position(const Reading& reading, const double tip_offset[3]) {
   const int error = correct_position(reading, tip_offset, table_, position_);
-  if (error == 0) return true;
-  PutJumpError(error);
-  log("a position could not be corrected: " + std::to_string(error));
-  return false;
+  if (error) log("a position could not be corrected: " + std::to_string(error));
+  return error;
 }
 
 void LinkProcess::use_line(int descriptor) {

@@ -93,9 +93,9 @@ class LinkProcess {
   // Of a table that the operator turns the controller knows nothing: his angle holds.
   double table_angle(double read_deg);
   void table_was_turned();
-  // Puts the corrected reading into position_. False, and the program stops, when that can't be
-  // done: such a position must not be measured with.
-  bool take_position(const Reading& reading, const double tip_offset[3]);
+  // Puts the corrected reading into position_. 0, or the error for which machine and program must
+  // stop: nobody may measure with such a position.
+  [[nodiscard]] int take_position(const Reading& reading, const double tip_offset[3]);
   void show_position();  // position_, in the status segment and on the operator's display
 
   ErrorLog errors_;

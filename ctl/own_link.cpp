@@ -374,7 +374,14 @@ bool OwnLink::read_position(const std::string& line, bool tip_in_use, int tag, i
   reading.table_angle = table_angle(scaled(counts_.position[3], cv()->axis_scale[3]));
   for (int i = 0; i < 2; ++i) reading.wrist[i] = counts_.wrist[i] / 10.0;
   const double* offset = got_ring_ && !tip_in_use ? command_.tip_offset : cv()->tip.data.xyz;
-  if (!take_position(reading, offset)) return false;
+  if (const int error = take_position(reading, offset)) {
+    blame({false, slot, tag});
+    if (under_way_.empty())
+      PutJumpError(error);  // a machine that is only jogged goes on
+    else if (!cv()->jump_error)
+      give_up(error);
+    return false;
+  }
   if (tag == kReadTablePosition) position_.table_angle = reading.table_angle;
 
   double direction[3] = {};

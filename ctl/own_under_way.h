@@ -13,6 +13,7 @@ class LinesUnderWay {
   // A hit takes direction and tip from its touch's slot, and an interrupted move is made again
   // from its own: neither must be overwritten before.
   bool has_room() const;
+  bool empty() const { return lines_.empty(); }
   void add(const ReplyHead& line);
   bool holds(const ReplyHead& line) const;
   void answered(const ReplyHead& line);  // all before it are done with too

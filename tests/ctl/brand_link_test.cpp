@@ -344,6 +344,21 @@ TEST_F(BrandLinkTest, ADamagedReplyIsAnErrorAndNeverAValue) {
   EXPECT_THAT(answers(), ElementsAre()) << "that one was only for the display";
 }
 
+TEST_F(BrandLinkTest, WithoutItsCorrectionTheMachineMakesNoFurtherMove) {
+  cv()->volcomp_switch = 1;  // and no server
+  queue(33, kTouchAt20, 7);
+  queue(32, "MOVABS 1.0,2.0,30.0\r\n", 8);
+  settle(false);
+  sent.clear();
+  reply("POINT 20.0000,20.0000,0.0000,0.0000\r\n");
+  settle(false);
+  EXPECT_THAT(sent, testing::StartsWith("\x1a"));
+  EXPECT_EQ(cv()->jump_error, -83);
+  EXPECT_THAT(answers(), ElementsAre(kAnswerServoError));
+  EXPECT_EQ(last.get<ServoErrorRecord>().line, 7);
+  EXPECT_EQ(hits().size(), 0u);
+}
+
 TEST_F(BrandLinkTest, DamagedConstantsKeepTheOldFile) {
   const std::string file = "/u/qt7/sys_data/files/qt7varel.asc";
   tree.write(file, "old");

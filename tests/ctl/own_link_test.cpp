@@ -123,6 +123,19 @@ TEST_F(OwnLinkTest, TheOperatorTakesAMissedTouchByHand) {
       << "the operator has moved every axis";
 }
 
+TEST_F(OwnLinkTest, WithoutItsCorrectionTheMachineMakesNoFurtherMove) {
+  cv()->volcomp_switch = 1;  // and no server
+  queue("N21GAX64", 5);
+  queue("N120GAX64", 6);
+  settle();
+  reply("N21X64\r\n");
+  EXPECT_THAT(settle(), StartsWith("\r\nN4B60m40\r\n"));
+  EXPECT_EQ(cv()->jump_error, -83);
+  EXPECT_THAT(answers(), ElementsAre(kAnswerServoError));
+  EXPECT_EQ(last.get<ServoErrorRecord>().line, 5);
+  EXPECT_EQ(hits().size(), 0u);
+}
+
 TEST_F(OwnLinkTest, FullResetAndConfiguration) {
   queue("N20GAX64", 4);
   control(kPurgeLink);
