@@ -19,7 +19,8 @@ namespace {
 
 constexpr std::string_view kStatus = "\x02", kClearErrors = "\x03", kReset = "\x0e",
                            kCancel = "\x19", kHold = "\x1a";
-constexpr std::string_view kError = "ERROR";
+constexpr std::string_view kError = "ERROR", kBusy = "BUSY", kReady = "READY", kEnabled = "ENABLE",
+                           kDisabled = "DISABLE";
 constexpr std::size_t kWindow = 10;  // so many unanswered commands stop the sending
 constexpr std::chrono::milliseconds kQueryEvery{100}, kScanQueryEvery{10};
 constexpr std::size_t kShortErrorLine = 8;
@@ -340,8 +341,8 @@ const BrandLink::ReplyRow BrandLink::kReplies[] = {
     {"%", &BrandLink::on_done},
     {"POIN", &BrandLink::on_touch},
     {"POS ", &BrandLink::on_position},
-    {"BUSY", &BrandLink::on_busy},
-    {"READY", &BrandLink::on_ready},
+    {kBusy, &BrandLink::on_busy},
+    {kReady, &BrandLink::on_ready},
     {kError, &BrandLink::on_error},
     {"\x8fP\x8fU", &BrandLink::on_error},
     {"HAVE_", &BrandLink::on_nothing},
@@ -356,9 +357,11 @@ void BrandLink::take_reply(const std::string& line) {
   if (!unanswered_.empty() && runs_into_next(line)) return stop_for(kDamagedReply, line_in_work());
   for (const ReplyRow& row : kReplies)
     if (line.starts_with(row.begins)) return (this->*row.action)(line);
-  if (awaits_compensation_state_ && (line.starts_with("ENABLE") || line.starts_with("DISABLE")))
+  if (awaits_compensation_state_ && (line.starts_with(kEnabled) || line.starts_with(kDisabled)))
     return on_compensation_state(line);
   if (constant_ >= 0) return on_constant(line);
+  if (awaits_resume_ && (resembles(line, kBusy) || resembles(line, kReady)))
+    return write_line(kStatus);  // asks again
   if (resembles_awaited_reply(line)) return stop_for(kDamagedReply, line_in_work());
   if (line.find_first_not_of("\r\n") != std::string::npos)
     log("unknown response to parser - " + line.substr(0, line.find_first_of("\r\n")));
@@ -368,6 +371,8 @@ void BrandLink::take_reply(const std::string& line) {
 bool BrandLink::resembles_awaited_reply(std::string_view line) const {
   if (resembles(line, kError) || line.find(kError) != std::string_view::npos)
     return !idle_ || !unanswered_.empty();
+  if (awaits_compensation_state_ && (resembles(line, kEnabled) || resembles(line, kDisabled)))
+    return true;
   return !unanswered_.empty() && resembles(line, unanswered_.front().expected);
 }
 
@@ -661,7 +666,7 @@ void BrandLink::on_constant(const std::string& line) {
 
 void BrandLink::on_compensation_state(const std::string& line) {
   awaits_compensation_state_ = false;
-  controller_compensates_ = line.starts_with("ENABLE");
+  controller_compensates_ = line.starts_with(kEnabled);
   count_reply("");
 }
 

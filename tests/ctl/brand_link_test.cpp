@@ -225,6 +225,18 @@ TEST_F(BrandLinkTest, AfterAPauseWhatTheControllerDroppedIsSentAgain) {
   }
 }
 
+TEST_F(BrandLinkTest, ADamagedStateAfterAPauseIsAskedForAgain) {
+  queue(32, "MOVABS 1\r\n");
+  settle(false);
+  control(kPauseMachine);
+  control(kContinueMachine);
+  settle(false);
+  sent.clear();
+  for (const char* state : {"BU?Y\r\n", "EADY\r\n", "READY\r\n"}) reply(state);
+  settle(false);
+  EXPECT_EQ(sent, "\x02\x02MOVABS 1\r\n");
+}
+
 TEST_F(BrandLinkTest, ButtonsAndTouchesByHandAreReportedWhenWanted) {
   happens("touch 20 20 5 0 0 -1");
   happens("done");
@@ -370,6 +382,13 @@ TEST_F(BrandLinkTest, DamagedConstantsKeepTheOldFile) {
     EXPECT_EQ(tree.read(file), "old") << noise;
     PutJumpError(0);
   }
+}
+
+TEST_F(BrandLinkTest, ADamagedStateOfTheControllersCorrectionFailsTheStart) {
+  ASSERT_EQ(controller.play("lose EN", 0), "");
+  control(kReadConstants);
+  settle();
+  EXPECT_THAT(answers(), ElementsAre(kAnswerConstants, kAnswerServoError));
 }
 
 TEST_F(BrandLinkTest, AnXoffHasItsLimitAndNeverKeepsAHoldBack) {
