@@ -105,7 +105,7 @@ void BrandLink::begin() {
 
 void BrandLink::end() {
   purge();
-  if (controller_compensates_) write_line("ENABLE GEO \r\n");
+  if (cv()->controller_corrected) write_line("ENABLE GEO \r\n");
 }
 
 void BrandLink::take_control_code(int32_t code) {
@@ -666,7 +666,8 @@ void BrandLink::on_constant(const std::string& line) {
 
 void BrandLink::on_compensation_state(const std::string& line) {
   awaits_compensation_state_ = false;
-  controller_compensates_ = line.starts_with(kEnabled);
+  // A link process that was killed has left it off.
+  if (line.starts_with(kEnabled)) cv()->controller_corrected = 1;
   count_reply("");
 }
 

@@ -116,7 +116,6 @@ class BrandLink : public LinkProcess {
   int constant_lines_ = 0;
   std::string constant_text_, constants_file_;
   bool awaits_compensation_state_ = false;
-  bool controller_compensates_ = false;
 };
 
 }  // namespace qt7::ctl

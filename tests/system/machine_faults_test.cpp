@@ -56,6 +56,9 @@ TEST_F(MachineFaults, WhenALinkProcessDiesTheMachineIsHeldAndTheNextRunWorks) {
     EXPECT_TRUE(ended(port) && ended(link));
   }
   expect_next_run_to_work();
+  const std::size_t before = traffic_size();
+  kill(cv()->link_process, SIGTERM);
+  if (!own) await_traffic("> ENABLE GEO", before);  // which the first link process had found on
   detach_status_segment();
 }
 

@@ -60,9 +60,9 @@ struct StatusSegment {
   int16_t decimals;         // of lengths
   int16_t table_decimals;
   int16_t wrist_decimals;
-  int16_t unused8;
-  int32_t angle_format;         // 1 decimal degrees, 2 DD.MMSS, others radians
-  int32_t second_angle_format;  // of the rotary table
+  int16_t controller_corrected;  // the brand controller's own correction was on, and shall be again
+  int32_t angle_format;          // 1 decimal degrees, 2 DD.MMSS, others radians
+  int32_t second_angle_format;   // of the rotary table
   double commanded_table_angle;
   int32_t motions_in_flight;
   int32_t port_process;  // each writes its own process id
