@@ -48,6 +48,7 @@ void edit(const std::string& part, int argc, char** argv) {
       argc, argv,
       {.name = "BLOCKMOVER",
        .title = "Block Editor",
+       .width = 0,
        .interface_files = {"blockmover_main.uid", "blockmover.uid"},
        .callbacks = {{"BlockCmds", BlockCmds}, {"BlockPartCmds", BlockPartCmds}},
        .help_index = "HELP.IDX"});

@@ -17,8 +17,6 @@
 namespace qt7::cedit {
 namespace {
 
-constexpr int kWidth = 785, kHeight = 570;
-
 // The name to open, if any.
 std::string read_arguments(int argc, char** argv) {
   std::string name;
@@ -65,8 +63,8 @@ int run(int argc, char** argv) {
     std::printf("InitToolGen failure: %d\n", argc);
     return EXIT_SUCCESS;
   }
-  Widget form = start_plain_program(
-      argc, argv, {.name = "Form", .title = "contourpad", .width = kWidth, .height = kHeight});
+  Widget form =
+      start_plain_program(argc, argv, {.name = "Form", .title = "contourpad", .width = 0});
   if (read_texts()) {
     create_main_window(form);
     SetState(false);

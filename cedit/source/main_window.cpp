@@ -52,6 +52,10 @@ constexpr Menu kMenus[] = {
     {"Refpln", "refplnPulldown", "COORDSYS.ICN", line::kPlaneMenu, kPlaneEntries},
     {"Config", "configPulldown", "CONFIG.ICN", line::kConfigMenu, kConfigEntries}};
 
+void place_at_right(Widget button, int from_right, int width) {
+  place(button, unscaled(usable_width()) - from_right, 4, width, kButtonHeight);
+}
+
 struct MainWindow {
   Widget menu_bar = nullptr, zoom_toggle = nullptr;
   bool zooming = false;
@@ -89,11 +93,11 @@ void set_zooming(bool on) {
 void zoom_init(Widget form) {
   window.zoom_toggle =
       make_button(form, "zoomToggle", "MainIconPB", "MAGNIFY.ICN", lang_line(line::kZoom));
-  place(window.zoom_toggle, 470, 4, 110, kButtonHeight);
+  place_at_right(window.zoom_toggle, 315, 110);
   on_press(window.zoom_toggle, [] { set_zooming(!window.zooming); });
   Widget unzoom =
       make_button(form, "unzoomButton", "MainIconPB", "UNMAG.ICN", lang_line(line::kUnzoom));
-  place(unzoom, 584, 4, 94, kButtonHeight);
+  place_at_right(unzoom, 201, 94);
   on_press(unzoom, [] { set_zooming(false); });
 }
 
@@ -101,11 +105,11 @@ void create_help_and_logo(Widget form) {
   Widget help = XtVaCreateManagedWidget("helpButton", xmPushButtonWidgetClass, form, nullptr);
   SetPixmapFGBG(help, "Help", "HELP.ICN", kIconButton, kWhite, kBlue);
   set_tool_tip(help, lang_line(line::kHelp));
-  place(help, 684, 4, kButtonHeight, kButtonHeight);
+  place_at_right(help, 101, kButtonHeight);
   Widget logo = make_label(form, "logo", lang_line(line::kLogo), "TKLogo", large_font());
   XtVaSetValues(logo, XmNalignment, XmALIGNMENT_CENTER, nullptr);
   SetPixmapFGBG(logo, "TKLogo", "TK.ICN", kIconButton, kWhite, kBlue);
-  place(logo, 735, 4, kButtonHeight, kButtonHeight);
+  place_at_right(logo, 50, kButtonHeight);
 }
 
 }  // namespace

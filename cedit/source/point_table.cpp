@@ -16,7 +16,7 @@
 namespace qt7::cedit {
 namespace {
 
-constexpr int kMostRows = 19, kRowHeight = 25, kNumberWidth = 64, kValueWidth = 116, kBarWidth = 22;
+constexpr int kMostRows = 19, kRowHeight = 25, kNumberWidth = 64, kBarWidth = 22;
 constexpr const char* kColumnNames[kPointValues] = {"xCol", "yCol", "zCol", "iCol", "jCol", "kCol"};
 
 struct Table {
@@ -27,6 +27,7 @@ struct Table {
   } rows[kMostRows] = {};
 } table;
 
+int value_width() { return (unscaled(usable_width()) - kNumberWidth - kBarWidth) / kPointValues; }
 int row_y(int row) { return (row + 1) * kRowHeight; }
 
 Widget make_cell(Widget parent, const char* name, const char* color_class, int row, int width) {
@@ -51,11 +52,11 @@ Widget make_heading(Widget parent, std::string_view text, int width) {
 void create_column(Widget form, int index) {
   Widget column = XtVaCreateManagedWidget(kColumnNames[index], xmFormWidgetClass, form, nullptr);
   SetLabelFGBG(column, "MainWindow", kForgetLabel, kBlack, kGray);
-  place(column, kNumberWidth + index * kValueWidth, 0, kValueWidth, row_y(kMostRows));
-  table.headings[index] = make_heading(column, "", kValueWidth);
+  const int width = value_width();
+  place(column, kNumberWidth + index * width, 0, width, row_y(kMostRows));
+  table.headings[index] = make_heading(column, "", width);
   for (int row = 0; row < kMostRows; ++row)
-    table.rows[row].values[index] =
-        make_cell(column, "pointFields", "KeyinField", row, kValueWidth);
+    table.rows[row].values[index] = make_cell(column, "pointFields", "KeyinField", row, width);
 }
 
 void label_columns() {
