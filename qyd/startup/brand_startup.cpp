@@ -169,7 +169,8 @@ BrandStartup::Upload BrandStartup::upload() {
   line_.readoffjunk(2);
   FILE* file = open_scratch(kUploadFile, "w");
   const int lines = file ? receive_constants(file) : 0;
-  const bool written = file && (std::ferror(file) | std::fclose(file)) == 0;
+  const bool failed = file && std::ferror(file);
+  const bool written = file && std::fclose(file) == 0 && !failed;
   send("ENABLE RELAYS");
   line_.readoffjunk(2);
   if (!file) return kNothingCame;
