@@ -22,7 +22,7 @@ class MachineSettings : public Requests {
     XdvName = 0;
     fakes().fpxvaltalk = [this](int request) {
       requests.push_back(request);
-      return request == refused ? -128 : 0;
+      return 0;
     };
   }
   int run(const std::string& text) {
@@ -31,7 +31,6 @@ class MachineSettings : public Requests {
   }
 
   std::vector<int> requests;
-  int refused = 0;
 };
 
 TEST_F(MachineSettings, TheControllerIsAsked) {
@@ -49,9 +48,15 @@ TEST_F(MachineSettings, TheControllerIsAsked) {
   EXPECT_EQ(program_settings().ServoEcho, "ABC");
   EXPECT_EQ(run("SERVO/REINIT;"), -129);
 
-  refused = CCCHANGEPROBE;
+  vtalk.probetype = 1;
+  fakes().fpxvaltalk = [](int request) {
+    if (request != CCCHANGEPROBE) return 0;
+    vtalk.probetype = cv()->tip.data.probetype = 0;  // as the link does when it isn't answered
+    return -128;
+  };
   EXPECT_LT(run("SETUP/PROBE; SP600"), 0);
-  EXPECT_EQ(vtalk.probetype, 0);
+  EXPECT_EQ(vtalk.probetype, 1);
+  EXPECT_EQ(cv()->tip.data.probetype, 1) << "the probe that was there can still touch";
 }
 
 TEST_F(MachineSettings, MotionIsGivenInPartsOfWhatTheMachineCanDo) {

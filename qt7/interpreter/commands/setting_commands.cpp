@@ -20,6 +20,7 @@
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/ipc/station.h"
 #include "qt7/link/controller.h"
+#include "qt7/link/controller/link_watch.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/link/frame.h"
 #include "qt7/store/features/feature_db.h"
@@ -211,11 +212,21 @@ int send_word(Co& co, int slot, int32_t& word, int32_t value, ControllerCode cod
   return error ? mark_argument(co, slot, error) : 0;
 }
 
+// Nobody knows whether the controller has switched, so it is told again before the next move.
+int change_probe(Co& co, int32_t type) {
+  const int error = send_word(co, 0, vtalk.probetype, type, CCCHANGEPROBE);
+  if (error) {
+    cv()->tip.data.probetype = static_cast<int16_t>(vtalk.probetype);
+    probe_is_owed() = true;
+    settings_may_be_lost();
+  }
+  return error;
+}
+
 // SETUP/PROBE
 int N_1206(Co& co, int) {
   if (int32_t type; take_given(co, 0, type))
-    if (const int error = send_word(co, 0, vtalk.probetype, probe_type(type), CCCHANGEPROBE))
-      return error;
+    if (const int error = change_probe(co, probe_type(type))) return error;
   if (int32_t wrist; take_given(co, 1, wrist)) {
     if (const int error = send_word(co, 1, vtalk.wrist, wrist, CC_U9)) return error;
     the_frame().SetHWbWrist(wrist);
