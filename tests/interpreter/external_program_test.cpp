@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <thread>
 
+#include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/ipc/processes/processes.h"
 #include "qt7/link/server/attach.h"
 #include "qt7/link/server/events.h"
@@ -139,6 +140,27 @@ TEST_F(ExternalPrograms, AreLeftToTheHelperThatRuns) {
   }
   EXPECT_EQ(request.data[0], kInShell);
   EXPECT_EQ(request.data.data() + 4, tree("/u/tmp/spawnhelp"));
+
+  const auto ask = [&](int32_t request) {
+    ServerMessage message;
+    message.code = kPassThrough;
+    PassThroughData data;
+    data.request = request;
+    message.set(data);
+    EXPECT_TRUE(queue.send(getpid(), message));
+  };
+  cv()->LearnMode = kExecuteMode;
+  ask(kPauseProgram);
+  answer(52, kDone);
+  answer(53, kDone);
+  ask(kContinueProgram);
+  const std::string word = "A";
+  EXPECT_TRUE(Usespawnhelp(kInShell, {&word, 1})) << "ended during a pause";
+  {
+    AbortableWork run;
+    run.abort();
+    EXPECT_TRUE(Usespawnhelp(kInShell, {&word, 1})) << "isn't started once more";
+  }
 
   answer(52, kNotFound);  // it has died
   EXPECT_EQ(line(7, "EXEC/EXTERNAL; SHOW, SHELL, B"), 0);

@@ -11,6 +11,7 @@
 #include "qt7/ipc/processes/processes.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/server/attach.h"
+#include "qt7/link/server/partner.h"
 #include "qt7/store/program/program_set.h"
 #include "tests/support/fakes.h"
 #include "tests/support/key_files.h"
@@ -185,6 +186,18 @@ TEST_F(Events, WhatArrivesDuringAPauseCountsOnceTheProgramGoesOn) {
   EXPECT_EQ(look(), 0);
   EXPECT_EQ(look(), kScanEnded);
   EXPECT_THAT(states_told(), ElementsAre(kHasPaused, kHasContinued, kHasPaused, kHasContinued));
+}
+
+TEST_F(Events, APartnersAnswerMayComeBeforeItsRequestIsSeenToBeTaken) {
+  be_in(kExecuteMode, kExecuteProgram);
+  constexpr int32_t kQuestion = 61, kAnswer = 62;
+  send(kAnswer, kNotFound);  // to an earlier question
+  request(kPauseProgram);
+  send(kQuestion);
+  send(kAnswer);
+  request(kContinueProgram);
+  ServerMessage message;
+  EXPECT_EQ(ask_partner("test", kQuestion, kAnswer, message, 5000), kOk);
 }
 
 TEST_F(Events, AServerThatWasKilledEndsTheWait) {

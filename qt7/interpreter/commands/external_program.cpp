@@ -22,14 +22,17 @@
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/settings/config.h"
 #include "qt7/foundation/text/text.h"
+#include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/interpreter/values/expression.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/interpreter/values/value_ext_text.h"
+#include "qt7/ipc/processes/processes.h"
 #include "qt7/link/server/attach.h"
 #include "qt7/link/server/events.h"
+#include "qt7/link/server/messages.h"
 
 namespace qt7 {
 namespace {
@@ -48,8 +51,16 @@ struct HelperRequest {
 };
 static_assert(sizeof(HelperRequest) == 84);
 
+// What the helper was asked to run.
+struct HelperRun {
+  bool taken = false, over = false;
+  int32_t status = kDone;
+  int helper = 0;  // its process, once the server has passed the request on
+};
+
 struct State {
   bool helper_loaded = false;
+  HelperRun helper_run;
   std::vector<pid_t> background;  // started and not yet asked about
 } state;
 
@@ -156,12 +167,28 @@ bool write_for_helper(std::span<const std::string> words) {
   return std::fclose(file) == 0 && written;
 }
 
-// What has been asked of the helper goes on, so the operator's abort doesn't end the waiting.
-int wait_for_helper(const char* name, int32_t code) {
+// A short program's end may come in one pause with the news that it was started.
+void take_helper_reply(const ServerMessage& message) {
+  HelperRun& run = state.helper_run;
+  if (message.code != (run.taken ? kProgramEnds : kRunProgram) || run.over) return;
+  run.status = message.status;
+  run.over = run.taken || run.status != kDone;
+  run.taken = true;
+  run.helper = message.other_pid;
+}
+
+bool helper_is_done() {
+  const HelperRun& run = state.helper_run;
+  return run.over || (run.helper > 0 && !process_exists(run.helper));
+}
+
+// The program goes on when the operator aborts or jumps, so that doesn't end the waiting. The end
+// of the whole run does, and the helper's death; but then nobody may start the program once more.
+bool helper_has_run_it(const char* name) {
   int result;
-  do result = WaitForAction(name, code);
-  while (result == kErrAborted);
-  return result;
+  do result = WaitUntil(name, helper_is_done);
+  while (result && result != kErrSystem && WaitGet() != kErrAborted);
+  return result ? result != kErrSystem : state.helper_run.status == kDone;
 }
 
 }  // namespace
@@ -219,8 +246,10 @@ bool Usespawnhelp(StartMode mode, std::span<const std::string> words) {
   request.file = file;
   attachment().sent.data = {};
   attachment().sent.set(request);
+  listen_to_server(take_helper_reply);
+  state.helper_run = {};
   if (SendServerMessage(name, kRunProgram, 0)) return false;
-  return wait_for_helper(name, kRunProgram) == 0 && wait_for_helper(name, kProgramEnds) == 0;
+  return helper_has_run_it(name);
 }
 
 void register_external_programs() {

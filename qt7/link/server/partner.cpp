@@ -16,25 +16,33 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 struct Awaited {
-  int32_t code = 0;  // 0: an answer is dropped
+  int32_t request = 0;  // until the server has confirmed it, an answer belongs to an earlier one
+  int32_t code = 0;     // 0: an answer is dropped
   AnswerFilter counts = nullptr;
   std::optional<ServerMessage> answer;
 } awaited;
 
 // Also during a pause.
 void take_answer(const ServerMessage& message) {
+  if (awaited.request) {
+    if (message.code == awaited.request) awaited.request = 0;
+    return;
+  }
   if (!awaited.code || message.code != awaited.code || awaited.answer) return;
   if (!awaited.counts || awaited.counts(message)) awaited.answer = message;
 }
 
-int await_answer(const char* name, int32_t code, int pid, int limit_ms,
-                 AnswerFilter counts = nullptr) {
+// Before the request is sent: its answer may come while its confirmation is still waited for.
+void expect_answer(int32_t request, int32_t code, AnswerFilter counts = nullptr) {
+  listen_to_server(take_answer);
+  awaited = {request, code, counts, {}};
+}
+
+int await_answer(const char* name, int pid, int limit_ms) {
   constexpr std::chrono::milliseconds kForLastAnswer(400), kBetweenLooks(250);
   const ProcessMark partner = pid > 0 ? ProcessMark(pid) : ProcessMark();
   Clock::time_point end = Clock::time_point::max(), next_look = Clock::now();
   if (limit_ms > 0) end = Clock::now() + std::chrono::milliseconds(limit_ms);
-  listen_to_server(take_answer);
-  awaited = {code, counts, {}};
   const int result = WaitUntil(name, [&] {
     const Clock::time_point now = Clock::now();
     if (pid > 0 && now >= next_look) {  // a look at a process costs more than all else here
@@ -62,16 +70,17 @@ int tell_partner(const char* name, int32_t code, const ServerMessage& request) {
 
 int ask_partner(const char* name, int32_t code, int32_t answer_code, ServerMessage& message,
                 int limit_ms, AnswerFilter counts) {
-  if (const int error = tell_partner(name, code, message)) return error;
-  const int result =
-      await_answer(name, answer_code, attachment().received.other_pid, limit_ms, counts);
+  expect_answer(code, answer_code, counts);
+  if (const int error = tell_partner(name, code, message)) return awaited = {}, error;
+  const int result = await_answer(name, attachment().received.other_pid, limit_ms);
   if (result == kOk) message = *awaited.answer;
   return result;
 }
 
 int start_partner(const char* name, int32_t code, int limit_ms) {
-  if (const int error = send(name, code, 0, {})) return error;
-  return await_answer(name, code, 0, limit_ms);
+  expect_answer(0, code);
+  if (const int error = send(name, code, 0, {})) return awaited = {}, error;
+  return await_answer(name, 0, limit_ms);
 }
 
 }  // namespace qt7
