@@ -3,6 +3,7 @@
 #include "qt7/screens/run/run_loop.h"
 
 #include "qt7/foundation/errors.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/interpreter/run/exec_pass.h"
@@ -204,6 +205,24 @@ TEST_F(Run, RetriesFromTheLastMeasuringCommand) {
   bool scan_check = false;
   EXPECT_EQ(x_process_action("test", kRetryFeature, scan_check), 0);
   EXPECT_EQ(screen, "bc");
+}
+
+TEST_F(Run, OnlyAFeatureThatIsOpenInTheSameProgramCanBeRetried) {
+  static constexpr HandlerRow kRows[] = {{op::kGeomCircle, [](Co&, int) { return 0; }}};
+  add_handlers(kRows);
+  done_pause_ms() = 0;
+  std::filesystem::create_directories(tree("/u/qt7/usr_data/sub"));
+  ASSERT_EQ(compile("! main\n", kLearnMode), 0);
+  for (const char* learned : {"W=1", "SUB=SUBROUTINE/START;", "V=W+1", "SUBROUTINE/END;"})
+    ASSERT_EQ(line(87, learned), 0) << learned;
+  const std::string circle = "C=GEOM/CIRCLE; XY_PLANE\n";
+  const auto fails = [&](const std::string& text) {
+    errors.clear();
+    execute_text(text);
+    return errors;
+  };
+  EXPECT_EQ(fails(circle + "V=W+1\n"), "-29/248 ");
+  EXPECT_EQ(fails(circle + "EXEC/SUBROUTINE; SUB\n"), "-29/232 ");
 }
 
 TEST_F(Run, AsksForMissingArgumentsAndRunsOrSkipsTheCommand) {

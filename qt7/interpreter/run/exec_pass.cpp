@@ -63,6 +63,8 @@ struct OpenFeature {
 struct ExecPass {
   bool prepared = false;
   Co last_done;  // the last command that measures until DONE/
+  int last_done_level = 0;
+  std::string last_done_program;
   Co automatic;  // the last automatic element learned
   std::optional<OpenFeature> set_aside;
   bool show_history = true;
@@ -88,6 +90,8 @@ void remember_automatic_element(const Co& co, const OptionRec* option) {
 
 int start_measuring(Co& co, Handler handler) {
   pass.last_done = co;
+  pass.last_done_level = SubLevel;
+  pass.last_done_program = current_program().program_name;
   pass.set_aside.reset();
   the_measuring().begin_feature();
   const int result = handler(co, 0);
@@ -325,6 +329,12 @@ void CheckForDelete(int flags, int result, Co& co) {
 }
 
 Co& LastCo() { return pass.last_done; }
+
+bool open_feature_began_here() {
+  return Misc.donepending && pass.last_done_level == SubLevel &&
+         pass.last_done_program == current_program().program_name;
+}
+
 const Co& AutoFeatCo() { return pass.automatic; }
 bool& HistUpdateOneLine() { return pass.show_history; }
 int& done_pause_ms() { return pass.done_pause_ms; }

@@ -102,7 +102,8 @@ int x_doexecute() {
         continue;
       }
     }
-    if (Misc.donepending) xq.valid[SubLevel] |= kRetryFeature;
+    xq.valid[SubLevel] &= ~kRetryFeature;
+    if (open_feature_began_here()) xq.valid[SubLevel] |= kRetryFeature;
     break;
   }
   if (!(XdvRun & kMayRecover)) xq.valid[SubLevel] = kAbortBit;
