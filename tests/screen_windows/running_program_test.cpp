@@ -1,6 +1,7 @@
 // A part program runs in the window, and the operator answers on the screens that it opens.
 #include <gmock/gmock.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <functional>
 #include <set>
@@ -24,6 +25,7 @@
 #include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/colour_file.h"
 #include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
 #include "qt7/gui/toolkit/popups/popups.h"
@@ -35,6 +37,7 @@
 #include "qt7/plot/report/printer_commands.h"
 #include "qt7/plot/report/report_commands.h"
 #include "qt7/screens/correct/option_screen.h"
+#include "qt7/screens/execute/history_window.h"
 #include "qt7/screens/execute/measure_screen.h"
 #include "qt7/screens/execute/prompt_screen.h"
 #include "qt7/screens/execute/text_area.h"
@@ -55,13 +58,18 @@ constexpr const char* kText = "/u/qt7/part/P/program/P";
 
 test::PrivateTree& tree() { return test::windows_tree(); }
 
-std::string label_text(Widget label) {
-  XmString string = nullptr;
-  XtVaGetValues(label, XmNlabelString, &string, nullptr);
+std::string plain_text(XmString string) {
   char* text = static_cast<char*>(
       XmStringUnparse(string, nullptr, XmCHARSET_TEXT, XmCHARSET_TEXT, nullptr, 0, XmOUTPUT_ALL));
   const std::string result = text ? text : "";
   XtFree(text);
+  return result;
+}
+
+std::string label_text(Widget label) {
+  XmString string = nullptr;
+  XtVaGetValues(label, XmNlabelString, &string, nullptr);
+  const std::string result = plain_text(string);
   XmStringFree(string);
   return result;
 }
@@ -255,6 +263,25 @@ TEST_F(RunningProgram, TheOperatorMeasuresAndSeesTheReport) {
   EXPECT_EQ(result, 0);
 }
 
+TEST_F(RunningProgram, TheHistoryShowsEachCommandOnceHoweverOftenItIsOpened) {
+  EXPECT_EQ(run("V1=1\nV2=2\n", {}), 0);
+  const auto form = std::ranges::find(all_forms(), "xhistFORM", [](const Form& each) {
+    return std::string(XtName(each.widget()));
+  });
+  ASSERT_NE(form, all_forms().end());
+  for (int i = 0; i < 2; ++i) {
+    HIST_on("test");
+    XmString* items = nullptr;
+    int count = 0;
+    XtVaGetValues((*form)["xhistLIST"], XmNitems, &items, XmNitemCount, &count, nullptr);
+    ASSERT_EQ(count, 10);
+    EXPECT_EQ(plain_text(items[7]), " ");
+    EXPECT_THAT(plain_text(items[8]), testing::StartsWith("  1 V1"));
+    EXPECT_THAT(plain_text(items[9]), testing::StartsWith("  2 V2"));
+    HIST_off("test");
+  }
+}
+
 TEST_F(RunningProgram, OnlyALargeFormErrorIsAskedAboutWithScreenshot) {
   form_error_limit = 0.1;
   FM_bError.set(0);
@@ -281,6 +308,10 @@ TEST_F(RunningProgram, OnlyALargeFormErrorIsAskedAboutWithScreenshot) {
     press("xformRETRY");
   };
   EXPECT_EQ(FormErrScreen(0.11), 1);
+  cv()->inch = 1;  // the limit stays in mm
+  EXPECT_EQ(FormErrScreen(0.0039), 0);
+  EXPECT_EQ(FormErrScreen(0.004), 1);
+  cv()->inch = 0;
   fakes().ServeIdleTurn = {};
   WaitSetFunc(ClientMessage, {});
 }

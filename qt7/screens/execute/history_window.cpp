@@ -57,6 +57,12 @@ void on_button(Widget button, int bit, std::function<void()> action) {
   });
 }
 
+void empty_list() {
+  LabelSetString(window.label, "   ");
+  ListDeleteItems(window.list);
+  ListAddItems(window.list, std::vector<std::string>(kHistoryCommands, " "), 0);
+}
+
 int HIST_init(int result) {
   window.shell = make_popup_shell("history_SHELL", GetTextPtr(kText20, kTitle));
   const Form form(window.shell, "xhistFORM", kParts);
@@ -101,6 +107,7 @@ int HIST_hook(int32_t command, int result, int32_t& subscription) {
 int HIST_on(const char* name) {
   mp(3, "HIST_on: %s\n", name);
   if (window.shown || !CanHistoryBeUpdated()) return 0;
+  empty_list();
   for (int i = 0; i < kHistoryCommands; ++i)
     if (const Co* co = history_command(i)) HIST_AddOne(*co);
   widget_popup(window.shell, XtGrabNone, 250, 100);
@@ -124,10 +131,7 @@ void HIST_toggle(const char* name) { window.shown ? HIST_off(name) : HIST_on(nam
 
 int HIST_reset() {
   forget_history();
-  if (!window.list) return 0;
-  LabelSetString(window.label, "   ");
-  ListDeleteItems(window.list);
-  ListAddItems(window.list, std::vector<std::string>(kHistoryCommands, " "), 0);
+  if (window.list) empty_list();
   return 0;
 }
 

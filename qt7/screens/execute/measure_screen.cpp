@@ -11,6 +11,7 @@
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
@@ -253,7 +254,9 @@ void MeasureScreenClear() {
 }
 
 int FormErrScreen(double form_error) {
-  if (!FM_bError || !(form_error > form_error_limit)) return 0;
+  double form_error_mm = form_error;
+  SystemAxis(kLength, form_error_mm);
+  if (!FM_bError || !(form_error_mm > form_error_limit)) return 0;
   lprintf(trace::kLevel, "%s: %f\n", "FormErrScreen", form_error);
   const std::string text = format_text("FORM ERROR: %10.4f", form_error);
   show_text("xformMSG", text);

@@ -2,6 +2,7 @@
 
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/colours.h"
@@ -66,7 +67,9 @@ void xppvdisplay_buttons(bool on) {
 void xresformerr(const PreviewRecord& record) {
   manage(form["xresFORMERRframe"], record.has_form_error);
   // Without a limit nothing is out of it.
-  const bool outside = form_error_limit > 0 && record.form_error > form_error_limit;
+  double form_error_mm = record.form_error;
+  SystemAxis(kLength, form_error_mm);
+  const bool outside = form_error_limit > 0 && form_error_mm > form_error_limit;
   SetLabelFGBG(form["formerrFORM"], outside ? "PPVFormOUT" : "PPVFormIN", kReplaceLabel,
                outside ? kWhite : kBlack, outside ? kRed : kGray);
 }
