@@ -32,6 +32,17 @@ void DumpMoveAll(const char* label, const Vec3& corrected) {
   lprintf(0, " truemachine  = %lf %lf %lf\n", corrected[0], corrected[1], corrected[2]);
 }
 
+enum MoveKind { kPositioning, kTouching };
+
+struct Target {
+  Vec3 machine, corrected;
+};
+
+int aim(const Vec3& machine, Target& target) {
+  target.machine = machine;
+  return good_move(machine, target.corrected);
+}
+
 // A move to the place last sent queues nothing.
 int queue_move(int id, Profile profile, const Vec3& corrected, Fields tail = {}) {
   Node node(id, {{'G', register_id(profile)}});
@@ -40,18 +51,30 @@ int queue_move(int id, Profile profile, const Vec3& corrected, Fields tail = {})
   return node.moves() ? node.queue() : 0;
 }
 
-int move_straight(int id, Profile profile, const Vec3& machine) {
-  Vec3 corrected;
-  if (const int error = good_move(machine, corrected)) return error;
+int move_straight(int id, Profile profile, const Target& target) {
   if (const int error = valauto()) return error;
-  if (const int error = queue_move(id, profile, corrected)) return error;
-  machine.copy_to(link_state.writemach);
+  if (const int error = queue_move(id, profile, target.corrected)) return error;
+  target.machine.copy_to(link_state.writemach);
+  link_state.stopped_short = id == kProbe;
   return 0;
 }
 
-int fplretract(const Vec3& machine) {
-  trace_point("retract    : retractp ", machine);
-  return move_straight(kRetract, kRetractProfile, machine);
+int driver(MoveKind kind, const Target& target) {
+  trace_point("driver     : writemach", target.machine);
+  if (kind == kTouching) {
+    if (const int error = pause_before_contact()) return error;
+    return move_straight(kProbe, kTouchProfile, target);
+  }
+  // The probe may still rest on the part.
+  const int error = vtalk.retracted ? move_straight(kRetract, kRetractProfile, target)
+                                    : move_straight(kMove, kMoveProfile, target);
+  if (!error) vtalk.retracted = 0;
+  return error;
+}
+
+int fplretract(const Target& target) {
+  trace_point("retract    : retractp ", target.machine);
+  return move_straight(kRetract, kRetractProfile, target);
 }
 
 int cirdriver(const Vec3& target, const Vec3& middle, bool long_way) {
@@ -90,17 +113,10 @@ int check_limits(const Vec3& corrected) {
   return 0;
 }
 
-int driver(MoveKind kind, const Vec3& machine) {
-  trace_point("driver     : writemach", machine);
-  if (kind == kTouching) {
-    if (const int error = pause_before_contact()) return error;
-    return move_straight(kProbe, kTouchProfile, machine);
-  }
-  // The probe may still rest on the part.
-  const int error = vtalk.retracted ? move_straight(kRetract, kRetractProfile, machine)
-                                    : move_straight(kMove, kMoveProfile, machine);
-  if (!error) vtalk.retracted = 0;
-  return error;
+int move_to(const Vec3& machine) {
+  Target target;
+  const int error = aim(machine, target);
+  return error ? error : driver(kPositioning, target);
 }
 
 int circular_move() {
@@ -130,13 +146,23 @@ int measuring_move() {
     trace_point(label, vector);
 
   const double near = cv()->tip.data.prbdia * 0.51 + vtalk.prehit;
-  if (!(length(Vec3(link_state.readmach) - point) <= near)) {
-    trace_point("need prehit: startp   ", to_machine(start));
-    if (const int error = driver(kPositioning, to_machine(start))) return error;
+  const bool is_far = !(length(Vec3(link_state.readmach) - point) <= near);
+  // All are checked before the first line goes out: without its retract the probe would stay
+  // pressed against the part.
+  Target approach, search, retract;
+  if (is_far)
+    if (const int error = aim(to_machine(start), approach)) return error;
+  if (const int error = aim(to_machine(end), search)) return error;
+  if (!vtalk.noretract)
+    if (const int error = aim(to_machine(back), retract)) return error;
+
+  if (is_far) {
+    trace_point("need prehit: startp   ", approach.machine);
+    if (const int error = driver(kPositioning, approach)) return error;
   }
-  trace_point("measure    : endp     ", to_machine(end));
-  if (const int error = driver(kTouching, to_machine(end))) return error;
-  if (!vtalk.noretract) return fplretract(to_machine(back));
+  trace_point("measure    : endp     ", search.machine);
+  if (const int error = driver(kTouching, search)) return error;
+  if (!vtalk.noretract) return fplretract(retract);
   lprintf(trace::kVmodule, "NO RETRACT\n");
   vtalk.retracted = 1;
   return 0;

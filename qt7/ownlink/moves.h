@@ -6,8 +6,7 @@ namespace qt7::own {
 
 [[nodiscard]] int check_limits(const Vec3& corrected);
 
-enum MoveKind : int { kPositioning = 0, kTouching = 1 };
-[[nodiscard]] int driver(MoveKind kind, const Vec3& machine);
+[[nodiscard]] int move_to(const Vec3& machine);
 [[nodiscard]] int circular_move();   // about vtalk.center to vtalk.xyz
 [[nodiscard]] int measuring_move();  // approach, touch and retract
 [[nodiscard]] int queue_table_move(const Vec3& corrected);

@@ -114,7 +114,7 @@ class OwnController final : public ControllerProtocol {
   int result_of(int servo_error) override;
 
   int check_limits(const Vec3& corrected) override { return own::check_limits(corrected); }
-  int move_to(const Vec3& machine) override { return driver(kPositioning, machine); }
+  int move_to(const Vec3& machine) override { return own::move_to(machine); }
   int first_approach() override { return machine_move(); }
   int circular_move() override { return own::circular_move(); }
   int measuring_move(bool) override { return own::measuring_move(); }  // its arc has been made

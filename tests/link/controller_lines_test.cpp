@@ -130,7 +130,7 @@ TEST_F(Controller, SilentControllerFailsTheStart) {
   EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(8));
 }
 
-TEST_F(Controller, PositionIsAskedForInManualModeOnly) {
+TEST_F(Controller, PositionIsAskedForUnlessTheProbeStandsWhereItWasSent) {
   position.xyz[1] = 42;
   position.wrist[0] = 90;
   ASSERT_EQ(fpxvaltalk(CCREADCOUNTER), 0);
@@ -143,6 +143,10 @@ TEST_F(Controller, PositionIsAskedForInManualModeOnly) {
   position.xyz[0] = 6;
   ASSERT_EQ(fpxvaltalk(CCREADCOUNTER), 0);
   EXPECT_EQ(vtalk.xyz[0], 5) << "under computer control the commanded position counts";
+  vtalk.noretract = 1;
+  ASSERT_EQ(fpxvaltalk(CCMEASMOVE), 0);
+  ASSERT_EQ(fpxvaltalk(CCREADCOUNTER), 0);
+  EXPECT_EQ(vtalk.xyz[0], 6) << "the touch ended where it met the part";
 }
 
 TEST_F(Controller, ServoErrorsNameTheirLine) {

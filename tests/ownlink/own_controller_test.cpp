@@ -169,9 +169,13 @@ TEST_F(Own, ATouchHasApproachSearchAndRetract) {
   EXPECT_THAT(moves(), ElementsAre("GBX3E8ZFFFFE890", "GCX3E8Z7D0"));
   vtalk.noretract = 1;
   ASSERT_EQ(request(CCMEASMOVE, {1, 0, 0}), 0);
-  ASSERT_EQ(request(CCMACHMOVE, {1, 0, 1}), 0);
+  position.xyz[0] = 1, position.xyz[2] = 0.25;  // where it met the part
+  ASSERT_EQ(request(CCRELMOVE, {0, 0, 1}), 0);
   ASSERT_EQ(request(CCMACHMOVE, {1, 0, 2}), 0);
-  EXPECT_THAT(moves(), ElementsAre("GBZFFFFE890", "GCZ3E8", "GAZ7D0"));
+  EXPECT_THAT(moves(), ElementsAre("GBZFFFFE890", "GCZ4E2", "GAZ7D0"));
+  vtalk.noretract = 0, vtalk.retract = 600;
+  EXPECT_EQ(request(CCMEASMOVE, {1, 0, 0}), kErrBeyondZ);
+  EXPECT_THAT(moves(), IsEmpty()) << "it would stay on the part";
 }
 
 TEST_F(Own, ArcsGetATrueCentreOrAreRefused) {

@@ -54,12 +54,14 @@ int cirdriver(const Vec3& machine) {
   }
   if (const int error = queue_probing(long_way ? "PROBECB" : "PROBECA", corrected)) return error;
   machine.copy_to(link_state.writemach);
+  link_state.stopped_short = true;
   return 0;
 }
 
 // Only booked: the probing line retracts by itself.
 int fplretract(const Vec3& machine) {
   machine.copy_to(link_state.writemach);
+  link_state.stopped_short = false;
   Vec3 corrected;
   return good_move(machine, corrected);
 }
@@ -76,8 +78,10 @@ int driver(MoveKind kind, const Vec3& machine) {
   const int error = kind == kMeasuring
                         ? queue_probing(vtalk.retmode == 2 ? "PROBENR" : "PROBE", corrected)
                         : queue_positioning(corrected);
-  if (!error) machine.copy_to(link_state.writemach);
-  return error;
+  if (error) return error;
+  machine.copy_to(link_state.writemach);
+  link_state.stopped_short = kind == kMeasuring;
+  return 0;
 }
 
 int first_approach() {

@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <chrono>
 #include <cstdio>
+#include <utility>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/language/servo_db.h"
@@ -221,11 +222,13 @@ int valread() {
   int mode = kManualMode;
   if (const int error = GetValMode(mode)) return error;
   const bool ask_table = link_state.ask_table;
-  // Under computer control the probe stands where it was sent.
-  if (without_controller() || (mode == kAutoMode && !ask_table)) {
+  // Under computer control the probe stands where it was sent, unless it met the part on its way.
+  if (without_controller() || (mode == kAutoMode && !ask_table && !link_state.stopped_short)) {
     take_commanded_position();
     return 0;
   }
+  if (mode == kAutoMode && link_state.stopped_short)
+    if (const int error = movwait()) return error;
   if (const int error = drop_late_answers()) return error;
   const int failed = protocol().say(ask_table ? Phrase::kReadTablePosition : Phrase::kReadPosition);
   if (failed) {
@@ -248,6 +251,8 @@ int valread() {
   lprintf(trace::kVmodule, "EXIT VALREAD(): cmd=%lf   act=%lf\n", link_state.commanded_table,
           cv()->table_angle);
   update_table_matrix();
+  if (std::exchange(link_state.stopped_short, false))
+    to_machine(link_state.readmach).copy_to(link_state.writemach);
   return 0;
 }
 
