@@ -43,6 +43,17 @@ constexpr milliseconds kAfterRestart{500};
 
 volatile std::sig_atomic_t ended_by_signal = 0;
 
+// What the measuring program may wait for, beside messages: those ring by themselves. Of room in
+// the ring it is told in steps, for it writes faster than the controller reads.
+struct News {
+  int hits = NumberToBeReadPB();
+  int room = ring_buffer()->unread / 10;
+  int32_t error = cv()->jump_error;
+  uint8_t busy = cv()->link_busy;
+  int16_t event = cv()->jog_box_event;
+  bool operator==(const News&) const = default;
+};
+
 }  // namespace
 
 void ErrorLog::open() {
@@ -339,10 +350,10 @@ int LinkProcess::run(int argc, char** argv) {
   if (!display_.OITOpen() && !names_.debug_file) log("warning - could not open oit");
   send(kAnswerReady);
   for (Doorbell bell(kLinkProcess); !i_must_die_ && !ended_by_signal;) {
-    if (turn()) {
-      ring_doorbell(kMeasuringProgram);  // there may be a hit, an error, or room in the ring
-      continue;
-    }
+    const News before;
+    const bool acted = turn();
+    if (before != News()) ring_doorbell(kMeasuringProgram);
+    if (acted) continue;
     watch_output();
     bell.wait(longest_rest());
   }

@@ -98,7 +98,7 @@ bool OwnLink::send_next() {
   if (!own_commands_.empty() || pending_ > 0 || error_.open || kill_wrist_ || !may_send())
     return false;
   // What waits in the line's buffer would go out before a hold.
-  if (NumberToBeRead() == 0 || !under_way_.has_room() || !line_is_free()) return false;
+  if (!under_way_.has_room() || !line_is_free()) return false;
   RingSlot command;
   const int result = GetNext(command);
   if (result == kErrRingLock) give_up_link();
@@ -134,7 +134,7 @@ bool OwnLink::in_between() {
 
 // Nothing says when the line's buffer has emptied.
 std::chrono::milliseconds OwnLink::longest_rest() const {
-  const bool waits_for_line = !braked_ && NumberToBeRead() > 0 && !line_is_free();
+  const bool waits_for_line = !braked_ && !line_is_free() && NumberToBeRead() > 0;
   return waits_for_line ? std::chrono::milliseconds(2) : LinkProcess::longest_rest();
 }
 

@@ -1,7 +1,6 @@
 #include "sim/machine/controllers/program_state.h"
 
 #include <algorithm>
-#include <memory>
 
 #include "qt7/ipc/keys.h"
 #include "qt7/ipc/segments/ring_buffer.h"
@@ -11,25 +10,31 @@
 namespace qt7::sim {
 namespace {
 
-// Null while no program runs.
+// Null while no program runs. It stays attached until the next program has another one: attaching
+// costs more than the rest of a move.
 template <typename Area>
-auto look_at(InstanceSegment part) {
+const Area* look_at(InstanceSegment part) {
+  static int attached = -1;
+  static const void* area = nullptr;
   const int32_t key = ipc_key(instance_key_file(kSegmentRows[part].segment_name, 0));
   const int segment = key == -1 ? -1 : GetShm(sizeof(Area), key);
-  const void* area = segment < 0 ? nullptr : ShmAttach(segment);
-  return std::unique_ptr<const Area, decltype(&ShmDetach)>(static_cast<const Area*>(area),
-                                                           ShmDetach);
+  if (segment != attached) {
+    if (area) ShmDetach(area);
+    area = segment < 0 ? nullptr : ShmAttach(segment);
+    attached = segment;
+  }
+  return static_cast<const Area*>(area);
 }
 
 }  // namespace
 
 double program_ball() {
-  const auto status = look_at<StatusSegment>(kStatusPart);
+  const auto* status = look_at<StatusSegment>(kStatusPart);
   return status ? status->tip.data.prbdia : 0;
 }
 
 bool line_aims_at_surface(std::string_view line) {
-  const auto ring = look_at<RingBuffer>(kRingPart);
+  const auto* ring = look_at<RingBuffer>(kRingPart);
   if (!ring) return false;
   const int next = std::clamp(ring->read_index, 0, kRingSlots);
   for (int back = 1; back <= kRingSlots; ++back) {
