@@ -199,6 +199,16 @@ TEST_F(Window, LockedPicturesOutliveAnyNumberOfOthers) {
   CachCodePixmapUnlock(kIconButton);
 }
 
+TEST_F(Window, ADamagedPictureIsNone) {
+  for (const char* size : {"0", "-5", "16"}) {  // the last one has fewer points than it says
+    test::windows_tree().write("/u/qt7/usr_data/icon/BAD.ICN",
+                               std::string("#define b_width ") + size + "\n#define b_height " +
+                                   size + "\nstatic char b_bits[] = {\n0x00};");
+    int width, height;
+    EXPECT_EQ(GetPixmap("BAD.ICN", 0, 1, width, height), 0u) << size;
+  }
+}
+
 TEST_F(Window, FirstChoiceEndsABoxWithoutAnswers) {
   SelectionBox box("Choice");
   box.items = {{"Tip", 0}, {"Small", 4}, {"", 0}, {"Large", 8}};

@@ -16,6 +16,7 @@ namespace qt7 {
 namespace {
 
 constexpr int kFine = 4;  // times the size
+constexpr unsigned kLargestSide = 4096;
 
 // How much of each point is foreground, row by row.
 struct Ink {
@@ -29,6 +30,8 @@ bool read_bitmap(const std::string& path, Ink& ink) {
   unsigned char* bits = nullptr;
   if (XReadBitmapFileData(path.c_str(), &width, &height, &bits, &hot_x, &hot_y) != BitmapSuccess)
     return false;
+  // The toolkit takes any number for a size, also one below 0, which then is a huge one.
+  if (std::max(width, height) > kLargestSide) return XFree(bits), false;
   ink = {static_cast<int>(width), static_cast<int>(height), std::vector<float>(width * height)};
   const unsigned row_bytes = (width + 7) / 8;
   for (unsigned y = 0; y < height; ++y)
