@@ -179,5 +179,13 @@ TEST(TextRules, WrapWordsAndCopyExtensions) {
   EXPECT_EQ(ext_cpy("PART.DAT", "X"), "PART");
 }
 
+TEST_F(ArgumentScreen, TheLastLinesErrorGoesWhileTheNextCommandAsks) {
+  keyboard_switch(true);
+  EXPECT_EQ(key_in("NOSUCH/THING;"), GetError(kErrNoCommand));
+  const std::string status = key_in("DEFINE/POINT; 1, 2");
+  EXPECT_TRUE(is_up());
+  EXPECT_THAT(status, Not(testing::ContainsRegex("[A-Za-z]")));
+}
+
 }  // namespace
 }  // namespace qt7::test

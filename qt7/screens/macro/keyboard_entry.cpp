@@ -150,6 +150,12 @@ std::string packed(std::string_view line) {
   return text;
 }
 
+void show_status(std::string_view text, bool is_error) {
+  Widget status = key.form["keyERROR"];
+  SetLabelFGBG(status, is_error ? "Errors" : "MainWindow", kReplaceLabel, kBlack, kGray);
+  show_fitted(status, text, kFont14);
+}
+
 int learn_parsed_command(int command) {
   const Co co = gm->co;
   const CatalogueOption* option = db_Option(command, co.comm_opt_num);
@@ -165,6 +171,7 @@ int learn_parsed_command(int command) {
 void TextInOk() {
   const std::string line = text_value(key.form["keyIN"]);
   forget_explanation();
+  show_status("", false);  // that of the last line isn't true of this one, which may ask first
   if (StripLeading(line).empty()) return KeyInSetString(nullptr, kErrNothingTyped);
   if (line.size() > kLongestMacroLine) {
     set_explanation(kErrTooLong, GetTextPtr(kText20, kLongLineText));
@@ -268,8 +275,7 @@ void KeyInSetString(const pcd* record, int error) {
   if (record || !error) text_set(entry, packed(line));
   XmTextSetInsertionPosition(entry, XmTextGetLastPosition(entry));
   const std::string status = error ? explained_error(error) : "OK";
-  SetLabelFGBG(key.form["keyERROR"], error ? "Errors" : "MainWindow", kReplaceLabel, kBlack, kGray);
-  show_fitted(key.form["keyERROR"], status, kFont14);
+  show_status(status, error != kOk);
   key.answered = true;
   journal_question("keyboard", status);
 }
