@@ -225,6 +225,8 @@ std::string Machine::by_hand(bool touches, std::string_view numbers, double now)
   }
   if (touches) return touch(there, direction);
   if (scene_.clearance(there) < -kPretravel) return "that is inside the part";
+  if (const Vec3 back = pose_.at - there.at; length(back) > 0)
+    happenings_.push_back({Happening::kLedByHand, there, unit(back)});
   pose_ = there;
   return {};
 }

@@ -45,10 +45,10 @@ enum class Ending {
 
 // What a controller learns without having asked for it.
 struct Happening {
-  enum Kind { kHandTouch, kPrintButton, kDoneButton, kEmergencyStop, kUnexpectedTouch };
+  enum Kind { kHandTouch, kLedByHand, kPrintButton, kDoneButton, kEmergencyStop, kUnexpectedTouch };
   Kind kind;
   Pose pose{};
-  Vec3 away{};                // of a touch by hand: the way that the probe came, reversed
+  Vec3 away{};                // by hand: the way that the probe came, reversed
   bool stopped_move = false;  // that move is over, without an Ending
 };
 

@@ -14,6 +14,7 @@
 namespace qt7::ctl {
 namespace {
 
+using testing::DoubleNear;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -331,6 +332,18 @@ TEST_F(HaltedMove, OnALongArcIsNotMadeAgain) {
   begin_move(34, "G1AXYZI2710JK", 0);
   EXPECT_THAT(halt_at("X2710Y2710"), Not(HasSubstr("G1A")));
   expect_given_up(192, 7);
+}
+
+TEST_F(OwnRecovery, AHitOfAHardProbeHasTheWayThatItCame) {
+  constexpr int kHitsByPrintButton = 15;
+  cv()->tip.data.probetype = 0;
+  queue(kHitsByPrintButton, "M80");
+  settle();
+  for (const char* event : {"touch 5 5 9  0 0 -1", "jog 20 5 9", "jog 50 45 9", "print"})
+    play(event), settle();
+  const std::vector<SetPoint> taken = hits();
+  ASSERT_EQ(taken.size(), 1u);
+  EXPECT_THAT(taken[0].ijk, ElementsAre(DoubleNear(0.6, 1e-3), DoubleNear(0.8, 1e-3), 0));
 }
 
 TEST_F(OwnRecovery, AHitFromBeforeAPurgeIsNotStored) {

@@ -376,6 +376,8 @@ void BrandController::report(const Happening& happening, double now) {
   switch (happening.kind) {
     case Happening::kHandTouch:
       return send_line("\x8fO" + measured_point(happening.pose, happening.away), now);
+    case Happening::kLedByHand:
+      return;
     case Happening::kPrintButton:
       return send_line("\x8fzPOS " + coordinates(happening.pose), now);
     case Happening::kDoneButton:

@@ -297,6 +297,9 @@ void OwnController::report(const Happening& happening, double now) {
       direction_ = -happening.away;
       if (hand_number_) answer(*hand_number_, position(happening.pose), now);
       return;
+    case Happening::kLedByHand:
+      direction_ = -happening.away;
+      return;
     case Happening::kPrintButton:
       return answer(0, position(happening.pose), now);
     case Happening::kDoneButton:
