@@ -181,14 +181,16 @@ TEST_F(RunningProgram, TheLastPassOfAnAlignmentReplacesTheOneBeforeScreenshot) {
 }
 
 TEST_F(RunningProgram, TheDrivesWaitForTheOperatorsConsent) {
-  bool asked = false;
-  fakes().ServeIdleTurn = [&](bool) {
-    if (!msge_is()) return;
-    asked = true;
-    msge_counter(JogKey::kDone);
-  };
-  EXPECT_TRUE(the_operator().MsgeConfirm("", "Engage the drives now"));
-  EXPECT_TRUE(asked);
+  for (const JogKey key : {JogKey::kDone, JogKey::kEscape}) {
+    bool asked = false;
+    fakes().ServeIdleTurn = [&](bool) {
+      if (!msge_is()) return;
+      asked = true;
+      msge_counter(key);
+    };
+    EXPECT_EQ(the_operator().MsgeConfirm("", "Engage the drives now"), key == JogKey::kDone);
+    EXPECT_TRUE(asked);
+  }
   fakes().ServeIdleTurn = {};
 }
 

@@ -96,6 +96,26 @@ TEST_F(LearnedScans, AFailedLineIsGivenUpBegunAgainOrEnded) {
   EXPECT_THAT(tree.read(kNominal), testing::EndsWith("DONE/;\n SCAN/END;\n"));
 }
 
+TEST_F(LearnedScans, TheEscapeKeyNeitherStartsNorRepeatsAScan) {
+  begin("MOVE/PROBE; 0, 5, 20\n" + kCall, "touch 2: miss\n");
+  await_hits(0);
+  press("SCAN_1");
+  await("ScanExecStart");
+  hands.strike_key("ScanExecStart/OK", "Escape");
+  await("arg_popup", "(-197)");
+  press("argOK");
+  answer_box("ScanExecStart", "OK");
+  await("SCAN");
+  hands.strike_key("SCAN/OK", "Escape");
+  at_machine("");  // the key has been served by then
+  press("End this scan line here");
+  press("SCAN/OK");
+  await_hits(1);
+  finish();
+  end_learning();
+  EXPECT_EQ(points_in(kNominal), "0 ");
+}
+
 TEST_F(LearnedScans, TypedPointsMovesAndFeaturesAreLearnedOnce) {
   write_macro("SCAN_3.MAC",
               "MOVE/PROBE; 20, 5, 9\nMEASURE/; 20, 5, 2, 0, 0, -1\nMEASURE/; 23, 5, 2, 0, 0, -1\n"

@@ -47,6 +47,7 @@ int ScanRecScreen(const std::string& error, int valid) {
   box.default_value = kRetryCommand;  // beginning again may lead straight through the part
   box.commands.items = {{"OK", -1, kConfirmed, kWhite, kGreen}};
   box.commands.default_value = kConfirmed;
+  box.escape_answer = 0;
   const int answer = box.popup("ScanE");
   return answer < 0 ? 0 : answer & ~kConfirmed;
 }

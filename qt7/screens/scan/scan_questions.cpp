@@ -23,6 +23,7 @@ int MsgScreen(const char* name, int answers, int usual) {
   for (const CommandItem& item : pool)
     if (item.value & answers) box.commands.items.push_back(item);
   box.commands.default_value = usual;
+  box.escape_answer = kEsc;
   return box.popup("ScanS");
 }
 

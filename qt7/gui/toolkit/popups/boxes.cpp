@@ -56,8 +56,11 @@ void Box::answer() {
     busy_ = false;
 }
 
-void Box::jog_key(JogKey) {
-  if (!open_boxes.empty()) open_boxes.back()->end(open_boxes.back()->value());
+void Box::jog_key(JogKey key) {
+  if (open_boxes.empty()) return;
+  Box& box = *open_boxes.back();
+  const bool escapes = key == JogKey::kEscape && box.escape_answer;
+  if (const int given = escapes ? *box.escape_answer : box.value()) box.end(given);
 }
 
 void Box::close() {

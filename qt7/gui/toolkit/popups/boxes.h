@@ -2,6 +2,7 @@
 // a row of answers. Fill in the parts, call popup, and get the value of the answer.
 #pragma once
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -23,6 +24,8 @@ class Box {
   BoxPart box;
   CommandPart commands;
   std::function<int(int value)> filter;  // 0: the box stays
+  // Of the Escape key, where the usual answer starts the machine; 0: the key does nothing.
+  std::optional<int> escape_answer;
 
  protected:
   virtual void layout() = 0;

@@ -111,7 +111,7 @@ class Popup {
   // Faces of the buttons by role; 0: not shown.
   int open(std::array<int, kRoles> faces, PopupCallback callback, bool jog_keys) {
     callback_ = std::move(callback);
-    ok_moves_ = faces[kOk] == kYesDccFace;
+    ok_moves_ = std::exchange(ok_may_move, false) || faces[kOk] == kYesDccFace;
     has_esc_ = faces[kEsc] != kNoButton;
     uint32_t shown = 0;
     Widget target = nullptr;
@@ -170,7 +170,8 @@ class Popup {
       end_wait(wait_level_, design_.wait_name, kLetters[role]);
   }
 
-  // The print key means the auxiliary answer where there is one.
+  // The print key means the auxiliary answer where there is one. The Escape key, which stands in
+  // for DONE, never starts the machine.
   void jog_key(JogKey key) {
     const bool has_aux = buttons_[kAux] && CmdsIsSensitive(group_, design_.bits[kAux]);
     if (key == JogKey::kEscape && ok_moves_) return has_esc_ ? press(kEsc) : void();
@@ -178,6 +179,7 @@ class Popup {
   }
 
   std::function<void()> before_down;  // once, when this question goes
+  bool ok_may_move = false;           // the machine, after the next question; see jog_key
   WindowFont font = kFont24;          // the largest that the text gets
 
  private:
@@ -397,6 +399,7 @@ int MsgeDoneErr(std::string_view help, std::string_view text) {
 }
 
 bool MsgeConfirm(std::string_view help, std::string_view text) {
+  message.ok_may_move = true;
   return msgb_esc_ok(help, text) == kAnswerOk;
 }
 
