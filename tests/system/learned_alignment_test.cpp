@@ -79,6 +79,8 @@ class LearnedAlignment : public LearnSitting {
   void finish_alignment() {
     choose(kAlignment, "AL_FINISH", "msgeOK");
     await("msge_manage", "aligned");
+    hands.strike_key("msgeOK", "Escape");
+    at_machine("");  // the key, which must not start the machine, has been served by then
     press("msgeOK");
   }
 };

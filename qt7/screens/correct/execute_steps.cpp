@@ -65,7 +65,7 @@ int call_program(pcd& record, bool only_warns) {
 
   GetExecAddr(gm->co);
   if (only_warns)
-    MsgeWarning("", ExecuteMsg(gm->co));
+    MsgeWarning("", ExecuteMsg(gm->co), true);
   else if (!XQ.auto_exec_sub && !MsgeConfirm("EXECSUB", ExecuteMsg(gm->co)))
     return leave_it_at_that();
   if (record.minor != op::kA321Align) {

@@ -387,7 +387,10 @@ int MsgeMsg(std::string_view help, std::string_view text) {
   return msge_ok(help, with_heading("ERROR", text).substr(0, kLongestMessage));
 }
 
-void MsgeWarning(std::string_view help, std::string_view text) { msge_ok(help, text); }
+void MsgeWarning(std::string_view help, std::string_view text, bool ok_may_move) {
+  message.ok_may_move = ok_may_move;
+  msge_ok(help, text);
+}
 
 int MsgeFormErr(std::string_view help, std::string_view text) {
   return msge_esc_aux_ok(help, text, kEscFace, kResetFace, kOkFace);

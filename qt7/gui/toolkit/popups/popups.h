@@ -68,7 +68,8 @@ void msg_counter(JogKey);
 
 // --- Common questions on these two.
 int MsgeMsg(std::string_view help, std::string_view text);
-void MsgeWarning(std::string_view help, std::string_view text);
+// ok_may_move: the machine starts after it, so the Escape key isn't taken for OK.
+void MsgeWarning(std::string_view help, std::string_view text, bool ok_may_move = false);
 int MsgeFormErr(std::string_view help, std::string_view text);
 int MsgeDoneErr(std::string_view help, std::string_view text);
 bool MsgeConfirm(std::string_view help, std::string_view text);
