@@ -385,7 +385,8 @@ TEST_F(Run, TheFailedLineIsNumberedAsInTheEditor) {
 TEST_F(Run, LinesOfTheProgramLeadToItsCommands) {
   fakes().UpdatePrompt = [](const Co&, std::string& answer) { return answer = "5", 0; };
   execute_text(
-      "V1=1\nABC = FILE/WRITE; SCREEN, \"a\"\nN = TEXT/PROMPT;{\nHow many?\n}\nABD = FILE/WRITE; "
+      "V1=1\nABC = FILE/WRITE; SCREEN, \"a text that is longer than one row of the list\"\nN = "
+      "TEXT/PROMPT;{\nHow many?\n}\nABD = FILE/WRITE; "
       "SCREEN, \"b\"\nV4=4\nENDOF/PROGRAM;\n");
   ASSERT_EQ(errors, "");
   ProgramLines program;
@@ -393,15 +394,16 @@ TEST_F(Run, LinesOfTheProgramLeadToItsCommands) {
   std::string listed;
   for (int i = 1; i <= static_cast<int>(program.lines.size()); ++i)
     listed += shown_line(program, i) + '\n';
-  EXPECT_EQ(listed,
-            "   1  V1         =1\n"
-            "   2  ABC        = FILE/WRITE; SCREEN, \"a\"\n"
-            "   3  N          = TEXT/PROMPT; {\n"
-            "      How many?\n"
-            "       }\n"
-            "   6  ABD        = FILE/WRITE; SCREEN, \"b\"\n"
-            "   7  V4         =4\n"
-            "   8               ENDOF/PROGRAM;\n");
+  EXPECT_EQ(
+      listed,
+      "   1  V1         =1\n"
+      "   2  ABC        = FILE/WRITE; SCREEN, \"a text that is longer than one row of the list\"\n"
+      "   3  N          = TEXT/PROMPT; {\n"
+      "      How many?\n"
+      "       }\n"
+      "   6  ABD        = FILE/WRITE; SCREEN, \"b\"\n"
+      "   7  V4         =4\n"
+      "   8               ENDOF/PROGRAM;\n");
   const auto search = [&](const char* pattern, int from) {
     int64_t position = 0;
     const int result = GetLabelExpr(pattern, JumpLineToOffset(program, from), position);

@@ -10,6 +10,7 @@
 #include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/toolkit/motif/colours.h"
+#include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/labels.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
@@ -42,6 +43,7 @@ constexpr WidgetRow kParts[] = {
     {"scroll.form", "JumpScreen", kPlain},
     {"scroll.form.xjumpLIST", "LLF", kPaper},
     {"scroll.form.vbar", "SBLLF", kFrame},
+    {"xjumpWHOLE", "JumpScreen", kPlain},
     {"xjumpCMDS", "Toolbar", kFrame},
     {"xjumpCMDS.xjumpESC", "Escape", kNo, "ESC.ICN"},
     {"xjumpCMDS.xjumpHELP", "Help", kAction, "HELP.ICN"},
@@ -66,6 +68,7 @@ struct JumpByBlocks {
 void choose(int line) {
   screen.line = line;
   screen.list.select(line);
+  show_fitted(screen.form["xjumpWHOLE"], whole_line(screen.program, line), kFixed14);
   manage(screen.form["xjumpOK"], may_start_at(screen.program, line));
 }
 

@@ -15,8 +15,6 @@
 namespace qt7 {
 namespace {
 
-constexpr size_t kShownText = 60;
-
 int64_t position_of(const JumpLine& line) {
   return static_cast<int64_t>(line.position_high) << 32 | static_cast<uint32_t>(line.position_low);
 }
@@ -67,7 +65,13 @@ bool may_start_at(const ProgramLines& program, int line) {
 std::string shown_line(const ProgramLines& program, int line) {
   char number[16] = "      ";
   if (may_start_at(program, line)) std::snprintf(number, sizeof number, "%4d  ", line);
-  return number + std::string(program.lines[line - 1].text.view().substr(0, kShownText));
+  return number + program.lines[line - 1].text.str();
+}
+
+std::string whole_line(const ProgramLines& program, int line) {
+  if (!exists(program, line)) return {};
+  const std::string text = program.lines[line - 1].text.str();
+  return text.substr(std::min(text.find_first_not_of(' '), text.size()));
 }
 
 int GetLabelExpr(std::string_view pattern, int64_t start, int64_t& position) {

@@ -21,7 +21,8 @@ int JumpOffsetToLine(const ProgramLines& program, int64_t position);  // 1: no c
 int line_of_command(const ProgramLines& program, int command_number);
 int64_t JumpLineToOffset(const ProgramLines& program, int line);
 bool may_start_at(const ProgramLines& program, int line);
-std::string shown_line(const ProgramLines& program, int line);
+std::string shown_line(const ProgramLines& program, int line);  // as a row of the list
+std::string whole_line(const ProgramLines& program, int line);  // without its indentation
 
 // The next label behind the position that matches the pattern, else the first in the program. 0,
 // -1 for a bad pattern, or kErrNoLabel.
