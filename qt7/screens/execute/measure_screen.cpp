@@ -96,7 +96,9 @@ void show_form_error(bool on) {
   show_parts({"xformFORM", "xformHELP", "xformRETRY", "xformOK"}, on);
 }
 
-void show_text(const char* name, std::string_view text) { LabelSetString(screen.form[name], text); }
+void show_text(const char* name, std::string_view text, WindowFont largest) {
+  show_fitted(screen.form[name], text, largest);
+}
 
 // Hits
 
@@ -169,14 +171,15 @@ int xmeas_counter(int event, CounterLevel& level) {
 }
 
 void show_request(MEASSCREEN& request) {
-  if (std::exchange(request.TitleFlag, false)) show_text("xmeasTITLE", request.Title);
+  if (std::exchange(request.TitleFlag, false)) show_text("xmeasTITLE", request.Title, kFont24);
   if (std::exchange(request.IconFlag, false))
     EEicon_draw(screen.icon, request.Icon, request.Arrow[0], request.Arrow[1]);
-  if (std::exchange(request.TipFlag, false)) show_text("xmeasTIP", "Tip:  " + request.Tip);
-  if (std::exchange(request.ToolFlag, false)) show_text("xmeasTOOL", "Tool: " + request.Tool);
+  if (std::exchange(request.TipFlag, false)) show_text("xmeasTIP", "Tip:  " + request.Tip, kFont14);
+  if (std::exchange(request.ToolFlag, false))
+    show_text("xmeasTOOL", "Tool: " + request.Tool, kFont14);
   if (std::exchange(request.LabelFlag, false)) {
-    show_text("xmeasLABEL", request.Label);
-    show_fitted(screen.form["xmeasINSTRUCT"], request.Instruct, kFont24);
+    show_text("xmeasLABEL", request.Label, kFont24);
+    show_text("xmeasINSTRUCT", request.Instruct, kFont24);
   }
   show_hit_count(screen.form["xmeasREQUIRED"], request.Required);
 }
@@ -221,8 +224,8 @@ void xmeas_create() {
   const Form& form = screen.form = x_screen("xmeasFORM", kParts);
   screen.icon = {form["xmeasICON"]};
   screen.readout.attach(form["xmeasCOUNTERform"]);
-  show_text("xdispTAKENLABEL", GetSID(4276));
-  show_text("xdispREQUIREDLABEL", GetSID(4172));
+  LabelSetString(form["xdispTAKENLABEL"], GetSID(4276));
+  LabelSetString(form["xdispREQUIREDLABEL"], GetSID(4172));
   hits.print_key = hits.done_key = hits.command(kOkButton, "xmeascmds_ok", [] { hits.answer(0); });
   hits.other_event = xmeas_counter;
   on_press(form["xmeasOK"], hits.done_key);
@@ -259,7 +262,7 @@ int FormErrScreen(double form_error) {
   if (!FM_bError || !(form_error_mm > form_error_limit)) return 0;
   lprintf(trace::kLevel, "%s: %f\n", "FormErrScreen", form_error);
   const std::string text = format_text("FORM ERROR: %10.4f", form_error);
-  show_text("xformMSG", text);
+  LabelSetString(screen.form["xformMSG"], text);
   show_form_error(true);
   const int result = form_error_question.ask(text, [] { return x_up(screen.form.widget()), 0; });
   show_form_error(false);
