@@ -150,6 +150,21 @@ TEST_F(MeasureScreen, UnderComputerControlTouchesAndMovesAreRepeatedByTheMachine
   await_text("50.300 39.800 20.000.");
 }
 
+TEST_F(MeasureScreen, TouchesAreLearnedAndRepeatedInInchesToo) {
+  set_setting(setting::kMoveMode, 1);
+  measure("UNITS/INCH;\nMOVE/CONFIRM; NEVER, NEVER\nHOLE = MACRO/CIRCLE;\n");
+  at_machine("jog 50 40 20\n");
+  at_machine("print\n");
+  await_hits(0);
+  touch_all(kBore);
+  press("MEAS_OK");
+  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;1.9685,1.5748,0.7874\n"
+                                   "MEASURE/;2.2835,1.5748,-0.1969,1,0,0\n"));
+  tell_machine("place 0.3 -0.2 0\n");
+  run_with(kShowHole);
+  await_text("1.980 1.567 0.787.");
+}
+
 TEST_F(MeasureScreen, TheHitAfterTheLastThatFitsChangesNothing) {
   measure("HOLE = MACRO/CIRCLE;\nWIDE = %HOLE_D\n");
   std::string touches;
