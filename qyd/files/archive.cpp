@@ -24,13 +24,17 @@ const std::string kExactlyThese = " --no-recursion --no-wildcards --no-unquote -
 
 std::string word_for(const std::string& path) { return literal(real_path(path)); }
 
+void fail_for_scratch(Job& job) { job.fail("/u/tmp: " + GetLabText(kCannotWrite)); }
+
 bool run_tar(const std::string& arguments, const std::string& device, Job& job) {
   const ScratchFile complaints;
   std::printf("cmdstring = %s\n", (kTar + arguments).c_str());
   if (job.run(kTar + arguments + " 2>" + complaints.word()) == 0) return true;
   if (!job.goes_on()) return false;
   job.fail(device);
-  for (const std::string& line : complaints.lines()) job.fail(line);
+  const Paths lines = complaints.lines();
+  for (const std::string& line : lines) job.fail(line);
+  if (lines.empty() && !complaints.write("?")) fail_for_scratch(job);
   return false;
 }
 
@@ -38,16 +42,8 @@ bool write_names(const ScratchFile& file, const Paths& names, Job& job) {
   std::string bytes;
   for (const std::string& name : names) (bytes += name) += '\0';
   if (file.write(bytes)) return true;
-  job.fail("/u/tmp: " + GetLabText(kCannotWrite));
+  fail_for_scratch(job);
   return false;
-}
-
-// Where the name leads, also when nothing is there yet.
-std::string behind_link(const std::string& path) {
-  const std::filesystem::path real = real_path(path);
-  std::error_code no_link;
-  const auto target = std::filesystem::read_symlink(real, no_link);
-  return no_link ? path : (real.parent_path() / target).string();
 }
 
 // The first text in double quotes, which is written as in C.
@@ -120,17 +116,22 @@ void write_archive(const std::string& device, const Paths& paths, Job& job) {
                        literal(folder_of(real_path("/u"))) + kExactlyThese + list.word(),
                    device, job);
   };
-  const std::string target = behind_link(device);
+  const std::string target = behind_links(device);
   const Kind kind = StatFile(target);
   if (kind == Kind::kMissing && target.starts_with("/dev/")) return job.fail(device, ENOENT);
   if (kind != Kind::kMissing && kind != Kind::kFile) return (void)write_to(target);
 
-  const Staging staging(folder_of(target));
-  if (staging.error_number()) return job.fail(device, staging.error_number());
-  const std::string archive = staging.path() + "archive";
-  if (!write_to(archive)) return;
-  chmod(real_path(archive).c_str(), S_IRUSR | S_IWUSR);  // it may hold the passwords
-  put_in_place(archive, target, job);
+  {
+    const Staging staging(folder_of(target));
+    if (staging.error_number()) return job.fail(device, staging.error_number());
+    const std::string archive = staging.path() + "archive";
+    if (!write_to(archive)) return;
+    chmod(real_path(archive).c_str(), S_IRUSR | S_IWUSR);  // it may hold the passwords
+    put_in_place(archive, target, job);
+  }
+  // Who reads that the backup is written may pull out the stick.
+  if (const int error = job.has_failed() ? 0 : settle_names(folder_of(target)))
+    job.fail(device, error);
 }
 
 Members list_archive(const std::string& device, Job& job) {

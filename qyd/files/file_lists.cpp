@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <filesystem>
 
 #include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/paths.h"
@@ -13,6 +14,8 @@
 
 namespace qt7::qyd {
 namespace {
+
+namespace fs = std::filesystem;
 
 constexpr std::string_view kRecordFolders[] = {"stat/", "buffer/", "feature/", "formraw/"};
 
@@ -63,6 +66,18 @@ bool lies_below(std::string_view folders, std::string_view path) {
 Kind StatFile(const std::string& path) {
   struct stat status;
   return stat(real_path(path).c_str(), &status) ? Kind::kMissing : kind_of(status.st_mode);
+}
+
+std::string behind_links(const std::string& path) {
+  constexpr int kMostLinks = 40;  // as many as the system follows
+  fs::path end = path;
+  std::error_code no_link;
+  for (int n = 0; n < kMostLinks; ++n) {
+    const fs::path real = real_path(end.string()), next = fs::read_symlink(real, no_link);
+    if (no_link) break;
+    end = real.parent_path() / next;
+  }
+  return end.string();
 }
 
 std::optional<Identity> identity_of(const std::string& path) {

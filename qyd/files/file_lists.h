@@ -12,6 +12,9 @@ namespace qt7::qyd {
 enum class Kind { kMissing, kFolder, kFile, kLink, kOther };
 Kind StatFile(const std::string& path);  // of what a link leads to
 
+// Where the name leads, also when nothing is there yet.
+std::string behind_links(const std::string& path);
+
 using Identity = std::pair<dev_t, ino_t>;  // the same under every spelling
 std::optional<Identity> identity_of(const std::string& path);
 

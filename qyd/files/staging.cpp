@@ -124,7 +124,8 @@ void move(const std::string& staged, const std::string& target, Job& job) {
   std::error_code ignored;
   if (there == Kind::kFolder && fs::is_directory(fs::symlink_status(from, ignored)))
     return merge(staged, target, job);
-  if (there == Kind::kFolder) return job.fail(target, EISDIR);
+  const bool link_for_link = fs::is_symlink(from, ignored) && fs::is_symlink(to, ignored);
+  if (there == Kind::kFolder && !link_for_link) return job.fail(target, EISDIR);
   if ((there == Kind::kFile && access(to.c_str(), W_OK)) || rename(from.c_str(), to.c_str()))
     job.fail(target, errno);
 }
@@ -146,6 +147,12 @@ Staging::Staging(const std::string& folder) {
 Staging::~Staging() {
   if (!path_.empty()) remove_tree(path_);
   if (lock_ >= 0) close(lock_);
+}
+
+int settle_names(const std::string& folder) {
+  const Descriptor names(folder, O_RDONLY | O_DIRECTORY);
+  if (names < 0 || fsync(names) == 0 || errno == EINVAL) return 0;  // as well as it can be done
+  return errno;
 }
 
 void put_in_place(const std::string& staged, const std::string& target, Job& job) {

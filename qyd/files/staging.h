@@ -21,6 +21,9 @@ class Staging {
   int lock_ = -1, error_number_ = 0;
 };
 
+// Waits until the names in the folder are on the disk too. 0 or the system's error number.
+int settle_names(const std::string& folder);
+
 // Waits until the staged file or folder is on the disk, and moves it. A folder is merged into one
 // that exists. Files keep their times, but a program's text that comes without its compiled
 // files gets the present one.

@@ -158,6 +158,8 @@ TEST_F(Backups, ADamagedMediumOrAFullDiskIsAMessageAndChangesNothing) {
   EXPECT_THAT(window.shown, has_text(424));
   EXPECT_FALSE(utility->is_over);
   EXPECT_EQ(read("part/P/big"), "newer");
+  if (const test::FullDisk full(0); true) open(FileRest);
+  EXPECT_THAT(files_window.listed, Contains(HasSubstr("/u/tmp: ")));
 
   for (const std::string& bytes : {std::string(), std::string(600, 'x'), archive.substr(0, 9000)}) {
     tree.write("/temp/backup.tar", bytes);

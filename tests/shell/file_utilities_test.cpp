@@ -145,6 +145,20 @@ TEST_F(AtTheFiles, ACopiedFolderKeepsItsTimesAndLinksAndLandsInsideOneThatExists
   EXPECT_THAT(window.shown, HasSubstr(GetLabText(406) + " part/b/A"));
   EXPECT_THAT(files_in("part/b"),
               ElementsAre("A/program/llf", "A/program/llf.B", "program/llf", "program/llf.B"));
+  type("part/b");
+  EXPECT_THAT(window.shown, Not(has_text(408)));
+}
+
+TEST_F(AtTheFiles, ACopyGoesThroughALinkAndADeletionTakesTheLink) {
+  make({"part/P/a", "part/Q/shared"});
+  fs::create_symlink("../Q/shared", on_disk("part/P/link"));
+  open(FileCopy);
+  type("/u/qt7/part/P/a");
+  type("part/P/link");
+  EXPECT_EQ(read("part/Q/shared"), "part/P/a");
+  fs::remove(on_disk("part/Q/shared"));
+  open(FileDel, {"part/", "P/", "link"});
+  EXPECT_THAT(files_in("part"), ElementsAre("P/a"));
 }
 
 TEST_F(AtTheFiles, DeleteTakesExactlyTheFilesThatItsQuestionLists) {

@@ -50,14 +50,16 @@ void tell_no_source(const std::string& source) {
   tell(GetLabText(kNoSource) + " " + shown(source) + " \n");
 }
 
-// Where the copy goes. None when it is refused, or the operator doesn't want it.
+// Where the copy goes: through a link to what it leads to. None when it is refused, or the operator
+// doesn't want it.
 std::optional<std::string> agreed_place(const std::string& source, const std::string& target) {
   const auto say = [&target](int text) { return shown(target) + "\n" + GetLabText(text); };
   const Kind from = StatFile(source), to = StatFile(target);
   if (const int text = refusal(source, target)) return tell(say(text)), std::nullopt;
   if (from != Kind::kFile && from != Kind::kFolder) return tell_no_source(source), std::nullopt;
   const std::string place = to == Kind::kFolder ? target + "/" + name_of(source) : target;
-  if (refuse_part_in_use({place})) return {};
+  const std::string led_to = behind_links(place);
+  if (refuse_part_in_use({place, led_to})) return {};
 
   std::string question;
   if (to == Kind::kFile)
@@ -67,7 +69,7 @@ std::optional<std::string> agreed_place(const std::string& source, const std::st
                shown(place) + "\n" + GetLabText(kOkOrCancel);
   else if (from == Kind::kFolder)
     question = shown(target) + " " + GetLabText(kDoesNotExist) + " \n" + GetLabText(kMakeIt);
-  if (question.empty() || ShowError(question)) return place;
+  if (question.empty() || ShowError(question)) return led_to;
   return {};
 }
 

@@ -179,8 +179,12 @@ class Delete : public Navigator {
   }
 
   void take_files(const Paths& marked) override {
-    if (marked.size() == 1 && !is_deep()) return take_typed(picked(marked[0]));
-    if (ask_and_remove({GetLabText(kMarkedFiles), marked})) UponeCallback();
+    if (is_deep() || marked.size() > 1) {
+      if (ask_and_remove({GetLabText(kMarkedFiles), marked})) UponeCallback();
+    } else {
+      ask_and_remove({headed(kDelete, marked[0]), marked});
+      refresh();
+    }
   }
 
   void take_typed(const Wanted& wanted) override {
