@@ -262,7 +262,9 @@ TEST_F(AtTheFiles, ThePartThatRunsIsNeitherDeletedNorOverwritten) {
       [&] { open(FileDel), hot_key("Hotkey1"); },
       [&] { open(FileDel), type("/u/qt7/part/ALIAS/info/a"); },
       [&] { open(FileCopy), type("/u/qt7/part/Q/info/a"), type("part/P/info/a"); },
-      [&] { open(FileRest), press("QydDoRestore"), utility->OkCallback(); }};
+      [&] { open(FileRest), press("QydDoRestore"), utility->OkCallback(); },
+      [&] { open(FileEdit), hot_key("Hotkey1"); },
+      [&] { open(FileBlockEdit, {"P/"}); }};
   for (const auto& attempt : attempts) {
     attempt();
     EXPECT_THAT(window.shown, has_text(404));

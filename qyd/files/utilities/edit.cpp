@@ -60,8 +60,15 @@ const char* editor_script(const std::string& path) {
   return contains(path, "/icon/") ? "dobitmap" : nullptr;
 }
 
+// What is learned isn't written over a text that was edited meanwhile, so it would be lost.
+bool refuse_program_in_use(Paths files) {
+  std::erase_if(files, [](const std::string& path) { return !contains(path, "/program/"); });
+  return refuse_part_in_use(files);
+}
+
 // The first file says which editor it is.
 void MultiEdit(const Paths& files) {
+  if (refuse_program_in_use(files)) return;
   const ButtonMessage plate(GetLabText(kToolIsOpen));
   const char* script = editor_script(files[0]);
   Arguments real;

@@ -1,5 +1,6 @@
 // Chooses a part, and starts the editor of its blocks or of its contours.
 #include "qyd/files/navigator.h"
+#include "qyd/files/part_files.h"
 #include "qyd/station/labels.h"
 #include "qyd/station/launching.h"
 #include "qyd/station/shell_window.h"
@@ -23,7 +24,8 @@ void start_editor(const char* editor, const std::string& folder, const std::stri
 }
 
 void BlockEdit(const std::string& part) {
-  start_editor("/u/qt7/xeq/blockmover.exe", kPartsFolder + part, part);
+  const std::string folder = kPartsFolder + part;
+  if (!refuse_part_in_use({folder})) start_editor("/u/qt7/xeq/blockmover.exe", folder, part);
 }
 
 void ContourEdit(const std::string& part) {
