@@ -341,6 +341,26 @@ TEST_F(AtTheFiles, AnEditedFileKeepsItsModeItsLinkAndItsNeighbours) {
               testing::ElementsAre("FRESH", "LINK", "LINK.new", "RUN", "RUN.new"));
 }
 
+TEST_F(AtTheFiles, AnEditThatMetAFullDiskOrNewResultsLeavesTheFile) {
+  make({"part/P/info/a"});
+  const std::pair<const char*, std::string> variables[] = {
+      {"XXTERM", on_disk("terminal")}, {"EDITOR", "true"}, {"TMPDIR", tree("/u/tmp")}};
+  for (const auto& [name, value] : variables) setenv(name, value.c_str(), 1);
+  const auto edit = [this](const std::string& meanwhile) {
+    script("terminal", "for copy; do :; done; echo edited > \"$copy\"\n" + meanwhile);
+    open(FileEdit);
+    type("/u/qt7/part/P/info/a");
+    EXPECT_THAT(window.shown, has_text(390));
+    return read("part/P/info/a");
+  };
+  {
+    const test::FullDisk full(5000);
+    EXPECT_EQ(edit(""), "part/P/info/a");
+  }
+  EXPECT_EQ(edit("echo result > \"$QT7_ROOT/u/qt7/part/P/info/a\""), "result\n");
+  for (const auto& [name, value] : variables) unsetenv(name);
+}
+
 TEST_F(AtTheFiles, AnEditedSubroutineIsRebuiltInTheFormThatItHad) {
   script("shell/dovi", "cp \"$QT7_ROOT/typed\" \"$1\"");
   const auto edit = [this](const std::string& line) {
