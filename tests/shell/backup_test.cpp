@@ -105,8 +105,9 @@ TEST_F(Backups, PartsOnAFileServerAreBackedUpAndRestoredThroughTheirLink) {
   char server[] = "/dev/shm/qt7-test-XXXXXX";  // another file system
   fs::remove(on_disk("part"));
   fs::create_directory_symlink(mkdtemp(server), on_disk("part"));
-  make({"part/P/info/a"});
+  make({"part/P/info/a", "part/P/info/gone"});
   fs::create_directory_symlink("/etc", on_disk("part/P/link"));
+  files_window.meanwhile = [this] { fs::remove(on_disk("part/P/info/gone")); };
   back_up("part");
   EXPECT_THAT(files_window.listed, ElementsAre("part/P/link"));
   fs::remove_all(on_disk("part/P"));

@@ -131,12 +131,12 @@ class Backup : public Navigator {
   }
 
   void write() {
-    Content content = content_of(list_);
-    if (!SizeOK(content)) return;
-    choose_medium(Direction::kBackup, [this, paths = std::move(content.paths)](auto& device) {
+    if (!SizeOK(content_of(list_))) return;
+    choose_medium(Direction::kBackup, [this](auto& device) {
       if (device.empty()) return;
       Job job(kWriting, kNotWritten);
-      write_archive(device, paths, job);
+      // Listed anew: a run may have removed files while the operator was choosing.
+      write_archive(device, content_of(list_).paths, job);
       if (!job.finish()) return;
       list_.clear();
       go_to_top();
