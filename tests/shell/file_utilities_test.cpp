@@ -156,8 +156,14 @@ TEST_F(AtTheFiles, ACopyGoesThroughALinkAndADeletionTakesTheLink) {
   type("/u/qt7/part/P/a");
   type("part/P/link");
   EXPECT_EQ(read("part/Q/shared"), "part/P/a");
+  fs::create_directory_symlink("../Q", on_disk("part/P/folder"));
+  open(FileDel, {"part/", "P/"});
+  mark({"folder/"});
+  press("QydFileDelete");
+  EXPECT_THAT(utility->view().rows, ElementsAre("a", "link"));
+  EXPECT_EQ(read("part/Q/shared"), "part/P/a");
   fs::remove(on_disk("part/Q/shared"));
-  open(FileDel, {"part/", "P/", "link"});
+  take({"link"});
   EXPECT_THAT(files_in("part"), ElementsAre("P/a"));
 }
 

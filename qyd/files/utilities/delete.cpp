@@ -64,19 +64,13 @@ void DeleteELRT(Paths& files) {
   files.assign(all.begin(), all.end());
 }
 
-// The first folder may be a link to one.
-bool rd(const std::string& path) {
-  const std::string real = real_path(path);
-  return rmdir(real.c_str()) == 0 || (errno == ENOTDIR && unlink(real.c_str()) == 0);
-}
-
 void remove_all(const Doomed& doomed) {
   Job job(kDeleting, kNotDeleted);
   const Paths& files = doomed.files;
   for (std::size_t n = 0; n < files.size() && job.goes_on(n, files.size()); ++n)
     if (unlink(real_path(files[n]).c_str()) && errno != ENOENT) job.fail(files[n], errno);
   for (const std::string& folder : doomed.folders | std::views::reverse)
-    if (job.goes_on() && !rd(folder)) job.fail(folder, errno);
+    if (job.goes_on() && rmdir(real_path(folder).c_str())) job.fail(folder, errno);
   unselect_missing_part();
   job.finish();
 }
@@ -106,7 +100,10 @@ void DeleteAllFiles(const Wanted& wanted) {
   ask_and_remove({headed(kDelete, wanted.path), files});
 }
 
+// Of a link only the link: what it leads to may belong to other parts too.
 void DeleteAll(const std::string& folder) {
+  if (behind_links(folder) != folder)
+    return (void)ask_and_remove({headed(kDelete, folder), {folder}});
   Doomed doomed = {headed(kDelete, folder + "/*"), {}};
   for (const auto& [path, kind] : walk(folder))
     (kind == Kind::kFolder ? doomed.folders : doomed.files).push_back(path);
