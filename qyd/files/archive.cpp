@@ -103,6 +103,16 @@ void check_extracted(const std::string& staging, Job& job) {
   if (error) job.fail(kTree + ".", error.value());
 }
 
+// While no stick is there, the folder on which it is mounted belongs to this computer's own disk.
+bool lacks_medium(const std::string& folder) {
+  const auto disk_of = [](const std::string& path) {
+    return identity_of(path).value_or(Identity()).first;
+  };
+  std::error_code ignored;
+  const std::string real = std::filesystem::weakly_canonical(real_path(folder), ignored) / "";
+  return real.starts_with("/media/") && disk_of(real) == disk_of("/media");
+}
+
 }  // namespace
 
 void write_archive(const std::string& device, const Paths& paths, Job& job) {
@@ -120,6 +130,7 @@ void write_archive(const std::string& device, const Paths& paths, Job& job) {
   const Kind kind = StatFile(target);
   if (kind == Kind::kMissing && target.starts_with("/dev/")) return job.fail(device, ENOENT);
   if (kind != Kind::kMissing && kind != Kind::kFile) return (void)write_to(target);
+  if (lacks_medium(folder_of(target))) return job.fail(device, ENOMEDIUM);
 
   {
     const Staging staging(folder_of(target));

@@ -89,6 +89,7 @@ TEST_F(Backups, AFailedOrStoppedBackupKeepsTheListAndTheOldArchive) {
   mkfifo(tree("/temp/tape").c_str(), 0600);  // nobody reads it
   for (const auto& [media, text] : {std::pair{Media{}, 431},
                                     {Media{{1, {"none"}, {"/dev/no_such_tape"}}}, 417},
+                                    {Media{{1, {"no stick"}, {"/media/backup.tar"}}}, 417},
                                     {Media{{1, {"stuck"}, {"/temp/tape"}}}, 400}}) {
     ASSERT_EQ(write_media(media), 0);
     window.shown.clear();
