@@ -405,6 +405,7 @@ TEST_F(Tolerances, TextsBecomeValuesOrAreRefused) {
                {kTypedTolerances, "8", "0.028", "+0.013", 0.028, 0.013},
                {kTypedTolerances, "8", "", "", 0, 0},
                {kTypedTolerances, "8", "F 7", "9", 0.028, 0.013},
+               {kTypedTolerances, "18.001", "F7", "", 0.034, 0.016},  // 0.7087 inches are 18 mm
                {kTypedTolerances, "8", "0.00004", "", 0, 0},  // the program has four decimals
                {kTolerancesByCode, "8", "f7", "", 0.028, 0.013},
                {kTolerancesByCode, "8", "Q9", "", 0.01, -0.01},
