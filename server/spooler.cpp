@@ -41,8 +41,9 @@ void remove_queue_file(const ServerMessage& job) {
   if (!file.empty() && file_exists(file) && remove_file(file) != 0) perror("remove");
 }
 
-// Copies a file that is to be printed. Its name is the time in seconds; a second that is taken
-// already is followed by the next, because the server can't wait for it.
+// Copies a file that is to be printed. Its name is the time in seconds. A second that is taken is
+// followed by the next, because the server can't wait for it; when summer time ends, files that are
+// held since an hour have the names of now.
 bool GetFileQueName(PrintQueues& queues, const std::string& requested, std::string& copy) {
   std::error_code error;
   std::string bytes;
@@ -51,11 +52,13 @@ bool GetFileQueName(PrintQueues& queues, const std::string& requested, std::stri
     printf("%s: error opening %s\n", kName, requested.c_str());
     return false;
   }
-  queues.last_file_second = std::max<int64_t>(time(nullptr), queues.last_file_second + 1);
-  const time_t second = queues.last_file_second;
-  char name[32];
-  strftime(name, sizeof name, "/temp/Q%y%m%d%H%M%S", localtime(&second));
-  copy = name;
+  do {
+    queues.last_file_second = std::max<int64_t>(time(nullptr), queues.last_file_second + 1);
+    const time_t second = queues.last_file_second;
+    char name[32];
+    strftime(name, sizeof name, "/temp/Q%y%m%d%H%M%S", localtime(&second));
+    copy = name;
+  } while (file_exists(copy));
   FILE* file = open_scratch(copy, "w+");
   const bool written = file && fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
   if (file && fclose(file) == 0 && written) return true;

@@ -1,5 +1,7 @@
 // The print queues of the message server. This process plays requester, drivers and the window that
 // asks the operator.
+#include <ctime>
+
 #include "tests/system/running_system.h"
 
 namespace qt7 {
@@ -60,6 +62,20 @@ TEST_F(PrintQueues, FilesAreCopiedAndGoToTheDriverOneByOne) {
   settle();
   EXPECT_EQ(queue_files(), 0);
   EXPECT_TRUE(tree.exists("/u/tmp/plot"));
+}
+
+TEST_F(PrintQueues, ANewFileNeverTakesThePlaceOfOneThatIsHeld) {
+  std::vector<std::string> held;
+  for (std::time_t second = std::time(nullptr), end = second + 30; second < end; ++second) {
+    char name[32];
+    std::strftime(name, sizeof name, "/temp/Q%y%m%d%H%M%S", std::localtime(&second));
+    tree.write(held.emplace_back(name), "held");
+  }
+  tree.write("/u/tmp/report", "new");
+  send(request(11));
+  send(print(9, "/u/tmp/report"));
+  EXPECT_EQ(tree.read(any().get<PrintData>().file.str()), "new");
+  for (const std::string& name : held) EXPECT_EQ(tree.read(name), "held") << name;
 }
 
 TEST_F(PrintQueues, LinesTakeAnotherPrinterAndAbsentOnesSwallowJobs) {
