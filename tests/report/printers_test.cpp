@@ -18,10 +18,12 @@ constexpr char kUserPrinters[] = "/u/qt7/usr_data/printers/";
 TEST(PrinterFilesTest, EscapesBecomeTheCodesOfThePrinter) {
   test::PrivateTree tree;
   tree.write(std::string(kUserPrinters) + "MODEL",
-             "! a comment\n2FF 1 x\n3TWO 3 a b\n?BINARY\n3RED 2 27 52\n4NONE 0 1\n10TOO_LONG_ 1 1\n"
-             "5SHORT 3 1\n7A4LSTUN 2 25 50\n4A4UN 2 25 50\n");
+             "! a comment\n2FF   1   x\n3TWO 3 a b\n3GAP 2   \n?BINARY\n3RED 2 27 52\n4NONE 0 1\n"
+             "10TOO_LONG_ 1 1\n5SHORT 3 1\n7A4LSTUN 2 25 50\n4A4UN 2 25 50\n");
   ASSERT_TRUE(ReadCodeFile("TEST", "MODEL"));
-  EXPECT_EQ(PrCmds.size(), 5u);
+  EXPECT_EQ(PrCmds.size(), 6u);
+  EXPECT_EQ(named_code("FF"), "x");
+  EXPECT_EQ(named_code("GAP"), "  ");
   constexpr char kText[] = "1\\!2FF2\\!3TWO3\\!3RED4\\!4GONE5\\!x\\";
   EXPECT_EQ(MapCodes(kText, "<page>"),
             "1<page>2a b3\x1b\x34"

@@ -22,14 +22,16 @@ void complain(std::string_view caller, const char* about, std::string_view detai
               static_cast<int>(detail.size()), detail.data());
 }
 
-// In character mode the bytes stand behind the blank after the count; else they are numbers.
+// In character mode the bytes stand behind the blank after the count; else they are numbers. Files
+// may have columns: blanks in front that the count leaves over are none of the bytes.
 std::string code_bytes(std::string_view line, const std::vector<std::string_view>& words,
-                       bool characters) {
+                       std::size_t count, bool characters) {
   std::string bytes;
   if (characters) {
-    const std::size_t after_count =
+    std::size_t first =
         static_cast<std::size_t>(words[1].data() - line.data()) + words[1].size() + 1;
-    if (after_count < line.size()) bytes = line.substr(after_count);
+    while (first + count < line.size() && (line[first] == ' ' || line[first] == '\t')) ++first;
+    if (first < line.size()) bytes = line.substr(first);
   } else {
     for (std::size_t i = 2; i < words.size(); ++i) {
       const auto value = parse_integer(words[i]);
@@ -95,18 +97,18 @@ bool ReadCodeFile(std::string_view caller, std::string_view name) {
     }
     const auto words = split_words(line);
     if (words.empty()) continue;
-    const auto count = words.size() < 2 ? std::nullopt : parse_integer(words[1]);
-    const std::string bytes = count ? code_bytes(line, words, characters) : "";
-    if (bytes.empty() || *count < 0 ||
-        static_cast<std::size_t>(*count) > std::min(bytes.size(), kMostBytes)) {
+    const long long number = words.size() < 2 ? -1 : parse_integer(words[1]).value_or(-1);
+    const std::size_t count = number < 0 ? 0 : static_cast<std::size_t>(number);
+    const std::string bytes = number < 0 ? "" : code_bytes(line, words, count, characters);
+    if (bytes.empty() || count > std::min(bytes.size(), kMostBytes)) {
       complain(caller, "Unknown String\n", line);
     } else if (words[0].size() > kLongestName) {
       complain(caller, "Cmd too long (9 characters max)\n", line);
     } else if (PrCmds.size() == kMostCodes) {
       complain(caller, "Too many cmds. This cmd to EOF will be ignored:\n", line);
       break;
-    } else if (*count > 0) {
-      PrCmds.push_back({std::string(words[0]), bytes.substr(0, static_cast<std::size_t>(*count))});
+    } else if (count > 0) {
+      PrCmds.push_back({std::string(words[0]), bytes.substr(0, count)});
     }
   }
   return true;
