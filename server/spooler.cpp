@@ -207,8 +207,8 @@ bool serve_printing(Server& server, const ServerMessage& request) {
     StartPrintJob(server, queue, request, request, deciding_code);
   };
   const auto asked_queue = [&]() -> PrintQueue* {
-    const int number = std::abs(request.tag);
-    return number < 3 ? &queues.printer[number] : nullptr;
+    const bool known = request.tag >= -2 && request.tag <= 2;
+    return known ? &queues.printer[std::abs(request.tag)] : nullptr;
   };
   switch (code) {
     case kPrint:

@@ -104,6 +104,9 @@ TEST_F(PrintQueues, OperatorDecidesAboutAFailedJob) {
   const ServerMessage job = any();
   any();
   EXPECT_EQ(ask(print(9, "/u/tmp/report")).status, kDone);
+  ServerMessage astray = request(kFlush);
+  astray.tag = INT32_MIN;  // no queue
+  send(astray);
   for (const int32_t answer : {kRetry, kGoOn, kFlush}) {
     EXPECT_EQ(ask(print(9, "/u/tmp/report")).status, kDone);
     send(end_of(12, 9));
