@@ -2,6 +2,7 @@
 #include "tests/macro_windows/learn_window.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/files/dirs.h"
+#include "qt7/geometry/vector_matrix.h"
 #include "qt7/gui/frame/command_catalogue.h"
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/frame/program_values.h"
@@ -11,6 +12,7 @@
 #include "qt7/gui/toolkit/popups/select_menu.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
+#include "qt7/ipc/segments/hit_buffer.h"
 #include "qt7/link/controller.h"
 #include "qt7/screens/common/state_confirmation.h"
 #include "qt7/store/features/tolerance.h"
@@ -27,6 +29,13 @@ using testing::Not;
 void controller_says(int event) {
   CounterLevel level = top_counter();
   level.handler(event, level);
+}
+
+// The link stores it before it tells of it.
+void touch(const Vec3& place, const Vec3& direction) {
+  SetPoint hit;
+  place.copy_to(hit.xyz), direction.copy_to(hit.ijk);
+  EXPECT_EQ(PutPoint(hit), 0);
 }
 
 std::string selected(Widget list) {
@@ -48,7 +57,7 @@ TEST_F(LearnWindow, FieldsOptionsAndHitsScreenshot) {
   EXPECT_EQ(label_text(part("aERROR")), "Type something first");
   text_set(part("aKEYIN-0"), " abc ");
   text_set(part("aKEYIN-1"), "\"abc\"");
-  new_counter()[1] = 2.5;
+  touch({1, 2.5, 3}, {0, 0, -1});
   controller_says(kNewHit);
   picture("input");
   press("aSELECT-0-3");
@@ -171,6 +180,23 @@ TEST_F(LearnWindow, EachQuestionSaysWhetherHitsAreTaken) {
     press("aOK");
   }
   EXPECT_EQ(counter_level(), 0);
+}
+
+// By then the counters show where the probe went afterwards, and one word may stand for several.
+TEST_F(LearnWindow, EachTouchFillsItsOwnFields) {
+  run("RIM = DEFINE/POINT; 0, 0, 0");
+  touch({9, 9, 9}, {0, 0, 1});  // of the feature that is being measured
+  run("#INPUT\n#GETCOUNTER %X , P , %Y , Y , %Z , Z , %I , D , %J , J , %K , K\n"
+      "#GETCOUNTER %U , P , %V , V , %W , W\n#ENDINPUT\n"
+      "#GLOBAL %R , X\n#SET %R , %X + \" \" + %I + \" \" + %K + \" \" + %U\n#INPUT\n#ENDINPUT");
+  std::fill_n(new_counter(), 6, 7.0);
+  touch({1, 2, 3}, {1, 0, 0});
+  touch({4, 5, 6}, {0, 0, -1});
+  controller_says(kNewHit), controller_says(kNewHit);
+  EXPECT_EQ(NumberToBeReadPB(), 1);
+  press("aOK");
+  EXPECT_EQ(vartab_map("%R"), "1.0000 1.0000 0.0000 4.0000");
+  ResetPB();
 }
 
 TEST_F(LearnWindow, ARefusedChoiceIsShown) {

@@ -29,6 +29,7 @@
 #include "qt7/link/controller.h"
 #include "qt7/screens/common/state_confirmation.h"
 #include "qt7/screens/macro/input_kinds.h"
+#include "qt7/screens/measure/hits.h"
 
 namespace qt7 {
 namespace {
@@ -68,6 +69,7 @@ struct InputScreen {
   ButtonGroup buttons = {.sensitive = 0};
   bool asks = false;    // and has no answer yet
   int header_wait = 0;  // the level at which a header waits; 0: a macro asks
+  int hits_before = 0;  // in the buffer, which belong to others
 };
 InputScreen screen;
 
@@ -144,11 +146,16 @@ void xinputcmds_error() {
 
 bool takes_hits() { return !screen.header_wait && IsGETCOUNTER(); }
 
-int input_counter(int event, CounterLevel&) {
-  if (event == kNewHit) {
-    if (takes_hits()) MarkGETCOUNTER(new_counter());
-    (void)ClearLastHit();
+// The buffer decides: the word of a touch comes late, when the counters show another place.
+void take_touches() {
+  for (int hit = screen.hits_before; takes_hits() && hit < NumberToBeReadPB(); ++hit)
+    MarkGETCOUNTER(place_of_touch(hit).data());
+  while (NumberToBeReadPB() > screen.hits_before && ClearLastHit() == kOk) {
   }
+}
+
+int input_counter(int event, CounterLevel&) {
+  if (event == kNewHit || takes_hits()) take_touches();
   if (event == kPrintButton || event == kDoneButton) {
     xinputcmds_ok();
     me.answered_by_escape = event == kDoneButton && done_is_escape_key();
@@ -160,7 +167,10 @@ int counter_mode() { return takes_hits() ? kMeasuringOn : kMeasuringOff; }
 void listen_to_machine() { set_counter(input_counter, 0, counter_mode(), "input_counter"); }
 
 void input_up(ScreenEntry&, bool first) {
-  if (first) listen_to_machine();
+  if (first) {
+    screen.hits_before = NumberToBeReadPB();
+    listen_to_machine();
+  }
   let_act(screen.asks);
 }
 
