@@ -93,7 +93,9 @@ TEST_F(RunningMacros, MacrosThatCallEachOtherLearnAllTheirCommands) {
       {"#RUN INNER\n#RUN INNER\nA = 1", "B=7\nB=7\nA=1\n"},
       {"#RUN INNER\n#ABORT", ""},
       {"#SET %X , 9\nA = %X\n#RUN LOOP\nC = %X", "A=9\nB=1\nB=2\nC=9\n"},
-      {"A = 1\n#RUN LOOP", "A=1\nB=1\nB=2\n"}};
+      {"A = 1\n#RUN LOOP", "A=1\nB=1\nB=2\n"},
+      {"#FORGFCM %F , %C , %X , %Y , %Z , S\nA = %X\n#RUN LOOP\n#ENDFORGFCM",
+       "A=1\nB=1\nB=2\nA=2\nB=1\nB=2\n"}};
   for (const auto& [text, program] : cases) {
     begin();
     run("S = 2\nS[1] = DEFINE/POINT; 1, 0, 0\nS[2] = DEFINE/POINT; 2, 0, 0");
@@ -101,6 +103,14 @@ TEST_F(RunningMacros, MacrosThatCallEachOtherLearnAllTheirCommands) {
     run(text);
     EXPECT_EQ(learned(), before + program) << text;
   }
+}
+
+TEST_F(RunningMacros, AfterTheEscapeKeyAMoveIsAskedForInACalledMacroToo) {
+  write("INNER.MAC", "MOVE/PROBE; 1, 2, 3");
+  run("#INPUT\n#ENDINPUT\n#RUN INNER");
+  me.answered_by_escape = true;
+  press_ok();
+  EXPECT_THAT(opened, ElementsAre("input", testing::EndsWith(" MOVE/PROBE;1,2,3")));
 }
 
 TEST_F(RunningMacros, TheMainLoopGetsNoTurnBetweenTwoCommands) {

@@ -114,6 +114,7 @@ TEST_F(RunningMacros, AnErrorEndsTheFrameAtItsLine) {
       {times(3, "#GETCOUNTER %A,P,%B,P,%C,P,%D,P\n"), kErrInputNotOffered, 3},
       {"#DISPLAY P , T\n#RECALLMANY P , ALL", kErrInputNotOffered, 2},
       {"#SYNC %UNITS", kErrStandardFeature},
+      {"A = 1\n#INPUTERROR TRUE , P", kErrBaseScreen, 2},
       {"#ITEM NOSUCH / ;", kErrCommandNumber},
       {"#ITEM TEXT / REMARK ;", kErrNotForMenu},
       {"#GETCLICK %X , %Y , %Z , P", kErrNotOffered},

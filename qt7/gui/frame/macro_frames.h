@@ -6,6 +6,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "qt7/foundation/containers/line_list.h"
 
@@ -16,6 +17,15 @@ struct MacroVariable {
   int attributes = 0;
 };
 using VariableTable = std::map<std::string, MacroVariable, std::less<>>;
+
+// Of FORGFCM over what was picked.
+struct PickLoop {
+  std::vector<std::string> variables;
+  std::string series;
+  int index = 0;
+  double count = 0;
+  int first_line = 0;
+};
 
 struct MacroFrame {
   std::unique_ptr<MacroFrame> parent;
@@ -32,9 +42,10 @@ struct MacroFrame {
   bool branchVal = false;  // waits; else a loop steps the frame
   std::string switchVal;
   std::optional<double> switch_number;  // when the value is a number of the part program
-  std::string help;                     // key of the help page
-  int32_t ct = 0, wt = 0;               // counter and screen levels when the frame was pushed
-  std::optional<int64_t> randomStart;   // where the stored program stood, when learning
+  PickLoop picks;
+  std::string help;                    // key of the help page
+  int32_t ct = 0, wt = 0;              // counter and screen levels when the frame was pushed
+  std::optional<int64_t> randomStart;  // where the stored program stood, when learning
   bool redoBlocks = false;
   bool abortMacro = false;
   int32_t subLevel = 0;

@@ -70,6 +70,7 @@ int macrocmd_SYNC(const Statement& s) {
 
 int macrocmd_INPUTERROR(const Statement& s) {
   if (!eval_bool(s.args[0])) return kOk;
+  if (top_frame()->syncLine == 0) return kErrBaseScreen;  // this macro has asked nothing
   MI.error = s.text(1);
   return macrocmd_dosync(kSynchronised);
 }

@@ -21,15 +21,6 @@ namespace {
 
 constexpr std::size_t kPickValues = 5;  // measured feature, CAD feature, X, Y, Z
 
-struct PickLoop {
-  Names variables;
-  std::string series;
-  int index = 0;
-  double count = 0;
-  int first_line = 0;
-};
-PickLoop FORgfcm;
-
 Names texts_of(const Statement& s, std::size_t from, std::size_t count) {
   Names texts;
   for (std::size_t i = from; i < from + count; ++i) texts.push_back(s.text(i));
@@ -106,29 +97,31 @@ int macrocmd_GETFEATCLICKMANY(const Statement& s) {
                                                                  s.text(3), type[0]));
 }
 
-int take_next_pick() {
+int take_next_pick(PickLoop& loop) {
   Names values;
-  const std::string name = format_text("%s[%d]", FORgfcm.series.c_str(), ++FORgfcm.index);
+  const std::string name = format_text("%s[%d]", loop.series.c_str(), ++loop.index);
   if (const int error = read_pick(name, values)) return error;
-  return store_all(FORgfcm.variables, values);
+  return store_all(loop.variables, values);
 }
 
-bool has_next_pick() { return FORgfcm.index + 1 <= FORgfcm.count; }
+bool has_next_pick(const PickLoop& loop) { return loop.index + 1 <= loop.count; }
 
 int macrocmd_FORGFCM(const Statement& s) {
-  FORgfcm = {texts_of(s, 0, kPickValues), s.text(kPickValues), 0, 0, top_frame()->line + 1};
-  if (const int error = store_all(FORgfcm.variables, {})) return error;
-  if (const int error = expr(FORgfcm.series, FORgfcm.count)) return error;
-  if (has_next_pick()) return take_next_pick();
+  PickLoop& loop = top_frame()->picks;
+  loop = {texts_of(s, 0, kPickValues), s.text(kPickValues), 0, 0, top_frame()->line + 1};
+  if (const int error = store_all(loop.variables, {})) return error;
+  if (const int error = expr(loop.series, loop.count)) return error;
+  if (has_next_pick(loop)) return take_next_pick(loop);
   return macrocmd_skip({"ENDFORGFCM"}).empty() ? kErrNoEndIf : kOk;
 }
 
 // What a turn has learned is written while its variables still have their values.
 int macrocmd_ENDFORGFCM(const Statement&) {
-  if (!has_next_pick()) return kOk;
+  PickLoop& loop = top_frame()->picks;
+  if (!has_next_pick(loop)) return kOk;
   if (const int error = flush_macrofile("GetNextFORGFCM")) return error;
-  if (const int error = take_next_pick()) return error;
-  bline_jumplineno(top_frame()->lines.get(), FORgfcm.first_line);
+  if (const int error = take_next_pick(loop)) return error;
+  bline_jumplineno(top_frame()->lines.get(), loop.first_line);
   resume_macro(0);
   return kMacroWaits;
 }

@@ -130,7 +130,8 @@ int mline_hook(int32_t command, int result, int32_t& subscription) {
   if (command == QT_STARTUP) subscription = QT_NEW | QT_CLEAR;
   if (command == QT_CLEAR) withdraw_resume();  // it would resume another macro
   if (command != QT_NEW) return result;
-  me = {};
+  // A macro that the answered one runs moves nothing unasked either.
+  me = {.answered_by_escape = me.answered_by_escape && !top_frame()->is_root()};
   return result == 0 && IsMacro() ? mline_new(*top_frame()) : result;
 }
 
