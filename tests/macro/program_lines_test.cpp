@@ -27,6 +27,7 @@ TEST_F(RunningMacros, WhatIsLearned) {
       {"TEXT/REMARK; {\none\ntwo\n}", "TEXT/REMARK;{\none\ntwo\n}\n"},
       {"A = 1\n#ABORT", ""},
       {"S = STRING/FORMAT; \"%d\", 7", "S=STRING/FORMAT;\"%d\",7\n"},
+      {"#SET %L , BACK\nON = UNITS/MM;\n%L = SYSTEM/2D;", "ON=UNITS/MM;\nBACK=SYSTEM/2D;\n"},
   };
   fakes().UpdatePause = [](std::string_view) { return 0; };
   for (const auto& [text, program] : cases) {

@@ -266,9 +266,9 @@ TEST_F(LearnWindow, KeyedCommandsScreenshot) {
   EXPECT_NE(key_in("TEXT/REMARK; {"), "OK");
   press("keySTATUSUNIT");
   EXPECT_EQ(text_value(part("keyIN")), "UNITS/MM;");
-  EXPECT_EQ(key_in("UNITS/INCH;"), "OK");
+  EXPECT_EQ(key_in("BACK = UNITS/INCH;"), "OK");
   EXPECT_EQ(label_text(part("keySTATUSUNIT")), "ENGLISH");
-  EXPECT_THAT(learned(), testing::EndsWith("A=2*3\nP=DEFINE/POINT;A,2,3\nUNITS/INCH;\n"));
+  EXPECT_THAT(learned(), testing::EndsWith("A=2*3\nP=DEFINE/POINT;A,2,3\nBACK=UNITS/INCH;\n"));
   EXPECT_EQ(key_in("REPROT/FEATURE;"), GetError(kErrNoCommand));
   EXPECT_EQ(selected(part("keyCMDSLIST")) + selected(part("keyOPTSLIST")), "REPORTFEATURE");
   picture("keyboard");

@@ -278,6 +278,28 @@ int put_slot_text(pcd& p, int i, std::string_view text) {
   return kOk;
 }
 
+std::string_view jump_label(const pcd& p) {
+  if (!p.jump_label_at) return {};
+  const char* text = p.data + p.jump_label_at;
+  return {text, strnlen(text, kLabelSize)};
+}
+
+// The first byte of the data is kept free of it, so that 0 can mean none.
+int put_jump_label(pcd& p, std::string_view label) {
+  if (label.empty() || is_labelled(p)) return kOk;
+  if (!p.jump_label_at) {
+    const int place = std::max(p.size - kRecordStart, 1), size = kRecordStart + place + kLabelSize;
+    if (size >= MAXPCDLEN) return error_about(kErrTooLong, label);
+    p.jump_label_at = static_cast<int16_t>(place);
+    p.size = static_cast<int16_t>(size);
+  }
+  if (label.size() >= kLabelSize) return error_about(kErrTooLong, label);
+  char* text = p.data + p.jump_label_at;
+  std::fill(text, text + kLabelSize, '\0');
+  label.copy(text, label.size());
+  return kOk;
+}
+
 std::string varlate_get(const pcd& p, int i) {
   const std::string_view text = slot_text(p, i);
   if (!is_variable(text) || field_type(p, i) == 'Q') return std::string(text);

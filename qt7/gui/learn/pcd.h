@@ -20,8 +20,8 @@ enum LearnRecordKind : int32_t {
 };
 
 struct pcd {
-  int16_t size = 0;  // as stored: the fields before data, 4 bytes, and the arguments
-  int16_t unused1 = 0;
+  int16_t size = 0;           // as stored: the fields before data, 4 bytes, and the arguments
+  int16_t jump_label_at = 0;  // in data; 0 for none
   int32_t kind = kPcdRecord;
   int16_t major = 0;  // command number
   int16_t unused2 = 0;
@@ -105,6 +105,10 @@ std::string_view slot_text(const pcd& p, int i);
 void set_slot_text(pcd& p, int i, std::string_view text);
 // kErrTooLong in place of cutting; only a number may lose decimals.
 [[nodiscard]] int put_slot_text(pcd& p, int i, std::string_view text);
+
+// A label for which the option has no argument. Jumps lead there.
+std::string_view jump_label(const pcd& p);
+[[nodiscard]] int put_jump_label(pcd& p, std::string_view label);  // 0 or kErrTooLong
 
 inline bool is_variable(std::string_view text) { return text.size() > 1 && text[0] == '%'; }
 // The same, but an argument that names a macro variable stands for that variable.

@@ -88,8 +88,7 @@ int bind_argument(const pcd& p, int i, std::string& bound) {
 }
 
 int label_text(const pcd& p, std::string& label) {
-  if (!is_labelled(p)) return kOk;
-  label = varlate_get(p, 0);
+  label = is_labelled(p) ? varlate_get(p, 0) : std::string(jump_label(p));
   if (label.find_first_of("=;") != std::string::npos) return error_about(kErrTextForNumber, label);
   return check_one_argument(label);
 }

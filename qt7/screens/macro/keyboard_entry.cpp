@@ -163,6 +163,7 @@ int learn_parsed_command(int command) {
   var_initarg(command, co.comm_opt_num, true);
   int result = pcd_new(*D1, command, co.comm_opt_num, kOneShot, kUnderControl);
   if (result == kOk) result = pcd_cocpy(*D1, co, kOk);
+  if (result == kOk) result = put_jump_label(*D1, co.Label);
   if (result == kOk) result = arg_entry(*D1, ARG_KEYIN, command == cmd::kText ? "manage" : "ok");
   if (result < 0) pop_macrofile(kErrAborted);  // the error is shown here, not in a popup
   return result;

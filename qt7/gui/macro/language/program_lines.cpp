@@ -70,7 +70,7 @@ int macro_parse(const std::string& line, ParsedLine& parsed) {
   pcd& Dm = parsed.Dm;
   const Co& co = gm->co;
   if ((result = macro_new(Dm, gm->result, co.comm_opt_num, kParsedMacro, kAllArguments)) ||
-      (result = macro_cocpy(Dm, co, kOk)))
+      (result = macro_cocpy(Dm, co, kOk)) || (result = put_jump_label(Dm, co.Label)))
     return result;
   parsed.given = IsCmdInDB(Dm.minor) ? first_argument(Dm) + co.num_args_act : Dm.nargs;
   if (Dm.argtext < 0 || co.NumLines == 0) return kOk;
@@ -128,6 +128,11 @@ int copy_label(pcd& target, const pcd& source) {
   return put_slot_text(target, 0, label);
 }
 
+int copy_jump_label(pcd& target, const pcd& source) {
+  const std::string label(jump_label(source));
+  return put_jump_label(target, is_variable(label) ? vartab_map(label) : label);
+}
+
 // An alignment without an order of axes follows the standard plane.
 void macro_hardcodedargs(pcd& target) {
   constexpr int kOrder = 3;
@@ -150,7 +155,7 @@ int macro_argscpy(pcd& target, const ParsedLine& source, uint32_t type) {
   const bool for_screen = type & kMacroArgument;
   const int state = kUnderControl | (for_screen ? kWithDefaults : 0);
   int error = pcd_new(target, Dm.major, Dm.minor, type, state);
-  if (!error && is_labelled(target)) error = copy_label(target, Dm);
+  if (!error) error = is_labelled(target) ? copy_label(target, Dm) : copy_jump_label(target, Dm);
   const OptionFields option = fields_of(target);
   for (int i = first_argument(target); i < target.nargs && !error; ++i) {
     if (!in_use(target, i)) continue;
