@@ -18,6 +18,8 @@ TEST_F(RunningMacros, WhatIsLearned) {
       {"#SET %N , 4.5\nA = %N*2\n@! made by %N", "A=4.5*2\n!madeby4.5\n"},
       {"#SET %N , 1\nP = DEFINE/POINT; %N, %%N, 0\n#SET %N , 2", "P=DEFINE/POINT;2,1,0\n"},
       {"%L = DEFINE/POINT; 1, 2, 3\nA = %L.Y", "NPT1=DEFINE/POINT;1,2,3\nA=NPT1.Y\n"},
+      {"#SET %L , C\n%L[1] = DEFINE/POINT; 1, 2, 3\n#SET %I , 2\nC[%I] = DEFINE/POINT; C[1], 0, 0",
+       "C[1]=DEFINE/POINT;1,2,3\nC[2]=DEFINE/POINT;C[1],0,0\n"},
       {"#DOUBLE ~X = 3/2\nP = DEFINE/POINT; ~X, -~X, 0", "P=DEFINE/POINT;1.5,-1.5,0\n"},
       {"#SET %X , 1.0000000000000000000000000001\nP = DEFINE/POINT; %X, 0, 0",
        "P=DEFINE/POINT;1.0000000000000000000000,0,0\n"},

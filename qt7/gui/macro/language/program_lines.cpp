@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/gui/frame/life_cycle.h"
@@ -116,7 +117,10 @@ int macro_expandtolowest(pcd& target, int i) {
 int copy_label(pcd& target, const pcd& source) {
   std::string label(is_labelled(source) ? slot_text(source, 0) : "");
   if (label.empty()) return slot_text(target, 0).empty() ? stored(pcd_deflabel(target)) : kOk;
-  if (!is_variable(label)) return put_slot_text(target, 0, label);
+  if (!is_one_variable(label)) {  // perhaps one of a series: %NAME[2] or NAME[%I]
+    const std::string name = bind_exp(label);
+    return is_variable(name) ? error_about(kErrLabelCharacter, name) : put_value(target, 0, name);
+  }
   std::string name = vartab_map(label);
   if (sep_varext(name).base.empty()) {
     const bool point_or_circle = source.minor == op::kMacroPointCircle;
@@ -130,7 +134,7 @@ int copy_label(pcd& target, const pcd& source) {
 
 int copy_jump_label(pcd& target, const pcd& source) {
   const std::string label(jump_label(source));
-  return put_jump_label(target, is_variable(label) ? vartab_map(label) : label);
+  return put_jump_label(target, is_one_variable(label) ? vartab_map(label) : bind_exp(label));
 }
 
 // An alignment without an order of axes follows the standard plane.
