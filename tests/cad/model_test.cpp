@@ -2,7 +2,7 @@
 #include <set>
 
 #include "qt7/cad/measured/calculations.h"
-#include "qt7/cad/model/state.h"
+#include "qt7/cad/model/shapes.h"
 #include "qt7/cad/translate/current_drawing_plot.h"
 #include "qt7/cad/translate/translate_commands.h"
 #include "qt7/foundation/log.h"
@@ -225,6 +225,30 @@ TEST_F(Model, ValuesAreReadAndWrittenAsDisplayed) {
   for (const char* name : {"'L.D", "'A.X[2]", "'P.SA", "'T.I"})
     EXPECT_EQ(value_of(name), "error -130") << name;
   EXPECT_EQ(value_of("'W.X[4]"), "error -390");
+}
+
+TEST_F(Model, APartialSurfaceStaysInPlaceWhenItsAxisTurnsOver) {
+  const auto middle = [](const char* name) {
+    CadFeatureRec record;
+    EXPECT_EQ(cad::FindCadFeature(name, cad::kAnyKind, record), 0);
+    const cad::Span span = cad::CadMapDegOfArc(record);
+    return cad::Ring(record).towards(span.start_deg + span.sweep_deg / 2);
+  };
+  lines(R"(UP = CAD/ARCV; , , , , 0, 0, 9, 8, 0, 0, 1
+           DOWN = CAD/ARCV; , , , , 0, 0, 0, 8, 0, 0, -1
+           TILTED = CAD/ARCV; , , , , 0, 0, 0, 8, 0, 0.01, -1, 10, 50
+           Y = CAD/CYL2F; , , , , DOWN, UP, 10, 50
+           K = CAD/CONE2PTS; , , , , 0, 0, 0, 4, 0, 0, 9, 8, 10, 50)");
+  for (const char* name : {"Y", "K"}) {
+    const Vec3 before = middle(name);
+    EXPECT_NEAR(before[0], -std::cos(M_PI / 6), 1e-9);
+    ASSERT_EQ(read(written()), 0);
+    EXPECT_LT(length(middle(name) - before), 1e-6) << name;
+    lines("'K.D = 12\n'Y.Z[2] = -20");
+    EXPECT_LT(length(middle(name) - before), 1e-6) << name;
+  }
+  expect_values("'Y.SA=130 'Y.EA=170 'K.SA=130 'K.EA=170 'K.K=1");
+  EXPECT_NEAR(std::stod(value_of("'TILTED.SA")), 130, 0.1);
 }
 
 TEST_F(Model, ItsAlignmentIsMadeOfThreeFeatures) {

@@ -110,7 +110,7 @@ int stand_on_arc(Co& co, int end, CadFeatureRec& record) {
   if (const int error = read_feature(co, kFirstOwnSlot + end, kCadArc, arc)) return error;
   set_point(record, end == 0 ? kFirst : kSecond, block(arc, kFirst));
   (end == 0 ? record.shape.D1 : record.shape.D2) = arc.shape.D1;
-  if (end == 0) set_direction(record, block(arc, kAxis));
+  if (end == 0 && record.id == kCadCylinder) set_direction(record, block(arc, kAxis));
   set_reference(record, kFirstNameBlock + end, arc.name);
   return kOk;
 }

@@ -17,6 +17,18 @@ double within_circle(double angle_deg) {
   return rest < 0 ? rest + 360 : rest;
 }
 
+// The record's angles still count in the frame that its ring had before.
+void keep_surface(const Ring& before, CadFeatureRec& record) {
+  const Ring ring(record);
+  const Span span = CadMapDegOfArc(record);
+  const bool same_frame = length(ring.x - before.x) + length(ring.y - before.y) < D_EN06;
+  if (same_frame || span.is_full()) return;
+  const bool turned_over = dot(ring.normal, before.normal) < 0;
+  const double first = span.start_deg + (turned_over ? span.sweep_deg : 0);
+  record.shape.SA = ring.angle_deg(ring.centre + before.towards(first));
+  record.shape.EA = within_circle(record.shape.SA + span.sweep_deg);
+}
+
 }  // namespace
 
 void set_point(CadFeatureRec& record, int index, const Vec3& point) {
@@ -39,8 +51,11 @@ Vec3 unit(Vec3 direction) { return normalise(direction) == kOk ? direction : Vec
 void follow_ends(CadFeatureRec& record) {
   const Vec3 along = block(record, kSecond) - block(record, kFirst);
   const bool backwards = record.id == kCadCone && record.shape.D1 <= record.shape.D2;
+  const Ring before(record);
+  const bool had_axis = record.shape.sw[kAxis] == CadShape::kDirection;
   record.shape.sw[kSecond] = CadShape::kPoint;
   set_direction(record, unit(backwards ? -along : along));
+  if (had_axis && kind_of(record.id).has(Kind::kAngles)) keep_surface(before, record);
 }
 
 void CadUpdatePlaneSymbol(CadFeatureRec& record) {
@@ -134,8 +149,7 @@ int CadCalcAngles(const CadFeatureRec& record, bool open_when_full,
   angles_deg = {kNoAngle, kNoAngle};
   if (!kind_of(record.id).has(Kind::kAngles)) return kErrFeatureKind;
   const Ring ring(record);
-  const Vec3 normal = MapToDisplayed(ring.normal, kAsDirection);
-  const bool from_behind = record.id == kCadArc && is_face_on(normal) && normal[2] < 0;
+  const bool from_behind = MapToDisplayed(ring.normal, kAsDirection)[2] < -kFaceOn;
   const Span span = seen_from_above(ring, CadMapDegOfArc(record), from_behind, MapToDisplayed);
   angles_deg[0] = span.start_deg;
   const double end = span.start_deg + span.sweep_deg;

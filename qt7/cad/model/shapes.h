@@ -15,6 +15,7 @@ Vec3 unit(Vec3 direction);  // 0, 0, 0 for one without length
 inline Vec3 axis_of(const CadFeatureRec& record) { return unit(block(record, kAxis)); }
 
 // The direction of a line, cylinder or cone from its two ends; a cone's points to the narrow one.
+// When the axis of a partial one turns over, its angles change so that its surface stays in place.
 void follow_ends(CadFeatureRec& record);
 // The size of the symbol of a point or plane.
 void CadUpdatePlaneSymbol(CadFeatureRec& record);

@@ -165,9 +165,11 @@ class ModelWriter {
   }
 
   // False for a kind that has no statement in a model text.
-  bool DumpCadFeature(const CadFeatureRec& record) {
+  bool DumpCadFeature(CadFeatureRec record) {
     const Statement* statement = statement_for(record);
     if (!statement) return false;
+    // Its angles will be read as those around the axis from end to end.
+    if (statement->fields.find(kSecondPoint) != std::string_view::npos) follow_ends(record);
     CadFeatureRec comment;
     if (load(with_prefix(kCommentPrefix, without_prefix(record.name)), comment) == kOk)
       write_comment(comment.comment);
