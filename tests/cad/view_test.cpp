@@ -238,7 +238,14 @@ TEST_F(View, TheNearestFeatureIsPicked) {
   window.answer = kErrAborted;
   EXPECT_EQ(run("NONE = CADMAN/PICKMANY; \"Which?\""), kErrAborted);
   EXPECT_EQ(value_of("NONE"), "error -29");
-  EXPECT_EQ(run("R = CADMAN/PICK; \"Which name?\", , 17"), kErrAborted);
+  int told = 0;
+  fakes().PrteAskOk = [&](std::string_view, std::string_view text) {
+    return told += text == "No features found", true;
+  };
+  window.answer = plot::kPickDone;
+  for (const char* filter : {"17", "3"})  // no name, and a point that is hidden
+    EXPECT_EQ(run(std::string("R = CADMAN/PICK; \"Which?\", , ") + filter), kErrAborted);
+  EXPECT_EQ(told, 2);
   EXPECT_EQ(drawn(), picture);
 }
 

@@ -93,6 +93,8 @@ class Pick {
     });
   }
 
+  bool has_nothing_to_choose() const { return candidates_.empty(); }
+
   int one() {
     int answer;
     do answer = wait_for_click();
@@ -193,13 +195,13 @@ int GetFeatureClick(const plot::FeatureClick& click) {
   the_plot_view().MoveDrawBack();
   const std::vector<std::string> names =
       names_in_time_order([&](int32_t id) { return is_asked_for(id, click.pick_type); });
-  if (names.empty()) {
+  Pick pick(click);
+  if (const int stop = pick.collect(names)) return stop;
+  if (pick.has_nothing_to_choose()) {
     the_operator().PrteAskOk("", "No features found");
     const int error = click.many ? CadClickSaveTotal(click.result_name, 0) : kOk;
     return error ? error : kErrAborted;
   }
-  Pick pick(click);
-  if (const int stop = pick.collect(names)) return stop;
   const auto window_only = unrecorded();
   return click.many ? pick.many() : pick.one();
 }
