@@ -183,6 +183,7 @@ TEST_F(Model, FeaturesAreBuiltOnOthers) {
       {"CADMAN/AXES; , , 1", -48},
       {"CADVIEW/ZOOM; 0", kErrBelowRange},
       {"CADMAN/DELETE; A", -48},
+      {"CADMAN/CADTOFEAT; XY_PLANE, A", -45},
       {"CADMAN/PRINT; NONE, COPY", -160},
       {"CADMAN/ALIGN; P, L, A, XYZ", -106},
       {"X23456789012345678901234 = CAD/POINT; , , , , 0, 0, 0", -44}};
@@ -320,9 +321,9 @@ TEST_F(Measured, AFeatureFromTheModelLiesWhereThePartDoes) {
            F = CAD/PLANEV; , , , , 5, 0, 0, 1, 0, 0
            CADMAN/CADTOFEAT; BORE, A
            CADMAN/CADTOFEAT; K
-           CADMAN/CADTOFEAT; F
+           CADMAN/CADTOFEAT; 'F
            CADMAN/FEATTOCAD; BACK, BORE)");
-  expect_values("BORE.X=1 BORE.K=1 BORE.D=8 K.Z=9 `BACK.X=1 `BACK.D=8");
+  expect_values("'F.X=5 BORE.X=1 BORE.K=1 BORE.D=8 K.Z=9 `BACK.X=1 `BACK.D=8");
   EXPECT_EQ(text_of("`BACK.FEAT"), "BORE");
   FeatureRec plane;
   ASSERT_EQ(FindFeature("F", plane), 0);

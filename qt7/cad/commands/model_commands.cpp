@@ -4,18 +4,34 @@
 #include "qt7/cad/measured/copies.h"
 #include "qt7/cad/measured/to_feature.h"
 #include "qt7/cad/text/model_text.h"
+#include "qt7/interpreter/values/expression.h"
 #include "qt7/store/features/feature_compaction.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/feature_names.h"
+#include "qt7/store/variables/reserved_vars.h"
 
 namespace qt7::cad {
 namespace {
 
+// Without what marks a feature of the model: under such a name it would replace that one.
+int read_feature_name(Co& co, std::string& name) {
+  name = word(co, 0);
+  name.erase(0, name.find_first_not_of("+-'`"));
+  int error = name.empty() ? kErrLabelMissing : fix_feature_name(name);
+  const std::string element = GetElementName(name);
+  if (error == kOk &&
+      (IsItRsvName(element) || IsItMath(element) || standard_feature_index(element) >= 0))
+    error = kErrStandardFeature;
+  return set_status(co, 0, error);
+}
+
 // CADMAN/CADTOFEAT
 int N_1906(Co& co, int) {
   const int cad_slot = given(co, 1) ? 1 : 0;
+  std::string name;
+  if (const int error = read_feature_name(co, name)) return error;
   FeatureRec feature;
-  if (const int error = CadToFeat(feature, word(co, 0), word(co, cad_slot), kAnyKind))
+  if (const int error = CadToFeat(feature, name, word(co, cad_slot), kAnyKind))
     return set_status(co, cad_slot, error);
   if (is_feature(feature.id)) {
     stored_to_machine(feature.xyz, kAsPoint).copy_to(feature.xyz);
