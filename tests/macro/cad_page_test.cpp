@@ -69,6 +69,7 @@ TEST_F(CadPage, ItsMacrosTurnClicksIntoCommands) {
       {"CAD_BORE", "B", {{61, 41, 0}}, "GEOM/CIRCLE;XY_PLANE,INNER_ARC,6,60,40,-8,36,10,170"},
       {"CAD_BORE", "SIDE", {{}}, nullptr},
       {"CAD_EDGE", "E", {{30, -2, 0}}, "GEOM/2D_LINE;XY_PLANE,25,12,0,-6,0,1,0,108,0,-6"},
+      {"CAD_EDGE", "POST", {{}}, nullptr},
       {"CAD_FACE",
        "F",
        {{}, {1, 1, 0}, {9, 1, 0}, {9, 9, 0}, {1, 9, 0}},
@@ -84,6 +85,7 @@ TEST_F(CadPage, ItsMacrosTurnClicksIntoCommands) {
     run("B = CAD/ARCV; , , , , 60, 40, -5, 36, 0, 0, 1, 0, 180\n"
         "SIDE = CAD/ARCV; , , , , 60, 0, -9, 6, 0, -1, 0\n"
         "E = CAD/LINE2PTS; , , , , 0, 0, -3, 120, 0, -3\n"
+        "POST = CAD/LINE2PTS; , , , , 0, 0, -3, 0, 0, -20\n"
         "F = CAD/PLANEV; , , , , 0, 0, 2, 0, 0, 1\n");
     run_macro(each.macro, true, true, true);
     go_on();
