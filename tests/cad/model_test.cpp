@@ -402,6 +402,7 @@ TEST_F(Measured, MacrosPlanTheirMovesFromTheModel) {
   ASSERT_EQ(cad::CalcAngles("'A", 6, angles), 0);
   EXPECT_NEAR(angles[0], 356, 1e-9);
   EXPECT_NEAR(angles[1], 359, 1e-9);
+  EXPECT_EQ(cad::CalcAngles("'A", 8, angles), kErrWithOwnText);
   ASSERT_EQ(cad::CalcAngles("'FULL", 6, angles), 0);
   EXPECT_THAT(angles, testing::ElementsAre(0, 999));
 

@@ -3,6 +3,7 @@
 #include "qt7/cad/measured/to_feature.h"
 #include "qt7/cad/model/shapes.h"
 #include "qt7/cad/view/drawing.h"
+#include "qt7/foundation/errors.h"
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/text/format_text.h"
@@ -122,6 +123,12 @@ int CalcAngles(std::string_view feature, double offset_deg, std::array<double, 2
   if (const int error = CadCalcAngles(record, true, angles_deg)) return error;
   auto& [start, end] = angles_deg;
   if (end == kNoAngle) return kOk;
+  // What were left would go around the other way, where there is no arc.
+  if (2 * offset_deg >= CadMapDegOfArc(record).sweep_deg) {
+    angles_deg = {kNoAngle, kNoAngle};
+    error_details().error_text = "The arc is too short to leave out its ends";
+    return kErrWithOwnText;
+  }
   if ((start += offset_deg) > 360) start -= 360;
   if ((end -= offset_deg) < 0) end += 360;
   return kOk;
