@@ -1,6 +1,10 @@
 #include "qt7/interpreter/run/count_commands.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/older/older_language.h"
 #include "qt7/interpreter/scan/scan_files.h"
@@ -33,6 +37,11 @@ bool belongs(const Co& co, int32_t wanted, int& count, int& error) {
   return true;
 }
 
+bool ends_feature(const Co& co) {
+  const OptionRec* option = GetOptId(co.comm_opt_num);
+  return co.comm_opt_num == op::kDone || (option && option->kind_letter == 'D');
+}
+
 }  // namespace
 
 int CountCommands(int32_t code, bool go_back) {
@@ -56,6 +65,23 @@ int CountCommands(int32_t code, bool go_back) {
   if (go_back)
     if (const int failed = SetPosRTL(kCommandSection, start)) return failed;
   return count;
+}
+
+bool brings_hits(int32_t code) {
+  constexpr int32_t kCodes[] = {op::kMeasure, op::kManualHits, op::kRecallFeature,
+                                op::kRecallBuffer, op::kRecallContour};
+  return std::ranges::find(kCodes, code) != std::end(kCodes);
+}
+
+bool hits_follow() {
+  int64_t start = 0;
+  if (GetPosRTL(kCommandSection, false, start)) return false;
+  bool found = false;
+  for (Co co; !found && ReadCoRTL(co) && !ends_feature(co);) {
+    const int32_t code = native_code(co.comm_opt_num);
+    found = brings_hits(code) || code == op::kExecSubroutine || code == op::kStoreRecall;
+  }
+  return SetPosRTL(kCommandSection, start) == kOk && found;
 }
 
 }  // namespace qt7

@@ -10,4 +10,9 @@ namespace qt7 {
 // error.
 int CountCommands(int32_t code, bool go_back);
 
+// Whether the command adds hits to the feature that waits for its DONE/.
+bool brings_hits(int32_t code);
+// Whether such a command, or a subroutine that may have some, stands before the next DONE/.
+bool hits_follow();
+
 }  // namespace qt7

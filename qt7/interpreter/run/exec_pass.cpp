@@ -17,6 +17,7 @@
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/roles/run_display.h"
+#include "qt7/interpreter/run/count_commands.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/explain_failure.h"
 #include "qt7/interpreter/run/loops_branches.h"
@@ -102,9 +103,7 @@ int start_measuring(Co& co, Handler handler) {
 
 bool belongs_to_open_feature(const Co& co) {
   // The hits of a scan are the scan's.
-  for (const int32_t code :
-       {op::kMeasure, op::kManualHits, op::kRecallFeature, op::kRecallBuffer, op::kRecallContour})
-    if (co.comm_opt_num == code) return !IsSCANNominalActive();
+  if (brings_hits(co.comm_opt_num)) return !IsSCANNominalActive();
   return co.comm_opt_num == op::kDone;
 }
 

@@ -10,6 +10,7 @@
 #include "qt7/geometry/construct/projection.h"
 #include "qt7/geometry/fits/feature_fits.h"
 #include "qt7/geometry/tips/tip_qualify.h"
+#include "qt7/interpreter/run/count_commands.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/measure/command_table.h"
 #include "qt7/measure/features/datum_point.h"
@@ -241,6 +242,17 @@ int check_table_turn(const Co& co) {
   return co.ar[0].u.i == kByAngle ? kErrLearnRelativeTurn : kErrArgumentEmpty;
 }
 
+// Without a nominal place a point of a sheet is made of hits of the program, as other features are.
+bool is_made_of_hits_that_follow(const Co& co) {
+  const bool point =
+      co.comm_opt_num == op::kSheetMetalSurface || co.comm_opt_num == op::kSheetMetalEdge;
+  if (learning() || !point) return false;
+  const MeasuringCommand& row = *measuring_command(co.comm_opt_num);
+  for (int i = 0; i < 3; ++i)
+    if (given(co, row.position + i) || given(co, row.direction + i)) return false;
+  return hits_follow();
+}
+
 }  // namespace
 
 int CheckAutoCo(Co& co, int& still_empty) {
@@ -250,6 +262,7 @@ int CheckAutoCo(Co& co, int& still_empty) {
       !((option->flags & option_bit::kAutomatic) || option->option_class == kAutomaticMove))
     return kErrBadRequest;
   if (code == op::kMoveTable) return check_table_turn(co);
+  if (is_made_of_hits_that_follow(co)) return kOk;
   // The feature that is named gives the direction.
   if ((code == op::kSheetMetalSurface || code == op::kSheetMetalHole ||
        code == op::kSheetMetalSlot) &&
