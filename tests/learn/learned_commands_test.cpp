@@ -11,6 +11,7 @@
 #include "qt7/store/measuring_context.h"
 #include "tests/store/store_fixture.h"
 #include "tests/support/fakes.h"
+#include "tests/support/full_disk.h"
 
 namespace qt7 {
 namespace {
@@ -226,6 +227,14 @@ TEST_F(LearnedCommands, MachineStatesAreSharedUntilTheyChange) {
   std::string differences;
   EXPECT_TRUE(buf_checkstate(kMarkFirst, differences) & kTipChange);
   EXPECT_NE(differences, "");
+  // One that a full disk has refused is stored later.
+  cv()->tip.data.rname = "c";
+  {
+    const test::FullDisk full(1);
+    EXPECT_LT(st_put(), 0);
+  }
+  insert(command(kMeasure, 38103));
+  EXPECT_EQ(buf_checkstate(kBufFeature, differences), 0);
   // The state is stored again after the buffer's file was emptied, although nothing changed.
   ASSERT_EQ(buf_reset(0), 0);
   insert(command(kMeasure, 38103));

@@ -378,7 +378,7 @@ int32_t st_put() {
   if (!changed && mb.state_record != kNoState) return mb.state_record;
   if (!mb.records) return kErrOpen;
   const int32_t record = frec_put(*mb.records, mb.state);
-  if (record >= 0) mb.state_record = record;
+  mb.state_record = std::max(record, kNoState);  // what wasn't stored counts as changed
   return record;
 }
 
