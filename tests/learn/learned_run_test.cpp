@@ -12,6 +12,8 @@
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/life_cycle.h"
 #include "qt7/interpreter/run/request.h"
+#include "qt7/interpreter/scan/append_buffer.h"
+#include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/interpreter/values/expression.h"
 #include "qt7/ipc/segments/status_segment.h"
@@ -142,6 +144,25 @@ TEST_F(LearnedRun, GeneratedCommandsAreNominal) {
   EXPECT_TRUE(buf_current()->attributes & kBufNominal);
   EXPECT_EQ(do_buffer(0), 0);
   EXPECT_THAT(program(), Not(HasSubstr("7")));
+}
+
+TEST_F(LearnedRun, CommandsOfAModelKeepLongTextsAndAllValues) {
+  const std::string lines[] = {
+      "T          = CAD/TEXT; , , , , 1, 2, 3, \"" + std::string(100, 'n') + "\"\n",
+      "V          = CAD/TEXT; , , , , 1, 2, 3, \"%.2f %s\", 5, A\n",
+      "! " + std::string(196, 'c') + "\n"};
+  ASSERT_EQ(OpenAppendBuffer("MODEL"), 0);
+  for (const std::string& line : lines) {
+    Co co;
+    ASSERT_EQ(pass1(line, kPassParse, co), 0);
+    ASSERT_EQ(WriteAppendBuffer("test", co), 0);
+  }
+  void* first = nullptr;
+  fakes().macro_first_command = [&] { return &first; };
+  EXPECT_EQ(learn(command('=', op::kNumberAssignment, {"A", "1"}), "n"), 0);
+  EXPECT_EQ(buf_realize(0), 0);
+  EXPECT_EQ(do_buffer(0), 0);
+  EXPECT_THAT(program(), HasSubstr(lines[0] + lines[1] + lines[2]));
 }
 
 }  // namespace

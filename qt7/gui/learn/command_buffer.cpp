@@ -335,13 +335,19 @@ int buf_save_text(pcd& p, int argument, std::string_view text) {
   return kOk;
 }
 
+bool has_saved_text(const pcd& p, int argument) {
+  int32_t tag = 0;
+  if (in_use(p, argument)) std::memcpy(&tag, p.data + p.argoff[argument], sizeof tag);
+  return tag == kStoredTextTag;
+}
+
 int buf_get_text(const pcd& p, int argument, std::string& text) {
-  int32_t tag[2] = {};
-  if (in_use(p, argument)) std::memcpy(tag, p.data + p.argoff[argument], sizeof tag);
-  if (tag[0] != kStoredTextTag) {
+  if (!has_saved_text(p, argument)) {
     text = slot_text(p, argument);
     return kOk;
   }
+  int32_t tag[2];
+  std::memcpy(tag, p.data + p.argoff[argument], sizeof tag);
   if (!mb.records) return kErrOpen;
   std::string record(kLongestText + kTextRecordExtra, '\0');
   const RecordRoom room(record.data(), static_cast<int>(record.size()));

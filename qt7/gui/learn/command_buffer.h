@@ -51,8 +51,9 @@ int buf_realize(int rc);   // macro variables become values
 using BufferVisit = std::function<int(pcd& p, int step, uint32_t attributes)>;
 int buf_traverse(pcd& p, const BufferVisit& visit, uint32_t mask);
 
-// Long texts of text-block arguments.
+// Texts that are longer than their argument, above all of text blocks.
 int buf_save_text(pcd& p, int argument, std::string_view text);
+bool has_saved_text(const pcd& p, int argument);
 int buf_get_text(const pcd& p, int argument, std::string& text);
 
 int buf_checkstate(int mark, std::string& differences);

@@ -23,6 +23,7 @@
 #include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/scan/append_buffer.h"
+#include "qt7/interpreter/values/argument_values.h"
 #include "qt7/ipc/segments/hit_buffer.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/frame.h"
@@ -181,10 +182,33 @@ struct Busy {
 
 int show_points() { return IP == ShownPoints::kNone ? kOk : the_learn_screens().show_points(IP); }
 
+// The notes and comments of a model may be longer than what can be typed.
+int store_long_texts(pcd& p, const Co& co) {
+  const int first = first_argument(p);
+  std::string text;
+  if (co.comm_opt_num == op::kComment) {
+    const int bad = GetQuotedString(co.txt, text);
+    return bad ? bad : buf_save_text(p, first, text);
+  }
+  for (int i = first; i < p.nargs; ++i) {
+    const CoArg& argument = co.ar[i - first];
+    if (p.ArgError[i] != kErrTooLong || argument.ArgKind != kQuotedArgument) continue;
+    if (const int bad = GetQuotedStringWithQuotes(argument.u.position, text)) return bad;
+    if (const int bad = buf_save_text(p, i, text)) return bad;
+    p.ArgError[i] = kOk;
+  }
+  return co.num_args_act > p.nargs - first ? int{kErrTooManyArguments} : int{kOk};
+}
+
 int insert_generated(const Co& co, int command, uint32_t extra) {
   pcd p;
-  if (const int bad = pcd_new(p, command, co.comm_opt_num, kFromMacro, kUnderControl)) return bad;
-  (void)pcd_cocpy(p, co, kOk);
+  if (const int bad =
+          pcd_new(p, command, co.comm_opt_num, kFromMacro, kAllArguments | kUnderControl))
+    return bad;
+  int copied = pcd_cocpy(p, co, kOk);
+  if (copied == kErrTooLong) copied = store_long_texts(p, co);
+  // A nominal command is only shown.
+  if (copied != kOk && !(extra & kBufNominal)) return copied;
   return buf_insert(p, st_put(), extra);
 }
 
@@ -399,7 +423,10 @@ int insertAdditionalCo() {
   Co co;
   int command = 0;
   for (std::string line; GetAdditionalCo(co, line, command) == 1;)
-    if (const int bad = insert_generated(co, command, 0)) return bad;
+    if (const int bad = insert_generated(co, command, 0)) {
+      (void)DeleteAppendBuffer();  // the rest doesn't belong to the next command
+      return bad;
+    }
   return kOk;
 }
 

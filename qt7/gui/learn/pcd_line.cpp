@@ -5,6 +5,7 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text/text.h"
+#include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/macros.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/program/line_writer.h"
@@ -16,7 +17,7 @@ namespace {
 constexpr std::size_t kLabelColumn = 11, kCommandColumn = 13;
 
 std::string label_part(const std::string& label, bool padded) {
-  if (label.empty()) return padded ? std::string(kCommandColumn, ' ') : " ";
+  if (label.empty()) return std::string(padded ? kCommandColumn : 0, ' ');
   std::string part = label + " ";
   if (padded && part.size() < kLabelColumn) part.resize(kLabelColumn, ' ');
   return part + "= ";
@@ -77,6 +78,7 @@ bool is_free_text(const pcd& p, int i) {
 }
 
 int bind_argument(const pcd& p, int i, std::string& bound) {
+  if (has_saved_text(p, i)) return buf_get_text(p, i, bound);
   const std::string_view text = slot_text(p, i);
   bound.clear();
   if (is_free_text(p, i)) return bound = bind_exp(text), kOk;
@@ -101,7 +103,7 @@ int arguments_text(const pcd& p, const OptionFields& option, std::string& text) 
       continue;
     }
     std::string bound;
-    if (type == 'Q')
+    if (type == 'Q' && !has_saved_text(p, i))
       bound = bind_qstr(varlate_get(p, i));
     else if (const int bad = bind_argument(p, i, bound))
       return bad;
@@ -177,7 +179,7 @@ std::string bind_qstr(std::string_view text) {
 int bind_args(pcd& p) {
   for (int i = 0; i < p.nargs; ++i) {
     mp(1, "%s: p->ArgError[%d] = %d; ISHIDE = %d;\n", "bind_args", i, p.ArgError[i], !in_use(p, i));
-    if (!in_use(p, i) || i == p.argtext) continue;
+    if (!in_use(p, i) || i == p.argtext || has_saved_text(p, i)) continue;
     std::string bound;
     if (const int bad = bind_argument(p, i, bound)) return bad;
     if (const int bad = put_slot_text(p, i, bound)) return bad;
