@@ -202,9 +202,8 @@ int store_long_texts(pcd& p, const Co& co) {
 
 int insert_generated(const Co& co, int command, uint32_t extra) {
   pcd p;
-  if (const int bad =
-          pcd_new(p, command, co.comm_opt_num, kFromMacro, kAllArguments | kUnderControl))
-    return bad;
+  const int state = state_with_arguments(co.comm_opt_num, co.num_args_act);
+  if (const int bad = pcd_new(p, command, co.comm_opt_num, kFromMacro, state)) return bad;
   int copied = pcd_cocpy(p, co, kOk);
   if (copied == kErrTooLong) copied = store_long_texts(p, co);
   // A nominal command is only shown.

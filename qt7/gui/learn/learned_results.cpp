@@ -76,7 +76,7 @@ int pcd_cocpy(pcd& p, const Co& co, int status) {
     if (status == kErrLabelCharacter) return finish(p, status);
   }
   if (keeps_its_text(co.comm_opt_num)) return finish(p, copy_kept_text(p, co, status));
-  if (co.num_args_act > p.nargs - first_argument(p)) status = kErrArgumentsNeeded;
+  if (co.num_args_act > p.nargs - first_argument(p)) status = kErrTooManyArguments;
   for_each_argument(p, co, [&](int i, const CoArg& argument, int place) {
     if (place < co.num_args_act) {
       if (const int bad = copy_argument(p, i, argument)) status = bad;

@@ -6,6 +6,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
+#include "qt7/foundation/language/argument_db.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/language/database_records.h"
 #include "qt7/foundation/language/option_bits.h"
@@ -121,6 +122,15 @@ std::string names_of(uint32_t bits, std::span<const FlagName> table) {
 }
 
 }  // namespace
+
+int state_with_arguments(int32_t code, int given) {
+  const OptionRec* option = IsCmdInDB(code) ? GetOptId(code) : nullptr;
+  for (int i = 0; option && i < std::min<int>(given, option->argument_count); ++i)
+    if (const ArgRec* argument = GetArgRec(option->arguments[i]);
+        argument && argument->learn_letter == 'Y')
+      return kAllArguments | kUnderControl;
+  return kUnderControl;
+}
 
 int pcd_new(pcd& p, int command, int32_t code, uint32_t type, int state) {
   switch (code) {

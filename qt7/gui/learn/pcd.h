@@ -83,6 +83,9 @@ enum BufferAttribute : uint32_t {
 };
 
 enum LearnState : int { kAllArguments = 1, kUnderControl = 2, kWithDefaults = 8 };
+// For a command that brings its first `given` arguments. Screens never ask for the last ones of a
+// long row, but keep them when they are given.
+int state_with_arguments(int32_t code, int given);
 
 // Both give 0 or kErrOptionNumber. macro_new builds exactly the given option; pcd_new first
 // replaces the options that only macros have.

@@ -161,7 +161,8 @@ int learn_parsed_command(int command) {
   const CatalogueOption* option = db_Option(command, co.comm_opt_num);
   if (option && !(option->flags[3] & kMayBeKeyedIn)) return kErrNotKeyed;
   var_initarg(command, co.comm_opt_num, true);
-  int result = pcd_new(*D1, command, co.comm_opt_num, kOneShot, kUnderControl);
+  int result = pcd_new(*D1, command, co.comm_opt_num, kOneShot,
+                       state_with_arguments(co.comm_opt_num, co.num_args_act));
   if (result == kOk) result = pcd_cocpy(*D1, co, kOk);
   if (result == kOk) result = put_jump_label(*D1, co.Label);
   if (result == kOk) result = arg_entry(*D1, ARG_KEYIN, command == cmd::kText ? "manage" : "ok");

@@ -157,7 +157,8 @@ int copy_text_block(pcd& target, const pcd& source) {
 int macro_argscpy(pcd& target, const ParsedLine& source, uint32_t type) {
   const pcd& Dm = source.Dm;
   const bool for_screen = type & kMacroArgument;
-  const int state = kUnderControl | (for_screen ? kWithDefaults : 0);
+  const int state = state_with_arguments(Dm.minor, source.given - first_argument(Dm)) |
+                    (for_screen ? kWithDefaults : 0);
   int error = pcd_new(target, Dm.major, Dm.minor, type, state);
   if (!error) error = is_labelled(target) ? copy_label(target, Dm) : copy_jump_label(target, Dm);
   const OptionFields option = fields_of(target);
