@@ -1,6 +1,7 @@
 // A small program with a window, on the toolkit alone.
 #include "qt7/gui/toolkit/plain_program.h"
 
+#include <X11/keysym.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -87,6 +88,49 @@ TEST(PlainProgram, KeepsItsColourClassAndHasAStandInForAMissingLogo) {
   XtVaGetValues(form, XmNbackground, &of_form, nullptr);
   XtVaGetValues(logo, XmNbackground, &of_logo, nullptr);
   EXPECT_EQ(of_form, of_logo);
+}
+
+// Such a letter comes as a key event without a key code.
+TEST(PlainProgram, TheLetterOfADeadKeyArrives) {
+  test::PrivateTree tree;
+  test::copy_vocabulary(tree);
+  test::copy_settings(tree);
+  const sim::VirtualDisplay display;
+  char name[] = "small";
+  char* arguments[] = {name, nullptr};
+  int count = 1;
+  Widget form = start_plain_program(count, arguments, {.name = "SMALL", .title = "Small"});
+  Widget field = XtVaCreateManagedWidget("field", xmTextFieldWidgetClass, form, nullptr);
+  XtRealizeWidget(toolkit().toplevel);
+  Display* const screen = toolkit().display;
+  while (!WindowIsViewable(field)) FlushAllEvents();
+  XSetInputFocus(screen, XtWindow(toolkit().toplevel), RevertToParent, CurrentTime);
+  constexpr int kSpareKey = 254;
+  KeySym accent = XK_dead_acute;
+  XChangeKeyboardMapping(screen, kSpareKey, 1, &accent, 1);
+  XSync(screen, False);
+  FlushAllEvents();
+
+  XEvent press = {};
+  press.type = KeyPress;
+  press.xkey.same_screen = True;
+  press.xkey.window = XtWindow(field);
+  for (const int key : {kSpareKey, int{XKeysymToKeycode(screen, XK_e)}}) {
+    press.xkey.keycode = key;
+    XSendEvent(screen, XtWindow(field), True, NoEventMask, &press);
+  }
+  XSync(screen, False);
+  FlushAllEvents();
+  char* const text = XmTextFieldGetString(field);
+  EXPECT_STREQ(text, "\xe9");
+  XtFree(text);
+
+  // Not what stands in front of the table of keys.
+  Modifiers looked_at = 0;
+  KeySym symbol = XK_e;
+  XtTranslateKeycode(screen, 0, 0, &looked_at, &symbol);
+  EXPECT_EQ(looked_at, Modifiers{ShiftMask | LockMask});
+  EXPECT_EQ(symbol, KeySym{NoSymbol});
 }
 
 TEST(PlainProgram, ATextTooLongForItsLabelHasPagesAlsoInACoreFontWithScreenshot) {

@@ -2,6 +2,7 @@
 
 #include <Mrm/MrmPublic.h>
 #include <Xm/Protocols.h>
+#include <Xm/VirtKeys.h>
 #include <Xm/XmAll.h>
 
 #include <algorithm>
@@ -101,6 +102,17 @@ void tell_terminals_the_size() {
   setenv("QT7_TERMINAL_FONT_HEIGHT", std::to_string(height).c_str(), 1);
 }
 
+// A letter that an input method has composed, of a dead key for example, comes with the key code 0.
+// Motif would look for that in front of its table of keys.
+void translate_key(Display* display, KeyCode key, Modifiers modifiers, Modifiers* looked_at,
+                   ::KeySym* symbol) {
+  int first_key, last_key;
+  XDisplayKeycodes(display, &first_key, &last_key);
+  if (key >= first_key) return XmTranslateKey(display, key, modifiers, looked_at, symbol);
+  *looked_at = ShiftMask | LockMask;
+  *symbol = NoSymbol;
+}
+
 void explain_close(Widget shell, XtPointer, XtPointer) {
   std::printf(
       "\n%sDo not use the Windows title bar 'close' ('X') to close a window. \n"
@@ -134,6 +146,7 @@ int open_interface(int& argc, char** argv, std::span<const std::string> files,
                                     const_cast<char**>(kFallbacks), nullptr, 0);
   SetLocaleEnvironment();
   shared.display = XtDisplay(shared.toplevel);
+  XtSetKeyTranslator(shared.display, translate_key);
   end_rests_by(ConnectionNumber(shared.display));
   if (const int result = open_files(files, callbacks)) return result;
   InitConfigure();
