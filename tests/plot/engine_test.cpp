@@ -136,6 +136,8 @@ TEST_F(PlotEngine, PicksShowWhereThePointerIs) {
   Triple position;
   EXPECT_EQ(GetButtonEvent(plot, {}, as_it_is, position), kErrNotOpen);
   open();
+  plot.ScalePlot(4, 0);
+  EXPECT_EQ(GetButtonEvent(plot, {}, as_it_is, position), kErrDivision);
   plot.ScalePlot(4, 4);
   test::NotedWindow& window = *screen.window;
   window.answer = kErrAborted;

@@ -66,13 +66,18 @@ TEST_F(PlotWindow, AClickIsStoredAndEscapeEndsTheProgramScreenshot) {
       std::string(kOpen) +
       "PLOT/COLOR; BLUE\nPLOT/CIRCLE; 200, 150, 100\nPLOT/STRING; 10, 20, \"Click the centre\"\n"
       "PLOT/WARP; 180, 140, 0\nAT = PLOT/CLICK; 10, 270, 1\n"
-      "FILE/WRITE; SCREEN, \"at %.0f %.0f\", AT.X, AT.Y\n"
+      "FILE/WRITE; SCREEN, \"at %.0f %.0f\", AT.X, AT.Y\nAT = PLOT/CLICK;\n"
+      "FILE/WRITE; SCREEN, \"done at %.0f %.0f\", AT.X, AT.Y\n"
       "PLOT/CLOSE;\nFILE/WRITE; SCREEN, \"went on\"\n");
   question("PlotReadHook");
   picture("plot-click");
   EXPECT_TRUE(hands.press("DrawingArea"));
-  question("CloseDraw");
+  question("PlotReadHook");
   EXPECT_THAT(written, HasSubstr("at 10 291"));  // 10, 10 from the top; y is mirrored
+  // It is the jog box's DONE, and takes the place where the pointer rests.
+  EXPECT_TRUE(hands.strike_key("plotESC", "Escape"));
+  question("CloseDraw");
+  EXPECT_THAT(written, HasSubstr("done at 180 161"));
   picture("plot-wait");
   EXPECT_TRUE(hands.press("plotESC"));
   expect_to_stop_with(kErrAborted);

@@ -45,14 +45,22 @@ int GetButtonEvent(Engine& plot, const ReadOut& read_out, const ViewMapping& map
                    Triple& position) {
   const std::shared_ptr<PlotWindow> window = plot.window();
   if (!window) return kErrNotOpen;
-  position = {};
-  return window->follow_pointer(plot.settings().pointer, [&](Dot dot, bool clicked) {
+  const Point scale = plot.state().transform.scale;
+  if (scale.x == 0 || scale.y == 0) return kErrDivision;
+  bool has_pointed = false;
+  const auto follow = [&](Dot dot, bool clicked) {
+    has_pointed = true;
     position = map_from_view(position_at(plot, dot));
     const std::string text[] = {position_text(position, read_out.decimals)};
     if (read_out.place == ReadOut::kInCounter) window->show_counter(text[0]);
     if (read_out.place == ReadOut::kInPlot) show_label(plot, *window, read_out.corner, text);
     return ends_if(clicked);
-  });
+  };
+  position = {};
+  int result;
+  do result = window->follow_pointer(plot.settings().pointer, follow);
+  while (result == kOk && !has_pointed);  // the jog box's DONE, with the pointer elsewhere
+  return result;
 }
 
 int GetButtonList(Engine& plot, Point corner, int decimals, std::string_view caption,

@@ -321,6 +321,7 @@ int ToolkitPlotWindow::wait(const char* name, unsigned long cursor, ButtonAnswer
   the_toolkit_host().take_jog_keys(name, on_jog_key, false);
   wait_level_ = wait_level() + 1;
   XSync(display, False);
+  tell_where_pointer_is();
   the_toolkit_host().question_asked(name, title_of(style_));
   const int result = WaitLoop(name, false);
   wait_level_ = 0;
@@ -355,8 +356,26 @@ void ToolkitPlotWindow::take_event(const XEvent& event) {
   if (is_button && event.xbutton.button > Button3) return;  // the wheel
   const bool clicked = event.type == ButtonRelease && button_is_down_;
   if (is_button) button_is_down_ = event.type == ButtonPress;
-  const Dot dot = is_button ? Dot{1.0 * event.xbutton.x, 1.0 * event.xbutton.y}
-                            : Dot{1.0 * event.xmotion.x, 1.0 * event.xmotion.y};
+  tell_follower(is_button ? Dot{1.0 * event.xbutton.x, 1.0 * event.xbutton.y}
+                          : Dot{1.0 * event.xmotion.x, 1.0 * event.xmotion.y},
+                clicked);
+}
+
+// It may rest in the window already, and then no event comes before DONE on the jog box.
+void ToolkitPlotWindow::tell_where_pointer_is() {
+  Dimension width = 0, height = 0;
+  XtVaGetValues(area_, XmNwidth, &width, XmNheight, &height, nullptr);
+  ::Window root, child;
+  int root_x, root_y, x, y;
+  unsigned buttons;
+  if (follower_ &&
+      XQueryPointer(toolkit().display, XtWindow(area_), &root, &child, &root_x, &root_y, &x, &y,
+                    &buttons) &&
+      x >= 0 && x < width && y >= 0 && y < height)
+    tell_follower({1.0 * x, 1.0 * y}, false);
+}
+
+void ToolkitPlotWindow::tell_follower(Dot dot, bool clicked) {
   // Events that are served while the follower works are dropped.
   const Follower* const follower = std::exchange(follower_, nullptr);
   const std::optional<int> result = (*follower)(dot, clicked);

@@ -81,6 +81,8 @@ class ToolkitPlotWindow : public PlotWindow,
   void answer(int result);
   void press(PlotBar::Part button);
   void take_event(const XEvent& event);
+  void tell_where_pointer_is();
+  void tell_follower(Dot dot, bool clicked);
   static void on_event(Widget, void* window, XEvent* event, char*);
   static void on_jog_key(JogKey);
 
