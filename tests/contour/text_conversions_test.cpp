@@ -41,7 +41,8 @@ TEST_F(TextConversions, PointsBecomeAProfileOrASurface) {
 
 TEST_F(TextConversions, AFaultyListLeavesTheScan) {
   const std::string before = tree.read(kScans + "S.NOM");
-  for (const char* list : {"1 2 3\n\n", "1 2\n", "1 2 3 4\n", "1 2 3x\n", "1 2 nan\n"}) {
+  for (const char* list :
+       {"1 2 3\n\n", "1 2\n", "1 2 3 4\n", "1 2 3x\n", "1 2 nan\n", "1 2 1e30\n"}) {
     tree.write(kInfo + "IN", list);
     EXPECT_EQ(run("CONTOUR/ASCIITO; IN, S, , , 1, XYZ, PROFILE, XY_PLANE, OPEN"), -105) << list;
     EXPECT_EQ(tree.read(kScans + "S.NOM"), before);
@@ -70,8 +71,8 @@ TEST_F(TextConversions, APartMayLieInAnyDirectory) {
   ASSERT_EQ(run("FILE/PATHS; \"" + folder + "\""), 0);
   install_converter("echo 7 8 9 > \"$1/$3\"");
   ASSERT_EQ(run("CONTOUR/ASCIITO; IN, S, MINE, NO, 1, XYZ, CURVE, YZ_PLANE, OPEN"), 0);
-  ASSERT_EQ(run("CONTOUR/TOASCII; S, OUT, , , NO, , NO, , XZ, \"%g %g\""), 0);
-  EXPECT_EQ(tree.read(folder + "OUT"), "7 9\n");
+  ASSERT_EQ(run("CONTOUR/TOASCII; S, OUT, , , NO, , NO, , XIZ, \"%g %g %g\""), 0);
+  EXPECT_EQ(tree.read(folder + "OUT"), "7 0 9\n");
 }
 
 TEST_F(TextConversions, AnOpenFileLosesNoLines) {

@@ -1,5 +1,6 @@
 // A text file of points becomes a scan program.
 #include <algorithm>
+#include <cmath>
 
 #include "qt7/cad/contour/arguments.h"
 #include "qt7/cad/contour/exchange.h"
@@ -154,13 +155,19 @@ PointValues default_point(const Co& co) {
   return point;
 }
 
+// Written out, a larger number is too long for an argument of the scan program.
+bool can_be_written(const PointValues& point) {
+  constexpr double kLargestNumber = 1e15;
+  return std::ranges::all_of(point, [](double v) { return std::abs(v) <= kLargestNumber; });
+}
+
 int read_points(const Co& co, const std::string& path, std::vector<PointValues>& points) {
   std::string list;
   if (read_file(path, list)) return kErrFileMissing;
   const std::size_t count = choice(co, kNumbersSlot) == kPositions ? 3 : 6;
   const PointValues usual = default_point(co);
   for (const std::string_view line : split_lines(list))
-    if (!read_point(line, count, points.emplace_back(usual)))
+    if (!read_point(line, count, points.emplace_back(usual)) || !can_be_written(points.back()))
       return error_about(kErrFileLine, format_text("%s, line %zu", path.c_str(), points.size()));
   return kOk;
 }

@@ -105,9 +105,7 @@ int format_value(const FormatPiece& e, Co& co, int slot, std::string& output) {
     value = co.ar[slot].u.d;
   }
   if (is_real(e)) {
-    const std::string text = format_real(e, value);
-    const bool shows_zero = std::isfinite(value) && text.find_first_of("123456789") == text.npos;
-    output += shows_zero ? format_real(e, 0.0) : text;  // no sign on it
+    output += format_real(e, value);
   } else if (e.letter == 'c') {
     output += formatted(e, 'c', whole_number(value) & 0xff);
   } else {
@@ -131,7 +129,9 @@ std::optional<FormatPiece> real_conversion(std::string_view format, std::size_t&
 }
 
 std::string format_real(const FormatPiece& e, double value) {
-  return formatted(e, e.letter, value);
+  const std::string text = formatted(e, e.letter, value);
+  const bool shows_zero = std::isfinite(value) && text.find_first_of("123456789") == text.npos;
+  return shows_zero ? formatted(e, e.letter, 0.0) : text;
 }
 
 std::string format_numbers(std::string_view format, std::span<const int> numbers) {

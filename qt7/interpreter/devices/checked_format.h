@@ -44,7 +44,7 @@ bool has_value(const Co& co, int slot);
 
 // The conversion at the front of a format and its length, if it takes a double and nothing else.
 std::optional<FormatPiece> real_conversion(std::string_view format, std::size_t& length);
-std::string format_real(const FormatPiece& conversion, double value);
+std::string format_real(const FormatPiece& conversion, double value);  // no sign on a zero
 
 // The format with whole numbers in the places of its conversions.
 std::string format_numbers(std::string_view format, std::span<const int> numbers);
