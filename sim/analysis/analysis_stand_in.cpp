@@ -45,8 +45,8 @@ std::string next_order() {
 // The diagonal of the area that it was given, or a line that names the scan.
 std::string output_for(const Record& r) {
   if (r.kind == kGraphic || r.kind == kGraphicComparison)
-    return format_text("M(%f,%f)\nL(%f,%f)\n", r.area_x, r.area_y, r.area_x + r.area_w,
-                       r.area_y + r.area_h);
+    return format_text("WINDOW(%d,0.0,0.0,%f,%f)\nM(%f,%f)\nL(%f,%f)\n", r.inch, r.page_w, r.page_h,
+                       r.area_x, r.area_y, r.area_x + r.area_w, r.area_y + r.area_h);
   return "Not analysed: " + (r.kind == kNumeric ? r.input_name : r.actual_name).str() + "\n";
 }
 

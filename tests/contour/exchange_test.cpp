@@ -103,7 +103,9 @@ TEST_F(Exchange, OutputGoesWhereItIsWanted) {
   EXPECT_EQ(tree.read(kInfo + "LOG"), "\fNot analysed: T.000\n");
 
   EXPECT_EQ(run("CONTOUR/GRAPHIC; S, PLOTTER1, SPACE, FIT, LINES, NONE"), 0);
-  EXPECT_EQ(printed, std::tuple(5, 1, "M(0.000000,0.000000)\nL(250.000000,200.000000)\n"));
+  EXPECT_EQ(printed, std::tuple(5, 1,
+                                "WINDOW(0,0.0,0.0,250.000000,200.000000)\n"
+                                "M(0.000000,0.000000)\nL(250.000000,200.000000)\n"));
   EXPECT_EQ(run_with("turn", "CONTOUR/GRAPHIC; S, P2, SPACE, FIT, LINES, NONE"), 0);
   EXPECT_THAT(printed, testing::FieldsAre(56, 9, testing::_));
 
