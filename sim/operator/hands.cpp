@@ -54,13 +54,32 @@ Window find(Display* display, std::string_view name) {
   return around ? find_below(display, around, name.substr(slash + 1)) : 0;
 }
 
+// A letter that the keyboard lacks gets a key that has none. Without a key it would be lost.
+KeyCode key_with(Display* display, KeySym letter) {
+  if (const KeyCode usual = XKeysymToKeycode(display, letter)) return usual;
+  int first, last, width;
+  XDisplayKeycodes(display, &first, &last);
+  KeySym* keys =
+      XGetKeyboardMapping(display, static_cast<KeyCode>(first), last - first + 1, &width);
+  int free_key = 0, found = 0;
+  for (int code = first; code <= last && !found; ++code) {
+    const KeySym on_key = keys[(code - first) * width];
+    if (on_key == letter) found = code;
+    if (on_key == NoSymbol) free_key = code;
+  }
+  XFree(keys);
+  KeySym plain_and_shifted[] = {letter, letter};
+  if (!found && free_key) XChangeKeyboardMapping(display, free_key, 2, plain_and_shifted, 1);
+  return static_cast<KeyCode>(found ? found : free_key);
+}
+
 void strike(Display* display, Window window, KeySym key, unsigned modifiers = 0) {
   XEvent event = {};
   XKeyEvent& stroke = event.xkey;
   stroke.window = window;
   stroke.root = DefaultRootWindow(display);
   stroke.same_screen = True;
-  stroke.keycode = XKeysymToKeycode(display, key);
+  stroke.keycode = key_with(display, key);
   const bool shifted = XkbKeycodeToKeysym(display, stroke.keycode, 0, 0) != key;
   stroke.state = modifiers | (shifted ? ShiftMask : 0);
   for (const int type : {KeyPress, KeyRelease}) {

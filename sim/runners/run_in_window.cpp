@@ -234,10 +234,11 @@ class Run {
     int field = 0;
     for (std::size_t end = 0, start; (start = question.find('@', end)) != std::string::npos;) {
       end = question.find('\n', start);
-      const std::optional<std::string> line = typed_.reply();
-      if (!line) return give_up("Nobody is there to fill in the part header");
-      if (line->size() > end - start) return give_up("A reply is too long for the part header");
-      hands_.type("aKEYIN-" + std::to_string(field++), *line);
+      const std::optional<std::string> reply = typed_.reply();
+      if (!reply) return give_up("Nobody is there to fill in the part header");
+      const std::string line = latin1_if_utf8(*reply);
+      if (line.size() > end - start) return give_up("A reply is too long for the part header");
+      hands_.type("aKEYIN-" + std::to_string(field++), line);
     }
     if (field == 0) hands_.press("aOK");
   }

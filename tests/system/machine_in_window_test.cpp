@@ -199,9 +199,9 @@ TEST_F(MachineInWindow, AnInterruptEndsTheControllersProcessesToo) {
 TEST_F(RunningMachine, OneCommandRunsAProgramWithAllProcessesAndTellsHowItWent) {
   install("VRXQT7", "/u/qt7/xeq/VRXQT7.exe");
   install("msgserver", "/u/qt7/xeq/msgserver");
-  const auto outcome = [&](const std::string& text) {
+  const auto outcome = [&](const std::string& text, const std::string& reply = "8") {
     tree.write("/temp/p.txt", text);
-    return output_of("cd " + tree("/temp").string() + "; echo 8 | env -u DISPLAY " +
+    return output_of("cd " + tree("/temp").string() + "; echo " + reply + " | env -u DISPLAY " +
                      test::build_path("bin") + "/run_in_window p.txt 2>&1; echo status $?");
   };
   EXPECT_THAT(outcome("QUALIFY/DIAMETER; TIP1, 6\nN = TEXT/PROMPT;{\nHow many hits?\n}\n"
@@ -210,7 +210,7 @@ TEST_F(RunningMachine, OneCommandRunsAProgramWithAllProcessesAndTellsHowItWent) 
               testing::EndsWith("HOLE       D      20.000\nstatus 0\n"));
   EXPECT_THAT(tree.read("/u/tmp/traffic"), HasSubstr("< POINT"));
   tree.write("/u/qt7/usr_data/template/ONE", "LOT <@@@>\n");
-  EXPECT_THAT(outcome("FILE/PART_HEADER; ONE\n"), testing::EndsWith("LOT <8  >\nstatus 0\n"));
+  EXPECT_THAT(outcome("FILE/PART_HEADER; ONE\n", "8ü"), testing::EndsWith("LOT <8ü >\nstatus 0\n"));
   EXPECT_THAT(outcome("FILE/PART_HEADER; PART\n"), testing::EndsWith("part header\nstatus 1\n"));
   EXPECT_THAT(outcome("V1=NOSUCH+1\n"),
               testing::EndsWith(": NOSUCH (-29)\n  V1=NOSUCH+1\nstatus 1\n"));
