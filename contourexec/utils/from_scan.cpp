@@ -1,4 +1,6 @@
 // A scan program becomes a contour file, a DMIS text or a list of points.
+#include <utility>
+
 #include "contourexec/utils/conversions.h"
 #include "contourexec/utils/scan_reader.h"
 #include "qt7/foundation/error_codes.h"
@@ -138,7 +140,14 @@ class DmisWriter : public Writer {
   using Writer::Writer;
 
  private:
-  void point(const Point& p, int32_t) override { job.write("/ %f, %f, %f", p[0], p[1], p[2]); }
+  void point(const Point& p, int32_t) override {
+    if (type_ == kSurfaceScan) begin_surface();  // a scan needn't have a grid
+    job.write("/ %f, %f, %f", p[0], p[1], p[2]);
+  }
+
+  void begin_surface() {
+    if (!std::exchange(has_begun_, true)) job.write("FA(%s)=FEAT/GSURF", job.input.c_str());
+  }
 
   void other(const ScanCommand& command) override {
     if (command.code() == op::kScanSetup) {
@@ -146,7 +155,7 @@ class DmisWriter : public Writer {
       if (type_ != kProfileScan && type_ != kSurfaceScan) refusal = "invalid contour type";
     }
     if (command.code() != op::kScanReference) return;
-    if (type_ == kSurfaceScan) job.write("FA(%s)=FEAT/GSURF", job.input.c_str());
+    if (type_ == kSurfaceScan) begin_surface();
     if (type_ != kProfileScan) return;
     auto [i, j, k] = numbers<3>(command, 5);
     normalise(i, j, k);
@@ -154,6 +163,7 @@ class DmisWriter : public Writer {
   }
 
   int type_ = kUnknownType;
+  bool has_begun_ = false;
 };
 
 class PositionWriter : public Writer {

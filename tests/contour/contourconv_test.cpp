@@ -73,6 +73,8 @@ TEST_P(Contourconv, OtherReferencesAndMovesComeBack) {
   EXPECT_THAT(convert("-qv", convert("-vq", "u in\nt su\no op\nr S 0 0 0 4 5 0\n")),
               EndsWith("l 0.005000 -0.005000\nr      SPACE 0.000000 0.000000 0.000000 4.000000 "
                        "5.000000 0.000000\n. \n"));
+  EXPECT_EQ(convert("-qd", "S=SCAN/STA;\nSCAN/SET; METRIC,SURFACE\nMEAS/;1,2,3\nSCAN/END;\n"),
+            "FA(in)=FEAT/GSURF\n/ 1.000000, 2.000000, 3.000000\nENDAT\n");
   const std::string cylinder = convert("-vq", "u mm\nt cy\no op\nr C 1 2 3 2 0 0 7\n");
   EXPECT_THAT(convert("-qv", cylinder), HasSubstr("1.000000 0.000000 0.000000 7.000000\n"));
   convert("-qd", cylinder);
