@@ -139,8 +139,15 @@ auto fit_of(const Co& co) {
   return std::ranges::find(kFits, co.comm_opt_num, [](const auto& fit) { return fit.code; });
 }
 
+// A subroutine may open the feature that its caller completes, and the other way round.
+bool opened_elsewhere() { return Misc.donepending && !open_feature_began_here(); }
+
 // The command that opened the current feature, as the program has it.
 int read_creator(Co& co) {
+  if (opened_elsewhere()) {
+    co = LastCo();
+    return 0;
+  }
   if (ReadCoPosRTL(co, CurFeat.CommAddr, true) != 0 ||
       native_code(co.comm_opt_num) != CurFeat.comm_opt_num)
     return kErrNoHandler;
@@ -195,7 +202,8 @@ int N_38199(Co&, int) {
     Co creator;
     if (const int error = read_creator(creator)) return error;
     if (const int error = complete(creator)) return error;
-    const int again = the_measure_display().ReMeasure(CurFeat, creator);
+    // The program goes back only within itself.
+    const int again = opened_elsewhere() ? 0 : the_measure_display().ReMeasure(CurFeat, creator);
     if (again < 0) return again;
     if (again)
       if (const int error = SetPosRTL(kCommandSection, CurFeat.CommAddr)) return error;
