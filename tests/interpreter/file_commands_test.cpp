@@ -93,6 +93,14 @@ TEST_F(FileCommands, PrintingGoesOnWhereItEndedAndLosesNothing) {
   ASSERT_EQ(run("FILE/PRINT; REPORT"), 0);  // nothing new
   EXPECT_THAT(printed, ElementsAre("first\n", "second\n"));
   EXPECT_EQ(run("FILE/PRINT; NOTHERE"), -90);
+
+  // The next file may keep the page, but it is printed from its beginning.
+  ASSERT_EQ(run("FILE/CLOSE; F"), 0);
+  ASSERT_EQ(run("FILE/CONFIGURE; 0,,,,,F,NO"), 0);
+  ASSERT_EQ(run("FILE/OPEN; F, WRITE, REPORT"), 0);
+  ASSERT_EQ(run("FILE/WRITE; F, \"longer than before\\n\""), 0);
+  ASSERT_EQ(run("FILE/PRINT; REPORT"), 0);
+  EXPECT_EQ(printed.back(), "longer than before\n");
 }
 
 TEST_F(FileCommands, CopyToFilesAndDevices) {
@@ -108,6 +116,7 @@ TEST_F(FileCommands, CopyToFilesAndDevices) {
   EXPECT_EQ(info("EMPTY"), "body\n");
   ASSERT_EQ(run("FILE/WRITE; F, \"z\\n\""), 0);
   EXPECT_EQ(run("FILE/COPY; REPORT, F"), -161);
+  EXPECT_EQ(run("FILE/OPEN; H, WRITE, REPORT"), -161);
   ASSERT_EQ(run("FILE/CLOSE; F"), 0);
   EXPECT_EQ(info("REPORT"), "a\nbody\nz\n");
   EXPECT_EQ(run("FILE/COPY; NOTHERE, TARGET"), -90);

@@ -348,6 +348,10 @@ int N_10094(Co& co, int) {
     return mark_argument(co, 2, error);
   Device& device = files().FD[number];
   if (path.size() > device.FileName.capacity()) return mark_argument(co, 2, kErrNameTooLong);
+  // What another device has written there would be lost.
+  const int writer = mode == kCreatedDevice ? FindFDName(path) : -1;
+  if (writer >= 0 && files().FD[writer].mode != kReadDevice)
+    return mark_argument(co, 2, kErrOpenAlready);
   if (mode == kCreatedDevice)
     if (const int error = confirm_overwrite(file, path)) return mark_argument(co, 2, error);
   FILE* stream = TKfopen("FILE/OPEN", path.c_str(), kModes[mode]);

@@ -137,6 +137,8 @@ int CloseFileTable() {
 void FileInit(int number, std::string_view path, std::string_view name, int mode) {
   FileTable& table = files();
   Device& device = table.FD[number];
+  // Page settings may be kept for the next file, but nothing of that has been printed yet.
+  if (mode == kCreatedDevice || device.FileName != path) device.LastPrint = 0;
   device.FileName = path;
   device.FileDesc = name;
   device.mode = mode;
@@ -309,7 +311,6 @@ int OpenPrinter(std::string_view file, std::string_view device_name, const char*
     if (!device.fd) return kErrOpen;
     const bool new_device = device.FileDesc != device_name;
     FileInit(slot, path, device_name, create ? kCreatedDevice : kAppendedDevice);
-    if (create) device.LastPrint = 0;
     if (new_device) {  // it goes on where the printer is
       Device settings = table.FD[kPrinter];
       settings.fd = device.fd;
