@@ -96,9 +96,13 @@ TEST_F(ReadWrite, DevicesWithoutPagesGetNoHeader) {
   ASSERT_EQ(run("FILE/OPEN; OUT, WRITE, PLAIN"), 0);
   ASSERT_EQ(run("FILE/CONFIGURE; 0,,,,,OUT"), 0);
   for (int i = 0; i < 100; ++i) ASSERT_EQ(run("FILE/WRITE; OUT, \"x\\n\""), 0);
+  ASSERT_EQ(run("FILE/NEW_PAGE; , OUT"), 0);
+  ASSERT_EQ(run("FILE/WRITE; OUT, \"1\\n2\\n3\\n\""), 0);
+  ASSERT_EQ(run("FILE/SKIP; 2, OUT"), 0);
   ASSERT_EQ(run("FILE/CLOSE; OUT"), 0);
   std::string expected;
   for (int i = 0; i < 100; ++i) expected += "x\n";
+  expected += "\\!2FF1\n2\n3\n\n\n";
   EXPECT_EQ(tree.read("/u/qt7/part/P/info/PLAIN"), expected);
 }
 

@@ -191,7 +191,7 @@ int CheckNewPage(int lines, int number, int blank) {
   const bool fits = device.PageLength < 1 ||
                     (device.CurrentPage > 0 && device.PageLength >= lines + device.CurrentLine);
   if (lines < 0 || !fits) return start_page(number, lines);
-  if (device.CurrentLine == kHeaderLines) return 1;
+  if (device.PageLength >= 1 && device.CurrentLine == kHeaderLines) return 1;
   if (blank <= 0) return 0;
   device.CurrentLine += blank;
   return write_device(number, std::string(static_cast<std::size_t>(blank), '\n'));
