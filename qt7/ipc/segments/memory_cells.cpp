@@ -1,6 +1,8 @@
 #include "qt7/ipc/segments/memory_cells.h"
 
+#include <chrono>
 #include <cstdio>
+#include <thread>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
@@ -126,6 +128,7 @@ int XprocAction(int bank, int function, int cell, int operation, int value, int 
     }
     // Without the lock, so that others can set the cell.
     if (const int stop = SystemSleep("MEMORY/WAIT", seconds, false)) return stop;
+    if (seconds <= 0) std::this_thread::sleep_for(std::chrono::milliseconds(20));
   }
 }
 
