@@ -1,6 +1,5 @@
 #include "qt7/interpreter/commands/setting_commands.h"
 
-#include <cmath>
 #include <string>
 
 #include "qt7/foundation/error_codes.h"
@@ -118,10 +117,11 @@ int N_1200(Co& co, int) {
   const auto limit = [&](const Percentage& p) {
     return (brand ? 1000.0 : 1.0) * GETservovalue(brand ? p.brand_parameter : p.parameter);
   };
-  for (Percentage& p : percentages)
-    if (const int error =
-            GetDoubleNull(co, p.slot, kPercent, p.first->*p.value / limit(p), p.share))
-      return error;
+  for (Percentage& p : percentages) {
+    // At a desk the machine's limits may be unknown.
+    const double now = limit(p) > 0 ? p.first->*p.value / limit(p) : 0;
+    if (const int error = GetDoubleNull(co, p.slot, kPercent, now, p.share)) return error;
+  }
   double prehit = 0, retract = 0, search = 0;
   if (const int error = GetDoubleNull(co, 3, kLength, vtalk.prehit, prehit)) return error;
   if (const int error = GetDoubleNull(co, 4, kLength, vtalk.retract, retract)) return error;
@@ -129,7 +129,7 @@ int N_1200(Co& co, int) {
 
   int32_t value[5];
   for (int i = 0; i < 5; ++i) {
-    value[i] = whole_number(std::trunc(percentages[i].share * limit(percentages[i])));
+    value[i] = whole_number(percentages[i].share * limit(percentages[i]));
     UpdateRsvDOUBLE(kRsvSetup, percentages[i].reserved, percentages[i].share);
   }
   for (const int set : {0, 2, 3, 5, 6}) vtalk.motion[set].speed = value[0];
