@@ -54,9 +54,11 @@ TEST_F(MachineSettings, TheControllerIsAsked) {
     vtalk.probetype = cv()->tip.data.probetype = 0;  // as the link does when it isn't answered
     return -128;
   };
-  EXPECT_LT(run("SETUP/PROBE; SP600"), 0);
-  EXPECT_EQ(vtalk.probetype, 1);
-  EXPECT_EQ(cv()->tip.data.probetype, 1) << "the probe that was there can still touch";
+  for (const char* line : {"SETUP/PROBE; SP600", "PROBE/TYPE; SP600"}) {
+    EXPECT_LT(run(line), 0);
+    EXPECT_EQ(vtalk.probetype, 1);
+    EXPECT_EQ(cv()->tip.data.probetype, 1) << "the probe that was there can still touch";
+  }
 }
 
 TEST_F(MachineSettings, MotionIsGivenInPartsOfWhatTheMachineCanDo) {

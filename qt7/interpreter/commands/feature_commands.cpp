@@ -113,7 +113,8 @@ int GetVectorConvert(std::string_view name, Triple& triple) {
 
 int PutVectorConvert(std::string_view extension, FeatureRec& feature, Triple& triple) {
   for (double& component : triple) component *= user_length();
-  a_part2mach(triple, extension == "XYZ", cv()->part_alignment, triple);
+  const bool as_point = extension == "XYZ" && !(feature.id & kUntranslated);
+  a_part2mach(triple, as_point, cv()->part_alignment, triple);
   return PutVector(extension, feature, triple);
 }
 
@@ -199,7 +200,7 @@ int N_7009(Co& co, int) {
   feature.id = kParseRecord;
   PutNumericAXIS_(kParseRecord, kErrorRow, result, feature);
   PutNumericAXIS_(kParseRecord, kCountRow, DoScanfCount(), feature);
-  feature.refplane = co.ar[0].arg.view();
+  feature.refplane = co.ar[0].arg.empty() ? text[0] : co.ar[0].arg.str();
   return store_current(feature);
 }
 

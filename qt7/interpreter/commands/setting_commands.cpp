@@ -63,11 +63,28 @@ int32_t probe_type(int32_t argument) {
   return argument == 2 && servo_kind() != kVarel ? 1 : argument;
 }
 
-// PROBE/TYPE
-int N_1002(Co& co, int) {
-  vtalk.probetype = probe_type(co.ar[0].u.i);
-  return request(CCCHANGEPROBE);
+// A value that the controller refuses is taken back.
+int send_word(Co& co, int slot, int32_t& word, int32_t value, ControllerCode code) {
+  const int32_t before = word;
+  word = value;
+  const int error = request(code);
+  if (error) word = before;
+  return error ? mark_argument(co, slot, error) : 0;
 }
+
+// Nobody knows whether the controller has switched, so it is told again before the next move.
+int change_probe(Co& co, int32_t type) {
+  const int error = send_word(co, 0, vtalk.probetype, type, CCCHANGEPROBE);
+  if (error) {
+    cv()->tip.data.probetype = static_cast<int16_t>(vtalk.probetype);
+    probe_is_owed() = true;
+    settings_may_be_lost();
+  }
+  return error;
+}
+
+// PROBE/TYPE
+int N_1002(Co& co, int) { return change_probe(co, probe_type(co.ar[0].u.i)); }
 
 // PROBE/COMPENSATE
 int N_1003(Co& co, int) {
@@ -201,26 +218,6 @@ int N_1205(Co& co, int) {
   }
   take_given(co, 1, Misc.autostate);
   return 0;
-}
-
-// A value that the controller refuses is taken back.
-int send_word(Co& co, int slot, int32_t& word, int32_t value, ControllerCode code) {
-  const int32_t before = word;
-  word = value;
-  const int error = request(code);
-  if (error) word = before;
-  return error ? mark_argument(co, slot, error) : 0;
-}
-
-// Nobody knows whether the controller has switched, so it is told again before the next move.
-int change_probe(Co& co, int32_t type) {
-  const int error = send_word(co, 0, vtalk.probetype, type, CCCHANGEPROBE);
-  if (error) {
-    cv()->tip.data.probetype = static_cast<int16_t>(vtalk.probetype);
-    probe_is_owed() = true;
-    settings_may_be_lost();
-  }
-  return error;
 }
 
 // SETUP/PROBE
