@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
+#include "qt7/foundation/errors.h"
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text/format_text.h"
@@ -177,10 +179,12 @@ int f_ascii(std::string_view path, std::string_view base, bool inches, const Ali
     const std::string_view line = rest.substr(0, end);
     rest.remove_prefix(std::min(end + 1, rest.size()));
     if (line.starts_with('#')) {
-      if (const int bad = read_columns(line.substr(1), columns)) return bad;
+      if (const int bad = read_columns(line.substr(1), columns)) return error_about(bad, line);
     } else if (!line.starts_with('!') && !without_separators(line).empty()) {
-      if (!read_numbers(line, numbers) || numbers.size() != columns.size())
+      if (!read_numbers(line, numbers) || numbers.size() != columns.size()) {
+        set_explanation(kErrTooManyArguments, GetError(kErrFileLine) + ": " + std::string(line));
         return kErrTooManyArguments;
+      }
       FeatureRec feature = make_feature(columns, numbers, unit, part);
       if (const int bad = store(feature, base, ++count)) return bad;
     }

@@ -128,7 +128,8 @@ class FeatureReader {
     for (const int kind : kFeatureFileVersions) {
       FileHead head;
       result = f_ReadOpen(name, kind, head);
-      if (result != kOk) continue;
+      if (result == kErrFileVersion) continue;
+      if (result != kOk) return result;
       // Storing a feature may run commands that read other files, so this one is kept apart.
       f_ReadClose();
       std::string path;
