@@ -1,12 +1,11 @@
 // Writes the list of backup media of a new installation. One that exists stays as it is.
 #include <cstdio>
 
-#include "qt7/foundation/paths.h"
 #include "qyd/files/media.h"
 
 int main() {
   using namespace qt7::qyd;
-  if (qt7::file_exists(kMediaFile) || write_media(shipped_media()) == 0) return 0;
+  if (has_media_file() || write_media(shipped_media()) == 0) return 0;
   std::fprintf(stderr, "transmedia: %s can't be written\n", kMediaFile);
   return 1;
 }

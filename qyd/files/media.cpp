@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 
 namespace qt7::qyd {
@@ -10,6 +11,8 @@ namespace {
 constexpr std::size_t kMostMedia = 10, kMostOffered = 9;
 
 }  // namespace
+
+bool has_media_file() { return file_size(kMediaFile) >= int64_t{sizeof(Medium)}; }
 
 std::optional<Media> read_media() {
   std::string bytes;

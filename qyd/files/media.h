@@ -20,6 +20,7 @@ static_assert(sizeof(Medium) == 80 && offsetof(Medium, name) == 4 &&
               offsetof(Medium, device) == 54);
 using Media = std::vector<Medium>;
 
+bool has_media_file();              // one that holds at least one medium
 std::optional<Media> read_media();  // none without the file
 [[nodiscard]] int write_media(const Media& media);
 Media offered_media();  // those that the operator chooses from

@@ -41,7 +41,7 @@ void FormatPrompt(const std::string& device) {
 }
 
 std::optional<Media> media_to_edit() {
-  if (!file_exists(kMediaFile)) SYSTEM(literal(real_path("/u/qt7/xeq/transmedia.exe")));
+  if (!has_media_file()) SYSTEM(literal(real_path("/u/qt7/xeq/transmedia.exe")));
   const std::optional<Media> media = read_media();
   if (!media) tell(std::string(kMediaFile) + " " + GetLabText(kDoesNotExist));
   return media;

@@ -8,7 +8,7 @@ namespace qt7::qyd {
 void choose_medium(Direction direction, FilesWindow::Chosen then);
 void FormatPrompt(const std::string& device);
 
-std::optional<Media> media_to_edit();  // a missing file is made anew
+std::optional<Media> media_to_edit();  // a missing or empty file is made anew
 bool save_media(const Media& media);   // asks first
 
 }  // namespace qt7::qyd

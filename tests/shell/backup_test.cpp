@@ -188,6 +188,8 @@ TEST_F(Backups, TheMediaFileIsMadeAnewAndItsFieldsMayLackTheirEnd) {
   const std::string shipped = tree.read(kMediaFile);
   fs::remove(tree(kMediaFile));
   EXPECT_EQ(media_to_edit().value().at(0).device.view(), "/temp/backup.tar");
+  tree.write(kMediaFile, "");
+  EXPECT_EQ(media_to_edit().value().at(0).device.view(), "/temp/backup.tar");
   EXPECT_EQ(tree.read(kMediaFile), shipped);
 
   tree.write(kMediaFile, std::string(12 * 80, 'x'));
