@@ -64,6 +64,7 @@ std::string PortTable::ReadUartFile() {
   if (read_file(kRoles, roles)) return kRoles;
   if (read_file(kTable, bytes) && file_exists(kTable)) return kTable;
   const auto entries = whole_records<PortEntry>(bytes);
+  is_cut_ = entries.size() < stored_.size();
   std::copy_n(entries.begin(), std::min(entries.size(), stored_.size()), stored_.begin());
   for (const std::string_view line : split_lines(roles)) {
     const auto words = split_words(line);

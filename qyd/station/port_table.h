@@ -18,6 +18,7 @@ class PortTable {
  public:
   // One row for each role of "uart.txt", repaired. Empty, or the file that can't be read.
   [[nodiscard]] std::string ReadUartFile();
+  bool is_cut() const { return is_cut_; }  // rows may be empty that saving would write so
   // Types follow from roles and drivers. The first row whose device doesn't fit them, else -1.
   int first_misfit();
   [[nodiscard]] bool SaveUart() const;
@@ -26,6 +27,7 @@ class PortTable {
 
  private:
   std::array<PortEntry, kPortEntries> stored_ = {};
+  bool is_cut_ = false;
 };
 
 // The line word

@@ -38,6 +38,7 @@ enum Text {
   kParallel = 331,
   kType = 334,
   kColumnTitles = 332,
+  kTableIsCut = 392,
   kHint = 470,
   kLineHint,
   kModelHint,
@@ -244,6 +245,8 @@ void UartWidgets() {
   PortTable table;
   if (const std::string unreadable = table.ReadUartFile(); !unreadable.empty())
     return tell(about(unreadable, kCannotRead));
+  if (table.is_cut() && !ShowError(GetLabText(kTableIsCut) + "\n" + GetLabText(kOkOrCancel)))
+    return;
   std::make_shared<PortWindow>(std::move(table))->open();
 }
 

@@ -182,6 +182,7 @@ TEST_F(Installed, PortsThatWereNotTouchedStay) {
   ASSERT_EQ(PORTwritecodes(stored), 0);
   qyd::PortTable table;
   ASSERT_EQ(table.ReadUartFile(), "");
+  EXPECT_FALSE(table.is_cut());
   PortEntry& servo = table.rows[0].entry;
   EXPECT_EQ(servo.device, "/dev/null");
   servo.device = "ttyS0";
@@ -200,6 +201,11 @@ TEST_F(Installed, PortsThatWereNotTouchedStay) {
   EXPECT_EQ(ports[2].device, servo.device);
   EXPECT_EQ(std::pair(ports[3].connection, ports[3].line), std::pair('P', 0));
   EXPECT_EQ(ports[4].driver.str() + ports[4].connection, std::string(1, '\0'));
+
+  tree.write(kFiles + "uart.bin", saved.substr(0, 400));
+  qyd::PortTable cut;
+  ASSERT_EQ(cut.ReadUartFile(), "");
+  EXPECT_TRUE(cut.is_cut());
 }
 
 }  // namespace
