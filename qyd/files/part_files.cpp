@@ -48,18 +48,21 @@ Dependents dependents_of(const std::string& part) {
   return found;
 }
 
-bool refuse_part_in_use(const Paths& paths) {
+bool is_part_in_use(const Paths& paths) {
   const std::string& part = state().Selection;
   if (part.empty() || !(measuring().AnyBodyRunning() || measuring().LoadingQT7())) return false;
   std::set<std::string> folders;
   for (const std::string& path : paths)
     folders.insert(StatFile(path) == Kind::kFolder ? path + "/" : folder_of(path));
   const std::string spelt = kPartsFolder + part + "/", in_use = true_folder(spelt);
-  if (std::ranges::none_of(folders, [&](const std::string& folder) {
-        return folder.starts_with(spelt) || true_folder(folder).starts_with(in_use);
-      }))
-    return false;
-  tell(about(part, kPartInUse));
+  return std::ranges::any_of(folders, [&](const std::string& folder) {
+    return folder.starts_with(spelt) || true_folder(folder).starts_with(in_use);
+  });
+}
+
+bool refuse_part_in_use(const Paths& paths) {
+  if (!is_part_in_use(paths)) return false;
+  tell(about(state().Selection, kPartInUse));
   return true;
 }
 

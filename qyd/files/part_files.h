@@ -14,8 +14,9 @@ struct Dependents {
 };
 Dependents dependents_of(const std::string& part);
 
-// True, with a message, when one of the files belongs to the part that is being run or learned.
-bool refuse_part_in_use(const Paths& paths);
+// Whether one of the files belongs to the part that is being run or learned.
+bool is_part_in_use(const Paths& paths);
+bool refuse_part_in_use(const Paths& paths);  // the same, with a message
 // The same for a path outside the tree.
 bool refuse_outside(const std::string& whole);
 

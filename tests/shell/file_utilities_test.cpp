@@ -276,6 +276,10 @@ TEST_F(AtTheFiles, ThePartThatRunsIsNeitherDeletedNorOverwritten) {
     EXPECT_THAT(window.shown, has_text(404));
     EXPECT_EQ(read("part/P/info/a"), "newer");
   }
+  script("shell/dovi", "echo edited > \"$1\"");
+  open(FilePrint), type("/u/qt7/part/ALIAS/info/a"), hot_key("wScreen");
+  EXPECT_THAT(window.shown, has_text(438));
+  EXPECT_EQ(read("part/P/info/a"), "newer");
   open(FileDel), type("/u/qt7/part/Q/info/a");
   EXPECT_THAT(files_in("part/Q"), IsEmpty());
   measuring().server_died();

@@ -27,6 +27,8 @@ enum Text {
   kNotDumped = 427,
   kPrinting = 428,
   kOneAfterAnother = 429,
+  kOnlyShown = 438,
+  kCannotRead = 474,
 };
 
 constexpr const char* kScreen = "wScreen";
@@ -53,10 +55,21 @@ bool dump(const RecordKind& kind, const std::string& path, const ScratchFile& te
                 {kind.file_type, real_path(path), kind.word, real_path(text.path())}) == 0;
 }
 
+// The editor could save a text over what is being learned, so it gets a copy.
+bool show_copy(const std::string& path) {
+  const ScratchFile text;
+  std::string bytes, after;
+  if (read_file(path, bytes) || !text.write(bytes))
+    return ShowError(shown(path) + ": " + GetLabText(kCannotRead) + "\n" + GetLabText(kPressOk));
+  const bool was_shown = Wordpad(text.path());
+  if (read_file(text.path(), after) == 0 && after != bytes) tell(about(shown(path), kOnlyShown));
+  return was_shown;
+}
+
 // Whether the next one may follow.
 bool show(const std::string& path) {
   const RecordKind* kind = record_kind(path);
-  if (!kind) return Wordpad(path);
+  if (!kind) return is_part_in_use({path}) ? show_copy(path) : Wordpad(path);
   const ScratchFile text;
   if (dump(*kind, path, text)) return Wordpad(text.path());
   return ShowError(shown(path) + ": " + GetLabText(kNotDumped) + "\n" + GetLabText(kPressOk));
