@@ -101,6 +101,26 @@ TEST_F(Calls, GoToTheFirstPlaceThatHasTheName) {
   EXPECT_EQ(call(""), -256);
 }
 
+TEST_F(Calls, PreferAProgramThatWasLearnedAgainToItsFormerLibrary) {
+  const std::string own = "/u/qt7/usr_data/sub/", shipped = "/u/qt7/def_data/sub/";
+  make_library("LIB", "SUB", 11);
+  tree.write(shipped + "SUB.B", tree.read("/u/tmp/LIB.B"));
+  EXPECT_EQ(call("SUB"), 11);
+  make(own, "SUB", 9);
+  tree.write(shipped + "SUB.B", tree.read("/u/tmp/LIB.B"));  // by an update
+  EXPECT_EQ(call("SUB"), 9);
+
+  tree.write(own + "SUB.B", tree.read("/u/tmp/LIB.B"));
+  EXPECT_EQ(call("SUB"), 11);
+  const auto built = std::filesystem::last_write_time(tree(own + "SUB.B"));
+  std::filesystem::last_write_time(tree(own + "SUB.R"), built + std::chrono::seconds(1));
+  EXPECT_EQ(call("SUB"), 9);
+
+  make(own, "TOOLS", 8);
+  tree.write(own + "TOOLS.B", tree.read("/u/tmp/LIB.B"));  // which has no program of that name
+  EXPECT_EQ(call("TOOLS"), 8);
+}
+
 TEST_F(Calls, ALibraryProgramReadsOnlyItsOwnSections) {
   make_library("LIB1", "SUB", 11);
   ASSERT_EQ(OpenLibPriRTL(0, "one", 2, "/u/tmp/LIB1"), 0);

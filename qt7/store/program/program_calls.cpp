@@ -99,17 +99,39 @@ int prepare_new_program(std::string_view name) {
   return kOk;
 }
 
+// Where a program has both, the user's files count before shipped ones, and then the newer: one
+// that is learned again leaves its former library behind.
+bool counts_before(const std::string& set, const std::string& library, std::string_view name) {
+  const auto folder = [](const std::string& path) { return path.substr(0, path.rfind('/')); };
+  if (folder(set) == folder(library)) return file_time_ns(set) > file_time_ns(library);
+  std::string users;
+  return CheckLocalLibRTL(name, state.called.type, false, users) == kOk && set == users;
+}
+
 // The part's own files of a program: in a library of its name, or four files. -1: there are none.
 int find_own_program(std::string_view name, Library& library, int& index) {
-  std::string path;
-  const bool found = (state.called.library_type &&
-                      CheckLocalLibRTL(name, state.called.library_type, true, path) == kOk) ||
-                     CheckLocalLibRTL(name, state.called.type, true, path) == kOk;
   index = -1;
-  if (!found) return kOk;
-  if (const int bad = OpenLibRTL(name, path, library)) return bad;
-  index = SearchLibRTL(name, library);
+  std::vector<std::string> places;
+  std::string path;
+  if (state.called.library_type &&
+      CheckLocalLibRTL(name, state.called.library_type, true, path) == kOk)
+    places.push_back(path);
+  if (CheckLocalLibRTL(name, state.called.type, true, path) == kOk) places.push_back(path);
+  if (places.size() > 1 && counts_before(places[1], places[0], name))
+    std::swap(places[0], places[1]);
+  for (std::size_t i = 0; i < places.size() && index < 0; ++i) {
+    if (const int bad = OpenLibRTL(name, places[i], library)) return bad;
+    index = SearchLibRTL(name, library);
+  }
   return kOk;
+}
+
+bool has_own_program(std::string_view name) {
+  Library library;
+  int index = -1;
+  std::string path;
+  return CheckLocalLibRTL(name, state.called.type, true, path) == kOk ||
+         (find_own_program(name, library, index) == kOk && index >= 0);
 }
 
 int find_program(std::string_view name, Library& own, const Library*& library, int& index) {
@@ -360,11 +382,10 @@ int LearnSubRTL(Co& start, int run_mode) {
     return kErrInLibrary;
   }
   if (const int bad = prepare_new_program(name)) return bad;
-  std::string path;
-  if (run_mode == kLearnMode && CheckLocalLibRTL(name, state.called.type, true, path) == kOk) {
+  if (run_mode == kLearnMode && has_own_program(name)) {
     const std::string kind =
         GetTextPtr(kText20, kProgramKindTexts + program_kind(state.called.type));
-    if (const int refused = the_operator().DoFileConfirm(kOverwriteQuestion, kind, path))
+    if (const int refused = the_operator().DoFileConfirm(kOverwriteQuestion, kind, next.base_path))
       return refused;
   }
 
