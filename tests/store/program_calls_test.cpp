@@ -276,6 +276,8 @@ TEST_F(Calls, ALearnedSubroutineReplacesAnOldOneOnlyWhenAllowed) {
   ASSERT_EQ(LearnSubRTL(start, kLearnMode), 0);
   EXPECT_EQ(SubLevel, 1);
   EXPECT_EQ(TotalLines(false), 4);
+  EXPECT_EQ(LearnSubRTL(start, kLearnMode), -161) << "it would be emptied while it is written";
+  EXPECT_EQ(SubLevel, 1);
   EXPECT_THAT(codes(), ElementsAre());
   ASSERT_EQ(CloseAllRTL(1), 0);
   SubLevel = 0;

@@ -126,6 +126,16 @@ int find_own_program(std::string_view name, Library& library, int& index) {
   return kOk;
 }
 
+// A calling program's files are written until it ends.
+bool calls_lead_from(std::string_view name) {
+  const int kind = program_kind(state.called.type);
+  for (int level = 1; level <= SubLevel; ++level) {
+    const FileData& program = program_level(level);
+    if (program.program_name == name && program_kind(program.head.type) == kind) return true;
+  }
+  return false;
+}
+
 bool has_own_program(std::string_view name) {
   Library library;
   int index = -1;
@@ -371,6 +381,7 @@ int LearnSubRTL(Co& start, int run_mode) {
     start.LabelStatus = static_cast<int16_t>(bad);
     return bad;
   }
+  if (calls_lead_from(name)) return error_about(kErrOpenAlready, name);
 
   FileData& next = program_level(SubLevel + 1);
   if (name != next.program_name || run_mode == kExecuteMode) {
