@@ -273,6 +273,9 @@ TEST_F(Calls, ALearnedSubroutineReplacesAnOldOneOnlyWhenAllowed) {
   EXPECT_EQ(cv()->LearnMode, kExecuteMode);
   EXPECT_EQ(call("SUB"), 9);
   answer = 0;
+  Co file = start;
+  file.Label = "SUB.L";
+  EXPECT_EQ(LearnSubRTL(file, kLearnMode), -45) << "its text would replace the labels of SUB";
   ASSERT_EQ(LearnSubRTL(start, kLearnMode), 0);
   EXPECT_EQ(SubLevel, 1);
   EXPECT_EQ(TotalLines(false), 4);

@@ -126,6 +126,13 @@ int find_own_program(std::string_view name, Library& library, int& index) {
   return kOk;
 }
 
+// The text of a program S.R would replace the commands of S.
+bool is_file_of_program(std::string_view name) {
+  return name.ends_with(".B") || std::ranges::any_of(kSuffixes, [name](std::string_view suffix) {
+           return name.ends_with(suffix);
+         });
+}
+
 // A calling program's files are written until it ends.
 bool calls_lead_from(std::string_view name) {
   const int kind = program_kind(state.called.type);
@@ -380,6 +387,10 @@ int LearnSubRTL(Co& start, int run_mode) {
   if (const int bad = CheckSubStartErrsRTL(name, name_status, position)) {
     start.LabelStatus = static_cast<int16_t>(bad);
     return bad;
+  }
+  if (is_file_of_program(name)) {
+    start.LabelStatus = kErrStandardFeature;
+    return error_about(kErrStandardFeature, name);
   }
   if (calls_lead_from(name)) return error_about(kErrOpenAlready, name);
 
