@@ -133,6 +133,7 @@ TEST_F(RunningMacros, AbortTakesBackOnlyWhatItsMacroHasWritten) {
     if (!position_known) top_frame()->randomStart.reset();
     press_ok();
     EXPECT_EQ(learned(), position_known ? "A=1\n" : "A=1\nB=2\n");
+    EXPECT_EQ(TotalLines(false), position_known ? 2 : 3);
   }
 }
 

@@ -175,6 +175,10 @@ TEST_F(Commands, AreCutOffAtAPosition) {
   for (int code : {1, 2, 3}) {
     co = command(code, code);
     ASSERT_EQ(AppendCoRTL(co), 0);
+    LabelRTL label;
+    label.name = std::string(1, static_cast<char>('A' + code));
+    label.CommandOffset = co.CommOffset;
+    ASSERT_EQ(WriteLabelRTL(true, label), 0);
   }
   int64_t beyond = co.CommOffset + 10000;
   EXPECT_EQ(TruncCoRTL(beyond), -131);
@@ -182,6 +186,8 @@ TEST_F(Commands, AreCutOffAtAPosition) {
   ASSERT_EQ(TruncCoRTL(position), 0);
   EXPECT_EQ(position, co.CommOffset);
   EXPECT_THAT(codes(), ElementsAre(1, 2));
+  EXPECT_EQ(FindLabelRTL("C", position), 0);
+  EXPECT_EQ(FindLabelRTL("D", position), -27);
 }
 
 TEST_F(Commands, ClosingRemovesRuntimeCopies) {

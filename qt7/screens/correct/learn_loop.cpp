@@ -31,16 +31,6 @@
 namespace qt7 {
 namespace {
 
-// A run has moved the count; the next learned command gets the number behind the last one.
-int count_lines() {
-  int64_t position = 0;
-  if (const int error = RewindCoRTL(position)) return error;
-  int lines = 0;
-  for (Co co; ReadCoRTL(co);) lines = co.Lineno;
-  ResetTotalLines(lines);
-  return ReadErrorRTL() ? ReadErrorRTL() : SeekEndAllRTL();
-}
-
 bool learning_goes_on() {
   const int error = ContinueLearn();
   if (error) MsgeWarning("APPEND", explained_error(error));

@@ -7,6 +7,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/files/raw_records.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/store/program/labels.h"
 #include "qt7/store/program/program_file.h"
 #include "qt7/store/program/program_section.h"
 #include "qt7/store/program/program_set.h"
@@ -170,6 +171,8 @@ int TruncCoRTL(int64_t& position) {
   const int64_t length = program.start[kCommandSection] + position;
   if (length > program.file[kCommandSection]->size()) return kErrRead;
   if (!program.file[kCommandSection]->truncate(length)) return kErrCommandFile;
+  // Other commands take the place, and jumps would lead into the middle of one.
+  if (const int bad = forget_labels_from(position)) return bad;
   return GetPosRTL(kCommandSection, true, position);
 }
 
@@ -186,6 +189,15 @@ int AdjustLineNumbersRTL() {
   if (result == kOk) result = read_error;
   const int back = SetPosRTL(kCommandSection, old_position);
   return result != kOk ? result : back;
+}
+
+int count_lines() {
+  int64_t position = 0;
+  if (const int bad = RewindCoRTL(position)) return bad;
+  int lines = 0;
+  for (Co co; ReadCoRTL(co);) lines = co.Lineno;
+  ResetTotalLines(lines);
+  return read_error != kOk ? read_error : SeekEndAllRTL();
 }
 
 }  // namespace qt7

@@ -23,5 +23,7 @@ int SkipCoRTL(Co& co, int count);
 int FindNextCoRTL(Co& co, int32_t code);
 [[nodiscard]] int TruncCoRTL(int64_t& position);  // gives the new end
 int AdjustLineNumbersRTL();
+// After a run or a cut: the next learned command follows the last one, also by its number.
+[[nodiscard]] int count_lines();
 
 }  // namespace qt7

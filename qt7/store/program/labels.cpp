@@ -52,6 +52,15 @@ const LabelPlace* find(std::string_view name, bool last) {
   return last ? &found->second.back() : &found->second.front();
 }
 
+int mark_deleted(int64_t offset) {
+  FileData& program = current_program();
+  program.labels.reset();
+  LabelRTL deleted;
+  deleted.name = kDeletedLabel;
+  return write_section(program, kLabelSection, offset, &deleted, sizeof deleted) ? kOk
+                                                                                 : kErrLabelFile;
+}
+
 }  // namespace
 
 int WriteLabelRTL(bool to_end, const LabelRTL& label) {
@@ -77,16 +86,20 @@ int FindLabelRTL(std::string_view name, int64_t& position) {
 }
 
 int DeleteLabelRTL(std::string_view name) {
-  FileData& program = current_program();
-  if (in_library(program)) return kOk;
+  if (in_library(current_program())) return kOk;
   const LabelPlace* place = find(name, true);
-  if (!place) return kErrNoLabel;
-  LabelRTL deleted;
-  deleted.name = kDeletedLabel;
-  const int64_t offset = place->record;
-  program.labels.reset();
-  return write_section(program, kLabelSection, offset, &deleted, sizeof deleted) ? kOk
-                                                                                 : kErrLabelFile;
+  return place ? mark_deleted(place->record) : kErrNoLabel;
+}
+
+int forget_labels_from(int64_t command) {
+  std::vector<int64_t> offsets;
+  each_label(current_program(), [&](const LabelRTL& label, int64_t offset) {
+    if (label.CommandOffset >= command && label.name != kDeletedLabel) offsets.push_back(offset);
+    return true;
+  });
+  for (const int64_t offset : offsets)
+    if (const int bad = mark_deleted(offset)) return bad;
+  return kOk;
 }
 
 int BranchRTL(std::string_view name) {

@@ -19,6 +19,8 @@ inline constexpr std::string_view kEndLabel = "subr/end;";
 int FindLabelRTL(std::string_view name, int64_t& position);
 // The next one of that name from the command position on, else the last one before it.
 int DeleteLabelRTL(std::string_view name);
+// Those of the commands from a position on, which are no more there.
+[[nodiscard]] int forget_labels_from(int64_t command);
 // Moves the command position to the label; a loop's variable continues or leaves the loop.
 int BranchRTL(std::string_view name);
 // Their number, or an error when there are more than room. The key is the position.

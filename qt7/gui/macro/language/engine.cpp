@@ -220,6 +220,7 @@ int pop_macrofile(int result) {
   result = QT_del(result);
 
   int error = cut ? TruncCoRTL(*cut) : kOk;
+  if (cut && !error) error = count_lines();
   if (rebuild && !error) error = CreateBlocksFromRandomRTL();
   if (error < 0) return show_error(error);
   if (result < 0) return result;
