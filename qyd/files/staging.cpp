@@ -92,7 +92,8 @@ int settle(const std::string& path) {
   return file < 0 || wait_for_disk(file) ? errno : 0;
 }
 
-// A program's text that comes without the compiled files that lie there must be newer than they.
+// A program that comes without compiled files that lie there must be newer than they: its text, and
+// the library or commands that run.
 void outdate_compiled_files(const std::string& staged, const Paths& coming,
                             const std::string& target) {
   const auto comes = [&coming](const std::string& name) {
@@ -100,8 +101,9 @@ void outdate_compiled_files(const std::string& staged, const Paths& coming,
   };
   for (const std::string& name : list_directory(target)) {
     if (!has_suffix(name, kCompiledFiles) || comes(name)) continue;
-    if (const std::string text = name.substr(0, name.size() - 2); comes(text))
-      set_present_time(staged + "/" + text);
+    const std::string text = name.substr(0, name.size() - 2);
+    for (const std::string& newer : {text, text + ".B", text + ".R"})
+      if (comes(newer)) set_present_time(staged + "/" + newer);
   }
 }
 

@@ -182,6 +182,12 @@ TEST_F(Backups, ATextThatComesWithoutItsCompiledFilesIsNewerThanThey) {
   restore_all();
   EXPECT_GT(fs::last_write_time(on_disk(old[0])), then + std::chrono::hours(1));
   EXPECT_EQ(fs::last_write_time(on_disk(old[1])), then);
+  EXPECT_EQ(fs::last_write_time(on_disk(old[2])), then);
+
+  make({"part/P/program/S.R"});  // learned again since the backup
+  restore_all();
+  EXPECT_GE(fs::last_write_time(on_disk(old[2])),
+            fs::last_write_time(on_disk("part/P/program/S.R")));
 }
 
 TEST_F(Backups, TheMediaFileIsMadeAnewAndItsFieldsMayLackTheirEnd) {
