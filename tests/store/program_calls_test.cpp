@@ -276,6 +276,10 @@ TEST_F(Calls, ALearnedSubroutineReplacesAnOldOneOnlyWhenAllowed) {
   Co file = start;
   file.Label = "SUB.L";
   EXPECT_EQ(LearnSubRTL(file, kLearnMode), -45) << "its text would replace the labels of SUB";
+  file.comm_opt_num = 13201;
+  ASSERT_EQ(LearnSubRTL(file, kLearnMode), 0) << "scans have extensions";
+  ASSERT_EQ(CloseAllRTL(1), 0);
+  SubLevel = 0;
   ASSERT_EQ(LearnSubRTL(start, kLearnMode), 0);
   EXPECT_EQ(SubLevel, 1);
   EXPECT_EQ(TotalLines(false), 4);

@@ -126,8 +126,9 @@ int find_own_program(std::string_view name, Library& library, int& index) {
   return kOk;
 }
 
-// The text of a program S.R would replace the commands of S.
+// The text of a program S.R would replace the commands of S. Scans all have an extension.
 bool is_file_of_program(std::string_view name) {
+  if (program_kind(state.called.type) == kScanProgram) return false;
   return name.ends_with(".B") || std::ranges::any_of(kSuffixes, [name](std::string_view suffix) {
            return name.ends_with(suffix);
          });
