@@ -3,6 +3,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/interpreter/run/program_levels.h"
 #include "qt7/link/running_program.h"
+#include "qt7/store/features/feature_names.h"
 #include "qt7/store/program/program_set.h"
 #include "tests/support/fakes.h"
 
@@ -48,6 +49,13 @@ TEST_F(Requests, AppendingTakesTheEndOff) {
   Co co;
   ASSERT_EQ(SetCoToLineNoRTL(2, co), 0);
   EXPECT_EQ(co.Label, "B");
+}
+
+TEST_F(Requests, NewFeaturesAreNamedUnlikeThoseOfAProgramThatHasNotRun) {
+  ASSERT_EQ(compile("CIR1 = GEOM/CIRCLE;\nDONE/;\nCIR2 = GEOM/CIRCLE;\nDONE/;\n", kAppendMode), 0);
+  std::string name;
+  ASSERT_EQ(GetNewName(38103, name), 0);
+  EXPECT_EQ(name, "CIR3");
 }
 
 TEST_F(Requests, AppendingKeepsAnEndThatHasCommandsBehindIt) {

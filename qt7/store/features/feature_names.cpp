@@ -20,6 +20,7 @@
 #include "qt7/store/features/feature_compaction.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/program/label_name.h"
+#include "qt7/store/program/labels.h"
 #include "qt7/store/roles/argument_defaults.h"
 #include "qt7/store/roles/measuring.h"
 #include "qt7/store/variables/reserved_vars.h"
@@ -371,8 +372,9 @@ int GetNewName(int32_t code, std::string& name) {
   const std::string prefix = letter ? letter + name : name;
   int number = FindNewSuffix(prefix);
   std::string next;
+  // A program that is appended to needn't have run, so its features may be labels only.
   do next = prefix + std::to_string(++number);
-  while (live_node(next));
+  while (live_node(next) || has_label(letter ? next.substr(1) : next));
   name = letter ? next.substr(1) : next;
   return kOk;
 }

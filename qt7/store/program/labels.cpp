@@ -78,6 +78,8 @@ int WriteLabelRTL(bool to_end, const LabelRTL& label) {
   return kOk;
 }
 
+bool has_label(std::string_view name) { return find(name, false) != nullptr; }
+
 int FindLabelRTL(std::string_view name, int64_t& position) {
   const LabelPlace* place = find(name, false);
   if (!place) return error_about(kErrNoLabel, name);
