@@ -277,6 +277,7 @@ TEST_F(Calls, ALearnedSubroutineReplacesAnOldOneOnlyWhenAllowed) {
   file.Label = "SUB.L";
   EXPECT_EQ(LearnSubRTL(file, kLearnMode), -45) << "its text would replace the labels of SUB";
   file.comm_opt_num = 13201;
+  f_MakeDefPart("P");
   ASSERT_EQ(LearnSubRTL(file, kLearnMode), 0) << "scans have extensions";
   ASSERT_EQ(CloseAllRTL(1), 0);
   SubLevel = 0;
