@@ -132,9 +132,12 @@ bool Shapes::make() {
       add_two_rings(s_.point(8), s_.number(11),
                     (s_.number(7) > s_.number(11) ? 1 : -1) * (s_.point(8) - s_.point(4)), 12);
       break;
-    case op::kCadCylv:
-      add_two_rings(s_.point(4) + s_.number(11) * s_.vector(8), s_.number(7), s_.vector(8), 12);
+    case op::kCadCylv: {
+      Vec3 axis = s_.vector(8);
+      normalise(axis);
+      add_two_rings(s_.point(4) + s_.number(11) * axis, s_.number(7), axis, 12);
       break;
+    }
     case op::kCadCyl2pts:
       add_two_rings(s_.point(8), s_.number(7), s_.point(8) - s_.point(4), 11);
       break;
