@@ -111,10 +111,20 @@ TEST_F(Dxf, MirroredEntitiesTextsPolylinesAndBlocksGoBothWays) {
                                                HasSubstr("LINE\n  8\n0\n  6\nHIDDEN\n")));
 }
 
+TEST_F(Dxf, SheetsAndFramesOfSplinesAreNoGeometry) {
+  draw(
+      "0 POINT|10 1|0 POINT|67 1|10 2|0 POLYLINE|67 1|0 VERTEX|0 VERTEX|10 9|0 SEQEND|"
+      "0 POLYLINE|70 4|0 VERTEX|70 16|20 5|0 VERTEX|70 8|0 VERTEX|70 8|10 3|0 SEQEND");
+  ASSERT_EQ(dxf("DXFTOLLF"), "");
+  EXPECT_THAT(dxf("LLFTODXF"), EndsWith("write!\n2\n"));
+  EXPECT_EQ(written_drawing(), "POINT 1 0 0\nPOLYLINE 0 0 0 3 0 0\n");
+  EXPECT_EQ(dxf("DXFPOINTSTOSCAN"), "1\n");
+}
+
 TEST_F(Dxf, RingsOfConesAndCylindersStandOnTheirAxes) {
   tree.write(kCad + "S",
              "A = CAD/CYL2PTS; , , , , 1, 2, 3, 4, 9, 2, 3\n"
-             "B = CAD/CYLV; , , , , 0, 0, 0, 4, 0, 0, 1, 7, 0, 90\n"
+             "B = CAD/CYLV; , , , , 0, 0, 0, 4, 0, 0, 2, 7, 0, 90\n"
              "C = CAD/CONE2PTS; , , , , 0, 0, 0, 2, 0, 5, 0, 6, 0, 360\n"
              "D = CAD/CYL2F; , , , , A, B\n"
              "E = CAD/PLANEV; , , , , 1, 1, 1, 0, 0, 1\n"

@@ -25,9 +25,7 @@ Piece side(const Vertex& from, const Vec3& to, const Vec3& normal) {
 
 Curve sides_of(const Entity& polyline) {
   if (polyline.flags & (kMesh | kFaceMesh)) return {};
-  // The frame of a spline stands beside the curve.
   std::vector<Vertex> vertices = polyline.vertices;
-  std::erase_if(vertices, [](const Vertex& vertex) { return vertex.flags & kSplineFrame; });
   if (polyline.is_closed() && !vertices.empty()) vertices.push_back(vertices.front());
   const Vec3 normal = EntityFrame(polyline.extrusion).normal();
   Curve sides;

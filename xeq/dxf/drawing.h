@@ -85,8 +85,9 @@ struct Drawing {
   Entities entities;
 };
 
-// Entities of other types, and arcs without a radius, are passed over. kErrWithOwnText for a file
-// that is missing or damaged: the message is `refusal`, the path, and what is wrong in which line.
+// Entities of other types, those of paper space, and arcs without a radius are passed over.
+// kErrWithOwnText for a file that is missing or damaged: the message is `refusal`, the path, and
+// what is wrong in which line.
 [[nodiscard]] int read_drawing(const std::string& path, std::string_view refusal, Drawing& drawing);
 
 // In the plain, old form of the format that every reader takes.

@@ -179,6 +179,7 @@ void read_vertex(Records& record, Entity& polyline) {
   Vertex vertex;
   record.get(10, vertex.point);
   record.get(70, vertex.flags);
+  if (vertex.flags & kSplineFrame) return;  // it stands beside the curve
   // The other records of such a mesh are its faces.
   if ((polyline.flags & kFaceMesh) && !(vertex.flags & kMeshVertex)) return;
   if (!(polyline.flags & (kInSpace | kMesh | kFaceMesh))) {
@@ -197,6 +198,9 @@ std::optional<Entity> read_entity(Records& record) {
       {"POLYLINE", Type::kPolyline}, {"LWPOLYLINE", Type::kPolyline}};
   const auto row = std::ranges::find(kTypes, record.kind(), [](auto& r) { return r.first; });
   if (row == std::end(kTypes)) return {};
+  int on_sheet = 0;  // the border and notes of a printed sheet, in its own coordinates
+  record.get(67, on_sheet);
+  if (on_sheet) return {};
   Entity entity = read_common_groups(record, row->second);
   switch (entity.type) {
     case Type::kPoint:
