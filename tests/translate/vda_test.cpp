@@ -112,6 +112,8 @@ TEST_F(Vda, DamagedFilesAreRefusedAndTheOldScanStays) {
       {"P = PSET /", "-357\nCould not find token"},
       {"P = POINT 1, 2, 3", "-357\nMissing /"},
       {std::string(24, 'L') + " = POINT / 1, 2, 3", "-357\nLabel too long"},
+      {"P = POINT / 1, 2," + std::string(53, ' ') + "12.5", "-357\nValues behind column 72"},
+      {"P = POINT / 1, 2," + std::string(53, ' ') + "100", "-357\nValues behind column 72"},
       {"P = PSET / 2000000000, 1, 2, 3", "-23\n"},
       {"H = HEADER / 2", "-23\n"}};
   tree.write(kContour + "S", "old");

@@ -18,6 +18,18 @@ constexpr std::size_t kLongestLabel = 23;
 
 bool is_comment(std::string_view line) { return StripLeading(line).starts_with("$$"); }
 
+bool is_digit(char c) { return c >= '0' && c <= '9'; }
+
+// Whether values go on where the sequence number belongs. They would be cut without a word.
+bool is_overfull(std::string_view line) {
+  if (line.size() <= kDataColumns) return false;
+  const std::string_view behind = StripTrailing(line.substr(kDataColumns));
+  const bool cuts_number = behind.size() < kSequenceColumns && is_digit(line[kDataColumns - 1]) &&
+                           is_digit(line[kDataColumns]);
+  return behind.size() > kSequenceColumns || cuts_number ||
+         behind.find_first_of(".,") != behind.npos;
+}
+
 std::optional<double> real_of(std::string_view token) {
   const std::size_t exponent = token.find_first_of("Dd");
   if (exponent == token.npos) return parse_number(token);
@@ -55,7 +67,8 @@ class Reader {
   std::string_view line_;
   std::string_view rest_;    // of it, not yet taken
   bool line_waits_ = false;  // it was only looked at
-  int lines_read_ = 0;       // without those that were skipped
+  bool overfull_ = false;
+  int lines_read_ = 0;  // without those that were skipped
 };
 
 bool Reader::ReadVDA(bool also_empty) {
@@ -65,6 +78,7 @@ bool Reader::ReadVDA(bool also_empty) {
     rest_ = line_ = StripTrailing(whole.substr(0, kDataColumns));
   } while (line_.empty() && !also_empty);
   ++lines_read_;
+  overfull_ = is_overfull(whole);
   if (whole.size() > kDataColumns)
     if (const auto number = parse_integer(whole.substr(kDataColumns, kSequenceColumns)))
       listener_.sequence_number(*number);
@@ -143,6 +157,7 @@ int Reader::GetDOUBLE(Vec3& values) {
       if (!ReadVDA()) return cut_off();
       if (is_comment(line_)) listener_.other_line(std::exchange(rest_, {}));
     }
+    if (overfull_) return refuse("Values behind column 72");
     const std::optional<double> real = real_of(token);
     if (!real) return refuse("Could not convert '" + std::string(token) + "' to real");
     value = *real;
