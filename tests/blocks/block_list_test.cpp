@@ -5,6 +5,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/gui/blocks/block_strip.h"
+#include "qt7/store/records.h"
 
 namespace qt7 {
 namespace {
@@ -41,6 +42,17 @@ TEST(BlockList, APositionBetweenBlocksCountsForTheOneThatIsMetSecond) {
   for (const auto& [position, from, block] : cases)
     EXPECT_EQ(list.locate(position, from), block) << position;
   EXPECT_EQ(BlockList().locate(5, 1), 0);
+}
+
+TEST(BlockList, ACommandsNameIsWholeAgain) {
+  const std::string text = "!REPORT\nREPORT/FEATURE; B, X\n";
+  for (const auto& [title, label] : {std::pair{"REPORT/FEATUR", "REPORT/FEATURE"},
+                                     {"MEASURE/FEATUR", "MEASURE/FEATUR"},
+                                     {"REPORT", "REPORT"}}) {
+    BlockInfo head;
+    head.title = title;
+    EXPECT_EQ(make_block(head, text)->label, label);
+  }
 }
 
 TEST(BlockStrip, StaysWithinTheList) {

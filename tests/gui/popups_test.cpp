@@ -105,13 +105,13 @@ TEST_F(Window, CloseRequestsOfTheWindowManagerAreRefused) {
   msge_popdown();
 }
 
-TEST_F(Window, LongLinesBreakAtBlanks) {
+TEST_F(Window, LongLinesBreakAtBlanksAndStrokes) {
   const auto wrap_lines = [font = window_font(kFixed14)](const char* text, int columns) {
     return wrap_to_width(text, font, columns * text_width(font, "0"));
   };
   EXPECT_EQ(wrap_lines("one two three", 7), "one two\nthree");
   EXPECT_EQ(wrap_lines("one\n\ntwo\n", 7), "one\n\ntwo");
-  EXPECT_EQ(wrap_lines("/a/long/path", 5), "/a/lo\nng/pa\nth");
+  EXPECT_EQ(wrap_lines("/a/long/path", 5), "/a/\nlong/\npath");
   EXPECT_EQ(wrap_lines("      x234567", 7), "      x\n234567");
   EXPECT_EQ(wrap_lines("exactly\nseven..", 7), "exactly\nseven..");
 }

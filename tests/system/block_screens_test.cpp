@@ -113,7 +113,8 @@ TEST_F(Blocks, ARunIsViewedAndGoesOnAtABlockScreenshot) {
            "\"\nMACRO/END;\n";
   };
   execute(writes("G_PLANE.ICN", "TOP") + "V=NOSUCH\n" + writes("G_CIRCLE.ICN", "BORE") +
-          writes("G_SLOT.ICN", "SLOT") + "PROGRAM/PAUSE; \"last\"\nENDOF/PROGRAM;\n");
+          writes("G_SLOT.ICN", "SLOT") +
+          "PROGRAM/PAUSE; \"last\"\nREPORT/STD_PLANE; XY_PLANE\nENDOF/PROGRAM;\n");
   next_state();
   answer("ErrorRecScreen", "xVIEW");
   await_sight("bMOVE");

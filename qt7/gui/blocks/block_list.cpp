@@ -4,13 +4,33 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
+namespace {
+
+// A program file has room for fourteen letters and a stroke of a command's name, which is the title
+// of a block that has no other. The block's text has all of them.
+std::string whole_title(std::string_view title, std::string_view text) {
+  const std::size_t stroke = title.find('/');
+  if (stroke == title.npos) return std::string(title);
+  for (const std::string_view line : split_lines(text)) {
+    const std::string_view name = line.substr(0, line.find_first_of("; "));
+    const std::size_t divider = name.find('/');
+    if (divider != name.npos && name.starts_with(title.substr(0, stroke)) &&
+        name.substr(divider).starts_with(title.substr(stroke)))
+      return std::string(name);
+  }
+  return std::string(title);
+}
+
+}  // namespace
 
 SharedBlock make_block(const BlockInfo& head, std::string text) {
-  return std::make_shared<const Block>(Block{head.icon.str(), head.letter, head.title.str(),
-                                             head.first, head.last, std::move(text)});
+  return std::make_shared<const Block>(Block{head.icon.str(), head.letter,
+                                             whole_title(head.title, text), head.first, head.last,
+                                             std::move(text)});
 }
 
 SharedBlock BlockList::b_get_block(int n) const { return has(n) ? blocks_[n - 1] : nullptr; }

@@ -108,9 +108,11 @@ std::string wrap_to_width(std::string_view text, XmFontList font, int width) {
     do {
       std::size_t end = fitting_letters(line, font, width), next = end;
       if (end < line.size()) {
-        const std::size_t blank = line.rfind(' ', end);
+        const std::size_t blank = line.rfind(' ', end), stroke = line.rfind('/', end - 1);
         if (blank != line.npos && line.find_first_not_of(' ') < blank)
           end = blank, next = blank + 1;
+        else if (stroke != line.npos && stroke > 0)
+          end = next = stroke + 1;
       }
       wrapped.append(line.substr(0, end)) += '\n';
       line.remove_prefix(next);
