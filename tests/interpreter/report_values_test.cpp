@@ -55,7 +55,7 @@ TEST_F(ReportValues, APreviewIsTheReportWithTolerancesFromTheScreen) {
   tolerance.values[0][axis::X] = 1.5;  // inches
   tolerance.values[1][axis::X] = 1;
   std::string text;
-  ASSERT_EQ(reportppv("HOLE.X", settings, tolerance, text), 0);
+  ASSERT_EQ(reportppv("HOLE.X", settings, tolerance, "", text), 0);
   EXPECT_EQ(text.substr(text.find('\n') + 1),
             "HOLE       X        2.00       1.50       1.00       0.00       0.50 -----*----\n");
   GetTolSystem(tolerance, Tolerance);

@@ -173,19 +173,22 @@ TEST_F(Results, InEveryUnitTheReportIsThePreview) {
       {"UNITS/ANGLE; DMS\n" + cone, "XKA,, TOLERANCE, BY_AXIS"},
       {kBore, "D,, TOLERANCE, ELLIPSE"},
       {kBore, "D,, ONE_LINE, TP_RFS"},
+      {kBore, "X, D, TOLERANCE, TP_MMC"},
       {"C = DEFINE/POINT; 3.26, 4.26, 0\nB = TOLERANCE/POSITION; C, ORIGIN, XY_PLANE\n", "T"}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.lines + c.settings);
     begin();
     choices().resMODE = kAllCoordinates;
-    open(c.lines + "FILE/OPEN; OUT, WRITE, \"out\"\nREPORT/GLOBAL; OUT,,,, " + c.settings);
+    open(c.lines + "FILE/OPEN; OUT, WRITE, \"out\"\nREPORT/GLOBAL; OUT, STATISTICS,,, " +
+         c.settings);
     press("resOUTPUT0"), press("resOUTPUT2"), press("resFILENAME2");
     press("resAXES2"), press("menuESC"), press("resNOMINAL");
     for (int axis = 0; axis < axis::kCount; ++axis)
-      type("keyinUPPER", axis, "0.0130"), type("keyinLOWER", axis, "0.0059");
+      type("keyinUPPER", axis, "0.01305"), type("keyinLOWER", axis, "0.0059");
     press("tolOK");
     const std::string shown = preview();
     press("resOK");
+    EXPECT_THAT(added(), HasSubstr(",0.01305,"));
     run("FILE/CLOSE; OUT");
     ASSERT_THAT(shown, HasSubstr("\nB "));
     EXPECT_THAT(tree().read("/u/qt7/part/P/info/out"), HasSubstr(shown.substr(shown.find("\nB "))));
@@ -381,6 +384,19 @@ TEST_F(Tolerances, NominalsAreCutOrRounded) {
   EXPECT_EQ(x.nominal, " 11.000000");
 }
 
+TEST_F(Tolerances, InchesKeepTextsAndSmallTolerances) {
+  cv()->inch = 1;
+  x.nominal = "0.003", d.nominal = "0.31514";
+  entry.tolTYPE = kTolerancesByDecimals;
+  ASSERT_FALSE(entry.tolvalues_get());
+  auto& values = choices().Tolppv.values;
+  EXPECT_NEAR(values[1][axis::D] * kMmPerInch, 0.001, 0.00002);
+  SystemAxis(kLength, values[0][axis::X]), UserAxis(kLength, values[0][axis::X]);
+  entry.nomTYPE = kNominalAsBefore;
+  entry.begin();
+  EXPECT_EQ(x.nominal, "0.003");
+}
+
 TEST_F(Tolerances, OnlyTheFeaturesOwnCommandGivesNominals) {
   entry.nomTYPE = NOM_TYPE_AUTO;
   entry.nomRESOLUTION = 2;
@@ -406,7 +422,7 @@ TEST_F(Tolerances, TextsBecomeValuesOrAreRefused) {
                {kTypedTolerances, "8", "", "", 0, 0},
                {kTypedTolerances, "8", "F 7", "9", 0.028, 0.013},
                {kTypedTolerances, "18.001", "F7", "", 0.034, 0.016},  // 0.7087 inches are 18 mm
-               {kTypedTolerances, "8", "0.00004", "", 0, 0},  // the program has four decimals
+               {kTypedTolerances, "8", "0.0000004", "", 0, 0},  // programs have six decimals
                {kTolerancesByCode, "8", "f7", "", 0.028, 0.013},
                {kTolerancesByCode, "8", "Q9", "", 0.01, -0.01},
                {kTolerancesByCode, "8", "0", "", 0.01, -0.01},

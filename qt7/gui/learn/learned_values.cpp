@@ -10,12 +10,13 @@
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learned_commands.h"
+#include "qt7/store/program/program_number.h"
 #include "qt7/store/roles/measuring.h"
 
 namespace qt7 {
 namespace {
 
-constexpr int kPositionText = 4321;
+constexpr int kPositionText = 4321, kNumberRoom = 80;
 
 std::string text_of(const LearnedValues& values, std::size_t i) {
   return i < values.texts.size() ? values.texts[i] : "";
@@ -33,6 +34,15 @@ int put_texts(pcd& p, int first, const LearnedValues& values, std::size_t from, 
 int put_numbers(pcd& p, int first, const LearnedValues& values, int count) {
   for (int i = 0; i < count; ++i)
     if (const int bad = varlate_fputTrail0s(p, first + i, number_of(values, i))) return bad;
+  return kOk;
+}
+
+int put_judged_numbers(pcd& p, int first, const LearnedValues& values, int count) {
+  std::string text;
+  for (int i = 0; i < count; ++i) {
+    if (const int bad = judged_number(text, number_of(values, i), kNumberRoom)) return bad;
+    if (const int bad = varlate_put(p, first + i, text)) return bad;
+  }
   return kOk;
 }
 
@@ -55,7 +65,7 @@ int fill_from_report(pcd& p, const LearnedValues& values) {
   switch (p.minor) {
     case op::kReportNominal:
       if (const int bad = varlate_put(p, 0, {&values.letter, 1})) return bad;
-      return put_numbers(p, 1, values, 3);
+      return put_judged_numbers(p, 1, values, 3);
     case op::kReportFormat:
       return put_texts(p, 0, values, 0, 3);
     case op::kReportFeature:

@@ -26,7 +26,8 @@ struct ReportTarget {
 
 // What `report` would write, for a stored feature and tolerances in the operator's units.
 [[nodiscard]] int reportppv(std::string_view feature_name, const ReportSettings& settings,
-                            const AxisTable& user_tolerance, std::string& text);
+                            const AxisTable& user_tolerance, std::string_view statistics_axes,
+                            std::string& text);
 
 // Values for screens, in the operator's units and part coordinates. GetMeasAxesUser gives the
 // axes of the feature that GetResUser read last.

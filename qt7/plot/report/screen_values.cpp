@@ -31,7 +31,8 @@ void convert(const AxisTable& from, AxisTable& to, void (*conversion)(int, doubl
 }  // namespace
 
 int reportppv(std::string_view feature_name, const ReportSettings& settings,
-              const AxisTable& user_tolerance, std::string& text) {
+              const AxisTable& user_tolerance, std::string_view statistics_axes,
+              std::string& text) {
   FeatureRec feature;
   if (const int error = fetch(feature_name, feature)) return error;
   feature.name = GetElementName(feature_name);
@@ -40,7 +41,8 @@ int reportppv(std::string_view feature_name, const ReportSettings& settings,
   text.clear();
   ReportSettings preview = settings;
   preview.NeedBanner = true;
-  return report(feature, preview, tolerance, {.text = &text}, results, user_results);
+  return report(feature, preview, tolerance, {.text = &text, .statistics_axes = statistics_axes},
+                results, user_results);
 }
 
 int GetResUser(std::string_view feature_name, FeatureRec& feature) {

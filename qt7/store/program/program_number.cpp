@@ -29,4 +29,10 @@ int StripTrail0s(std::string& text, int decimals, double value, int room) {
   return kErrTooLong;
 }
 
+int judged_number(std::string& text, double value, int room) {
+  constexpr int kLeastDecimals = 6;
+  return StripTrail0s(text, std::max(IntConf(setting::kProgramDecimals), kLeastDecimals), value,
+                      room);
+}
+
 }  // namespace qt7

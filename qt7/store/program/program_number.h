@@ -8,4 +8,7 @@ namespace qt7 {
 // text is cut to room characters and answered with kErrTooLong.
 int StripTrail0s(std::string& text, int decimals, double value, int room);
 
+// A nominal value or a tolerance: in inches the usual four decimals are steps of 0.0025 mm.
+int judged_number(std::string& text, double value, int room);
+
 }  // namespace qt7

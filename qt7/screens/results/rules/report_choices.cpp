@@ -35,16 +35,20 @@ void keep_axes(Device& device, Keep keep) {
   device.PrtAxes = letters;
 }
 
-// A position is judged against its nominal coordinates, whether or not they are printed.
-std::string judged_axes(const Device& device, int32_t kind, int standard_plane) {
+// A position is judged against its nominal coordinates, whether or not they are printed. The axes
+// of the statistics count for it like printed ones.
+std::string judged_axes(const Device& device, int32_t kind, int standard_plane,
+                        const std::string& statistics_axes) {
   std::string axes = device.PrtAxes.str();
   if (axes.empty()) return axes;
   if (device.TolFormat == kByUserFormat) return std::string(kReportAxes);  // it chooses its own
   if (kind & kTwoFeatures) return axes + "XYZUVRDT";
   const auto prints = [&](const char* any) { return axes.find_first_of(any) != axes.npos; };
   const std::string_view in_plane = std::string_view("XYZX").substr(standard_plane, 2);
-  if (judges_position(device.TolMode) || prints("T"))
+  if (judges_position(device.TolMode) || prints("T")) {
+    axes += statistics_axes;
     axes.append(prints("UV") ? "UV" : in_plane).push_back('T');
+  }
   if (device.TolMode == kEllipse) axes += in_plane;
   return prints("P") ? axes + "XYZ" : axes;
 }
@@ -104,11 +108,18 @@ AxisFlags ReportChoices::outputON() const {
   AxisFlags printed = {};
   for (const Device& device : resFD) {
     if (!takes_output(device) || !device.OutPutFlag) continue;
-    const std::string judged = judged_axes(device, PP(), Tolppv.stdplane);
+    const std::string judged = judged_axes(device, PP(), Tolppv.stdplane, statistics_axes());
     for (int axis = 0; axis < axis::kCount; ++axis)
       printed[axis] |= judged.find(kReportAxes[axis]) != judged.npos;
   }
   return printed;
+}
+
+// Those of a closed statistics file stay as they are.
+std::string ReportChoices::statistics_axes() const {
+  const Device& statistics = resFD[kStatisticsFile];
+  if (!takes_output(statistics)) return held.FD[kStatisticsFile].PrtAxes.str();
+  return statistics.OutPutFlag ? statistics.PrtAxes.str() : "";
 }
 
 bool ReportChoices::offers_tolerance_mode(int mode) const {
@@ -216,8 +227,8 @@ int ReportChoices::set_standard_plane(int plane) {
 
 int ReportChoices::preview(std::string& report) const {
   report.clear();
-  return has_report(fileACTIVE) ? reportppv(feature.name, device_of(fileACTIVE), Tolppv, report)
-                                : kOk;
+  if (!has_report(fileACTIVE)) return kOk;
+  return reportppv(feature.name, device_of(fileACTIVE), Tolppv, statistics_axes(), report);
 }
 
 std::string format_name(const ReportSettings& settings) {

@@ -45,8 +45,9 @@ class ReportChoices {
   const Device& device_of(int row) const { return resFD[resINDEX[row]]; }
   bool has_report(int row) const;  // it holds a device, and not the statistics
 
-  AxisFlags axesON() const;    // offered for the active row
-  AxisFlags outputON() const;  // printed by some device, or needed to judge what it prints
+  AxisFlags axesON() const;             // offered for the active row
+  AxisFlags outputON() const;           // printed by some device, or needed to judge what it prints
+  std::string statistics_axes() const;  // that a run has while it makes the reports
   bool offers_tolerance_mode(int mode) const;
 
   void files_ok(const std::vector<bool>& selected);

@@ -17,6 +17,7 @@ namespace {
 
 constexpr int kLastTableRow = 5;
 constexpr int kArgumentRoom = 25;
+constexpr double kRounding = 1e-9;  // of inches and degrees that were kept as mm and radians
 
 // The texts that hold nominal, upper and lower tolerance, by the type of tolerance.
 constexpr AxisField kValueFields[][3] = {
@@ -44,9 +45,12 @@ std::string cut(double value, int decimals) {
   return text;
 }
 
+// A thousandth of a millimetre must not become zero inches.
 std::string table_text(double mm) {
+  constexpr int kLeastInchDecimals = 6;
+  const int decimals = cv()->decimals;
   UserAxis(kLength, mm);
-  return fixed_text(mm, 10, cv()->decimals);
+  return fixed_text(mm, 10, cv()->inch ? std::max(decimals, kLeastInchDecimals) : decimals);
 }
 
 // With the decimals that the program's line will have, so that the preview judges as a run does.
@@ -54,7 +58,7 @@ std::optional<double> value_of(const std::string& text) {
   if (StripBlanksTabs(text).empty()) return 0;
   const std::optional<double> value = parse_number(text);
   std::string written;
-  if (!value || StripTrail0s(written, -1, *value, kArgumentRoom)) return {};
+  if (!value || judged_number(written, *value, kArgumentRoom)) return {};
   return leading_number(written) + 0.0;  // never -0
 }
 
@@ -76,7 +80,8 @@ std::string ToleranceEntry::tol_get_nominal(int axis) const {
   double value = choices_.measured[axis];
   if (nomTYPE == kNominalAsBefore) {
     value = choices_.Tolppv.values[0][axis];
-    if (value_of(fields[axis].nomTYPEcurr) == value) return fields[axis].nomTYPEcurr;
+    const std::optional<double> confirmed = value_of(fields[axis].nomTYPEcurr);
+    if (confirmed && std::abs(*confirmed - value) < kRounding) return fields[axis].nomTYPEcurr;
   } else if (nomTYPE == NOM_TYPE_AUTO && AutoFeatCo().Label == choices_.feature.name.view()) {
     GetAutoFeatArg(axis, value);
   }
