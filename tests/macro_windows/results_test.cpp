@@ -294,6 +294,10 @@ TEST_F(Results, AxesAndModesFollowTheKindOfFeature) {
   choose_in_menu("resFORMAT1", {kByUserFormat});
   press("recallOK");
   EXPECT_EQ(label_text(part("resFORMAT1")), "ONE_LINE");
+  EXPECT_THAT(preview(), HasSubstr("B "));
+  choose_in_menu("resAXES1", {axis::D});
+  EXPECT_EQ(preview(), "") << "without axes nothing is learned";
+  choose_in_menu("resAXES1", {axis::D});
   press("resOUTPUT1"), press("resOK");
 
   EXPECT_EQ(menu_of("resTOL0"), "BY_AXIS ");

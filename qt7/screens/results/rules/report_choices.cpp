@@ -227,7 +227,8 @@ int ReportChoices::set_standard_plane(int plane) {
 
 int ReportChoices::preview(std::string& report) const {
   report.clear();
-  if (!has_report(fileACTIVE)) return kOk;
+  // Without axes nothing is learned, though a user's format would print.
+  if (!has_report(fileACTIVE) || device_of(fileACTIVE).PrtAxes.empty()) return kOk;
   return reportppv(feature.name, device_of(fileACTIVE), Tolppv, statistics_axes(), report);
 }
 
