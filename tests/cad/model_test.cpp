@@ -269,6 +269,23 @@ TEST_F(Model, ItsAlignmentIsMadeOfThreeFeatures) {
   }
 }
 
+TEST_F(Model, ArcsKeepTheirPlaceInATurnedModel) {
+  lines(R"(A = CAD/ARCV; , , , , 0, 0, 0, 8, 0, 0, 1, 0, 90
+           F = CAD/PLANEV; , , , , 0, 0, 0, 0, 0, 1
+           L = CAD/LINEV; , , , , 0, 0, 0, 0, 1, 0
+           CADMAN/ALIGN; F, L, F, +X+Y+Z
+           B = CAD/ARCV; , , , , 0, 0, 0, 8, 0, 0, 1, 30, 90
+           Y = CAD/CYL2PTS; , , , , 0, 0, 0, 8, 3, 4, 0, 10, 350)");
+  const char* angles = "'A.SA=270 'A.EA=360 'B.SA=30 'B.EA=90";
+  expect_values(angles);
+  const std::string text = written();
+  EXPECT_THAT(text, HasSubstr("3, 4, 0, 10, 350\n"));
+  cad::model().InitCadData();
+  InitTnode();
+  ASSERT_EQ(read(text), 0);
+  expect_values(angles);
+}
+
 // The part lies at 100, 0, 0 on the machine.
 class Measured : public ModelTest {
  protected:

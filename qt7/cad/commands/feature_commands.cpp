@@ -226,6 +226,7 @@ int define_feature(Co& co, int) {
     return error;
   if (const int error = read_fields(co, statement.fields, record)) return error;
   if (const int error = complete(co, record)) return error;
+  if (statement.fields.find(kAnglesAndFill) != statement.fields.npos) angles_from_displayed(record);
   if (record.id == kCadPoint || record.id == kCadPlane) CadUpdatePlaneSymbol(record);
   if (CadFeatureRec before; has_window() && load(record.name, before) == kOk) erase(before);
   CadDisplayFeature(record);

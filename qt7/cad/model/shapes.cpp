@@ -29,6 +29,21 @@ void keep_surface(const Ring& before, CadFeatureRec& record) {
   record.shape.EA = within_circle(record.shape.SA + span.sweep_deg);
 }
 
+// Of the stored frame, seen in the displayed one.
+double turn_of_frame_deg(const CadFeatureRec& record) {
+  const Vec3 normal = axis_of(record);
+  if (length(normal) == 0) return 0;
+  const Ring stored({}, normal, 1), displayed({}, MapToDisplayed(normal, kAsDirection), 1);
+  return displayed.angle_deg(MapToDisplayed(stored.x, kAsDirection));
+}
+
+void turn_angles(CadShape& shape, double by_deg) {
+  const Span span = Span::between(shape.SA, shape.EA);
+  if (by_deg == 0 || span.is_full()) return;
+  shape.SA = within_circle(shape.SA + by_deg);
+  shape.EA = within_circle(shape.SA + span.sweep_deg);
+}
+
 }  // namespace
 
 void set_point(CadFeatureRec& record, int index, const Vec3& point) {
@@ -124,6 +139,13 @@ Vec3 Ring::towards(double angle_deg) const {
 
 double Ring::angle_deg(const Vec3& point) const {
   return direction_deg({dot(point - centre, x), dot(point - centre, y), 0});
+}
+
+void angles_to_displayed(CadFeatureRec& record) {
+  turn_angles(record.shape, turn_of_frame_deg(record));
+}
+void angles_from_displayed(CadFeatureRec& record) {
+  turn_angles(record.shape, -turn_of_frame_deg(record));
 }
 
 std::optional<Ring> second_ring(const CadFeatureRec& record) {

@@ -55,6 +55,11 @@ struct Ring {
   Vec3 centre, x, y, normal;
   double radius;
 };
+// Angles in statements count in the frame of the displayed normal, those of a record in the frame
+// of the stored one.
+void angles_to_displayed(CadFeatureRec& record);
+void angles_from_displayed(CadFeatureRec& record);
+
 // Of cylinders, and of cones that have two ends.
 std::optional<Ring> second_ring(const CadFeatureRec& record);
 

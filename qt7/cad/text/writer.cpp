@@ -186,6 +186,14 @@ class ModelWriter {
     return true;
   }
 
+  void add_angles(CadFeatureRec record) {
+    angles_to_displayed(record);
+    const CadShape& shape = record.shape;
+    Dou2Str(shape.SA);
+    record.id == kCadArc || shape.EA != shape.SA ? Dou2Str(shape.EA) : add("");
+    add_word(kNoYesWords, 2, shape.fill);
+  }
+
   void add_field(Field field, const CadFeatureRec& record) {
     const CadShape& shape = record.shape;
     switch (field) {
@@ -202,9 +210,7 @@ class ModelWriter {
       case kConeAngle:
         return Dou2Str(shape.D1);
       case kAnglesAndFill:
-        Dou2Str(shape.SA);
-        record.id == kCadArc || shape.EA != shape.SA ? Dou2Str(shape.EA) : add("");
-        return add_word(kNoYesWords, 2, shape.fill);
+        return add_angles(record);
       case kPlacedText:
         add_point(record.text.position);
         return add(quoted(record.text.text));
