@@ -140,22 +140,30 @@ int ModelExport::operator()(const Statement& s) {
   }
 }
 
-int export_points(const std::string& scan, IgesWriter& file) {
+// A scan can come from a program that ran in another unit, so it says itself which one it has.
+int read_scan_and_unit(const std::string& scan, bool& inches, const VisitStatement& visit) {
   return read_scan(scan, [&](const Statement& statement) {
+    if (statement.code() == op::kScanSetup && statement.given(0)) inches = statement.choice(0) == 1;
+    return visit(statement);
+  });
+}
+
+int export_points(const std::string& scan, IgesWriter& file, bool& inches) {
+  return read_scan_and_unit(scan, inches, [&](const Statement& statement) {
     const auto measured = statement.measured();
     return measured ? add(file, point_entity(measured->point), statement) : 0;
   });
 }
 
 // Whatever stands between two points ends the line.
-int export_lines(const std::string& scan, double max_angle_rad, IgesWriter& file) {
+int export_lines(const std::string& scan, double max_angle_rad, IgesWriter& file, bool& inches) {
   std::optional<ScanLines> lines;  // speaks when it is made, so not before the scan is compiled
   const auto add_line = [&](const std::optional<ScanLines::Line>& line) {
     const bool failed =
         line && file.AddEnt(next_key(file), line_entity(line->start, line->last)) < 0;
     return failed ? failure(file.problem()) : 0;
   };
-  const int status = read_scan(scan, [&](const Statement& statement) {
+  const int status = read_scan_and_unit(scan, inches, [&](const Statement& statement) {
     if (!lines) lines.emplace(max_angle_rad);
     const auto measured = statement.measured();
     return add_line(measured ? lines->add(measured->point) : lines->flush());
@@ -163,12 +171,13 @@ int export_lines(const std::string& scan, double max_angle_rad, IgesWriter& file
   return status == 0 && lines ? add_line(lines->flush()) : status;
 }
 
-int export_program(const std::string& program, const Options& options, IgesWriter& file) {
+int export_program(const std::string& program, const Options& options, IgesWriter& file,
+                   bool& inches) {
   switch (options.conversion) {
     case Conversion::SCANTOPOINT:
-      return export_points(program, file);
+      return export_points(program, file, inches);
     case Conversion::SCANTOLINE:
-      return export_lines(program, options.MaxAngleLine, file);
+      return export_lines(program, options.MaxAngleLine, file, inches);
     default:
       return read_model(program, ModelExport(file));
   }
@@ -211,13 +220,14 @@ int LLFToIGES(const Options& options) {
 
   IgesWriter file;
   file.set_tidy();
-  if (const int bad = export_program(program, options, file)) {
+  bool inches = options.scan.ScanUnits != 0;
+  if (const int bad = export_program(program, options, file, inches)) {
     if (bad != kErrWithOwnText) std::printf("error: ProcessFileGT: %d\n", bad);
     return bad;
   }
   if (from_scan && file.entities() == 0) return failure("No data in file " + program);
 
-  file.global() = fixglobal(path, options.scan.ScanUnits != 0);
+  file.global() = fixglobal(path, inches);
   if (file.outfclose(path) != 0) return failure(file.problem());
   return from_scan ? kScanWritten : 0;
 }

@@ -93,6 +93,19 @@ TEST_F(FromProgram, PointsAreJoinedIntoLines) {
                                      "110,5.,5.,0.,6.,5.,0.;", "110,6.,5.,0.,5.,5.,0.;"));
 }
 
+TEST_F(FromProgram, AScanKeepsItsOwnUnitWhicheverProgramExportsIt) {
+  const auto box_of = [&](const std::string& scan_unit, const std::string& program_unit) {
+    tree.write(kScan, "PROGRAM = SCAN/START;\n SCAN/SETUP; " + scan_unit +
+                          ", PROFILE, OPEN, NO\n MEAS/; 1, 0, 0, 0, 0, 1\n"
+                          " MEAS/; 2, 0, 0, 0, 0, 1\n SCAN/END;\n");
+    for (const std::string conversion : {"SCANTOPOINT", "SCANTOLINE"})
+      EXPECT_THAT(convert(conversion, "UNITS " + program_unit), testing::EndsWith("3\n"));
+    return lines_with(seen(), "box").at(0);
+  };
+  EXPECT_EQ(box_of("ENGLISH", "METRIC"), "box (25.4 0 0) (50.8 0 0)");
+  EXPECT_EQ(box_of("METRIC", "ENGLISH"), "box (1 0 0) (2 0 0)");
+}
+
 TEST_F(FromProgram, StoredScanPointsCountToo) {
   tree.write(kScan,
              "PROGRAM = SCAN/START;\n SCAN/POINT; COMPENSATED, 4, 5, 6, 0, 0, 1\n SCAN/END;\n");
