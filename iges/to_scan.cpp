@@ -72,6 +72,9 @@ void write_segments(const Samples& samples, const Options& options, ScanText& sc
 int iges_to_scan(const Options& options) {
   if (options.conversion == Conversion::CURVESTOSCAN && options.MinDist <= 0)
     return failure("MINDISTANCE must be greater than 0: " + options.path);
+  // The probe would go straight from each point to the next, along the surface.
+  if (length(options.DirPt) == 0)
+    return failure("The probing direction (DIRPT) is 0, 0, 0: " + options.path);
   SourceFile source;
   std::string path;
   Samples samples;

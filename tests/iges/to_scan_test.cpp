@@ -121,6 +121,8 @@ TEST_F(ToScan, WithoutPointsAnOldScanStays) {
 
   draw({{"110,0,0,0,100,0,0;"}});
   EXPECT_THAT(convert("CURVESTOSCAN"), HasSubstr("-1\nMINDISTANCE"));
+  EXPECT_THAT(convert("CURVESTOSCAN", "MINDISTANCE 1\nDIRPT 0 0 0"),
+              HasSubstr("-1\nThe probing direction"));
   EXPECT_THAT(convert("CURVESTOSCAN", "MINDISTANCE 1e-300"),
               HasSubstr("-1\nDE 1: more than ten million points"));
   EXPECT_EQ(tree.read(kScan), "old");
