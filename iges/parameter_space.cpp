@@ -1,5 +1,6 @@
 #include "iges/parameter_space.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <map>
 
@@ -37,6 +38,14 @@ void note_pointers(const IgesEntity& entity, Curves& curves) {
       at += 3;
       for (int32_t i = 0; i < images; ++i) curves.mark(entity.integer(at++), kParameterSpace);
     }
+  } else if (entity.type == kLoop) {
+    // Each edge has five values, the last of which counts its images; those are pairs.
+    for (std::size_t at = 1; at < entity.params.size();) {
+      const int32_t images = entity.integer(at + 4);
+      at += 5;
+      for (int32_t i = 0; i < images; ++i, at += 2)
+        curves.mark(entity.integer(at + 1), kParameterSpace);
+    }
   } else {
     auto& members = curves.composites[Curves::place(entity.de)].members;
     for (std::size_t at = 1; at < entity.params.size(); ++at)
@@ -70,10 +79,10 @@ void pass_on_to_members(Curves& curves) {
 int find_parameter_space(IgesReader& file, std::vector<bool>& only_there) {
   Curves curves;
   curves.spaces.resize(Curves::place(file.last_de()) + 1);
+  constexpr int32_t kTypes[] = {kCompositeCurve, kBoundary, kCurveOnSurface, kLoop};
   IgesEntity entity;
   for (int32_t de = 1; de <= file.last_de(); de += 2) {
-    const int32_t type = file.type_of(de);
-    if (type != kCompositeCurve && type != kBoundary && type != kCurveOnSurface) continue;
+    if (!std::ranges::count(kTypes, file.type_of(de))) continue;
     if (const int bad = file.getent(de, entity)) return bad;
     note_pointers(entity, curves);
   }

@@ -61,6 +61,7 @@ enum EntityType : int32_t {
   kAttributeDefinition = 322,
   kView = 410,
   kAttributeInstance = 422,
+  kLoop = 508,
 };
 
 // How the values of an attribute or a property are typed. Other codes mean integers.

@@ -124,7 +124,9 @@ TEST_F(ToModel, ParameterSpaceIsLeftOut) {
                           {"102,3,13,3,11;"},
                           {"142,0,0,15,3,0;"},
                           {"141,1,0,0,2,7,1,0,7,1,1,5;"},
-                          {"102,1,11;"}},
+                          {"102,1,11;"},
+                          {line},  // the image of a solid's edge
+                          {"508,1,0,0,0,1,1,0,23;"}},
                          "COMMENT"),
               ElementsAre(HasSubstr("DE 3"), HasSubstr("DE 7"), HasSubstr("DE 11")));
 }
