@@ -138,20 +138,28 @@ int IgesReader::getglobal() {
 // Files are careless with their line counts and back pointers. What tells where a list ends at the
 // latest is the beginning of the next one.
 void IgesReader::find_parameter_lists() {
-  begins_list_.assign(static_cast<std::size_t>(sizes_.term_p) + 1, false);
+  const auto records = static_cast<std::size_t>(sizes_.term_p);
+  std::vector<bool> begins_list(records + 1);
   for (int32_t de = 1; de <= last_de(); de += 2) {
     const int32_t pd = leading_integer(field(readiges(de_off() + de), 1));
     if (type_of(de) != kNull && pd >= 1 && pd <= sizes_.term_p)
-      begins_list_[static_cast<std::size_t>(pd)] = true;
+      begins_list[static_cast<std::size_t>(pd)] = true;
   }
+  list_end_.resize(records + 1);
+  std::size_t end = records + 1;
+  for (std::size_t pd = records; pd > 0; --pd) {
+    list_end_[pd] = end;
+    if (begins_list[pd]) end = pd;
+  }
+  parameters_.reserve(records * kParameterColumns);
+  for (int64_t pd = 1; pd <= sizes_.term_p; ++pd)
+    parameters_ += readiges(de_off() + sizes_.term_d + pd).substr(0, kParameterColumns);
 }
 
-std::string IgesReader::parameter_text(int32_t pd) const {
-  std::string text;
-  do {
-    text += readiges(de_off() + sizes_.term_d + pd).substr(0, kParameterColumns);
-  } while (++pd <= sizes_.term_p && !begins_list_[static_cast<std::size_t>(pd)]);
-  return text;
+std::string_view IgesReader::parameter_text(int32_t pd) const {
+  const auto first = static_cast<std::size_t>(pd);
+  return std::string_view(parameters_)
+      .substr((first - 1) * kParameterColumns, (list_end_[first] - first) * kParameterColumns);
 }
 
 int32_t IgesReader::type_of(int32_t de) const {
@@ -221,7 +229,7 @@ int IgesReader::get_attributes(IgesEntity& instance) {
 int IgesReader::get_parameters(IgesEntity& entity) {
   if (entity.pd < 1 || entity.pd > sizes_.term_p)
     return refuse(entity.de, format_text("there is no parameter record %d", entity.pd));
-  const std::string text = parameter_text(entity.pd);
+  const std::string_view text = parameter_text(entity.pd);
   Tokenizer tokens(text, global_.delimiters());
   next<IgesInt>(tokens);  // the type once more
 

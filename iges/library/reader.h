@@ -38,7 +38,7 @@ class IgesReader {
   int read_terminate_section();
   int getglobal();
   void find_parameter_lists();
-  std::string parameter_text(int32_t pd) const;
+  std::string_view parameter_text(int32_t pd) const;
   int get_attributes(IgesEntity& instance);
   int get_parameters(IgesEntity& entity);
   int refuse_line(int64_t index, const std::string& fault);
@@ -47,7 +47,8 @@ class IgesReader {
   std::size_t rlen_ = 0;  // of a record with its line end
   SectionSizes sizes_;
   IgesGlobal global_;
-  std::vector<bool> begins_list_;  // by number of the parameter record
+  std::string parameters_;             // the data columns of all parameter records, joined
+  std::vector<std::size_t> list_end_;  // by number of the parameter record: the one behind its list
 };
 
 }  // namespace qt7::iges
