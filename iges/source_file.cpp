@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "iges/parameter_space.h"
+#include "iges/curve_uses.h"
 #include "qt7/foundation/files/file_kinds.h"
 #include "xeq/translate/outputs.h"
 #include "xeq/translate/reply.h"
@@ -11,6 +11,7 @@ namespace qt7::iges {
 namespace {
 
 constexpr int32_t kParametricUse = 5;
+constexpr int32_t kPhysicallyDependent = 1;  // a bit of the subordinate switch
 
 bool says_it_is_parametric(const IgesEntity& entity) {
   constexpr int32_t kCurves[] = {kLine, kCircularArc, kConicArc, kPoint};
@@ -37,16 +38,25 @@ int SourceFile::open(const Options& options) {
 }
 
 int SourceFile::each_entity(std::span<const int32_t> types, const Visit& visit) {
-  std::vector<bool> in_parameter_space;
-  if (find_parameter_space(file_, in_parameter_space) != 0) return damaged();
+  std::vector<CurveUse> uses;
+  if (find_curve_uses(file_, uses) != 0) return damaged();
   IgesEntity entity;
   for (int32_t de = 1; de <= file_.last_de(); de += 2) {
     if (!std::ranges::count(types, file_.type_of(de))) continue;
-    if (in_parameter_space[static_cast<std::size_t>(de / 2)]) continue;
+    const CurveUse& use = uses[static_cast<std::size_t>(de / 2)];
+    if (use.in_parameter_space) continue;
     if (file_.getent(de, entity) != 0) return damaged();
-    if (says_it_is_parametric(entity)) continue;
+    const bool dependent = entity.subord.value & kPhysicallyDependent;
+    if (says_it_is_parametric(entity) || (dependent && use.only_supports)) continue;
     Placement placement;
     if (const int bad = TransForm(entity, placement)) return bad;
+    if (dependent && use.surface != 0) {
+      IgesEntity surface;
+      Placement its_placement;
+      if (file_.get_de(use.surface, surface) != 0) return damaged();
+      if (const int bad = TransForm(surface, its_placement)) return bad;
+      placement = placement.followed_by(its_placement);
+    }
     if (const int bad = visit(entity, placement)) return bad;
   }
   return 0;

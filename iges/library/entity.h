@@ -62,6 +62,7 @@ enum EntityType : int32_t {
   kView = 410,
   kAttributeInstance = 422,
   kLoop = 508,
+  kFace = 510,
 };
 
 // How the values of an attribute or a property are typed. Other codes mean integers.

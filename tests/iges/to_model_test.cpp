@@ -131,6 +131,24 @@ TEST_F(ToModel, ParameterSpaceIsLeftOut) {
               ElementsAre(HasSubstr("DE 3"), HasSubstr("DE 7"), HasSubstr("DE 11")));
 }
 
+TEST_F(ToModel, OfTheCurvesThatMakeASurfaceOnlyItsEdgesAreOnThePart) {
+  const char *curve = "110,1,0,0,1,0,5;", *axis = "110,0,0,0,0,0,1;", *part_of_it = "00010000";
+  EXPECT_THAT(statements({{"124,1,0,0,10,0,1,0,0,0,0,1,0;"},
+                          {curve, "", "", part_of_it},
+                          {axis, "", "", part_of_it},
+                          {"120,5,3,0,6;", "", "1"},  // moved, with what belongs to it
+                          {curve, "", "", part_of_it},
+                          {axis},  // drawn for itself too
+                          {"120,11,9,0,6;", "", "1"},
+                          {"110,7,0,0,7,0,5;", "", "", part_of_it},
+                          {"142,0,13,0,15,2;"},  // trims the second one
+                          {"116,3,3,3;", "", "", "00010400"},
+                          {"192,19,0,2.;"}}),
+              ElementsAre(testing::EndsWith("BLACK, 11, 0, 0, 11, 0, 5"),
+                          testing::EndsWith("BLACK, 0, 0, 0, 0, 0, 1"),
+                          testing::EndsWith("BLACK, 7, 0, 0, 7, 0, 5")));
+}
+
 TEST_F(ToModel, ForeignTextsCannotBecomeStatements) {
   const std::string at = "0,1,1,1,,0,0,0,1,2,3,", long_text(300, 'x');
   tree.write(

@@ -1,4 +1,4 @@
-#include "iges/parameter_space.h"
+#include "iges/curve_uses.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -7,30 +7,55 @@
 namespace qt7::iges {
 namespace {
 
-enum Space : uint8_t { kModelSpace = 1, kParameterSpace = 2 };
+enum Use : uint8_t { kModelSpace = 1, kParameterSpace = 2, kPlaces = 4, kSwept = 8 };
+
+// The pointers of surfaces and solids to what they are made from: curves that are swept or joined,
+// or the axis, centre or point that says where they are.
+constexpr struct {
+  int32_t type;
+  std::size_t parameter;
+  Use use;
+} kMadeFrom[] = {{118, 0, kSwept},  {118, 1, kSwept},  {120, 0, kPlaces}, {120, 1, kSwept},
+                 {122, 0, kSwept},  {162, 0, kSwept},  {164, 0, kSwept},  {190, 0, kPlaces},
+                 {192, 0, kPlaces}, {194, 0, kPlaces}, {196, 0, kPlaces}, {198, 0, kPlaces}};
+
+bool is_followed(int32_t type) {
+  constexpr int32_t kTypes[] = {kCompositeCurve, kBoundary, kCurveOnSurface, kLoop, kFace};
+  return std::ranges::count(kTypes, type) ||
+         std::ranges::any_of(kMadeFrom, [&](const auto& row) { return row.type == type; });
+}
 
 struct Composite {
   std::vector<std::size_t> members;
-  int holders = 0;  // composites that list it and haven't passed their spaces on yet
+  int holders = 0;  // composites that list it and haven't passed their uses on yet
 };
 
 struct Curves {
-  std::vector<uint8_t> spaces;  // of each entity
+  std::vector<uint8_t> uses;      // of each entity
+  std::vector<int32_t> surfaces;  // that are made from it
+  std::vector<bool> trimmed;      // surfaces whose edges are other curves
   std::map<std::size_t, Composite> composites;
 
   static std::size_t place(int32_t pointer) {
     return static_cast<std::size_t>(std::abs(pointer) / 2);
   }
-  void mark(int32_t pointer, Space space) {
-    if (pointer != 0) spaces[place(pointer)] |= space;
+  void mark(int32_t pointer, Use use) {
+    if (pointer != 0) uses[place(pointer)] |= use;
+  }
+  void trim(int32_t surface) {
+    if (surface != 0) trimmed[place(surface)] = true;
   }
 };
 
 void note_pointers(const IgesEntity& entity, Curves& curves) {
   if (entity.type == kCurveOnSurface) {
+    curves.trim(entity.integer(1));
     curves.mark(entity.integer(2), kParameterSpace);
     curves.mark(entity.integer(3), kModelSpace);
+  } else if (entity.type == kFace) {
+    curves.trim(entity.integer(0));
   } else if (entity.type == kBoundary) {
+    curves.trim(entity.integer(2));
     // Behind the head: a model's curve, its sense, and a counted list of its images.
     for (std::size_t at = 4; at < entity.params.size();) {
       curves.mark(entity.integer(at), kModelSpace);
@@ -46,10 +71,16 @@ void note_pointers(const IgesEntity& entity, Curves& curves) {
       for (int32_t i = 0; i < images; ++i, at += 2)
         curves.mark(entity.integer(at + 1), kParameterSpace);
     }
-  } else {
+  } else if (entity.type == kCompositeCurve) {
     auto& members = curves.composites[Curves::place(entity.de)].members;
     for (std::size_t at = 1; at < entity.params.size(); ++at)
       if (entity.integer(at) != 0) members.push_back(Curves::place(entity.integer(at)));
+  }
+  for (const auto& [type, parameter, use] : kMadeFrom) {
+    const int32_t pointer = entity.integer(parameter);
+    if (type != entity.type || pointer == 0) continue;
+    curves.mark(pointer, use);
+    curves.surfaces[Curves::place(pointer)] = entity.de;
   }
 }
 
@@ -66,9 +97,10 @@ void pass_on_to_members(Curves& curves) {
   while (!ready.empty()) {
     const std::size_t place = ready.back();
     ready.pop_back();
-    const uint8_t spaces = curves.spaces[place] ? curves.spaces[place] : uint8_t{kModelSpace};
+    const uint8_t uses = curves.uses[place] ? curves.uses[place] : uint8_t{kModelSpace};
     for (const std::size_t member : composites[place].members) {
-      curves.spaces[member] |= spaces;
+      curves.uses[member] |= uses;
+      if (curves.surfaces[place] != 0) curves.surfaces[member] = curves.surfaces[place];
       if (composites.contains(member) && --composites[member].holders == 0) ready.push_back(member);
     }
   }
@@ -76,13 +108,14 @@ void pass_on_to_members(Curves& curves) {
 
 }  // namespace
 
-int find_parameter_space(IgesReader& file, std::vector<bool>& only_there) {
+int find_curve_uses(IgesReader& file, std::vector<CurveUse>& uses) {
   Curves curves;
-  curves.spaces.resize(Curves::place(file.last_de()) + 1);
-  constexpr int32_t kTypes[] = {kCompositeCurve, kBoundary, kCurveOnSurface, kLoop};
+  curves.uses.resize(Curves::place(file.last_de()) + 1);
+  curves.surfaces.resize(curves.uses.size());
+  curves.trimmed.resize(curves.uses.size());
   IgesEntity entity;
   for (int32_t de = 1; de <= file.last_de(); de += 2) {
-    if (!std::ranges::count(kTypes, file.type_of(de))) continue;
+    if (!is_followed(file.type_of(de))) continue;
     if (const int bad = file.getent(de, entity)) return bad;
     note_pointers(entity, curves);
   }
@@ -92,8 +125,14 @@ int find_parameter_space(IgesReader& file, std::vector<bool>& only_there) {
     if (composite.holders > 0)
       return file.refuse(static_cast<int32_t>(2 * place + 1), "composite curves form a ring");
 
-  only_there.clear();
-  for (const uint8_t spaces : curves.spaces) only_there.push_back(spaces == kParameterSpace);
+  uses.assign(curves.uses.size(), {});
+  for (std::size_t place = 0; place < uses.size(); ++place) {
+    const uint8_t use = curves.uses[place];
+    if (use == 0 || use & kModelSpace) continue;
+    const int32_t surface = curves.surfaces[place];
+    const bool is_edge = use == kSwept && !curves.trimmed[Curves::place(surface)];
+    uses[place] = {(use & kParameterSpace) != 0, !is_edge, surface};
+  }
   return 0;
 }
 
