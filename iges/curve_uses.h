@@ -11,7 +11,7 @@ namespace qt7::iges {
 
 struct CurveUse {
   bool in_parameter_space = false;
-  bool only_supports = false;  // a surface, and isn't on the part
+  bool only_supports = false;  // a surface; on the part only if it doesn't depend on that
   int32_t surface = 0;         // the entry of the one that is made from it
 };
 
