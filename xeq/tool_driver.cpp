@@ -4,6 +4,7 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
 
 #include "qt7/foundation/error_codes.h"
@@ -65,6 +66,22 @@ int use_library(const std::string& path) {
   if (const int bad = OpenLibRTL("Process", path, library)) return bad;
   TotalSubs += library.head.programs;
   return add_to_list(false, path);
+}
+
+// The commands come last: without them there is no program, and with them it is whole.
+int replace_set(const std::string& made, const std::string& base) {
+  constexpr const char* kSuffixes[] = {".T", ".L", ".E", ".R"};
+  const auto is_protected = [&](const char* suffix) {
+    return file_exists(base + suffix) && access(real_path(base + suffix).c_str(), W_OK) != 0;
+  };
+  int result = std::ranges::any_of(kSuffixes, is_protected) ? kErrOpen : kOk;
+  if (result == kOk && remove_file(base + ".R") != kOk) result = kErrOpen;
+  for (const char* suffix : kSuffixes) {
+    const std::string from = real_path(made + suffix), to = real_path(base + suffix);
+    if (result == kOk && std::rename(from.c_str(), to.c_str()) != 0) result = kErrOpen;
+    if (result != kOk) remove_file(made + suffix);
+  }
+  return result;
 }
 
 // The directory of a kind's files, by the path of one of them.
@@ -157,6 +174,8 @@ int UseAsciiFileGT(std::string_view name, std::string_view text_path, std::strin
   SubLevel = 1;
   LookUp entry;
   int result = kOk;
+  // An old set stays until the new one is whole: it may be running, and the text may be wrong.
+  const std::string beside = std::string(name) + ".new";
   library_path.clear();
   if (RTLorLIB == 1) {
     const std::string file = format_text("sublibmake_%d", TotalSubs);
@@ -165,11 +184,15 @@ int UseAsciiFileGT(std::string_view name, std::string_view text_path, std::strin
       remove_file(kTemporaryFolder + file + suffix);  // left behind, or a link that waits there
     result = MakeStdAloneRTL(1, type, kTemporaryFolder, file, name, "w+", entry);
   } else {
-    result = MakeStdAloneRTL(1, type, out_directory, name, name, "w+", entry);
+    result = MakeStdAloneRTL(1, type, out_directory, beside, name, "w+", entry);
   }
   if (result == kOk) {
     InitPass1();
     result = BuildRand(name, text_path, type, RTLorLIB == 1);
+  }
+  if (result == kOk && RTLorLIB != 1) {
+    const std::string folder(out_directory);
+    result = replace_set(folder + beside, folder + std::string(name));
   }
   SaveBlockAddr(nullptr);
   return result;

@@ -8,6 +8,7 @@
 #include <cstring>
 
 #include "qt7/foundation/language/switch_db.h"
+#include "tests/support/full_disk.h"
 #include "tests/xeq/tool_run.h"
 #include "xeq/library_builder.h"
 
@@ -160,6 +161,25 @@ TEST_F(LibraryBuilder, AFullDiskLeavesTheOldLibrary) {
     EXPECT_THAT(names_in("/u/tmp/out"), UnorderedElementsAre("LIB.B"));
     EXPECT_THAT(names_in("/u/tmp"), UnorderedElementsAre("SCRIPT", "QT7_TOOLS"));
   }
+}
+
+TEST_F(LibraryBuilder, AFailureLeavesTheOldStoredProgram) {
+  subroutine("SUB1");
+  ASSERT_EQ(run(".S SUB1\n"), 0) << printed;
+  const auto files = testing::UnorderedElementsAre("SUB1.R", "SUB1.T", "SUB1.L", "SUB1.E");
+  EXPECT_THAT(names_in("/u/tmp/out"), files);
+  const std::string old = tree.read("/u/tmp/out/SUB1.R");
+  subroutine("SUB1", "NO/SUCH; THING\n");
+  EXPECT_EQ(run(".S SUB1\n"), 100);
+  subroutine("SUB1", "B = 6\nC = 7\n");
+  {
+    const FullDisk full(old.size());
+    EXPECT_EQ(run(".S SUB1\n"), 100);
+  }
+  EXPECT_EQ(tree.read("/u/tmp/out/SUB1.R"), old);
+  ASSERT_EQ(run(".S SUB1\n"), 0) << printed;
+  EXPECT_NE(tree.read("/u/tmp/out/SUB1.R"), old);
+  EXPECT_THAT(names_in("/u/tmp/out"), files);
 }
 
 TEST_F(LibraryBuilder, SeveralAtOnceKeepOutOfEachOthersFiles) {
