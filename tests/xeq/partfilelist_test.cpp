@@ -87,6 +87,7 @@ TEST_F(PartFileList, TheFilesThatCommandsReadAreListed) {
       {"F = RECALL/HITPOINTS; HITS", {"part/P/buffer/HITS"}},
       {"V = DXF/PICK; 0, 0, 3, \"\", 1, 0, PLOTTED", {"part/P/info/PLOTTED"}},
       {"QUALIFY/RESET; , TIPS", {"run_data/tip/TIPS"}},
+      {"MERGE/TIP; ALL", {"run_data/tip/ALL"}},
       {"REPORT/FORMAT; MINE\nREPORT/FORMAT; MEASURED", {"usr_data/format/MINE"}},
       {"CONTOUR/TOASCII; SC.NOM, TO, NO, NO, FILE, \"H\", NO",
        {"part/P/contour/SC.NOM", "usr_data/contourformat/H.HD"}},
