@@ -74,14 +74,16 @@ TEST_F(Blockmover, ABlockGoesFromOnePartToAnotherScreenshot) {
 }
 
 TEST_F(Blockmover, ASignalAsksBeforeChangesAreLost) {
-  tree.write(kP, "A=1\nB=2\n");
+  tree.write(kP, std::string("! a\0b \xfc\nA=1\nB=2\n", 16));
   tree.write("/u/tmp/ZBLOCK", "");
   const int editor = start("blockmover", {"P"});
-  ASSERT_TRUE(comes("bCUT") && command("bCUT"));
+  ASSERT_TRUE(comes("bCUT") && command("bCUT") && press_until("bICON2", "bEDITA"));
+  ASSERT_TRUE(hands.strike_key("bEDITA", "exclam") && hands.press("bEDITASAVE"));
+  ASSERT_TRUE(comes("bEDITA", false));
   kill(editor, SIGTERM);
   ASSERT_TRUE(answer("msgeOK"));
   EXPECT_TRUE(wait_for([&] { return ended(editor); }));
-  EXPECT_EQ(tree.read(kP), "A=1\n");
+  EXPECT_EQ(tree.read(kP), "!! a b \xfc\nA=1\n");
 }
 
 TEST_F(Blockmover, AMissingPartEndsItAfterAMessage) {

@@ -2,6 +2,8 @@
 
 #include <Xm/XmAll.h>
 
+#include <algorithm>
+
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
@@ -87,7 +89,9 @@ void BlockPane::open_text() {
   if (!block) return;
   Widget text = form_["bEDITA"];
   if (!XtIsManaged(form_["bEDITframe"])) {
-    text_set(text, block->text);
+    std::string whole = block->text;
+    std::ranges::replace(whole, '\0', ' ');  // the field would end there, and its rest be lost
+    text_set(text, whole);
     opened_ = text_value(text);
     manage(form_["bHINT"], false);
     manage(form_["bEDITframe"], true);
