@@ -103,7 +103,9 @@ class NominalWindow {
 
   void load(const std::string& name) {
     model_.name = name;
-    show(model_.load());
+    const bool stays = model_.load_loses_values() && !ask(model_.text(kReplaceTyped));
+    if (stays) model_.take_name_back();
+    show(stays ? "" : model_.load());
     tried_ = model_.name;
   }
 

@@ -38,9 +38,24 @@ std::string NominalModel::check_name() {
   return name.find('/') == name.npos ? "" : text(kPlainNameOnly);
 }
 
+bool NominalModel::can_be_read() const {
+  return !name.empty() && name != read_name_ && file_exists(kFolder + name);
+}
+
+std::vector<std::string> NominalModel::values() const {
+  std::vector<std::string> all(items.begin(), items.end());
+  for (const auto& group : rows)
+    for (const Row& row : group) all.insert(all.end(), row.begin(), row.end());
+  return all;
+}
+
+bool NominalModel::load_loses_values() {
+  return check_name().empty() && can_be_read() && values() != kept_values_;
+}
+
 std::string NominalModel::load() {
   if (std::string fault = check_name(); !fault.empty()) return fault;
-  if (name.empty() || name == read_name_ || !file_exists(kFolder + name)) return {};
+  if (!can_be_read()) return {};
   forget_explanation();
   if (const int error = LocReadNom321(kFolder + name, data_)) return explained_error(error);
   read_name_ = name;
@@ -53,6 +68,7 @@ void NominalModel::fill_fields() {
   for (int group = 0; group < kNominalGroups; ++group)
     for (int row = 0; row < kRowsShown[group]; ++row)
       rows[group][row] = data_.groups[group][row].fields;
+  kept_values_ = values();
 }
 
 int NominalModel::WriteFields() {

@@ -25,7 +25,8 @@ enum NominalText {
   kWontBeSaved,
   kLeave,
   kAskPasswordAgain,
-  kChooseFile
+  kChooseFile,
+  kReplaceTyped
 };
 
 class NominalModel {
@@ -41,6 +42,9 @@ class NominalModel {
   // fields. Saving empties everything.
   [[nodiscard]] std::string load();
   [[nodiscard]] std::string save();
+  // Whether load would replace values that were typed since. The name can be taken back instead.
+  bool load_loses_values();
+  void take_name_back() { name = read_name_; }
   std::string printout() const;
   int hidden_rows() const;
 
@@ -54,12 +58,15 @@ class NominalModel {
 
  private:
   std::string check_name();
+  bool can_be_read() const;
+  std::vector<std::string> values() const;
   int WriteFields();
   void fill_fields();
 
   Lines txt_;
   Nom321 data_;
-  std::string read_name_;  // the file that the data came from
+  std::string read_name_;                            // the file that the data came from
+  std::vector<std::string> kept_values_ = values();  // as they were read or saved
 };
 
 }  // namespace qt7::editor

@@ -152,6 +152,10 @@ TEST_F(Installed, NominalsGoToTheNameShownAndNeverOverAnUnreadFile) {
     const FullDisk full(10);
     EXPECT_NE(model.save(), "");
   }
+  EXPECT_FALSE(model.load_loses_values());
+  model.name = "bad";
+  EXPECT_TRUE(model.load_loses_values());
+  model.take_name_back();
   EXPECT_EQ(tree.read(kNominals + "GOOD"), kSevenPoints);
   ASSERT_EQ(model.save(), "");
   EXPECT_THAT(tree.read(kNominals + "GOOD"), AllOf(HasSubstr("\nENGLISH\n"), HasSubstr("\tL4\t")));

@@ -121,7 +121,7 @@ TEST_F(Editors, AFunctionIsGuardedWithScreenshots) {
 }
 
 TEST_F(Editors, ANominalFileIsChosenAndChangedWithScreenshots) {
-  tree.write(kNominals + "DOOR", kSevenPoints);
+  for (const char* name : {"DOOR", "HOOD"}) tree.write(kNominals + name, kSevenPoints);
   start({"nomalign"});
   press("file", "ListOk");
   hands.press("List");
@@ -129,6 +129,10 @@ TEST_F(Editors, ANominalFileIsChosenAndChangedWithScreenshots) {
   press("ListOk", [&] { return !hands.sees("ListOk"); });
   fill("field111", "81.5");
   picture("nomalign");
+  ASSERT_TRUE(hands.press("name") && hands.type("name", "hood"));
+  await("msgeOK");
+  picture("nomalign_replace");
+  press("msgeESC", [&] { return !hands.sees("msgeOK"); });
   save_and_leave();
   EXPECT_THAT(tree.read(kNominals + "DOOR"), testing::HasSubstr("A\tA2\t81.5\t5\t-5\t?\t?\t?\n"));
 }
