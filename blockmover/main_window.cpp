@@ -23,6 +23,7 @@ namespace qt7::blockmover {
 namespace {
 
 constexpr int kLineText = 643, kNotWritten = 1515, kCutBufferText = 1531, kBadLineText = 1537;
+constexpr int kReplaceChanged = 1539;
 constexpr const char* kErrorHelp = "BLOCKMOVER_ERROR";
 
 constexpr WidgetRow kParts[] = {
@@ -89,16 +90,20 @@ void edit_func_esc() {
     end_plain_program(0);
 }
 
-// A part that can't be written stays open with its changes.
+// A part that was to be saved and isn't stays open with its changes.
 void edit_func_ok() {
   const std::string name = parts.current().name;
   if (parts.current().dirty && msgb_esc_aux_ok("BLOCKMOVER_SAVE", "Save \"" + name + "\"?",
-                                               kDiscardFace, kNoButton, kOkFace) != kAnswerEsc)
+                                               kDiscardFace, kNoButton, kOkFace) != kAnswerEsc) {
+    if (parts.changed_elsewhere() &&
+        !MsgeConfirm(kErrorHelp, name + "\n" + GetTextPtr(kText20, kReplaceChanged)))
+      return;
     if (const int error = parts.save()) {
       msge_ok(kErrorHelp, GetTextPtr(kText20, kNotWritten) + "\n" + program_path(name) + "\n" +
                               GetError(error));
       return;
     }
+  }
   parts.b_close();
 }
 

@@ -40,6 +40,7 @@ int PartTable::block_open(const std::string& name, BadLine& first_bad) {
   const auto slot = std::find(slots_.begin(), slots_.end(), std::nullopt);
   if (slot == slots_.end()) return kErrTooManyOpen;
   Part part;
+  part.text_time = file_time_ns(program_path(name));
   if (const int error = read_blocks(program_path(name), part.blocks, first_bad)) return error;
   part.name = name;
   part.block = part.blocks.b_nel();
@@ -50,9 +51,14 @@ int PartTable::block_open(const std::string& name, BadLine& first_bad) {
 
 int PartTable::save() {
   if (b_is_cut()) return kErrBadRequest;
-  const int result = replace_file(program_path(current().name), current().blocks.as_text());
-  if (result == kOk) current().dirty = false;
+  const std::string path = program_path(current().name);
+  const int result = replace_file(path, current().blocks.as_text());
+  if (result == kOk) current().dirty = false, current().text_time = file_time_ns(path);
   return result;
+}
+
+bool PartTable::changed_elsewhere() {
+  return file_time_ns(program_path(current().name)) != current().text_time;
 }
 
 void PartTable::b_close() {

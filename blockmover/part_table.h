@@ -1,6 +1,7 @@
 // The parts that are open, and the cut buffer through which blocks go from one to another.
 #pragma once
 #include <array>
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -15,6 +16,7 @@ struct Part {
   BlockList blocks;
   int block = 0;  // the current one; 0: it has none
   bool dirty = false;
+  int64_t text_time = -1;  // of the file as it was read or saved
 };
 
 std::string program_path(std::string_view part);
@@ -32,6 +34,7 @@ class PartTable {
   // kErrTooManyOpen or what reading it gave; then nothing has changed.
   [[nodiscard]] int block_open(const std::string& name, BadLine& first_bad);
   [[nodiscard]] int save();  // the current part, whole or not at all
+  bool changed_elsewhere();  // its file, since it was read
   void b_close();            // the same, whether saved or not
 
   // Through the open parts; without one, to the cut buffer.

@@ -100,6 +100,12 @@ TEST_F(Parts, BlocksGoThroughTheCutBuffer) {
   }
   EXPECT_EQ(tree.read(program_path("P")), "A=1\nB=2\nC=3\n");
   EXPECT_TRUE(parts.current().dirty);
+
+  EXPECT_FALSE(parts.changed_elsewhere());
+  tree.write(program_path("P"), "LEARNED=1\n");
+  EXPECT_TRUE(parts.changed_elsewhere());
+  EXPECT_EQ(parts.save(), 0);
+  EXPECT_FALSE(parts.changed_elsewhere());
 }
 
 TEST_F(Parts, NineAreOpenAtMost) {
