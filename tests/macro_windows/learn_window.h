@@ -125,6 +125,11 @@ class LearnWindow : public testing::Test {
     return found;
   }
   static bool shown(const std::string& name) { return XtIsManaged(part(name)); }
+  static int top_of(const std::string& name) {
+    Position y = 0;
+    XtVaGetValues(part(name), XmNy, &y, nullptr);
+    return y;
+  }
   static bool asks() { return IsPopup(part("input_SHELL")); }
   static void click(Widget button) {
     XtCallCallbacks(button, const_cast<char*>(XmNactivateCallback), nullptr);

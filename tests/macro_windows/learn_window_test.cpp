@@ -161,6 +161,13 @@ TEST_F(LearnWindow, AskingLeavesNoCallbacksOnTheFields) {
   EXPECT_EQ(callbacks_after(10), early);
 }
 
+TEST_F(LearnWindow, AFieldMovesToWhereTheNextQuestionHasIt) {
+  run("#INPUT\n#KEYIN %A , P\n#ENDINPUT\n"
+      "#INPUT\n#SELECT %B , W , ONE , TWO\n#KEYIN %A , P\n#ENDINPUT");
+  press("aOK");
+  EXPECT_GT(top_of("aKEYIN-0"), top_of("aSELECT-0-0"));
+}
+
 TEST_F(LearnWindow, SixteenEntriesScrollScreenshot) {
   std::string text = "#INPUT \"Many\"\n";
   for (int i = 0; i < 16; ++i) text += "#KEYIN %A" + std::to_string(i) + " , \"Value\"\n";

@@ -349,6 +349,21 @@ TEST_F(Results, ThePrintKeyRepeatsAndAllAxesScrollScreenshot) {
   EXPECT_EQ(added(), "REPORT/FEATURE;B,XD,,SCREEN\n");
 }
 
+TEST_F(Results, EachAxisHasARowOfItsOwn) {
+  open(kBore + "P0 = DEFINE/POINT; 1, 2, 3\n" + kOnlyNominalsDiffer, "MACRO/REPORT; P0");
+  for (const std::size_t rows : {4, 9}) {  // the last one is the true position's
+    press("resNOMINAL");
+    std::set<int> places;
+    for (int row = 0; row < axis::kCount; ++row)
+      if (const std::string field = "tolNORM-" + std::to_string(row); shown(field))
+        places.insert(top_of(field));
+    EXPECT_EQ(places.size(), rows);
+    press("tolESC"), press("resESC");
+    run("MACRO/REPORT; B");
+  }
+  press("resESC");
+}
+
 // --- The fields' rules
 
 class Tolerances : public Results {

@@ -19,6 +19,7 @@ namespace qt7 {
 namespace {
 
 constexpr int kArrowText = 1216, kArrowSize = 29;
+constexpr int kAmpleWidth = 800, kAmpleHeight = 5000;
 
 }  // namespace
 
@@ -83,6 +84,8 @@ void InputPools::begin() {
   prompts_taken_ = fields_taken_ = arrows_taken_ = 0;
   group_ = -1;
   used_.clear();
+  // What is still shown can't move beyond the area's edges, which follow when all is placed.
+  XtVaSetValues(work_, XmNwidth, scaled(kAmpleWidth), XmNheight, scaled(kAmpleHeight), nullptr);
 }
 
 void InputPools::prompt(std::string_view text, int y, int width) {

@@ -135,8 +135,14 @@ void show_columns() {
   }
 }
 
+void make_room_for(int rows) {
+  XtVaSetValues(screen.form["tolWORK"], XmNheight, scaled(kRowPitch * (rows + 1) + kFirstRow),
+                nullptr);
+}
+
 // The number of rows.
 int tol_set() {
+  make_room_for(axis::kCount);  // rows that are still shown can't move beyond the area's end
   const ReportChoices& choices = report_choices();
   const AxisFlags printed = choices.outputON();
   int axesct = 0;
@@ -152,8 +158,7 @@ int tol_set() {
                        ? fixed_text(choices.measured[axis], 10, cv()->decimals)
                        : "");
   }
-  XtVaSetValues(screen.form["tolWORK"], XmNheight, scaled(kRowPitch * (axesct + 1) + kFirstRow),
-                nullptr);
+  make_room_for(axesct);
   return axesct;
 }
 
