@@ -185,6 +185,9 @@ TEST_F(ProgramText, TenRoundsChangeNothing) {
        blanks + "EXEC/EXTERNAL; LS, SHELL, \"a, b\", \"\", \"\\\"\", @V, X[I+1]\n"},
       {"EXEC/EXTERNAL;LS,SHELL,\"ends in \\\",X\n",
        blanks + "EXEC/EXTERNAL; LS, SHELL, \"ends in \\\",X\"\n"},
+      {"EXEC/EXTERNAL;LS,SHELL,\"ends in \\\" \n",
+       blanks + "EXEC/EXTERNAL; LS, SHELL, \"ends in \\\"\n"},
+      {"T2=\"ends in \\\"\n", "T2         = \"ends in \\\"\n"},
       {"ENDOF/PROGRAM;\n", blanks + "ENDOF/PROGRAM;\n"},
       {std::string("! zero \0 byte\r!\r\n", 17), "! zero   byte !\n"},
   };

@@ -24,6 +24,8 @@ TEST_F(RunningMacros, WhatIsLearned) {
       {"#SET %X , 1.0000000000000000000000000001\nP = DEFINE/POINT; %X, 0, 0",
        "P=DEFINE/POINT;1.0000000000000000000000,0,0\n"},
       {"#SET %T , \"a, \\\"b\\\"!\"\nPROGRAM/PAUSE; %T", "PROGRAM/PAUSE;\"a,\\\"b\\\"!\"\n"},
+      {"#SET %T , \"a\\\\\"\nPROGRAM/PAUSE; %T", "PROGRAM/PAUSE;\"a\\\"\n"},
+      {"PROGRAM/PAUSE; \"a\\\"\nS = \"a\\\"", "PROGRAM/PAUSE;\"a\\\"\nS=\"a\\\"\n"},
       {"#SET %N , \"1 + 2\"\nP = DEFINE/POINT; %N, 0, 0", "P=DEFINE/POINT;1+2,0,0\n"},
       {"S = \"a, b\"", "S=\"a,b\"\n"},
       {"TEXT/REMARK; {\none\ntwo\n}", "TEXT/REMARK;{\none\ntwo\n}\n"},

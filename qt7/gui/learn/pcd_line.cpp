@@ -25,16 +25,20 @@ std::string label_part(const std::string& label, bool padded) {
 
 constexpr std::size_t kLongestArgument = 24;
 
-// Inner quotes get a backslash, so that they don't end the text.
+// Inner quotes get a backslash, so that they don't end the text. One at the text's end would keep
+// it open, so a blank follows it.
 std::string in_quotes(std::string_view text) {
-  if (text.starts_with('"')) text.remove_prefix(1);
-  if (text.ends_with('"') && !text.ends_with("\\\"")) text.remove_suffix(1);
+  const bool opens = text.starts_with('"');
+  if (opens) text.remove_prefix(1);
+  const bool has_one_quote = text.find('"') + 1 == text.size();
+  if (text.ends_with('"') && (!text.ends_with("\\\"") || (opens && has_one_quote)))
+    text.remove_suffix(1);
   std::string quoted = "\"";
   for (const char c : text) {
     if (c == '"' && !quoted.ends_with('\\')) quoted += '\\';
     quoted += c;
   }
-  return quoted + '"';
+  return quoted + (quoted.ends_with('\\') ? " \"" : "\"");
 }
 
 // A program line's blanks are dropped, which would make 125 of "12 5".
@@ -82,7 +86,8 @@ int bind_argument(const pcd& p, int i, std::string& bound) {
   const std::string_view text = slot_text(p, i);
   bound.clear();
   if (is_free_text(p, i)) return bound = bind_exp(text), kOk;
-  if (text.starts_with('"')) return bound = text, kOk;
+  if (text.starts_with('"'))
+    return bound = text.ends_with("\\\"") ? in_quotes(text) : std::string(text), kOk;
   if (field_type(p, i) == 'Q') return bound = bind_exp(text), kOk;
   if (const int bad = bind_words(text, bound)) return bad;
   bound = std::string(with_fewer_decimals(bound, kLongestArgument));

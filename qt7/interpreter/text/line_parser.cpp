@@ -35,11 +35,13 @@ bool is_letter_or_digit(char c) {
 }
 
 // The closing quote of a quoted text whose first character stands at `at`: the next quote that no
-// backslash protects.
+// backslash protects. A line's last character closes a text without other quotes all the same: that
+// text ends in a backslash.
 std::size_t closing_quote(std::string_view line, std::size_t at) {
-  for (std::size_t quote = line.find('"', at); quote != npos; quote = line.find('"', quote + 1))
+  const std::size_t first = line.find('"', at);
+  for (std::size_t quote = first; quote != npos; quote = line.find('"', quote + 1))
     if (quote == at || line[quote - 1] != '\\') return quote;
-  return npos;
+  return first != npos && skip_blanks(line, first + 1) == line.size() ? first : npos;
 }
 
 // Calls visit for each character outside quotes.
