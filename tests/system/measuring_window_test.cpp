@@ -36,6 +36,12 @@ TEST_F(MeasuringWindow, AtAMachineThatBuildSaysThatItLacksItsParametersAndEnds) 
   expect_nothing_left();
 }
 
+TEST_F(MeasuringWindow, SaysThatItsInterfaceFilesAreIncomplete) {
+  std::filesystem::remove(tree("/u/qt7/xeq/jump.uid"));
+  EXPECT_THAT(output_of(built_program("VRXQT7") + " 2"),
+              testing::HasSubstr("mrm_init: A part of the screen is missing"));
+}
+
 TEST_F(MeasuringWindow, AnInterruptEndsItInOrder) {
   start_window(2);
   tree.write("/u/tmp/Dbuf", "scratch");

@@ -115,6 +115,7 @@ void main_init_before_realize(int argc, char** argv) {
   if (argc <= 0) std::exit(0);
   const std::vector<std::string> files = uidFullPath(interface_file_names());
   if (const int error = mrm_init(argc, argv, files, program.callbacks)) {
+    InitErrorDb();
     std::printf("mrm_init: %s\n", GetError(error).c_str());
     std::exit(0);
   }

@@ -28,16 +28,16 @@ constexpr int kMainWait = 1;
 void open_files(int& argc, char** argv, PlainProgram program) {
   for (const char* file : kSharedFiles) program.interface_files.push_back(file);
   for (const InterfaceCallback& callback : kSharedCallbacks) program.callbacks.push_back(callback);
-  if (const int error =
-          open_interface(argc, argv, uidFullPath(program.interface_files), program.callbacks))
-    end_for_want_of("/u/qt7/xeq/*.uid", error);
+  const int error =
+      open_interface(argc, argv, uidFullPath(program.interface_files), program.callbacks);
+  InitErrorDb();
+  if (error) end_for_want_of("/u/qt7/xeq/*.uid", error);
 }
 
 }  // namespace
 
 Widget start_plain_program(int& argc, char** argv, const PlainProgram& program) {
   open_files(argc, argv, program);
-  InitErrorDb();
   Toolkit& kit = toolkit();
   XtVaSetValues(kit.toplevel, XmNtitle, program.title.c_str(), nullptr);
   refuse_close_request(kit.toplevel);
