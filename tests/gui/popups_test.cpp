@@ -4,7 +4,6 @@
 #include "qt7/gui/frame/macro_button.h"
 #include "qt7/gui/frame/measuring_host.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
-#include "qt7/gui/toolkit/events/keys.h"
 #include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
@@ -18,7 +17,6 @@
 #include "tests/support/test_windows.h"
 
 #include <X11/IntrinsicP.h>
-#include <X11/keysym.h>
 #include <Xm/XmAll.h>
 
 #include "tests/support/fakes.h"
@@ -176,17 +174,6 @@ TEST_F(Window, PrintKeyTakesTheAuxiliaryAnswerWhereThereIsOne) {
   EXPECT_EQ(answer, 'A');
   offer_to_popup(10, msge_counter);  // nothing is asked any more
   EXPECT_EQ(answer, 'A');
-}
-
-TEST_F(Window, AComposedLetterIsNoKey) {
-  xkey_startup();
-  Modifiers used = 1;
-  KeySym key = XK_F1;
-  XtTranslateKeycode(toolkit().display, 0, 0, &used, &key);
-  EXPECT_EQ(key, static_cast<KeySym>(NoSymbol));
-  const KeyCode escape = XKeysymToKeycode(toolkit().display, XK_Escape);
-  XtTranslateKeycode(toolkit().display, escape, 0, &used, &key);
-  EXPECT_NE(key, static_cast<KeySym>(NoSymbol));
 }
 
 TEST_F(Window, UnknownTopicShowsTheFirstOne) {

@@ -2,7 +2,6 @@
 
 #include <X11/Intrinsic.h>
 #include <X11/XKBlib.h>
-#include <Xm/Xm.h>
 
 #include <algorithm>
 #include <vector>
@@ -26,22 +25,10 @@ struct Keys {
 };
 Keys keys;
 
-// Letters that an input method has composed come with the code 0, for which Motif would read beside
-// the keyboard's table. They need no symbol to reach a text field.
-void translate_key(Display* display, KeyCode code, Modifiers modifiers, Modifiers* used,
-                   KeySym* key) {
-  int first = 0, last = 0;
-  XDisplayKeycodes(display, &first, &last);
-  *used = 0;
-  *key = NoSymbol;
-  if (code >= first) XmTranslateKey(display, code, modifiers, used, key);
-}
-
 }  // namespace
 
 void xkey_startup() {
   keys.table.clear();
-  XtSetKeyTranslator(toolkit().display, translate_key);
   WaitSetFunc(KeyPress, [](XEvent& event) { return KeyPressEvent(&event) != 0; });
   for (const int type : {ButtonPress, ButtonRelease})
     WaitSetFunc(type, [](XEvent& event) { return ButtonPressEvent(&event) != 0; });
