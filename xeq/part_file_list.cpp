@@ -14,6 +14,7 @@
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/text/text.h"
 #include "qt7/interpreter/text/line_parser.h"
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/libraries.h"
@@ -130,8 +131,8 @@ class PartWalk {
     if (const int error = compile_and_read(text, kPartProgramType, Co(), commands)) return error;
     paths_.insert(text);
     if (const int error = walk(commands, Co())) return error;
-    if (const char* configured = TextConf(setting::kPartDirectory); configured && *configured)
-      places_.insert(configured);
+    const char* configured = TextConf(setting::kPartDirectory);
+    if (configured && !StripLeading(configured).empty()) places_.insert(configured);
     look_in_other_places();
     return kOk;
   }

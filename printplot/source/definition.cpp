@@ -86,8 +86,8 @@ bool DoSETUP(std::string_view text, int printer, Definition& definition) {
   definition.y_resolution = *down;
   definition.timeout_s = std::max(*timeout, kShortestTimeout);
   definition.serial_pause_ms = *pause;
-  if (const char* paper = TextConf(setting::of_printer(setting::kPaper, printer)); paper && *paper)
-    definition.paper = upper(paper);
+  const char* paper = TextConf(setting::of_printer(setting::kPaper, printer));
+  if (paper && !StripLeading(paper).empty()) definition.paper = upper(paper);
   if (definition.kind == kPenPlotter) {
     definition.pens = GetInt(definition, fields, kPens, "Pen Count", definition.pens);
     definition.hpgl_version =

@@ -78,6 +78,17 @@ TEST_F(Requests, ASettingOutsideItsRangeIsRefused) {
   EXPECT_EQ(GuiInter(RESETTREE), kErrArgumentsNeeded);
 }
 
+TEST_F(Requests, ADirectoryOfBlanksIsNone) {
+  std::string settings = tree.read("/u/qt7/sys_data/files/sysconfed.bin");
+  settings.replace(setting::kPartDirectory * 64, 63, 63, ' ');
+  tree.write("/u/qt7/sys_data/files/sysconfed.bin", settings);
+  fakes().PrteAskOk = [](std::string_view, std::string_view question) {
+    ADD_FAILURE() << question;
+    return false;
+  };
+  start(kExecuteMode);
+}
+
 TEST_F(Requests, SetupReachesTheMeasuringContext) {
   Misc = {};
   ASSERT_EQ(compile("SETUP/DEFAULT; , , YES\nSETUP/OPTION; ON\n"), 0);

@@ -174,8 +174,9 @@ void use_plot_colours() {
 // A configured directory that can't be used gives way to the part's own, when the operator agrees.
 int use_part_directory() {
   const std::string part = current_part();
+  // Older editors fill an empty setting with blanks.
   const char* configured = TextConf(setting::kPartDirectory);
-  std::string directory = configured && *configured ? configured : part;
+  std::string directory = configured && !StripLeading(configured).empty() ? configured : part;
   int error = f_MakePath(directory);
   if (error && directory != part) {
     if (DoPrompt(105, directory, 106, part, true)) return kErrAborted;
