@@ -103,6 +103,7 @@ TEST(FileKinds, CurrentPart) {
   tree.write("/u/jobs/plain", "a file, not a directory");
   EXPECT_EQ(f_MakePath("/u/jobs/plain"), kErrCreate);
   EXPECT_EQ(default_part_path(), "/u/jobs/a/");
+  EXPECT_EQ(f_MakePath("jobs/b"), kErrNotAbsolute);
   EXPECT_EQ(f_InitFiles("..", "MAIN", path), kErrNameCharacter);
   EXPECT_EQ(default_part_path(), "/u/jobs/a/");
 }

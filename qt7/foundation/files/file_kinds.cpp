@@ -201,7 +201,9 @@ int f_MakePath(std::string_view part_or_path) {
   dbgprintf(trace::kFiles, 0, "<< %s: path = %s\n", "f_MakePath", text.c_str());
   const Naming before = naming;
   int result = kOk;
-  if (text.find('/') != std::string::npos) {
+  if (text.find('/') != std::string::npos && !text.starts_with('/')) {
+    result = kErrNotAbsolute;  // programs that start elsewhere would look in another directory
+  } else if (text.starts_with('/')) {
     naming.default_path = text.back() == '/' ? text : text + "/";
     naming.default_part.clear();
     naming.full_path = true;
