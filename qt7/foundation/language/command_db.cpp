@@ -132,9 +132,10 @@ int read_texts() {
 int InitAll() {
   const auto sort_commands_step = [] { return sort_commands(), kOk; };
   const auto sort_options_step = [] { return sort_options(), kOk; };
-  int (*const steps[])() = {read_vocabulary, sort_commands_step, InitArgDb,  InitSwitchDb,
-                            InitErrorDb,     InitServoErrorDb,   read_texts, read_default_names,
-                            InitRsvData,     sort_options_step};
+  // The error texts come first: they say what is wrong with the others.
+  int (*const steps[])() = {InitErrorDb,  read_vocabulary,  sort_commands_step, InitArgDb,
+                            InitSwitchDb, InitServoErrorDb, read_texts,         read_default_names,
+                            InitRsvData,  sort_options_step};
   for (const auto step : steps)
     if (const int bad = step()) return bad;
   return kOk;
