@@ -56,15 +56,17 @@ std::string GetError(int code) {
   code = as_error(code);
   const ErrorDetails& live = errors.details;
   const std::string text = GetRamDb(errors.texts, code);
-  if (code == kErrServo || code == kErrServoFatal) return live.servo_error;
-  if (code == kErrFatal) return errors.history[errors.latest()].text;
-  if (code == kErrSystem) return system_error_text(live.system_error);
+  const auto or_stored = [&text](const std::string& own) { return own.empty() ? text : own; };
+  if (code == kErrServo || code == kErrServoFatal) return or_stored(live.servo_error);
+  if (code == kErrFatal) return or_stored(errors.history[errors.latest()].text);
+  // Without a number no call of this program failed: the message server has gone.
+  if (code == kErrSystem && live.system_error) return system_error_text(live.system_error);
   if (code <= kErrContourRead && code >= kErrContourUnknown)
     return format_text("%s (%d)", text.c_str(), live.contour_number);
   if (code == kErrLabelCharacter && live.label_letter)
     return format_text("%s (%c)", text.c_str(), live.label_letter);
-  if (code == kErrSubroutineExit) return live.sub_exit;
-  if (code == kErrWithOwnText) return live.error_text;
+  if (code == kErrSubroutineExit) return or_stored(live.sub_exit);
+  if (code == kErrWithOwnText) return or_stored(live.error_text);
   if (code != 0 && code == errors.replaced.code) return errors.replaced.text;
   return text;
 }
@@ -79,7 +81,9 @@ void SetErrorDb(std::string_view text, int code, int order) {
 
 void BuildErrorStr(int code, std::string_view text) {
   if (code == 0 || code == kErrFatal) return;
-  const std::string error = GetError(code), detail(text);
+  std::string error = GetError(code);
+  if (error.empty()) error = format_text("Error %d", code);  // its texts are what is missing
+  const std::string detail(text);
   const bool traced = debuglevel & trace::kOnErr;
   if (traced)
     std::printf("ErrHistCt = %d; err = %s; str = %s\n", errors.next, error.c_str(), detail.c_str());

@@ -201,7 +201,8 @@ TEST_F(Databases, MissingAndDamagedFiles) {
 }
 
 TEST_F(Databases, ErrorTexts) {
-  words.errors = {{6, "Bad label"}, {45, "No value"}, {90, "File missing"}, {322, "Contour"}};
+  words.errors = {{6, "Bad label"},      {45, "No value"},       {90, "File missing"},
+                  {113, "Server ended"}, {139, "Machine error"}, {322, "Contour"}};
   words.servo_errors = {
       {1, 2, 3, 4, 5, 6, 0, 0}, {1, 2, 3, 4, 0, 0, 2, 1}, {1, 2, 3, 4, 0, 0, -3, 1}};
   words.servo_texts[1] = "over-travel";
@@ -213,10 +214,13 @@ TEST_F(Databases, ErrorTexts) {
   const struct {
     int code;
     const char* text;
-  } cases[] = {{-45, "No value"}, {-1045, "No value"},   {45, "No value"},
-               {-6, "Bad label"}, {-322, "Contour (4)"}, {-113, "No such file or directory"},
-               {-999, ""}};
+  } cases[] = {{-45, "No value"},       {-1045, "No value"},
+               {45, "No value"},        {-6, "Bad label"},
+               {-322, "Contour (4)"},   {-113, "No such file or directory"},
+               {-139, "Machine error"}, {-999, ""}};
   for (const auto& c : cases) EXPECT_EQ(GetError(c.code), c.text) << c.code;
+  error_details().system_error = 0;
+  EXPECT_EQ(GetError(kErrSystem), "Server ended");
   error_details().label_letter = 'B';
   EXPECT_EQ(GetError(-6), "Bad label (B)");
   SetErrorDb("TIPS", -90, 98);

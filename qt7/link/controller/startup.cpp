@@ -9,6 +9,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/servo_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/paths.h"
@@ -64,6 +65,8 @@ int32_t time_of_homing() {
 int start_processes() {
   if (!start_port_process("vrxportpump.exe")) {
     perror("VRXQT7: forking vrxportpump ");
+    SetServoError(kErrPortProcess,
+                  "The program vrxportpump can't be started. Check the installation");
     return kErrPortProcess;
   }
   if (const int error = wait_for(32, kAnswerReady)) {

@@ -19,7 +19,10 @@ namespace {
 std::set<void (*)(const ServerMessage&)> listeners;
 
 int noted(int result) {
-  if (result == kErrSystem) error_details().system_error = attachment().server.error_number();
+  if (result == kErrSystem) {
+    const int number = attachment().server.error_number();
+    error_details().system_error = number == EAGAIN ? number : 0;  // else there is no server
+  }
   return result;
 }
 

@@ -414,7 +414,10 @@ int QT7GetServermessage() {
   const int code = CheckServermessage();
   if (code == kErrNoMessage) {
     static constexpr const char* JB_PCD[] = {"Reset", "PAUSE", "CONTINUE", "DONESCAN"};
-    if (state.Mreq != kPassThrough && !server_lives()) return kErrSystem;
+    if (state.Mreq != kPassThrough && !server_lives()) {
+      error_details().system_error = 0;
+      return kErrSystem;
+    }
     const int word = cv()->jog_box_event;
     if (!(word & kJogBoxEvent) || (word & 0xf) > 3) return kNoEvent;
     lprintf(kTrace, "%s() JogBox sent: %s\n", "QT7GetServermessage", JB_PCD[word & 0xf]);
