@@ -8,7 +8,6 @@
 #include <string>
 
 #include "qt7/foundation/alloc.h"
-#include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 
 namespace qt7 {
@@ -62,12 +61,13 @@ int PORTgetcodes(std::string_view name, PortEntry& entry) {
 }
 
 int PORTwritecodes(std::span<const PortEntry, kPortEntries> entries) {
-  if (!file_exists(kTable)) {
+  const std::string_view bytes(reinterpret_cast<const char*>(entries.data()), entries.size_bytes());
+  SafeFile file;
+  if (file.open(kTable)) {
     printf("ERROR OPENING FOR WRITE: (%s)\n", kTable);
     return -1;
   }
-  const std::string_view bytes(reinterpret_cast<const char*>(entries.data()), entries.size_bytes());
-  if (replace_file(kTable, bytes) == 0) return 0;
+  if (file.write(bytes) == 0 && file.commit() == 0) return 0;
   printf("ERROR WRITING: (%s) %d\n", kTable, 0);
   return -1;
 }

@@ -62,9 +62,10 @@ PortEntry as_saved(PortEntry entry) {
 std::string PortTable::ReadUartFile() {
   std::string roles, bytes;
   if (read_file(kRoles, roles)) return kRoles;
-  if (read_file(kTable, bytes) && file_exists(kTable)) return kTable;
+  const bool is_new = !file_exists(kTable);
+  if (read_file(kTable, bytes) && !is_new) return kTable;
   const auto entries = whole_records<PortEntry>(bytes);
-  is_cut_ = entries.size() < stored_.size();
+  is_cut_ = !is_new && entries.size() < stored_.size();
   std::copy_n(entries.begin(), std::min(entries.size(), stored_.size()), stored_.begin());
   for (const std::string_view line : split_lines(roles)) {
     const auto words = split_words(line);

@@ -210,6 +210,17 @@ TEST_F(Installed, PortsThatWereNotTouchedStay) {
   qyd::PortTable cut;
   ASSERT_EQ(cut.ReadUartFile(), "");
   EXPECT_TRUE(cut.is_cut());
+
+  std::filesystem::remove(tree(kFiles + "uart.bin"));
+  qyd::PortTable first;
+  ASSERT_EQ(first.ReadUartFile(), "");
+  EXPECT_FALSE(first.is_cut());
+  first.rows[0].entry.device = "/dev/ttyS0";
+  ASSERT_TRUE(first.SaveUart());
+  PortEntry entry;
+  EXPECT_GE(PORTgetcodes(first.rows[0].entry.name, entry), 0);
+  EXPECT_EQ(entry.device, "/dev/ttyS0");
+  EXPECT_EQ(entry.line, 0x8bd);
 }
 
 }  // namespace

@@ -16,8 +16,9 @@ TEST(SerialPorts, TableOfRoles) {
   entries[2].line = 0xd;
   entries[3].name = "PRINTER";
   entries[3].driver = "T&K";
-  EXPECT_EQ(PORTwritecodes(entries), -1);  // the table is never created here
   EXPECT_EQ(PORTgettype("SERVO"), -1);
+  EXPECT_EQ(PORTwritecodes(entries), 0);  // a new station has no table yet
+  EXPECT_EQ(PORTgettype("SERVO"), kVarel);
 
   const std::string table = "/u/qt7/sys_data/files/uart.bin";
   tree.write(table, "old");
