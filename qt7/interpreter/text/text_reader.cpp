@@ -58,7 +58,11 @@ bool keep_block_line(std::string_view line, std::string& kept) {
   kept = without_line_end(line);
   const std::size_t brace = kept.find_first_of("{}");
   const bool closes = brace != std::string::npos && kept[brace] == '}';
-  if (closes) kept.erase(brace, 1);
+  if (closes) {
+    const bool parts_words =
+        brace > 0 && brace + 1 < kept.size() && kept[brace - 1] != ' ' && kept[brace + 1] != ' ';
+    kept.replace(brace, 1, parts_words ? " " : "");
+  }
   std::replace(kept.begin(), kept.end(), '{', '[');
   std::replace(kept.begin(), kept.end(), '}', ']');
   std::replace(kept.begin(), kept.end(), '\0', ' ');
