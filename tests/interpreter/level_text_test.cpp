@@ -4,6 +4,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/interpreter/run/program_levels.h"
 #include "qt7/interpreter/text/write_text.h"
+#include "qt7/store/features/feature_names.h"
 #include "qt7/store/program/program_set.h"
 #include "tests/interpreter/requests.h"
 #include "tests/support/full_disk.h"
@@ -53,6 +54,25 @@ TEST_F(LevelText, TheJoinedTextHasOneEndAndThatLast) {
   }
   ASSERT_EQ(bBuildAscii("again"), 0);
   EXPECT_EQ(packed(), std::end(cases)[-1].joined) << "the stored program has the tail too";
+}
+
+TEST_F(LevelText, NewFeaturesAreNamedUnlikeThoseBehindThem) {
+  const std::string head = "CIR1 = GEOM/CIRCLE;\nDONE/;\n";
+  const auto new_name = [] {
+    std::string name;
+    EXPECT_EQ(GetNewName(38103, name), 0);
+    return name;
+  };
+  ASSERT_EQ(compile(head, kLearnMode), 0);
+  ASSERT_EQ(begin_insert(head, "cir2=GEOM/CIRCLE;\nDONE/;\nCIR4=GEOM/CIRCLE;\nDONE/;\n"), 0);
+  EXPECT_EQ(new_name(), "CIR3");
+  ASSERT_EQ(line(kLearnLine, "CIR3=GEOM/CIRCLE;"), 0);
+  EXPECT_EQ(new_name(), "CIR5");
+  ASSERT_EQ(line(kLearnLine, "DONE/;"), 0);
+  ASSERT_EQ(bBuildAscii("test"), 0);
+  EXPECT_EQ(new_name(), "CIR5");
+  ASSERT_EQ(compile(head, kLearnMode), 0);
+  EXPECT_EQ(new_name(), "CIR2");
 }
 
 TEST_F(LevelText, AFullDiskChangesNothing) {

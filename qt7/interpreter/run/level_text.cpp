@@ -9,6 +9,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
@@ -18,6 +19,7 @@
 #include "qt7/interpreter/text/line_parser.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/features/feature_db.h"
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/half_built.h"
 #include "qt7/store/program/labels.h"
@@ -35,6 +37,21 @@ std::array<bool, kProgramLevels> run_needs_tail;     // of insert_before_end
 
 std::string scratch_path(const char* name) { return format_text("/u/tmp/%s%d", name, SubLevel); }
 std::string head_path() { return scratch_path("Dhead"); }
+
+// New features aren't named like those that wait in the tail.
+std::set<std::string> labels_in(std::string_view text) {
+  std::set<std::string> labels;
+  for (const std::string_view line : split_lines(text)) {
+    Co co;
+    if (check_line(line, co) == kOk && !co.Label.empty()) labels.insert(GetElementName(co.Label));
+  }
+  return labels;
+}
+
+std::string end_insert() {
+  current_program().later_labels.clear();
+  return std::exchange(real_texts[SubLevel], {});
+}
 
 int write_scratch(const std::string& path, std::string_view text) {
   FILE* file = open_scratch(path, "w");
@@ -68,12 +85,12 @@ std::string take_end(std::string& text) {
   return {};
 }
 
-bool has_label(const std::string& line) { return line.find('=') < line.find('/'); }
+bool line_has_label(const std::string& line) { return line.find('=') < line.find('/'); }
 
 // The learned end takes the place of the former one, but jumps may lead to the label of either.
 std::string one_end(const std::string& former, const std::string& learned) {
-  if (!has_label(former)) return learned.empty() ? former : learned;
-  return has_label(learned) ? learned + former : former;
+  if (!line_has_label(former)) return learned.empty() ? former : learned;
+  return line_has_label(learned) ? learned + former : former;
 }
 
 bool is_open() { return current_program().file[kCommandSection] != nullptr; }
@@ -139,7 +156,7 @@ int write_joined_text(bool with_end) {
 int join_tail(bool with_end) {
   if (const int error = write_joined_text(with_end)) return error;
   if (const int error = change_to(real_texts[SubLevel])) return error;
-  real_texts[SubLevel].clear();
+  end_insert();
   remove_scratch_files();
   return kOk;
 }
@@ -169,7 +186,7 @@ int leave_level() {
   const int error = join_tail(true);
   if (!error) return kOk;
   BuildAscii();
-  name_level(std::exchange(real_texts[SubLevel], {}));
+  name_level(end_insert());
   return error;
 }
 
@@ -202,10 +219,12 @@ int begin_insert(std::string head, std::string tail) {
   int error = write_scratch(head_path(), head);
   if (!error) error = write_scratch(bTmpTail(), tail);
   if (!error) error = change_to(head_path());
-  if (error)
+  if (error) {
     remove_scratch_files();
-  else
+  } else {
     real_texts[SubLevel] = real;
+    current_program().later_labels = labels_in(tail);
+  }
   run_needs_tail[SubLevel] = false;
   return error;
 }

@@ -78,7 +78,9 @@ int WriteLabelRTL(bool to_end, const LabelRTL& label) {
   return kOk;
 }
 
-bool has_label(std::string_view name) { return find(name, false) != nullptr; }
+bool has_label(std::string_view name) {
+  return find(name, false) || current_program().later_labels.contains(std::string(name));
+}
 
 int FindLabelRTL(std::string_view name, int64_t& position) {
   const LabelPlace* place = find(name, false);

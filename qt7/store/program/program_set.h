@@ -6,6 +6,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <set>
 #include <span>
 #include <string>
 #include <string_view>
@@ -56,6 +57,7 @@ struct FileData {  // one program level
   int64_t start[kSections] = {};
   int64_t position[kSections] = {};  // of the next read or write, from the section's start
   std::shared_ptr<LabelIndex> labels;
+  std::set<std::string> later_labels;  // of a text that will be joined to the program
   std::string program_name;
   std::string base_path;     // without ".R" and so on; also the path of the program's text
   int run_mode = 0;          // RunMode
