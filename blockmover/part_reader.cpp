@@ -69,7 +69,7 @@ class PartReader {
     if (result == kOk && co_.comm_opt_num == op::kKeptLine) note_bad(kErrSyntax, line);
     if (result != kOk && result != kErrAwaitsMoreLines) note_bad(result, line);
 
-    // The store's copy of the text isn't used, so it never runs out of room.
+    // The store's copy of the text isn't used.
     GetBlockAddr().text.clear();
     if (const int error = BuildBlocks(result, "\n", co_)) return error;
     if (finished) end_block();

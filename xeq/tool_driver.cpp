@@ -168,7 +168,6 @@ int UseAsciiFileGT(std::string_view name, std::string_view text_path, std::strin
     lprintf(0, "              : SUBNAME  = !%s!\n", std::string(text_path).c_str());
   }
   ViewBlock block;
-  block.info.text_room = kLargestBlockRoom;
   SaveBlockAddr(&block);
 
   SubLevel = 1;

@@ -109,7 +109,7 @@ struct BlockInfo {
   int32_t text_address = 0;  // 0 in the file; the text itself is kept outside
   int64_t position = 0;      // of this record in the block section
   int32_t write_count = 0;
-  int32_t text_room = 30000;
+  int32_t text_room = 30000;  // without a meaning: a text has the room that it needs
   uint8_t unused3[16] = {};
 };
 static_assert(sizeof(BlockInfo) == 120 && offsetof(BlockInfo, text_length) == 76 &&

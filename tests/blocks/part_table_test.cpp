@@ -40,7 +40,7 @@ class Parts : public testing::Test {
 
 TEST_F(Parts, EveryByteIsInSomeBlock) {
   std::string crowded = "C = GEOM/CIRCLE;\n";
-  while (crowded.size() < 2 * kBlockRoom) crowded += "MEASURE/; 1, 2, 3, 0, 0, 1\n";
+  while (crowded.size() < 80000) crowded += "MEASURE/; 1, 2, 3, 0, 0, 1\n";
   crowded += "DONE/;\n";
   const std::string long_comment = "! " + std::string(900, 'c') + "\n";
   const struct {

@@ -436,10 +436,14 @@ TEST_F(Run, HistoryKeepsTheLastTenCommands) {
   EXPECT_EQ(history_command(9), nullptr);
 }
 
-TEST_F(Run, TheEditorsBlocksHoldWhatTheStoreHadNoRoomFor) {
+TEST_F(Run, ABlockIsAsLongAsItsFeature) {
   std::string crowded = "C = GEOM/CIRCLE;\n";
-  while (crowded.size() < 2 * kBlockRoom) crowded += "MEASURE/; 1, 2, 3, 0, 0, 1\n";
-  ASSERT_EQ(compile("A=1\n! why\nB=2\n" + crowded + "DONE/;\nD=4\n"), kErrTextTooLong);
+  while (crowded.size() < 600000) crowded += "MEASURE/; 1, 2, 3, 0, 0, 1\n";
+  crowded += "DONE/;\n";
+  ASSERT_EQ(compile("A=1\n! why\nB=2\n" + crowded + "D=4\n"), 0);
+  ASSERT_EQ(RestoreAllBlocksRTL(), 0);
+  ASSERT_EQ(program_blocks().b_nel(), 4);
+  EXPECT_EQ(program_blocks().b_get_block(3)->text, crowded);
   ASSERT_EQ(BuildAscii(), 0);
   BlockList list;
   ASSERT_EQ(blocks_with_all_lines(list), 0);

@@ -167,16 +167,14 @@ TEST_F(Blocks, GroupTheLinesOfAProgram) {
                                  "TEXT}/OPTION: " + blanks + "TEXT}/OPTION;\n"));
 }
 
-TEST_F(Blocks, ThatAreTooLongOrDamagedAreRefused) {
+TEST_F(Blocks, AreOfAnyLengthUnlessDamaged) {
   open("w+");
   EXPECT_EQ(add(50000, "BLOCK/START;"), 0);
-  EXPECT_EQ(add(1001, std::string(29000, 'x')), 0);
-  EXPECT_EQ(add(1001, std::string(1000, 'x')), -333);
-  GetBlockAddr().info.text_room = kLargestBlockRoom;  // as tools have it
-  EXPECT_EQ(add(1001, std::string(10000, 'x')), 0);
+  EXPECT_EQ(add(1001, std::string(600000, 'x')), 0);
   ASSERT_EQ(FlushBlock(), 0);
-  GetBlockAddr().info.text_room = 30000;
+  const std::vector<std::string> built = shown;
   EXPECT_EQ(RestoreAllBlocksRTL(), 0);
+  EXPECT_EQ(shown, built);
   ASSERT_EQ(CloseAllRTL(0), 0);
   std::string bytes = tree.read("/u/tmp/PROG.E");
   tree.write("/u/tmp/PROG.E", bytes.substr(0, bytes.size() - 1));
@@ -186,7 +184,7 @@ TEST_F(Blocks, ThatAreTooLongOrDamagedAreRefused) {
   bytes[79] = 0x7f;
   tree.write("/u/tmp/PROG.E", bytes);
   open("r+");
-  EXPECT_EQ(RestoreAllBlocksRTL(), -333);
+  EXPECT_EQ(RestoreAllBlocksRTL(), -199);
 }
 
 }  // namespace

@@ -96,15 +96,18 @@ TEST_F(Blocks, TheEditorKeepsItsChangesUntilTheyAreWrittenScreenshot) {
   EXPECT_EQ(packed(), comments + large + "C=3\nD=4\nB=2\n");
 }
 
-TEST_F(Blocks, ATextThatIsTooLongStaysOnTheScreen) {
-  std::string comments;  // that leave room for a few letters
-  while (comments.size() < 39700) comments += "!" + std::string(98, 'c') + "\n";
+TEST_F(Blocks, ALongTextIsEdited) {
+  std::string comments;
+  while (comments.size() < 60000) comments += "!" + std::string(98, 'c') + "\n";
   append(comments + "A=1\n");
   edit_blocks();
   command("bICON2");
-  for (int i = 0; i < 200; ++i) hands.strike_key("bEDITA", "x");
-  press("bEDITASAVE"), reply("horte", "msgeOK"), editor();
-  EXPECT_TRUE(hands.sees("bEDITA"));
+  hands.strike_key("bEDITA", "exclam");
+  command("bEDITASAVE");
+  EXPECT_FALSE(hands.sees("bEDITA"));
+  press("bOK"), reply("Save Changes", "msgeOK");
+  await("AppendScreen");
+  EXPECT_EQ(packed(), "!" + comments + "A=1\n");
 }
 
 TEST_F(Blocks, ARunIsViewedAndGoesOnAtABlockScreenshot) {

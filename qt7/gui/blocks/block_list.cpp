@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/language/text_db.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
@@ -45,13 +43,11 @@ void BlockList::b_put_block(SharedBlock block, int after) {
   blocks_.insert(has(after) ? blocks_.begin() + after : blocks_.end(), std::move(block));
 }
 
-int BlockList::b_update_block(int n, std::string text) {
-  if (!has(n)) return kErrNoRecord;
-  if (text.size() >= kBlockRoom) return kErrTextTooLong;
+void BlockList::b_update_block(int n, std::string text) {
+  if (!has(n)) return;
   Block changed = *blocks_[n - 1];
   changed.text = std::move(text);
   blocks_[n - 1] = std::make_shared<const Block>(std::move(changed));
-  return kOk;
 }
 
 std::string BlockList::as_text(int first, int last) const {

@@ -1,7 +1,6 @@
 // A program's text in blocks, which can be cut, copied, pasted and replaced. A block never changes,
 // so lists and cut buffers share them.
 #pragma once
-#include <cstddef>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -10,8 +9,6 @@
 namespace qt7 {
 
 struct BlockInfo;
-
-inline constexpr std::size_t kBlockRoom = 39880;  // a block's text is shorter than this
 
 struct Block {
   std::string icon = "BLOCKMOVER_DEF.ICN";
@@ -31,8 +28,7 @@ class BlockList {
   SharedBlock b_get_block(int n) const;  // null when there is none; so with b_cut_block
   SharedBlock b_cut_block(int n);
   void b_put_block(SharedBlock block, int after = 0);  // 0: at the end
-  // Block n gets another text. 0, kErrNoRecord or kErrTextTooLong.
-  [[nodiscard]] int b_update_block(int n, std::string text);
+  void b_update_block(int n, std::string text);
   void b_reset() { blocks_.clear(); }
 
   // The blocks from first to last as program text: each ends with a line end.

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "qt7/foundation/errors.h"
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
@@ -14,7 +13,7 @@
 namespace qt7 {
 namespace {
 
-constexpr int kHowToOpen = 1509, kNoBlocks = 1510, kTakeQuestion = 1511, kShorten = 1512;
+constexpr int kHowToOpen = 1509, kNoBlocks = 1510, kTakeQuestion = 1511;
 constexpr int kTextColumns = 94;
 constexpr const char* kHelp = "BLOCK_TEXT";
 
@@ -67,7 +66,7 @@ void BlockPane::show(BlockList& list, long long centre) {
 
 void BlockPane::command(std::string_view text) {
   if (text == "2") return open_text();
-  if (text == "t") return (void)take_text();
+  if (text == "t") return take_text();
   if (const auto target = strip_.target_of(text, *list_); target && settle_text())
     show(*list_, *target);
 }
@@ -81,7 +80,8 @@ bool BlockPane::settle_text() {
   const int answer =
       msgb_esc_aux_ok(kHelp, GetTextPtr(kText20, kTakeQuestion), kEscFace, kDiscardFace, kOkFace);
   if (answer == kAnswerAux) close_text();
-  return answer == kAnswerAux || (answer == kAnswerOk && take_text());
+  if (answer == kAnswerOk) take_text();
+  return answer == kAnswerAux || answer == kAnswerOk;
 }
 
 void BlockPane::open_text() {
@@ -107,16 +107,12 @@ void BlockPane::close_text() {
 }
 
 // A text that nobody has touched keeps its bytes, also those that the field can't hold.
-bool BlockPane::take_text() {
+void BlockPane::take_text() {
   if (has_typed_text()) {
-    if (const int error = list_->b_update_block(centre(), text_value(form_["bEDITA"]))) {
-      MsgeMsg(kHelp, GetError(error) + "\n" + GetTextPtr(kText20, kShorten));
-      return false;
-    }
+    list_->b_update_block(centre(), text_value(form_["bEDITA"]));
     text_taken();
   }
   close_text();
-  return true;
 }
 
 }  // namespace qt7

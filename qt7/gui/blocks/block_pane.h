@@ -32,7 +32,7 @@ class BlockPane {
  private:
   void open_text();
   void close_text();
-  bool take_text();
+  void take_text();
 
   Form form_;
   BlockStrip strip_;

@@ -10,7 +10,6 @@
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/half_built.h"
 #include "qt7/store/program/program_set.h"
-#include "qt7/store/program/view_blocks.h"
 
 namespace qt7 {
 namespace {
@@ -51,7 +50,6 @@ void set_block_flags(int flags) { BK.flags = flags; }
 int BK_session(int rc) {
   set_block_flags(IntConf(setting::kMenuByName) == 0 ? kJumpByBlocks | kEditBlocks : 0);
   BK.position = 0;
-  GetBlockAddr().info.text_room = kBlockRoom;
   return rc;
 }
 

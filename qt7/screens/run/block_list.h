@@ -26,8 +26,7 @@ int64_t block_position();
 int block_list_changes();  // counts up
 
 // The list for an editor, who writes it back as the program: every command of the stored program is
-// in one of its blocks, also those that the store had no room for. kErrRead for a program that is
-// damaged or half built.
+// in one of its blocks. kErrRead for a program that is damaged or half built.
 [[nodiscard]] int blocks_with_all_lines(BlockList& list);
 
 }  // namespace qt7

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <limits>
 #include <unordered_map>
 #include <utility>
 
@@ -24,7 +25,6 @@ bool ViewBlockRTL = true;
 
 namespace {
 
-constexpr int kDefaultRoom = 30000;
 constexpr std::string_view kEndText = "The End";
 constexpr std::string_view kDefaultIcon = "BLOCKMOVER_DEF.ICN";
 
@@ -36,19 +36,14 @@ std::unordered_map<int32_t, std::string> icons;  // by command, looked up since 
 
 bool is_comment(int32_t code) { return code == op::kComment || code == op::kKeptLine; }
 
-int append(std::string_view line) {
-  if (current->text.size() + line.size() >= static_cast<std::size_t>(current->info.text_room))
-    return kErrTextTooLong;
+void append(std::string_view line) {
   current->text += line;
   current->info.text_length = static_cast<int32_t>(current->text.size());
-  return kOk;
 }
 
 void clear_block() {
-  const int32_t room = current->info.text_room;
   current->info = BlockInfo();
   current->info.state = 1;
-  current->info.text_room = room;
   current->text.clear();
 }
 
@@ -130,12 +125,12 @@ class BlockReader {
  public:
   // 0 with the next block, 1 at the section's end, else an error. The text is valid until the next
   // call.
-  int next(int room) {
+  int next() {
     const std::string_view record = take(sizeof info);
     if (record.size() != sizeof info) return 1;
     std::memcpy(static_cast<void*>(&info), record.data(), sizeof info);
     if (info.kind == kEndRecord) return 1;
-    if (info.text_length < 0 || info.text_length >= room) return kErrTextTooLong;
+    if (info.text_length < 0 || info.text_length > left()) return kErrBlockText;
     text = take(info.text_length);
     return static_cast<int32_t>(text.size()) == info.text_length ? kOk : kErrBlockText;
   }
@@ -144,19 +139,25 @@ class BlockReader {
   std::string_view text;
 
  private:
+  int64_t left() const {
+    const FileData& program = current_program();
+    const int64_t end = section_end(program, kBlockSection) - program.start[kBlockSection];
+    return end - position_ + std::ssize(piece_) - static_cast<int64_t>(used_);
+  }
   std::string_view take(std::size_t size) {
-    if (piece_.size() - used_ < size) read_on();
+    if (piece_.size() - used_ < size) read_on(size);
     const std::string_view taken = std::string_view(piece_).substr(used_, size);
     used_ += taken.size();
     return taken;
   }
-  void read_on() {
-    constexpr std::size_t kPiece = 1 << 18;  // more than any block
+  void read_on(std::size_t wanted) {
+    constexpr std::size_t kPiece = 1 << 18;  // more than most blocks
+    const std::size_t size = std::max(kPiece, wanted);
     piece_.erase(0, std::exchange(used_, 0));
     const std::size_t kept = piece_.size();
-    piece_.resize(kept + kPiece);
+    piece_.resize(kept + size);
     const int64_t got =
-        read_section(current_program(), kBlockSection, position_, piece_.data() + kept, kPiece);
+        read_section(current_program(), kBlockSection, position_, piece_.data() + kept, size);
     piece_.resize(kept + std::max<int64_t>(got, 0));
     position_ += std::max<int64_t>(got, 0);
   }
@@ -168,10 +169,7 @@ class BlockReader {
 
 }  // namespace
 
-void SaveBlockAddr(ViewBlock* block) {
-  current = block ? block : &own_block;
-  if (current->info.text_room <= 0) current->info.text_room = kDefaultRoom;
-}
+void SaveBlockAddr(ViewBlock* block) { current = block ? block : &own_block; }
 
 ViewBlock& GetBlockAddr() { return *current; }
 void ResetBlockCount() {}
@@ -212,20 +210,20 @@ int BuildBlocks(int parse_result, std::string_view line, const Co& co) {
   if (!DoesFileHaveBlocks() && co.comm_opt_num != op::kScanSetup) return kOk;
   BlockInfo& info = current->info;
   info.last = co.CommOffset;
-  if (parse_result == kErrAwaitsMoreLines) return append(line);
+  if (parse_result == kErrAwaitsMoreLines) append(line);
   if (parse_result != kOk) return kOk;
 
   const bool continues = info.kind == kOpenedBlock || info.kind == kUntilDone ||
                          (info.kind == kComments && is_comment(co.comm_opt_num));
   if (!continues) return StartBlock(line, co);
-  if (const int bad = append(line)) return bad;
+  append(line);
   const bool ends = (info.kind == kOpenedBlock && co.comm_opt_num == op::kMacroEnd) ||
                     (info.kind == kUntilDone && co.comm_opt_num == op::kDone);
   return ends ? finish_block() : kOk;
 }
 
 int StartBlock(std::string_view line, const Co& co) {
-  if (const int bad = append(line)) return bad;
+  append(line);
   BlockInfo& info = current->info;
   info.letter = 'A';
   // Comments in front have set it; lines of the command's own text block haven't.
@@ -250,11 +248,9 @@ int RestoreAllBlocksRTL() {
   the_program_view().DeleteAllBlocks();
   if (!ViewBlockRTL && XdvPassthru == kExecuteProgram) return kOk;
   BlockReader blocks;
-  const int32_t room = current->info.text_room;
   int result = kOk;
-  while ((result = blocks.next(std::max(room, kLargestBlockRoom))) == kOk) {
+  while ((result = blocks.next()) == kOk) {
     blocks.info.text_address = 0;
-    blocks.info.text_room = room;
     the_program_view().AddBlock(blocks.info, blocks.text);
   }
   ResetBlock();
@@ -280,7 +276,7 @@ int CreateBlocksFromRandomRTL() {
       result = BuildBlocks(kOk, line + "\n", co);
       continue;
     }
-    result = ReadTextBufferRTL(co, text);
+    result = ReadTextBufferRTL(co, text, std::numeric_limits<int>::max());
     if (result != kOk) break;
     if (const std::size_t blank = text.rfind(' '); blank != text.npos) text[blank] = '}';
     result = BuildBlocks(kErrAwaitsMoreLines, line + "{\n", co);
@@ -294,7 +290,7 @@ int CreateBlocksFromRandomRTL() {
 
 bool IsItFirstCmdInBlock(int64_t command) {
   BlockReader blocks;
-  while (blocks.next(kLargestBlockRoom) == kOk) {
+  while (blocks.next() == kOk) {
     if (blocks.info.first == command) return true;
     if (blocks.info.first > command || blocks.info.last >= command) return false;
   }

@@ -11,11 +11,8 @@ namespace qt7 {
 
 struct ViewBlock {
   BlockInfo info;
-  std::string text;  // at most info.text_room characters
+  std::string text;  // as long as the program makes it
 };
-
-// Tools compile with this much room, so blocks of that size are read everywhere.
-inline constexpr int kLargestBlockRoom = 50000;
 
 extern bool ViewBlockRTL;  // off: programs that a host executes have no blocks
 
