@@ -162,6 +162,17 @@ TEST_F(SixPoints, AnAxisWithTheWrongSignIsRefused) {
   }
 }
 
+// They are 0 in files whose alignment never aims at its nominal points.
+TEST_F(SixPoints, CoordinatesThatTheAlignmentDoesNotNeedMayBeLeftOut) {
+  put_all();
+  put("A1", 10, 0, 30), put("A2", 80, 5, 30), put("O1", 20, 30, 30);
+  ASSERT_EQ(load("1\nMETRIC\n0.01\n2\n+Z\n+Y\n+X\nL L1 0 ~ 0 ? ? ?\nL L2 0 ~ 0 ? ? ?\n"
+                 "L L3 0 ~ 10 ? ? ?\nA A1 0 0 ~ ? ? ?\nA A2 0 5 ~ ? ? ?\nO O1 20 ~ ~ ? ? ?\n"),
+            0);
+  ASSERT_EQ(align(), 0) << GetError(-357);
+  EXPECT_LT(length(Vec3(cv()->part_alignment.origin) - Vec3(100, 50, 20)), 1e-5);
+}
+
 TEST_F(SixPoints, AFailureLeavesAlignmentAndUnit) {
   put_all();
   ASSERT_EQ(load("1\nENGLISH\nNOSUCH\n2\nZ\nY\nX\n" + kLevel + kRest), 0);

@@ -86,7 +86,8 @@ int align_once(const Nom321& data, bool in_space, const Vec3& DTran, AlignedBy& 
 }
 
 // Each group's points can fit although the whole part is turned round or mirrored: then the
-// features lie along an axis in the opposite order to the drawing's.
+// features lie along an axis in the opposite order to the drawing's. Beside its own group's an axis
+// needs no nominal values: who never aims at them leaves them 0.
 int check_directions(Nom321& data) {
   constexpr double kLeastSpread = 1;  // mm squared, for each feature
   for (auto& group : data.groups)
@@ -95,9 +96,10 @@ int check_directions(Nom321& data) {
   for (int group = 0; group < kNominalGroups; ++group) {
     const int axis = data.axis(group);
     double count = 0, nominals = 0, actuals = 0, squares = 0, products = 0;
-    for (const auto& features : data.groups) {
-      for (const Nom321Feat& feature : features) {
+    for (int other = 0; other < kNominalGroups; ++other) {
+      for (const Nom321Feat& feature : data.groups[other]) {
         const double nominal = feature.nominal[axis], actual = feature.in_part[axis];
+        if (nominal == 0 && other != group) continue;
         ++count;
         nominals += nominal;
         actuals += actual;
