@@ -43,7 +43,8 @@ int turn(const double wrist[2], ControllerCode code) {
   const double before[2] = {commanded[0], commanded[1]};
   std::copy_n(wrist, 2, commanded);
   const int error = request(code);
-  if (error && vtalk.AB[0] != kUnknown) std::copy_n(before, 2, commanded);
+  const bool has_turned = std::equal(commanded, commanded + 2, vtalk.AB);  // what failed came after
+  if (error && !has_turned && vtalk.AB[0] != kUnknown) std::copy_n(before, 2, commanded);
   return error;
 }
 

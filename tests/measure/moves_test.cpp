@@ -62,6 +62,12 @@ TEST_F(Moves, ARefusedTurnLeavesTheAnglesOfTheHead) {
       EXPECT_EQ(cv()->tip.data.wrist[0], known == -1 ? 200 : 90) << line;
     }
   }
+  fakes().fpxvaltalk = [](int) {
+    std::copy_n(cv()->tip.data.wrist, 2, vtalk.AB);
+    return kErrServo;  // the head has turned, and then the probe wasn't seated
+  };
+  EXPECT_EQ(run("MOVE/WRIST; 45, 0"), kErrServo);
+  EXPECT_EQ(cv()->tip.data.wrist[0], 45);
 }
 
 TEST_F(Moves, OnlyNamedClassesOfMovesGetAnotherQuestion) {
