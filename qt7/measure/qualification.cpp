@@ -27,10 +27,9 @@ struct Qualification {
   FixedText<25> QualTipName;
   FeatureRec QualRelateSphere;  // without a name: none
   double ball_radius = 0, hole_radius = 0;
+  bool automatic = false;               // the machine has taken the hits, the pole's first
   std::optional<TipRecord> tip_before;  // until the qualification is settled
 } state;
-
-bool automatic() { return cv()->tip.data.vectcomp; }
 
 int begin(Co& co) {
   if (const int error = request(CCSAVESTARTWRIST)) return error;
@@ -40,7 +39,7 @@ int begin(Co& co) {
   Misc.seed = {};
   state.tip_before = cv()->tip.data;
   tip_compensate(false);
-  cv()->tip.data.vectcomp = 0;
+  cv()->tip.data.vectcomp = state.automatic = false;
   return 0;
 }
 
@@ -56,6 +55,19 @@ int settle(int result) {
   const auto before = std::exchange(state.tip_before, std::nullopt);
   if (result && before && before->rname == tip.rname) tip = *before;
   return result;
+}
+
+// An error that the program went on from has put the tip back. Hits that were taken since then have
+// its offset, and don't fit the others.
+int take_up_again() {
+  if (qualification_is_open()) return 0;
+  FeatureHits hits;
+  if (const int error = take_hits(hits)) return error;
+  for (const SetPoint& hit : std::span<SetPoint>(hits))
+    if (hit.tip_address != kNotCompensated) return kErrNoHandler;
+  state.tip_before = cv()->tip.data;
+  cv()->tip.data.vectcomp = state.automatic;
+  return 0;
 }
 
 int read_related_sphere(const Co& co) {
@@ -76,11 +88,12 @@ int start_sphere_qualification(Co& co) {
   SphereStart start{.keep_frame = true};
   const int result = take_sphere_hits(co, start);
   if (result == 0 && !start.by_hand)
-    cv()->tip.data.vectcomp = CanDoDCC('X') == 0 && CanDoDCC('P') == 0;
+    cv()->tip.data.vectcomp = state.automatic = CanDoDCC('X') == 0 && CanDoDCC('P') == 0;
   return result ? settle(end(result)) : 0;
 }
 
 int finish_sphere_qualification(Co& co) {
+  if (const int error = take_up_again()) return error;
   const bool new_tip = co.comm_opt_num == op::kQualifyNewTip;
   state.QualTipName = CurFeat.name;
   FeatureHits hits;
@@ -88,7 +101,7 @@ int finish_sphere_qualification(Co& co) {
   // The pole's hit is for the table of effective diameters, not for the sphere.
   FeatureHits around = hits;
   std::span<SetPoint> of_sphere = around;
-  if (new_tip && automatic() && !of_sphere.empty()) of_sphere = of_sphere.subspan(1);
+  if (new_tip && state.automatic && !of_sphere.empty()) of_sphere = of_sphere.subspan(1);
   if (result == 0) result = request(CCSAVEENDWRIST);
   if (result == 0) result = sphere_meas(false, Misc.seed, of_sphere, CurFeat);
   if (result == 0) result = UpdateFeatureFile(CurFeat);
@@ -96,7 +109,7 @@ int finish_sphere_qualification(Co& co) {
   if (result) return result;
 
   double* direction = cv()->tip.data.qualdir;
-  if (automatic())
+  if (state.automatic)
     std::copy_n(Misc.seed.ijk, 3, direction);
   else if (m_normvect((Vec3(hits.at[0].xyz) - Vec3(CurFeat.xyz)).v, direction) != 0)
     return kErrDegenerate;
@@ -141,6 +154,7 @@ int start_taper(Co& co) {
 }
 
 int finish_taper() {
+  if (const int error = take_up_again()) return error;
   state.QualTipName = CurFeat.name;
   Misc.seed = {};
   FeatureHits hits;
