@@ -98,7 +98,6 @@ int restore_tip(MachineStateRec& state) {
     vtalk.probetype = state.tip.data.probetype;
     if (const int error = request(CCCHANGEPROBE)) return error;
   }
-  for (int i = 0; i < 2; ++i) vtalk.AB[i] = state.tip.data.wrist[i];
   return request(CCMOVEWRIST);
 }
 

@@ -47,7 +47,7 @@ TEST_F(MachineStates, WithoutMovesOnlyPlanesAndSettingsComeBack) {
   Misc.refpl = StandList[2];
   Misc.msystem = 1;
   cv()->table_angle = 90;
-  cv()->tip.data.wrist[1] = 45;
+  cv()->tip.data.wrist[1] = vtalk.AB[1] = 45;
   compare();
   ASSERT_EQ(RestoreOldState(&saved, false), 0);
   EXPECT_EQ(Tolerance.stdplane, 0);
@@ -61,6 +61,7 @@ TEST_F(MachineStates, WithoutMovesOnlyPlanesAndSettingsComeBack) {
   EXPECT_EQ(saved.changed, 0);
   EXPECT_EQ(cv()->tip.data.wrist[1], saved.tip.data.wrist[1]);
   EXPECT_EQ(count(CCMOVEWRIST), 1);
+  EXPECT_EQ(vtalk.AB[1], 45) << "a head that stands there already isn't turned";
   EXPECT_EQ(count(CCTABLEWRITE), 1);
   EXPECT_EQ(vtalk.W, 0);
 }

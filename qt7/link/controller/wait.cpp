@@ -289,10 +289,7 @@ int valauto() {
   if (const int error = repeat_lost_settings()) return error;
   if (CanDoDCC('T') == 0) link_state.ask_table = true;
   if (const int error = valread()) return error;
-  double raw[3];
-  std::copy_n(link_state.readmach, 3, raw);
-  a_trans2raw(true, cv()->table_alignment, cv()->table_matrix, raw);
-  correctmachine(raw, link_state.writemach);
+  to_machine(link_state.readmach).copy_to(link_state.writemach);
   if (const int error = PutValMode(kAutoMode)) return error;
   const int error = protocol().nosmash();
   return error ? error : settle_table();
