@@ -59,7 +59,10 @@ TEST_F(Scanning, AMissedTouchIsTakenAgain) {
 
 TEST_F(Scanning, TheCamIsScannedByTheController) {
   replace("/temp/cam.files/contour/CAM.NOM", "LINE; 2, 0.5,", "LINE2; 2, 20, 2,");
+  replace("/temp/cam.files/contour/CAM.NOM", "DONE/;", "DONE/;\n MOVE/RELATIVE; 0, 20, 0");
   EXPECT_THAT(outcome(at_machine + "cam.txt"), EndsWith(kTruth));
+  EXPECT_THAT(tree.read("/u/tmp/traffic"), HasSubstr("> MOVABS 108.1358,143.1521,6.0000"))
+      << "from where the scan ended";
 }
 
 // A drawing of a bore of 20 mm, which was made with 20.1.

@@ -10,7 +10,7 @@ namespace qt7 {
 struct LinkState {
   double writemach[3] = {};    // target of the last queued move, in machine coordinates
   double readmach[3] = {};     // the position last read, in table coordinates
-  bool stopped_short = false;  // of writemach: the last move was a touch
+  bool stopped_short = false;  // of writemach: the last move was a touch or a scan
 
   bool ask_table = false;      // the next read asks for the commanded position
   double commanded_table = 0;  // degrees

@@ -159,6 +159,7 @@ int start_line_scan() {
   for (int i = 0; i < count; ++i)
     if (const int error = send_line(kSetting, lines[i])) return error;
   if (const int error = movwait()) return error;
+  link_state.stopped_short = true;  // where the scan ends only the controller knows
   return send_line(kScan, "SCAN");
 }
 
