@@ -169,7 +169,12 @@ bool CheckDirs() {
   return folders.has_value();
 }
 
-int64_t program_size() { return file_size(kParts + state().Selection + "/program/llf"); }
+int64_t program_size() {
+  constexpr int64_t kStoredHead = 68;
+  const std::string text = kParts + state().Selection + "/program/llf";
+  const int64_t size = file_size(text), stored = file_size(text + ".R");
+  return size < 0 && stored > kStoredHead ? stored : size;
+}
 
 Lines GetDirList(const std::string& directory) {
   constexpr const char* kListing = "/u/tmp/lst.out";

@@ -19,7 +19,10 @@ bool load_part(const std::string& name);
 bool make_part(const std::string& name);  // and makes it the current one
 void unselect_missing_part();             // after something was deleted
 bool CheckDirs();                         // makes the current part's missing folders
-int64_t program_size();                   // of the current part's text; -1 without one
+
+// Of the current part's text, or of the stored program from which the measuring program makes it
+// after a power cut. -1 without both.
+int64_t program_size();
 
 std::vector<std::string> GetDirList(const std::string& directory);
 std::vector<std::string> GetPartList(const std::string& file);

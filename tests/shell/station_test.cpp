@@ -164,6 +164,17 @@ TEST_F(WithAPart, APartWhoseNameCantBeNotedDoesNotBecomeCurrent) {
   EXPECT_NE(state().Selection, "OTHER");
 }
 
+TEST_F(WithAPart, WhatAPowerCutLeavesOfALearnedProgramCanBeRun) {
+  const std::string text = "/u/qt7/part/PLATE/program/llf";
+  EXPECT_LT(program_size(), 0);
+  tree.write(text + ".R", std::string(68, '\0'));
+  EXPECT_LT(program_size(), 0) << "nothing was learned";
+  tree.write(text + ".R", std::string(400, '\0'));
+  EXPECT_GT(program_size(), 0);
+  tree.write(text, "");
+  EXPECT_EQ(program_size(), 0);
+}
+
 TEST_F(WithAPart, TheListIsSortedRestrictedAndPaged) {
   window.each_turn = {[] { usleep(5000); }};  // the listing script takes real time
   for (const char* name : {"b", "A", "C"}) EXPECT_TRUE(make_part(name));

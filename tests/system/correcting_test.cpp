@@ -409,6 +409,26 @@ TEST_F(Correcting, TheEditorLosesNothing) {
   EXPECT_EQ(tree.read(std::string(kText) + ".000"), kABC);
 }
 
+TEST_F(Correcting, WhatWasAddedOutlivesAKilledProgram) {
+  append(writes("a") + kEnd);
+  learn_on();
+  learn("V = 9");
+  kill(program, SIGKILL);
+  EXPECT_EQ(next(kStartMeasuring).status, kProgramEnded);
+  EXPECT_THAT(learned_text(), testing::Not(HasSubstr("V = 9")));
+
+  program = ask(start_request(kAtADesk, kVarel)).other_pid;
+  EXPECT_EQ(next_state(), kIsIdle);
+  ServerMessage message = pass_through(program, kExecuteProgram);
+  auto data = message.get<PassThroughData>();
+  data.process_part = 3;
+  message.set(data);
+  send(message);
+  EXPECT_EQ(next_state(), kIsExecuting);
+  EXPECT_EQ(next_state(), kIsIdle);
+  EXPECT_THAT(learned_text(), testing::EndsWith("V = 9\n" + kEnd));
+}
+
 TEST_F(Correcting, WhatWasSavedInTheEditorOutlivesTheEndOfTheRun) {
   // The real script, with a terminal window whose editor saves and stays open.
   use_script("/u/tmp/terminal",

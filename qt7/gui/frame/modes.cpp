@@ -36,9 +36,25 @@ void tell_unwritten(int error) {
           [](int) {});
 }
 
+void end_session(int unwritten) {
+  if (learning() && top_frame()) (void)QT_clear(kErrAborted);
+  QT_endsession(0);
+  qt7_down(unwritten != kOk);
+  if (unwritten) tell_unwritten(unwritten);
+}
+
+int be_idle() {
+  cv()->LearnMode = kIdleMode;
+  SetCheckForMsg("qt7_idle", kPassThrough);
+  return SendStatus("qt7_idle", kIsIdle, kPlainStatus);
+}
+
 void enter(const char* name, const char* block_mode, void (Screens::*entry)()) {
   QT_session(0);
-  recover_lost_text();
+  if (const int error = recover_lost_text()) {
+    end_session(error);
+    return (void)be_idle();
+  }
   fpxvaltalk(CCSENDACTIVE);
   the_companions().block_edit_manage(block_mode);
   if (cv()->LearnMode != kExecuteMode) the_macros().menuab_switch(false);
@@ -52,16 +68,8 @@ void enter(const char* name, const char* block_mode, void (Screens::*entry)()) {
 int qt7_idle(bool first_time) {
   fpxvaltalk(CCSENDIDLE);
   if (const int error = PutJumpError(0)) mp(5, "qt7_idle: PutJumpError %d\n", error);
-  if (!first_time) {
-    const int unwritten = leave_sitting();
-    if (learning() && top_frame()) (void)QT_clear(kErrAborted);
-    QT_endsession(0);
-    qt7_down(unwritten != kOk);
-    if (unwritten) tell_unwritten(unwritten);
-  }
-  cv()->LearnMode = kIdleMode;
-  SetCheckForMsg("qt7_idle", kPassThrough);
-  return SendStatus("qt7_idle", kIsIdle, kPlainStatus);
+  if (!first_time) end_session(leave_sitting());
+  return be_idle();
 }
 
 void qt7_execute() { enter("x_entry", "xeq", &Screens::x_entry); }

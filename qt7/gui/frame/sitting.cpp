@@ -7,6 +7,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/safe_file.h"
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learned_commands.h"
@@ -48,6 +49,16 @@ int write_finished_features() {
   return error ? error : write_buffer_only();
 }
 
+// Only a continued program that was killed has lines behind those of its text: every other way out
+// leaves a text that is whole.
+bool holds_more_than(const std::string& text_path) {
+  std::string text, lines;
+  if (OpenAllRTL("r+") || program_as_text(lines)) return false;  // the text is all there is
+  if (!file_exists(text_path)) return true;
+  return read_file(text_path, text) == kOk && lines.starts_with(text) &&
+         lines.find_first_not_of(" \t\r\n", text.size()) != lines.npos;
+}
+
 }  // namespace
 
 int put_former_text_aside() {
@@ -80,13 +91,13 @@ int leave_sitting() {
   return result;
 }
 
-void recover_lost_text() {
-  if (file_exists(GetNameRTL(-1)) || file_size(GetNameRTL(kCommandSection)) <= kFirstCommand)
-    return;
-  int result = OpenAllRTL("r+");
-  if (result == kOk) result = BuildAscii(".writeend.");
+int recover_lost_text() {
+  const std::string path = GetNameRTL(-1), stored = GetNameRTL(kCommandSection);
+  if (file_size(stored) <= kFirstCommand || file_time_ns(path) > file_time_ns(stored)) return kOk;
+  const int result = holds_more_than(path) ? BuildAscii(".writeend.") : kOk;
   CloseAllRTL(0);
-  mp(5, "recover_lost_text: %s, %d\n", GetNameRTL(-1).c_str(), result);
+  mp(5, "recover_lost_text: %s, %d\n", path.c_str(), result);
+  return result;
 }
 
 }  // namespace qt7

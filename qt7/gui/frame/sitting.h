@@ -14,7 +14,8 @@ void mark_start_of_sitting();
 // Every other way out. After an error the stored program is all there is, and must be kept.
 [[nodiscard]] int leave_sitting();
 
-// A part without a text gets it from the stored program that a killed sitting has left.
-void recover_lost_text();
+// The text gets what a killed sitting has left in the stored program alone. After an error that is
+// still the only place of it, and must be kept.
+[[nodiscard]] int recover_lost_text();
 
 }  // namespace qt7
