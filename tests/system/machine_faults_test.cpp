@@ -73,6 +73,14 @@ TEST_F(MachineFaults, ALineThatIsHungUpIsReportedUntilItIsBack) {
   expect_next_run_to_work();
 }
 
+TEST_F(MachineFaults, ALineThatIsHungUpWhileAHitByHandIsAwaitedIsNamed) {
+  start_all();
+  execute("P = GEOM/POINT;\nMANUAL/HITS; 1\nDONE/;\n");
+  question("MeasureScreen");
+  at_machine("hangup\n");
+  EXPECT_THAT(question("Prte_manage"), HasSubstr("link to the controller was lost"));
+}
+
 TEST_F(MachineFaults, AfterAnEmergencyStopTheMissingHitIsStillTaken) {
   start_all();
   execute("HOLE = GEOM/CIRCLE; XY_PLANE\nMANUAL/HITS; 4\n" + std::string(kWriteDiameter));

@@ -144,7 +144,11 @@ bool CheckDeath() {
 
 int get_anything(CtlMsg& taken) {
   if (without_controller() || take_answer() != 1) return 0;
+  note_fly_answer();
   taken = answer();
+  // The link process's own affairs, whose codes are those of errors elsewhere.
+  for (const int own : {kAnswerFlyCapable, kAnswerNotFlyCapable, kAnswerPurged, kAnswerEnded})
+    if (taken.code == own) return 0;
   return taken.code;
 }
 
