@@ -217,10 +217,10 @@ TEST_F(Installed, PortsThatWereNotTouchedStay) {
   EXPECT_FALSE(first.is_cut());
   first.rows[0].entry.device = "/dev/ttyS0";
   ASSERT_TRUE(first.SaveUart());
-  PortEntry entry;
-  EXPECT_GE(PORTgetcodes(first.rows[0].entry.name, entry), 0);
-  EXPECT_EQ(entry.device, "/dev/ttyS0");
-  EXPECT_EQ(entry.line, 0x8bd);
+  PortEntry made;
+  EXPECT_GE(PORTgetcodes(first.rows[0].entry.name, made), 0);
+  EXPECT_EQ(made.device, "/dev/ttyS0");
+  EXPECT_EQ(made.line, 0x8bd);
 }
 
 }  // namespace

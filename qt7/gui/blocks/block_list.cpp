@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
