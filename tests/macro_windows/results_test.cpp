@@ -416,6 +416,20 @@ TEST_F(Tolerances, InchesKeepTextsAndSmallTolerances) {
   EXPECT_EQ(x.nominal, "0.003");
 }
 
+TEST_F(Tolerances, AnglesAndDirectionsTakeTheTablesNumberInInchesToo) {
+  cv()->inch = 1;
+  for (const auto& [axis, upper] : {std::pair{axis::X, "  0.007874"},
+                                    {axis::A, "  0.200000"},
+                                    {axis::V, "  0.200000"},
+                                    {axis::I, "  0.200000"}}) {
+    AxisFields& row = entry.fields[axis];
+    row.code = "5", row.nominal = "30.0";
+    entry.field_left(axis, &AxisFields::code), entry.field_left(axis, &AxisFields::nominal);
+    EXPECT_EQ(row.code_upper, upper);
+    EXPECT_EQ(row.derived_upper, upper);
+  }
+}
+
 TEST_F(Tolerances, OnlyTheFeaturesOwnCommandGivesNominals) {
   entry.nomTYPE = NOM_TYPE_AUTO;
   entry.nomRESOLUTION = 2;

@@ -8,6 +8,7 @@
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/measure/features/datum_point.h"
+#include "qt7/plot/report/report_axes.h"
 #include "qt7/plot/report/tolerance_tables.h"
 #include "qt7/store/features/feature_ids.h"
 #include "qt7/store/program/program_number.h"
@@ -45,12 +46,14 @@ std::string cut(double value, int decimals) {
   return text;
 }
 
-// A thousandth of a millimetre must not become zero inches.
-std::string table_text(double mm) {
+// The table has millimetres; for an angle its number counts as degrees. A thousandth of a
+// millimetre must not become zero inches.
+std::string table_text(int axis, double tolerance) {
   constexpr int kLeastInchDecimals = 6;
   const int decimals = cv()->decimals;
-  UserAxis(kLength, mm);
-  return fixed_text(mm, 10, cv()->inch ? std::max(decimals, kLeastInchDecimals) : decimals);
+  if (axis_unit(axis) == kAngle) tolerance *= CCDEGTORAD;
+  UserAxis(axis_unit(axis), tolerance);
+  return fixed_text(tolerance, 10, cv()->inch ? std::max(decimals, kLeastInchDecimals) : decimals);
 }
 
 // With the decimals that the program's line will have, so that the preview judges as a run does.
@@ -125,8 +128,8 @@ void ToleranceEntry::set_tolcode(int axis) {
   const int code =
       row.code.size() > 1 ? 1 : std::clamp(leading_integer(row.code), 1, kLastTableRow);
   row.code = std::to_string(code);
-  row.code_upper = table_text(rtab.code_upper[code]);
-  row.code_lower = table_text(rtab.code_lower[code]);
+  row.code_upper = table_text(axis, rtab.code_upper[code]);
+  row.code_lower = table_text(axis, rtab.code_lower[code]);
 }
 
 void ToleranceEntry::set_tolnominal(int axis) {
@@ -136,8 +139,8 @@ void ToleranceEntry::set_tolnominal(int axis) {
   const std::size_t decimals =
       point == text.npos ? 0 : text.find_first_not_of("0123456789", point + 1) - point - 1;
   const std::size_t line = std::min<std::size_t>(decimals, kLastTableRow);
-  row.derived_upper = table_text(rtab.nominal_upper[line]);
-  row.derived_lower = table_text(rtab.nominal_lower[line]);
+  row.derived_upper = table_text(axis, rtab.nominal_upper[line]);
+  row.derived_lower = table_text(axis, rtab.nominal_lower[line]);
 }
 
 void ToleranceEntry::upper_left(int axis) {
