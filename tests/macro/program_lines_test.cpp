@@ -32,6 +32,7 @@ TEST_F(RunningMacros, WhatIsLearned) {
       {"A = 1\n#ABORT", ""},
       {"S = STRING/FORMAT; \"%d\", 7", "S=STRING/FORMAT;\"%d\",7\n"},
       {"#SET %L , BACK\nON = UNITS/MM;\n%L = SYSTEM/2D;", "ON=UNITS/MM;\nBACK=SYSTEM/2D;\n"},
+      {"ON = FILE/WRITE; SCREEN, \"%g\", 7", "ON=FILE/WRITE;SCREEN,\"%g\",7\n"},
       {"T = CAD/TEXT; , , , , 1, 2, 3, \"%.1f\", 5", "T=CAD/TEXT;,,,,1,2,3,\"%.1f\",5\n"},
   };
   fakes().UpdatePause = [](std::string_view) { return 0; };

@@ -131,7 +131,7 @@ void print_MbListData(const char* operation, const void* record) {
   std::memcpy(&kind, static_cast<const char*>(record) + 4, sizeof kind);
   if (kind == kPcdRecord) {
     pcd p;
-    std::memcpy(static_cast<void*>(&p), record, std::clamp<int>(size, 0, MAXPCDLEN - 1));
+    std::memcpy(static_cast<void*>(&p), record, std::clamp<int>(size, 0, sizeof p));
     print_pcd(operation, p);
   } else if (kind == kTextRecord) {
     mp(kTraceLevel, "%s: %s\n", operation, static_cast<const char*>(record) + kTextHead);

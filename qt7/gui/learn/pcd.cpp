@@ -26,7 +26,6 @@ namespace {
 
 constexpr int kRecordStart = 172;  // size of a record without arguments
 constexpr uint8_t kInUse = 0x80;
-constexpr int kLabelSize = 25;
 constexpr int kPointCommand = '#', kAssignmentCommand = '=';
 
 int first_unnamed_label = 101;
@@ -247,7 +246,7 @@ int pcd_deflabel(pcd& p) {
 void pcd_cpy(pcd& to, const pcd& from) {
   if (&to == &from) return;
   to = pcd{};
-  std::memcpy(&to, &from, std::clamp<int>(from.size, 0, MAXPCDLEN - 1));
+  std::memcpy(&to, &from, std::clamp<int>(from.size, 0, sizeof to));
 }
 
 OptionFields fields_of(const pcd& p) {
@@ -297,13 +296,11 @@ std::string_view jump_label(const pcd& p) {
 // The first byte of the data is kept free of it, so that 0 can mean none.
 int put_jump_label(pcd& p, std::string_view label) {
   if (label.empty() || is_labelled(p)) return kOk;
-  if (!p.jump_label_at) {
-    const int place = std::max(p.size - kRecordStart, 1), size = kRecordStart + place + kLabelSize;
-    if (size >= MAXPCDLEN) return error_about(kErrTooLong, label);
-    p.jump_label_at = static_cast<int16_t>(place);
-    p.size = static_cast<int16_t>(size);
-  }
   if (label.size() >= kLabelSize) return error_about(kErrTooLong, label);
+  if (!p.jump_label_at) {
+    p.jump_label_at = static_cast<int16_t>(std::max(p.size - kRecordStart, 1));
+    p.size = static_cast<int16_t>(kRecordStart + p.jump_label_at + kLabelSize);
+  }
   char* text = p.data + p.jump_label_at;
   std::fill(text, text + kLabelSize, '\0');
   label.copy(text, label.size());

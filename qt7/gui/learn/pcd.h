@@ -9,7 +9,8 @@
 
 namespace qt7 {
 
-inline constexpr int MAXPCDLEN = 697;  // the longest record is a byte shorter
+inline constexpr int MAXPCDLEN = 697;  // the longest record is a byte shorter, its jump label apart
+inline constexpr int kLabelSize = 25;
 
 // Kinds of records in the command buffer's file.
 enum LearnRecordKind : int32_t {
@@ -39,7 +40,7 @@ struct pcd {
   uint8_t argsize[20] = {};
   int16_t argoff[20] = {};
   int16_t ArgError[20] = {};
-  char data[529] = {};  // the arguments in use, as texts
+  char data[529 + kLabelSize] = {};  // the arguments in use, as texts, and the jump label
 };
 static_assert(offsetof(pcd, minor) == 12 && offsetof(pcd, error) == 24 &&
               offsetof(pcd, attr) == 40 && offsetof(pcd, on) == 44 && offsetof(pcd, nargs) == 66 &&
