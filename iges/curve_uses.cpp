@@ -19,9 +19,13 @@ constexpr struct {
                  {122, 0, kSwept},  {162, 0, kSwept},  {164, 0, kSwept},  {190, 0, kPlaces},
                  {192, 0, kPlaces}, {194, 0, kPlaces}, {196, 0, kPlaces}, {198, 0, kPlaces}};
 
-bool is_followed(int32_t type) {
-  constexpr int32_t kTypes[] = {kCompositeCurve, kBoundary, kCurveOnSurface, kLoop, kFace};
-  return std::ranges::count(kTypes, type) ||
+bool names_parameter_space(int32_t type) {
+  constexpr int32_t kTypes[] = {kCompositeCurve, kBoundary, kCurveOnSurface, kLoop};
+  return std::ranges::count(kTypes, type);
+}
+
+bool is_surface(int32_t type) {
+  return type == kFace ||
          std::ranges::any_of(kMadeFrom, [&](const auto& row) { return row.type == type; });
 }
 
@@ -31,9 +35,10 @@ struct Composite {
 };
 
 struct Curves {
-  std::vector<uint8_t> uses;      // of each entity
-  std::vector<int32_t> surfaces;  // that are made from it
-  std::vector<bool> trimmed;      // surfaces whose edges are other curves
+  std::vector<uint8_t> uses;       // of each entity
+  std::vector<int32_t> surfaces;   // that are made from it
+  std::vector<int32_t> listed_in;  // a composite
+  std::vector<bool> trimmed;       // surfaces whose edges are other curves
   std::map<std::size_t, Composite> composites;
 
   static std::size_t place(int32_t pointer) {
@@ -73,8 +78,11 @@ void note_pointers(const IgesEntity& entity, Curves& curves) {
     }
   } else if (entity.type == kCompositeCurve) {
     auto& members = curves.composites[Curves::place(entity.de)].members;
-    for (std::size_t at = 1; at < entity.params.size(); ++at)
-      if (entity.integer(at) != 0) members.push_back(Curves::place(entity.integer(at)));
+    for (std::size_t at = 1; at < entity.params.size(); ++at) {
+      if (entity.integer(at) == 0) continue;
+      members.push_back(Curves::place(entity.integer(at)));
+      curves.listed_in[members.back()] = entity.de;
+    }
   }
   for (const auto& [type, parameter, use] : kMadeFrom) {
     const int32_t pointer = entity.integer(parameter);
@@ -112,12 +120,17 @@ int find_curve_uses(IgesReader& file, std::vector<CurveUse>& uses) {
   Curves curves;
   curves.uses.resize(Curves::place(file.last_de()) + 1);
   curves.surfaces.resize(curves.uses.size());
+  curves.listed_in.resize(curves.uses.size());
   curves.trimmed.resize(curves.uses.size());
   IgesEntity entity;
   for (int32_t de = 1; de <= file.last_de(); de += 2) {
-    if (!is_followed(file.type_of(de))) continue;
-    if (const int bad = file.getent(de, entity)) return bad;
-    note_pointers(entity, curves);
+    const int32_t type = file.type_of(de);
+    if (!names_parameter_space(type) && !is_surface(type)) continue;
+    const int bad = file.getent(de, entity);
+    if (bad == 0)
+      note_pointers(entity, curves);
+    else if (!is_surface(type))
+      return bad;  // else the curves of a damaged surface count as any others
   }
 
   pass_on_to_members(curves);
@@ -128,11 +141,17 @@ int find_curve_uses(IgesReader& file, std::vector<CurveUse>& uses) {
   uses.assign(curves.uses.size(), {});
   for (std::size_t place = 0; place < uses.size(); ++place) {
     const uint8_t use = curves.uses[place];
+    uses[place].holder = curves.listed_in[place];
     if (use == 0 || use & kModelSpace) continue;
     const int32_t surface = curves.surfaces[place];
     const bool is_edge = use == kSwept && !curves.trimmed[Curves::place(surface)];
-    uses[place] = {(use & kParameterSpace) != 0, !is_edge, surface};
+    uses[place].in_parameter_space = use & kParameterSpace;
+    uses[place].only_supports = !is_edge;
+    if (uses[place].holder == 0) uses[place].holder = surface;
   }
+  // So that no damaged file leads in a circle.
+  for (const int32_t surface : curves.surfaces)
+    if (surface != 0) uses[Curves::place(surface)].holder = 0;
   return 0;
 }
 

@@ -50,11 +50,13 @@ int SourceFile::each_entity(std::span<const int32_t> types, const Visit& visit) 
     if (says_it_is_parametric(entity) || (dependent && use.only_supports)) continue;
     Placement placement;
     if (const int bad = TransForm(entity, placement)) return bad;
-    if (dependent && use.surface != 0) {
-      IgesEntity surface;
+    IgesEntity holder = entity;
+    while (holder.subord.value & kPhysicallyDependent) {
+      const int32_t next = uses[static_cast<std::size_t>(holder.de / 2)].holder;
+      if (next == 0) break;
+      if (file_.get_de(next, holder) != 0) return damaged();
       Placement its_placement;
-      if (file_.get_de(use.surface, surface) != 0) return damaged();
-      if (const int bad = TransForm(surface, its_placement)) return bad;
+      if (const int bad = TransForm(holder, its_placement)) return bad;
       placement = placement.followed_by(its_placement);
     }
     if (const int bad = visit(entity, placement)) return bad;

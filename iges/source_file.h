@@ -17,8 +17,8 @@ class SourceFile {
   const std::string& path() const { return file_.iges_ifn(); }
   const IgesGlobal& global() const { return file_.global(); }
 
-  // In the order of the file, until a visit fails. The parameters of other types aren't looked at,
-  // so that a fault in them stops nothing.
+  // In the order of the file, until a visit fails. A fault in the parameters of other types stops
+  // nothing, unless they tell which curves lie in the model.
   using Visit = std::function<int(const IgesEntity&, const Placement&)>;
   [[nodiscard]] int each_entity(std::span<const int32_t> types, const Visit& visit);
   [[nodiscard]] int refuse(int32_t de, const std::string& fault);

@@ -149,6 +149,20 @@ TEST_F(ToModel, OfTheCurvesThatMakeASurfaceOnlyItsEdgesAreOnThePart) {
                           testing::EndsWith("BLACK, 7, 0, 0, 7, 0, 5")));
 }
 
+TEST_F(ToModel, CurvesFollowWhatTheyBelongToAndADamagedSurfaceStopsNothing) {
+  const char *curve = "110,1,0,0,1,0,5;", *part_of_it = "00010000";
+  EXPECT_THAT(statements({{curve, "", "", part_of_it},
+                          {"124,1,0,0,10,0,1,0,0,0,0,1,0;"},
+                          {"102,1,1;", "", "3", part_of_it},
+                          {"122,5,0,1,0;", "", "3"},
+                          {curve, "", "", part_of_it},
+                          {"102,2,9,13;", "", "3", part_of_it},  // lists what is made from it
+                          {"122,11,0,1,0;", "", "3", part_of_it},
+                          {"118,1,999,0,0;"}}),
+              ElementsAre(testing::EndsWith("BLACK, 21, 0, 0, 21, 0, 5"),
+                          testing::EndsWith("BLACK, 21, 0, 0, 21, 0, 5")));
+}
+
 TEST_F(ToModel, ForeignTextsCannotBecomeStatements) {
   const std::string at = "0,1,1,1,,0,0,0,1,2,3,", long_text(300, 'x');
   tree.write(
