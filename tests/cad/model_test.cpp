@@ -278,6 +278,9 @@ TEST_F(Model, ArcsKeepTheirPlaceInATurnedModel) {
            Y = CAD/CYL2PTS; , , , , 0, 0, 0, 8, 3, 4, 0, 10, 350)");
   const char* angles = "'A.SA=270 'A.EA=360 'B.SA=30 'B.EA=90";
   expect_values(angles);
+  lines("'B.SA = 40\n'B.EA = 80");
+  expect_values("'B.SA=40 'B.EA=80");
+  lines("'B.SA = 'B.SA - 10\n'B.EA = 90");
   const std::string text = written();
   EXPECT_THAT(text, HasSubstr("3, 4, 0, 10, 350\n"));
   cad::model().InitCadData();
