@@ -97,6 +97,13 @@ TEST_F(Backups, AFailedOrStoppedBackupKeepsTheListAndTheOldArchive) {
     press("BuOK");
     EXPECT_THAT(window.shown, has_text(text));
   }
+
+  ASSERT_EQ(write_media({{1, {"disk"}, {"/temp/backup.tar"}}}), 0);
+  fs::create_directory_symlink("/etc", on_disk("part/link"));  // is asked about
+  files_window.meanwhile = [this] { fs::remove_all(on_disk("part")); };
+  window.shown.clear();
+  press("BuOK");
+  EXPECT_THAT(window.shown, has_text(417));
   EXPECT_THAT(*utility->view().collected, ElementsAre("part"));
   EXPECT_EQ(tree.read("/temp/backup.tar"), "old");
   EXPECT_THAT(list_directory("/temp"), ElementsAre("backup.tar", "tape"));

@@ -1,5 +1,6 @@
 // Collects files and folders in a list, and writes them to a medium.
 #include <algorithm>
+#include <cerrno>
 #include <ranges>
 #include <unordered_set>
 
@@ -136,7 +137,8 @@ class Backup : public Navigator {
       if (device.empty()) return;
       Job job(kWriting, kNotWritten);
       // Listed anew: a run may have removed files while the operator was choosing.
-      write_archive(device, content_of(list_).paths, job);
+      const Paths paths = content_of(list_).paths;
+      paths.empty() ? job.fail(list_[0], ENOENT) : write_archive(device, paths, job);
       if (!job.finish()) return;
       list_.clear();
       go_to_top();
