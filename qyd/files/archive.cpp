@@ -110,7 +110,7 @@ bool lacks_medium(const std::string& folder) {
   };
   std::error_code ignored;
   const std::string real = std::filesystem::weakly_canonical(real_path(folder), ignored) / "";
-  return real.starts_with("/media/") && disk_of(real) == disk_of("/media");
+  return real.starts_with("/media/") && disk_of(real) == disk_of("/");
 }
 
 }  // namespace
