@@ -76,6 +76,9 @@ TEST_F(Vda, ValuesThatOutgrowTheirLineGoOnInAnother) {
                 {"S = END", 40}}));
   EXPECT_EQ(there_and_back("S = PSET / 1, 1, 2, 3\n", "0"),
             "S         = PSET / 1,\n          1, 2, 3\n");
+  const std::string behind = std::string(51, ' ') + "00000010 Door, 1.2";  // a remark
+  EXPECT_THAT(there_and_back("S = PSET / 1, 1, 2, 3" + behind + "\n", "0"),
+              testing::StartsWith("S         = PSET / 1, 1, 2, 3 "));
 }
 
 TEST_F(Vda, AnyScanBecomesMdiElements) {

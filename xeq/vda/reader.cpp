@@ -24,6 +24,7 @@ bool is_digit(char c) { return c >= '0' && c <= '9'; }
 bool is_overfull(std::string_view line) {
   if (line.size() <= kDataColumns) return false;
   const std::string_view behind = StripTrailing(line.substr(kDataColumns));
+  if (behind.find_first_not_of("0123456789+-.,EeDd ") != behind.npos) return false;  // a remark
   const bool cuts_number = behind.size() < kSequenceColumns && is_digit(line[kDataColumns - 1]) &&
                            is_digit(line[kDataColumns]);
   return behind.size() > kSequenceColumns || cuts_number ||
