@@ -50,13 +50,16 @@ TEST_F(MachineInWindow, ACollisionReachesTheProgramWhateverTheWindowDoesMeanwhil
     const std::size_t before = tree.read("/traffic").size();
     execute("MOVE/PROBE; 5, 5, 20\nMOVE/PROBE; 5, 5, -20\n" + std::string(meanwhile) +
             "MOVE/PROBE; 77, 77, 77\n");
-    if (meanwhile == asks) {
-      question("PauseScreen");
+    JournalEntry told;
+    ASSERT_TRUE(wait_for([&] { return read_journal(told); }));
+    if (told.screen == "PauseScreen") {  // on a busy computer the collision may come before it
       await_traffic(own ? "< n" : "TR_PRB03", before);
       hands.press("xpauseOK");
+      ASSERT_TRUE(wait_for([&] { return read_journal(told); }));
     }
     EXPECT_EQ(next_state(), kErrServo);
-    EXPECT_THAT(question("ErrorRecScreen"), testing::EndsWith("\nMOVE/PROBE;5,5,-20"));
+    EXPECT_EQ(told.screen, "ErrorRecScreen");
+    EXPECT_THAT(told.text, testing::EndsWith("\nMOVE/PROBE;5,5,-20"));
     send(pass_through(program, kTerminateProgram));
     EXPECT_EQ(next_state(), kIsIdle);
   }
