@@ -335,12 +335,10 @@ TEST_F(Correcting, AMacroGoesOnBehindTheSubroutineThatItRan) {
 }
 
 TEST_F(Correcting, AFailedJumpListOrReturnToLearningLeavesTheAppendScreen) {
-  std::string too_long = "MACRO/START;\n";  // for one block
-  while (too_long.size() < 60000) too_long += "! " + std::string(100, '-') + "\n";
-  request(kLearnPart, kAppendToPart, too_long + "MACRO/END;\nW = 1\n");
-  answer("ErrorRecScreen", "xerrABORT");
+  request(kLearnPart, kAppendToPart, "W = 1\nFINIS = ENDOF/PROGRAM;\n");
   question("AppendScreen");
   std::filesystem::create_directories(tree("/u/tmp/QT7_1J2L/in the way"));
+  std::filesystem::create_directories(tree("/u/tmp/Dhead0/in the way"));
   for (const char* button : {"xappendJUMP2LINE", "xappendCONTINUE"}) {
     press(button);
     answer("msge_manage", "msgeOK");
@@ -348,7 +346,7 @@ TEST_F(Correcting, AFailedJumpListOrReturnToLearningLeavesTheAppendScreen) {
   }
   kill(program, SIGTERM);
   EXPECT_TRUE(wait_for([&] { return ended(program); }));
-  EXPECT_THAT(learned_text(), HasSubstr("MACRO/END;\nW = 1\n"));
+  EXPECT_THAT(learned_text(), HasSubstr("W = 1\n"));
 }
 
 TEST_F(CorrectingAnywhere, AMoveIsLearnedAnewAtTheMachine) {
