@@ -21,12 +21,13 @@ ALIGN/ROTATE; -40, Z_AXIS
 ALIGN/MOVE; -200, -100, -50
 )";
 
-// Whole numbers are counts, or ids of processes.
+// Whole numbers are counts, or ids of processes, also at the end of a sentence.
 std::vector<double> numbers_in(const std::string& text) {
   std::vector<double> numbers;
   std::istringstream words(text);
   for (std::string word; words >> word;)
-    if (double number; word.find('.') != word.npos && std::istringstream(word) >> number)
+    if (double number; word.substr(0, word.size() - 1).find('.') != word.npos &&
+                       std::istringstream(word) >> number)
       numbers.push_back(number);
   return numbers;
 }
