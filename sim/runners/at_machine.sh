@@ -29,6 +29,8 @@ until grep -q ready "$logs/machine.log"; do
   kill -0 $machine 2> /dev/null
   sleep 0.02
 done
+# Or the line of a machine that died could become another's, whom the last words would then stop.
+exec {line}<> "$QT7_ROOT/dev/M_SERVO"
 
 # What a person does at the machine goes there; other typed lines are the program's.
 sort_typed_lines() {
