@@ -9,6 +9,7 @@
 #include "qt7/geometry/tips/tip_vector_comp.h"
 #include "tests/geometry/tip_fixture.h"
 #include "tests/support/fakes.h"
+#include "tests/support/full_disk.h"
 
 namespace qt7 {
 namespace {
@@ -85,6 +86,17 @@ TEST_F(Qualification, FirstTipLocatesTheSphereForTheOthers) {
   tip().probetype = 1;
   ASSERT_EQ(tip_read(kTempTip, "REF", 0, false), 0);
   expect_near(tip().xyz, kReferenceOffset);
+}
+
+TEST_F(Qualification, TipsOfTheSphereBeforeStayUntilTheFirstNewOneIsWritten) {
+  store("OLD", [](TipRecord&) {});
+  {
+    const test::FullDisk full(100);
+    EXPECT_LT(qualify("REF", touch_sphere(kReferenceOffset, 2)), 0);
+  }
+  EXPECT_EQ(cv()->tip.firstqual, 0);
+  expect_near(cv()->tip.refsph, kReferenceOffset);
+  EXPECT_EQ(tip_read(kTempTip, "OLD", 0, false), 0);
 }
 
 TEST_F(Qualification, FailureLeavesTheTipAsItWas) {

@@ -22,6 +22,8 @@ class TipSummaries : public RunningProgram {
 TEST_F(TipSummaries, ShowWhatATipHas) {
   files().FD[kTextArea].DecPrec[0] = 3;
   files().FD[kTextArea].DecPrec[1] = 4;
+  EXPECT_EQ(summary("?"), "\nTips in file \n\n");
+  EXPECT_EQ(TipSummary("", kTextArea), kErrNoTip);
   TipRecord& tip = cv()->tip.data;
   tip.wristtype = 0;
   tip.prbdia = 25.4;

@@ -80,6 +80,12 @@ void remember_diameter() {
   the_argument_defaults().SaveArgDefD(cv()->tip.data.prbdia, kLength, kDiameterDefault);
 }
 
+void keep_written(const FileHead& head, const TipRecord& tip) {
+  cv()->tip.data = tip;
+  cv()->tip.header = head;
+  remember_diameter();
+}
+
 int ask_for_wrist_move(const TipRecord& tip) {
   constexpr int kSkip = 1;  // without such a wrist the tip is used all the same
   Co wrist;
@@ -209,19 +215,22 @@ int tip_save(std::string_view file, int question) {
   return done("tip_save", result);
 }
 
+int tip_update(std::string_view file) {
+  FileHead head;
+  const int state = f_ReadOpen(file, kTipFile, head);
+  f_ReadClose();
+  if (state != kErrFileVersion) return kOk;
+  std::vector<TipRecord> tips;
+  const int result = read_tips(file, head, tips);
+  return result == kOk ? write_tips(file, head, tips) : result;
+}
+
 int tip_write(std::string_view file, std::string_view name) {
   lprintf(trace::kTip, "<< tip_write\n");
-  TipBlock& current = cv()->tip;
+  if (const int bad = tip_update(file); bad < 0) return done("tip_write", bad);
   FileHead head;
   TipRecord place;  // the name's record, or the one prepared for it
-  int found = f_ReadRecName(file, name, kTipFile, head, &place);
-  if (found == kErrFileVersion) {
-    std::vector<TipRecord> tips;
-    int converted = read_tips(file, head, tips);
-    if (converted == kOk) converted = write_tips(file, head, tips);
-    if (converted < 0) return done("tip_write", converted);
-    found = f_ReadRecName(file, name, kTipFile, head, &place);
-  }
+  const int found = f_ReadRecName(file, name, kTipFile, head, &place);
   if (found >= 0)
     place.rdated = time_now();
   else if (found == kErrFileMissing || found == kErrHeadUnreadable)
@@ -229,17 +238,26 @@ int tip_write(std::string_view file, std::string_view name) {
   else if (found != kErrNoRecord && found != kErrOnlyHead)
     return done("tip_write", kErrBadRequest);
 
-  TipRecord tip = current.data;
+  TipRecord tip = cv()->tip.data;
   tip.rname = place.rname;
   tip.rbyteoffset = place.rbyteoffset;
   tip.rdated = place.rdated;
   const int result = f_WriteRec(file, kTipFile, head, &tip);
-  if (result == kOk) {
-    current.data = tip;
-    current.header = head;
-    remember_diameter();
-  }
+  if (result == kOk) keep_written(head, tip);
   return done("tip_write", result);
+}
+
+int tip_write_alone(std::string_view file, std::string_view name) {
+  lprintf(trace::kTip, "<< tip_write_alone\n");
+  FileHead head;
+  f_SetFileHead(kTipFile, head);
+  TipRecord tip = cv()->tip.data;
+  tip.rname = FixedText<25>(name);
+  tip.rbyteoffset = sizeof head;
+  tip.rdated = time_now();
+  const int result = write_tips(file, head, {tip});
+  if (result == kOk) keep_written(head, tip);
+  return done("tip_write_alone", result);
 }
 
 int tip_change(std::string_view file, std::string_view name, double diameter) {

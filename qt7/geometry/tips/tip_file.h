@@ -27,8 +27,11 @@ inline constexpr char kTempTip[] = "temptip";
 // question: number of the question that the operator is asked before a file is replaced, or 0.
 [[nodiscard]] int tip_save(std::string_view file, int question);
 
-// The current tip under a name.
+// The current tip under a name; alone: in the place of all tips in the file.
 [[nodiscard]] int tip_write(std::string_view file, std::string_view name);
+[[nodiscard]] int tip_write_alone(std::string_view file, std::string_view name);
+// Converts a file of an older version, as writing a tip does.
+[[nodiscard]] int tip_update(std::string_view file);
 // Another tip that was qualified keeps its offset, and the current one stays in use.
 [[nodiscard]] int tip_change(std::string_view file, std::string_view name, double diameter);
 

@@ -110,8 +110,16 @@ void keep_fit(const FeatureRec& fit, TipRecord& tip) {
   tip.maxidx = fit.maxpt;
 }
 
-int store_tip(std::string_view file, std::string_view name) {
-  const int result = tip_write(file, name);
+// The first tip has shown where the reference sphere is. Tips qualified on another one are worth
+// nothing now: it takes their place.
+void locate_reference(const double seen[3]) {
+  TipBlock& current = cv()->tip;
+  M_addvect(current.refsph, seen, current.refsph);
+  current.firstqual = 1;
+}
+
+int store_tip(std::string_view file, std::string_view name, bool new_reference) {
+  const int result = new_reference ? tip_write_alone(file, name) : tip_write(file, name);
   if (result == kOk) {
     cv()->tip.comp = 1;
     tip_StandList(kProbeValues);
@@ -128,9 +136,12 @@ bool is_first_tip(std::string_view file, std::string_view name) {
 }
 
 int tip_saveinfo(std::string_view file, std::string_view name, std::span<const SetPoint> hits,
-                 const FeatureRec& sphere) {
+                 const FeatureRec& sphere, bool new_reference) {
+  if (!new_reference)
+    if (const int bad = tip_update(file); bad < 0) return bad;
   TipRecord& tip = cv()->tip.data;
-  tip.qualrefdia = is_first_tip(file, name) ? cv()->tip.refsphdia : 0;
+  const bool first = new_reference || is_first_tip(file, name);
+  tip.qualrefdia = first ? cv()->tip.refsphdia : 0;
   std::fill_n(tip.shaftvec, 3, 0.0);
   std::fill_n(tip.apex, 3, 0.0);
   tip.taper = 0;
@@ -146,7 +157,7 @@ int tip_saveinfo(std::string_view file, std::string_view name, std::span<const S
     std::copy_n(hits.front().xyz, 3, tip.qualdir);
     result = line_2points(sphere.xyz, tip.qualdir);
   }
-  return result < 0 ? result : store_tip(file, name);
+  return result < 0 ? result : store_tip(file, name, new_reference);
 }
 
 // Where the shaft's line crosses the hits' normals moves along a conical tip from hit to hit.
@@ -178,7 +189,8 @@ int tip_tapercalc(const double apex[3], double to_sphere, std::span<SetPoint> hi
   return result;
 }
 
-int tip_tapersaveinfo(std::string_view file, std::string_view name, const FeatureRec& cone) {
+int tip_tapersaveinfo(std::string_view file, std::string_view name, const FeatureRec& cone,
+                      bool new_reference) {
   TipRecord& tip = cv()->tip.data;
   std::copy_n(cone.ijk, 3, tip.shaftvec);
   tip.prbdia = 0;
@@ -189,16 +201,7 @@ int tip_tapersaveinfo(std::string_view file, std::string_view name, const Featur
   keep_fit(cone, tip);
   M_addvect(tip.ram, tip.xyz, tip.qualdir);
   const int result = line_2points(cv()->tip.refsph, tip.qualdir);
-  return result < 0 ? result : store_tip(file, name);
-}
-
-// The first tip has shown where the reference sphere is. Tips qualified on another one are worth
-// nothing now.
-int locate_reference(std::string_view file, const double seen[3]) {
-  TipBlock& current = cv()->tip;
-  M_addvect(current.refsph, seen, current.refsph);
-  current.firstqual = 1;
-  return f_TruncFile(file, kTipFile);
+  return result < 0 ? result : store_tip(file, name, new_reference);
 }
 
 }  // namespace
@@ -245,7 +248,8 @@ int tip_new(std::string_view file, std::string_view name, std::span<SetPoint> hi
   int result = tip_qualsetup(kCheckReference);
   if (result < 0) return guard.finish("tip_new", result);
   FeatureRec fit;
-  if (current.firstqual) {
+  const bool new_reference = !current.firstqual;
+  if (!new_reference) {
     result = the_station().dovoloffset(current.refsph, sphere.xyz, current.data.xyz);
     trace_vector("tip_new: ROUGHOFFSET", current.data.xyz);
     if (result >= 0) result = tip_calc(hits, fit);
@@ -257,9 +261,9 @@ int tip_new(std::string_view file, std::string_view name, std::span<SetPoint> hi
   } else {
     std::copy_n(current.refsph, 3, current.data.xyz);
     result = tip_calc(hits, fit);
-    if (result >= 0) result = locate_reference(file, fit.xyz);
+    if (result >= 0) locate_reference(fit.xyz);
   }
-  if (result >= 0) result = tip_saveinfo(file, name, hits, fit);
+  if (result >= 0) result = tip_saveinfo(file, name, hits, fit, new_reference);
   return guard.finish("tip_new", result);
 }
 
@@ -278,7 +282,7 @@ int tip_relate(std::string_view file, std::string_view name, std::span<SetPoint>
   int result = tip_calc(hits, fit);
   if (result >= 0) {
     M_subvect(measured_sphere.xyz, fit.xyz, offset);
-    result = tip_saveinfo(file, name, hits, fit);
+    result = tip_saveinfo(file, name, hits, fit, false);
   }
   return guard.finish("tip_relate", result);
 }
@@ -302,17 +306,18 @@ int tip_taper(std::string_view file, std::string_view name, std::span<SetPoint> 
           current.firstqual, to_sphere, seen[0], seen[1], seen[2]);
   double* apex = current.data.apex;
   TaperFit fit;
-  if (current.firstqual) {
+  const bool new_reference = !current.firstqual;
+  if (!new_reference) {
     result = the_station().dovoloffset(current.refsph, seen.v, apex);
     if (result >= 0) result = tip_tapercalc(apex, to_sphere, hits, cone, fit);
   } else {
     std::copy_n(current.refsph, 3, apex);
     result = tip_tapercalc(apex, to_sphere, hits, cone, fit);
-    if (result >= 0) result = locate_reference(file, fit.cone.xyz);
+    if (result >= 0) locate_reference(fit.cone.xyz);
   }
   if (result >= 0) {
     (Vec3(apex) - fit.first_delta * Vec3(fit.cone.ijk)).copy_to(current.data.xyz);
-    result = tip_tapersaveinfo(file, name, fit.cone);
+    result = tip_tapersaveinfo(file, name, fit.cone, new_reference);
   }
   return guard.finish("tip_taper", result);
 }

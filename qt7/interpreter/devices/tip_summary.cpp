@@ -117,9 +117,15 @@ int list_tip(const TipRecord& tip, int device, bool own_page, std::string* text)
   return 0;
 }
 
+// "temptip" is emptied without leaving a head.
+bool has_no_tips(int opened) {
+  return opened == kErrFileMissing || opened == kErrHeadUnreadable || opened == kErrOnlyHead;
+}
+
 int list_all(int device, std::string* text) {
   FileHead head;
-  if (const int bad = f_ReadOpen(kTempTip, kTipFile, head); bad < 0) return bad;
+  const int opened = f_ReadOpen(kTempTip, kTipFile, head);
+  if (opened < 0 && !has_no_tips(opened)) return opened;
   std::vector<TipRecord> tips;
   for (TipRecord tip; f_ReadNext(&tip) == 0;) tips.push_back(tip);
   f_ReadClose();
@@ -144,6 +150,7 @@ int TipSummary(std::string_view name, int device, std::string* text) {
     TipRecord tip;
     result = f_ReadRecName(kTempTip, wanted, kTipFile, head, &tip);
     if (result >= 0) result = list_tip(tip, device, true, text);
+    if (has_no_tips(result)) result = kErrNoTip;
   }
   lprintf(trace::kTip, ">> TipSummary: RetVal = %d\n", result);
   return result;
