@@ -1,6 +1,7 @@
 // Popups, help and pictures on a real display: buttons are pressed while the question waits.
 #include <gtest/gtest.h>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/gui/frame/macro_button.h"
 #include "qt7/gui/frame/measuring_host.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
@@ -84,6 +85,24 @@ TEST_F(Window, EachButtonGivesItsAnswer) {
     EXPECT_EQ(c.ask(), c.answer) << c.button;
     Pause_popdown("");
   }
+}
+
+TEST_F(Window, AQuestionWhoseWindowAnotherTakesEndsWithoutAnAnswer) {
+  int turns = 0, second = 0;
+  fakes().ServeIdleTurn = [&](bool) {
+    if (++turns == 1) second = msge_esc_ok("", "Second");
+    if (turns == 2) offer_to_popup(10, msge_counter);
+  };
+  EXPECT_EQ(msge_esc_ok("", "First"), kErrAborted);
+  EXPECT_EQ(second, kAnswerOk);
+  EXPECT_FALSE(msge_is());
+
+  int later = 0;
+  fakes().ServeIdleTurn = [&](bool) { msge_ok("", "Later", [&](int letter) { later = letter; }); };
+  EXPECT_EQ(msge_esc_ok("", "First"), kErrAborted);
+  EXPECT_TRUE(msge_is());  // the later question still wants its answer
+  offer_to_popup(10, msge_counter);
+  EXPECT_EQ(later, kAnswerOk);
 }
 
 TEST_F(Window, CloseRequestsOfTheWindowManagerAreRefused) {

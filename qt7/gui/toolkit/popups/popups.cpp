@@ -110,6 +110,8 @@ class Popup {
 
   // Faces of the buttons by role; 0: not shown.
   int open(std::array<int, kRoles> faces, PopupCallback callback, bool jog_keys) {
+    end_open_wait(kErrAborted);  // the question before gives way to this one
+    const int question = ++questions_;
     callback_ = std::move(callback);
     ok_moves_ = std::exchange(ok_may_move, false) || faces[kOk] == kYesDccFace;
     has_esc_ = faces[kEsc] != kNoButton;
@@ -140,6 +142,8 @@ class Popup {
     if (callback_) return 0;
     wait_level_ = wait_level() + 1;
     const int letter = WaitLoop(design_.wait_name, false);
+    if (question != questions_) return letter;  // another one has taken the window
+    wait_level_ = 0;
     if (letter < 0) take_down();  // nobody has answered: the run was ended
     return letter;
   }
@@ -167,7 +171,7 @@ class Popup {
     if (const PopupCallback callback = std::exchange(callback_, {}))
       callback(kLetters[role]);
     else
-      end_wait(wait_level_, design_.wait_name, kLetters[role]);
+      end_open_wait(kLetters[role]);
   }
 
   // The print key means the auxiliary answer where there is one. The Escape key, which stands in
@@ -183,6 +187,10 @@ class Popup {
   WindowFont font = kFont24;          // the largest that the text gets
 
  private:
+  void end_open_wait(int result) {
+    if (wait_level_ > 0) end_wait(std::exchange(wait_level_, 0), design_.wait_name, result);
+  }
+
   // A long text makes the popup higher before its type gets small. Answers where its top is.
   int make_room() {
     const int needed = unscaled(wrapped_height(text_, window_font(kFont14), scaled(kTextWidth)));
@@ -200,7 +208,8 @@ class Popup {
   std::array<Widget, kRoles> buttons_ = {};
   ButtonGroup group_;
   PopupCallback callback_;
-  int wait_level_ = 0;
+  int wait_level_ = 0;  // of the question that waits for its answer; 0: none does
+  int questions_ = 0;
   bool ok_moves_ = false, has_esc_ = false;
   std::string help_, text_;
 };
@@ -434,7 +443,7 @@ int PromptIDOD(std::string_view title, std::string_view text) {
     case kAnswerOk:
       return 2;
     default:
-      return letter - 'A';
+      return letter < 0 ? letter : letter - 'A';
   }
 }
 
