@@ -56,6 +56,10 @@ TEST_F(Requests, NewFeaturesAreNamedUnlikeThoseOfAProgramThatHasNotRun) {
   std::string name;
   ASSERT_EQ(GetNewName(38103, name), 0);
   EXPECT_EQ(name, "CIR3");
+  SubLevel = 1;
+  ASSERT_EQ(GetNewName(38103, name), 0);
+  EXPECT_EQ(name, "CIR3") << "in a subroutine too";
+  SubLevel = 0;
 }
 
 TEST_F(Requests, AppendingKeepsAnEndThatHasCommandsBehindIt) {

@@ -372,9 +372,9 @@ int GetNewName(int32_t code, std::string& name) {
   const std::string prefix = letter ? letter + name : name;
   int number = FindNewSuffix(prefix);
   std::string next;
-  // A program that is appended to needn't have run, so its features may be labels only.
+  // Programs that are appended to needn't have run, so their features may be labels only.
   do next = prefix + std::to_string(++number);
-  while (live_node(next) || has_label(letter ? next.substr(1) : next));
+  while (live_node(next) || is_program_label(letter ? next.substr(1) : next));
   name = letter ? next.substr(1) : next;
   return kOk;
 }

@@ -78,8 +78,14 @@ int WriteLabelRTL(bool to_end, const LabelRTL& label) {
   return kOk;
 }
 
-bool has_label(std::string_view name) {
-  return find(name, false) || current_program().later_labels.contains(std::string(name));
+bool is_program_label(std::string_view name) {
+  const std::string label(name);
+  for (int level = SubLevel; level >= 0; --level) {
+    FileData& program = program_level(level);
+    if (index_of(program).places.contains(label) || program.later_labels.contains(label))
+      return true;
+  }
+  return false;
 }
 
 int FindLabelRTL(std::string_view name, int64_t& position) {

@@ -15,7 +15,8 @@ using ListItem = NameRecord;
 inline constexpr std::string_view kEndLabel = "subr/end;";
 
 [[nodiscard]] int WriteLabelRTL(bool to_end, const LabelRTL& label);
-bool has_label(std::string_view name);  // now, or when its later text is joined to the program
+// Of the current program or of one that has called it, whose later texts count too.
+bool is_program_label(std::string_view name);
 // The next label of that name from the command position on, else the first one before it.
 int FindLabelRTL(std::string_view name, int64_t& position);
 // The next one of that name from the command position on, else the last one before it.
