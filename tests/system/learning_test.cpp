@@ -44,7 +44,7 @@ TEST_F(LearningInWindow, AKeyedLineKeepsAllValuesOrIsRefused) {
   const std::string line = R"(T = CAD/TEXT; , , , , 1, 2, 3, "%.1f", 5)";
   Learner::learn(line);
   key_in(R"(S = STRING/FORMAT; "%d", 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17)");
-  EXPECT_THAT(await("keyboard"), HasSubstr("Too many arguments"));
+  EXPECT_THAT(await("keyboard"), HasSubstr("or give at most 17"));
   EXPECT_THAT(end_learning(), HasSubstr(line + "\n"));
 }
 

@@ -197,7 +197,7 @@ int store_long_texts(pcd& p, const Co& co) {
     if (const int bad = buf_save_text(p, i, text)) return bad;
     p.ArgError[i] = kOk;
   }
-  return co.num_args_act > p.nargs - first ? int{kErrTooManyArguments} : int{kOk};
+  return check_room(p, co.num_args_act, kErrTooManyArguments);
 }
 
 int insert_generated(const Co& co, int command, uint32_t extra) {

@@ -97,7 +97,7 @@ int macro_cocpy(pcd& p, const Co& co, int status) {
     if (status == kErrLabelCharacter) return finish(p, status);
   }
   if (keeps_its_text(co.comm_opt_num)) return finish(p, copy_kept_text(p, co, status));
-  if (co.num_args_act > p.nargs - first) return finish(p, kErrArgumentsNeeded);
+  if (const int bad = check_room(p, co.num_args_act, kErrArgumentsNeeded)) return finish(p, bad);
   for (int i = 0; i < co.num_args_act; ++i) {
     std::string text = co.ar[i].arg.str();
     if (co.ar[i].ArgKind == kQuotedArgument)

@@ -9,9 +9,11 @@
 #include "qt7/foundation/language/argument_db.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/language/database_records.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/language/option_bits.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/learn/pcd_line.h"
 #include "qt7/measure/machine_state.h"
@@ -26,6 +28,7 @@ namespace {
 
 constexpr int kRecordStart = 172;  // size of a record without arguments
 constexpr uint8_t kInUse = 0x80;
+constexpr int kTooManyToLearnText = 1205;
 constexpr int kPointCommand = '#', kAssignmentCommand = '=';
 
 int first_unnamed_label = 101;
@@ -285,6 +288,14 @@ int put_slot_text(pcd& p, int i, std::string_view text) {
   if (text.size() >= p.argsize[i]) return error_about(kErrTooLong, text);
   set_slot_text(p, i, text);
   return kOk;
+}
+
+int check_room(const pcd& p, int given, int surplus) {
+  const int first = first_argument(p), room = p.nargs - first;
+  if (given <= room) return kOk;
+  if (given <= std::ssize(fields_of(p).fields) - first)
+    set_explanation(surplus, GetTextPtr(kText20, kTooManyToLearnText) + format_text(" %d", room));
+  return surplus;
 }
 
 std::string_view jump_label(const pcd& p) {

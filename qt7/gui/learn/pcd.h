@@ -110,6 +110,10 @@ void set_slot_text(pcd& p, int i, std::string_view text);
 // kErrTooLong in place of cutting; only a number may lose decimals.
 [[nodiscard]] int put_slot_text(pcd& p, int i, std::string_view text);
 
+// Whether the record has room for a command's arguments: 0 or `surplus`, which is explained when
+// the command itself takes that many.
+[[nodiscard]] int check_room(const pcd& p, int given, int surplus);
+
 // A label for which the option has no argument. Jumps lead there.
 std::string_view jump_label(const pcd& p);
 [[nodiscard]] int put_jump_label(pcd& p, std::string_view label);  // 0 or kErrTooLong

@@ -164,6 +164,7 @@ int learn_parsed_command(int command) {
   int result = pcd_new(*D1, command, co.comm_opt_num, kOneShot,
                        state_with_arguments(co.comm_opt_num, co.num_args_act));
   if (result == kOk) result = pcd_cocpy(*D1, co, kOk);
+  if (result == kErrTooManyArguments) (void)check_room(*D1, co.num_args_act, result);
   if (result == kOk) result = put_jump_label(*D1, co.Label);
   if (result == kOk) result = arg_entry(*D1, ARG_KEYIN, command == cmd::kText ? "manage" : "ok");
   if (result < 0) pop_macrofile(kErrAborted);  // the error is shown here, not in a popup
