@@ -133,8 +133,8 @@ TEST_F(Patterns, AFailedMoveLeavesNoSettingBehind) {
     requests.clear();
     ASSERT_EQ(run(command), 0) << command;
     const int all = static_cast<int>(requests.size());
-    // The last request only tells the controller the old distances again.
-    for (fails_at = 0; fails_at < all - 1; ++fails_at) {
+    // The last request tells the controller the old distances again, while the machine still moves.
+    for (fails_at = 0; fails_at < all; ++fails_at) {
       requests.clear();
       vtalk.prehit = 1.5, vtalk.retract = 2.5, vtalk.retmode = 1;
       EXPECT_EQ(run(command), -128) << command << " at " << fails_at;

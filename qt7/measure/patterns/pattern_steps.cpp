@@ -68,8 +68,9 @@ int run_with_distances(double approach, double retract, const std::function<int(
     result = pattern();
   }
   const LeaveLinkErrors for_the_next_request;
-  (void)request(CCMOVEDEFAULT);  // the pattern's own result counts
-  return result;
+  // It may wait until the machine has made most of the pattern, and be stopped meanwhile.
+  const int restored = request(CCMOVEDEFAULT);
+  return result ? result : restored;
 }
 
 int run_with_distance(double distance, const std::function<int()>& pattern) {
