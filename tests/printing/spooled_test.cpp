@@ -64,9 +64,9 @@ class Asked : public Spooled {
   }
   // The window has taken the answer when it has named the button.
   bool answer(const char* button) {
-    const std::string said = tree.read(kSaid);
+    const std::string said = tree.read(kSaid) + "\n" + button + "\n";
     return wait_for([&] { return hands.press(button); }) &&
-           wait_for([&] { return tree.read(kSaid) != said; });
+           wait_for([&] { return tree.read(kSaid) == said; });
   }
 
   static constexpr const char* kSaid = "/u/tmp/said";
