@@ -159,8 +159,8 @@ void OperatorDisplay::OITDisplay(const PositionRecord& position) {
   for (int i = 0; i < 3; ++i)
     addvalue(i, frame.inch ? part[i] / kMmPerInch : part[i], kWide, status.decimals);
   if (frame.table)
-    addvalue(kTable, deg2what(position.table_angle, frame.table_format), kWide,
-             status.table_decimals);
+    addvalue(kTable, deg2what(position.table_angle, frame.table_format, status.table_decimals),
+             kWide, status.table_decimals);
   if (!frame.wrist) return;
   addvalue(kWristA, position.wrist[0], kNarrow, status.wrist_decimals);
   addvalue(kWristB, position.wrist[1], kNarrow, status.wrist_decimals);

@@ -6,6 +6,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/settings/config.h"
 #include "qt7/foundation/settings/settings_file.h"
+#include "qt7/foundation/text/number_text.h"
 #include "qt7/foundation/text/units.h"
 #include "tests/support/private_tree.h"
 
@@ -147,6 +148,27 @@ TEST(Units, DegreesMinutesSeconds) {
   EXPECT_NEAR(getdeg(10.59999999999), 11.0, 1e-9);
   EXPECT_NEAR(getdeg(10.5999999999), 11.0111111, 1e-6);
   EXPECT_NEAR(getdms(10.9999999999999), 11.0, 1e-12);
+}
+
+TEST(Units, ShownAnglesCarryFullSecondsAndMinutes) {
+  static UnitModes modes;
+  modes.angle_format = 2;
+  set_unit_source([] { return modes; });
+  const struct {
+    double degrees;
+    int decimals;
+    const char* shown;
+  } cases[] = {{44.99999, 2, "45.00"},       {44.99999, 4, "45.0000"},
+               {44.99999, 6, "44.595996"},   {-44.99999, 3, "-45.000"},
+               {10.516, 2, "10.31"},         {10.516, 4, "10.3058"},
+               {29.99, 1, "30.0"},           {44.6, 0, "45"},
+               {30.2625, 4, "30.1545"},      {359.999, 4, "359.5956"},
+               {44.9999999, 6, "45.000000"}, {-0.00001, 4, "0.0000"}};
+  for (const auto& c : cases)
+    EXPECT_EQ(user_value_text(kAngle, getdms(c.degrees), 0, c.decimals), c.shown);
+  modes.angle_format = 1;
+  EXPECT_EQ(user_value_text(kAngle, 44.5996, 0, 2), "44.60");
+  set_unit_source(nullptr);
 }
 
 TEST(Units, BetweenSystemAndOperator) {

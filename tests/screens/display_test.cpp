@@ -368,6 +368,10 @@ TEST_F(Display, PositionsAreWrittenOnlyWhenTheyChange) {
   EXPECT_EQ(text, "A:      7.5");
   EXPECT_TRUE(position_text(kShowW, latest, shown, {.table = true}, text));
   EXPECT_EQ(text, "W:   1.5708");
+  cv()->second_angle_format = 2;
+  const double nearly_45[9] = {0, 0, 0, 0, 0, 0, 0, 0, 44.99999};
+  EXPECT_TRUE(position_text(kShowW, nearly_45, shown, {.table = true}, text));
+  EXPECT_EQ(text, "W:  45.0000");
 }
 
 // Defaults of arguments

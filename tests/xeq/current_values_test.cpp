@@ -13,7 +13,7 @@ TEST(CurrentValues, AreShownInTheOperatorsUnitsAndByNumberWhereTheyHaveNoName) {
   s.inch = 1;
   s.part_alignment = {1, 0, {25.4, 0, 0}, {{0, -1, 0}, {1, 0, 0}, {0, 0, 1}}};
   s.counter_xyz[0] = 25.4, s.counter_xyz[1] = 50.8, s.counter_xyz[2] = 2.54;
-  s.counter_table = 30.5, s.second_angle_format = 2;
+  s.counter_table = 30.4999999999, s.second_angle_format = 2;
   s.LearnMode = 5, s.jog_box_event = 0x29, s.tip.data.probetype = -3;
   s.resolution[1][0] = 5.9, s.resolution[1][3] = 4, s.resolution[1][4] = 2;
   s.tip.data.rbyteoffset = -1;

@@ -49,7 +49,7 @@ class Listing {
     line("X = %10.4lf   Y = %10.4lf   Z = %10.4lf", shown(p[0]), shown(p[1]), shown(p[2]));
     line("I = %10.4lf   J = %10.4lf   K = %10.4lf", v[0], v[1], v[2]);
     line("A = %lf   B = %lf   W = %lf %s", s_.counter_a, s_.counter_b,
-         deg2what(s_.counter_table, s_.second_angle_format),
+         deg2what(s_.counter_table, s_.second_angle_format, 6),
          name(s_.second_angle_format, kAngleUnits).c_str());
   }
 
@@ -97,7 +97,7 @@ class Listing {
   void apex() {
     const double *p = s_.apex_xyz, *v = s_.apex_ijk;
     line("   APEX X = %lf  Y = %lf  Z = %lf   Ang = %5.3lf %s", shown(p[0]), shown(p[1]),
-         shown(p[2]), deg2what(s_.apex_angle / CCDEGTORAD, s_.apex_angle_unit),
+         shown(p[2]), deg2what(s_.apex_angle / CCDEGTORAD, s_.apex_angle_unit, 3),
          name(s_.apex_angle_unit, kAngleUnits).c_str());
     line("   VECT I = %lf  J = %lf  K = %lf", v[0], v[1], v[2]);
   }

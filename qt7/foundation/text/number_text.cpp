@@ -5,6 +5,7 @@
 #include <iterator>
 
 #include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/units.h"
 
 namespace qt7 {
 namespace {
@@ -44,6 +45,11 @@ std::string fixed_text(double value, int width, int decimals) {
   const bool is_signed_zero =
       text.find('-') != text.npos && text.find_first_not_of(" -0.") == text.npos;
   return is_signed_zero ? format_text("%*.*f", width, decimals, 0.0) : text;
+}
+
+std::string user_value_text(int kind, double value, int width, int decimals) {
+  const bool packed = kind == kAngle && unit_modes().angle_format == 2;
+  return fixed_text(packed ? rounded_dms(value, decimals) : value, width, decimals);
 }
 
 }  // namespace qt7

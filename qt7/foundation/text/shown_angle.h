@@ -6,9 +6,10 @@ namespace qt7 {
 
 enum AngleUnit : int { kRadians = 0, kDegrees = 1, kPackedDegrees = 2 };  // the last: D.MMSS
 
-inline double deg2what(double degrees, int unit) {
+// decimals: that will be shown.
+inline double deg2what(double degrees, int unit, int decimals) {
   return unit == kRadians         ? degrees * CCDEGTORAD
-         : unit == kPackedDegrees ? getdms(degrees)
+         : unit == kPackedDegrees ? rounded_dms(getdms(degrees), decimals)
                                   : degrees;
 }
 

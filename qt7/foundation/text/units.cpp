@@ -1,6 +1,7 @@
 // Values between the system's units and the operator's.
 #include "qt7/foundation/text/units.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "qt7/foundation/error_codes.h"
@@ -52,6 +53,15 @@ double getdeg(double dd_mmss) {
   if (std::fabs(seconds) + kNearlyWhole > 1)
     return whole + (minutes + std::copysign(1, seconds)) / 60;
   return whole + minutes / 60 + seconds * 100 / 3600;
+}
+
+double rounded_dms(double dd_mmss, int decimals) {
+  constexpr double kSteps[] = {1, 6, 60, 360, 3600};  // of a degree, by decimals
+  constexpr int kMostDecimals = 8;                    // finer steps than a double tells apart
+  if (decimals > kMostDecimals || !std::isfinite(dd_mmss)) return dd_mmss;
+  const int table_decimals = std::clamp(decimals, 0, 4);
+  const double steps = kSteps[table_decimals] * std::pow(10.0, std::max(decimals - 4, 0));
+  return getdms(std::round(getdeg(dd_mmss) * steps) / steps);
 }
 
 void UserAxis(int kind, double& value) {

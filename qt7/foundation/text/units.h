@@ -23,6 +23,9 @@ UnitModes unit_modes();
 
 double getdms(double degrees);
 double getdeg(double dd_mmss);
+// For showing: rounds whole seconds, minutes or degrees, whichever the last decimal stands for. So
+// 44.595996 with two decimals is 45.00, not 44.60.
+double rounded_dms(double dd_mmss, int decimals);
 void UserAxis(int kind, double& value);
 int GetUserUnits(int kind,
                  double& value);  // as UserAxis, percentages too; -110 for an unknown kind

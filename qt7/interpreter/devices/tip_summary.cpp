@@ -53,7 +53,7 @@ class TipLines {
     std::string line = label(text);
     for (double value : values) {
       if (const int bad = GetUserUnits(unit, value); bad < 0 && error_ == 0) error_ = bad;
-      line += ' ' + fixed_text(value, 10, decimals_);
+      line += ' ' + user_value_text(unit, value, 10, decimals_);
     }
     add(line);
   }

@@ -7,6 +7,7 @@
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/language/option_bits.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/settings/config.h"
 #include "qt7/geometry/construct/projection.h"
 #include "qt7/geometry/fits/feature_fits.h"
 #include "qt7/geometry/tips/tip_qualify.h"
@@ -35,7 +36,10 @@ constexpr int kWristAt = 6, kTableAt = 8;
 int fill_table_angle(Co& co, int slot, Position position) {
   const int format = unit_modes().second_angle_format;
   const double degrees = position[kTableAt];
-  const double angle = format == 1 ? degrees : format == 2 ? getdms(degrees) : degrees * CCDEGTORAD;
+  const int decimals = IntConf(setting::kProgramDecimals);
+  const double angle = format == 1   ? degrees
+                       : format == 2 ? rounded_dms(getdms(degrees), decimals)
+                                     : degrees * CCDEGTORAD;
   return FillDoubleCo(co, slot, {&angle, 1}, kNoUnit);
 }
 

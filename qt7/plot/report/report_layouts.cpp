@@ -72,12 +72,12 @@ class Layout {
   void judge(int axis) const {
     if (format() != kMeasuredOnly) check_outtol(run_.judged.results, axis);
   }
-  std::string number(double value, int width = kWidth) const {
-    return fixed_text(value, width, run_.decimals);
+  std::string number(double value, int width = kWidth, int kind = kNoUnit) const {
+    return user_value_text(kind, value, width, run_.decimals);
   }
   bool as_dms(int axis) const { return run_.judged.layout != kEllipse && shown_as_dms(axis); }
   std::string angle(double value) const {
-    return as_dms(axis::V) ? ReturnDMSstring(value) : number(value);
+    return as_dms(axis::V) ? ReturnDMSstring(value) : number(value, kWidth, kAngle);
   }
   double value_of(int axis, Value value) const;
   std::string star_of(int axis) const {
@@ -136,7 +136,8 @@ int Layout::axis_line(int axis, std::span<const Column> columns, std::string_vie
       line.add(std::string(gap) + blanks, column.field,
                ReturnDMSstring(value_of(axis, column.value)));
     } else {
-      line.add(gap, column.field, number(value_of(axis, column.value), column.width));
+      line.add(gap, column.field,
+               number(value_of(axis, column.value), column.width, axis_unit(axis)));
     }
   }
   return line.send();

@@ -118,7 +118,7 @@ std::string Expander::value_text(int axis, char selector, int width, int decimal
     case 'D':
       value = deviation[axis];
   }
-  return fixed_text(value, width, decimals);
+  return user_value_text(axis_unit(axis), value, width, decimals);
 }
 
 bool Expander::process_dollar(std::string_view& text) {

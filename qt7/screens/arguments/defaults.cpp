@@ -54,7 +54,7 @@ int DASLong(double value, int units, std::string& text) {
 
 int DASDouble(double value, int units, std::string& text) {
   if (const int error = GetUserUnits(units, value)) return error;
-  text = fixed_text(value, 0, 6);
+  text = user_value_text(units, value, 0, 6);
   text.erase(text.find_last_not_of('0') + 1);
   if (text.ends_with('.')) text.pop_back();
   if (text.size() <= kLongestDefault) return 0;

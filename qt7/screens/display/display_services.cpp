@@ -64,7 +64,10 @@ std::string shown_values(const MoveQuestion& move, const Co& co, int first) {
   for (int i = 0; i < move.values && first + i < kMaxArguments; ++i) {
     const int decimals =
         static_cast<int>(cv()->resolution[cv()->inch ? 1 : 0][move.first_decimals + i]);
-    shown += (i ? " " : "") + fixed_text(co.ar[first + i].u.d, 0, decimals);
+    double value = co.ar[first + i].u.d;
+    if (move.move_class == kTableMoves && cv()->second_angle_format == 2)
+      value = rounded_dms(value, decimals);
+    shown += (i ? " " : "") + fixed_text(value, 0, decimals);
   }
   return shown;
 }

@@ -336,6 +336,7 @@ std::string size_values(const FeatureRec& feature, Layout layout) {
 std::string angle_value(const FeatureRec& feature, Layout layout) {
   double angle = feature.scn[2];
   UserAxis(kAngle, angle);
+  if (cv()->angle_format == 2) angle = rounded_dms(angle, decimals(0));
   const bool w = feature.id == kMachinePosition;
   return values(layout, w ? "W  :" : "A  :", {{w ? "W" : "A", angle, decimals(0)}}) + ' ' +
          GetSwitchANY(kFirstAngleUnitWord + cv()->angle_format);

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "qt7/foundation/text/number_text.h"
-#include "qt7/foundation/text/units.h"
+#include "qt7/foundation/text/shown_angle.h"
 #include "qt7/ipc/segments/status_segment.h"
 
 namespace qt7 {
@@ -13,17 +13,6 @@ constexpr struct {
   char letter;
   int value;
 } kLabels[] = {{'X', 0}, {'Y', 1}, {'Z', 2}, {'A', 6}, {'B', 7}, {'W', 8}};
-
-double table_angle(double degrees) {
-  switch (cv()->second_angle_format) {
-    case 0:
-      return degrees * CCDEGTORAD;
-    case 2:
-      return getdms(degrees);
-    default:
-      return degrees;
-  }
-}
 
 }  // namespace
 
@@ -44,8 +33,9 @@ bool position_text(PositionLabel label, const double latest[9], double shown[9],
     return !was_empty;
   } else {
     const bool table = label == kShowW;
-    text = name + fixed_text(table ? table_angle(value) : value, 9,
-                             table ? status.table_decimals : status.wrist_decimals);
+    const int decimals = table ? status.table_decimals : status.wrist_decimals;
+    const int format = table ? status.second_angle_format : int{kDegrees};
+    text = name + fixed_text(deg2what(value, format, decimals), 9, decimals);
   }
   shown[place] = value;
   return true;

@@ -153,10 +153,11 @@ int tol_set() {
     for (Widget part : row) XtVaSetValues(part, XmNy, y, nullptr);
     SetLabelFGBG(row[kLetterColumn], printed[axis] ? "PPVTolAxesON" : "PPVTolAxesOFF",
                  kReplaceLabel, kBlack, printed[axis] ? kGreen : kGray);
-    LabelSetString(row[kMeasuredColumn],
-                   screen.entry.has_nominal(axis)
-                       ? fixed_text(choices.measured[axis], 10, cv()->decimals)
-                       : "");
+    LabelSetString(
+        row[kMeasuredColumn],
+        screen.entry.has_nominal(axis)
+            ? user_value_text(axis_unit(axis), choices.measured[axis], 10, cv()->decimals)
+            : "");
   }
   make_room_for(axesct);
   return axesct;

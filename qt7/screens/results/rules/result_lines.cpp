@@ -16,7 +16,8 @@ std::string cell(const ReportChoices& choices, char letter) {
   const std::size_t axis = kReportAxes.find(letter);
   const std::string name{' ', letter, ':', ' '};
   if (!choices.featON[axis]) return name + "    -";
-  const std::string text = name + number(choices.measured[axis]);
+  const std::string text = name + user_value_text(axis_unit(static_cast<int>(axis)),
+                                                  choices.measured[axis], 10, cv()->decimals);
   return axis == axis::A ? text + ' ' + GetSwitchANY(kFirstAngleUnitWord + cv()->angle_format)
                          : text;
 }

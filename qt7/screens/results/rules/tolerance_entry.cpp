@@ -9,6 +9,7 @@
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/measure/features/datum_point.h"
 #include "qt7/plot/report/report_axes.h"
+#include "qt7/plot/report/star_field.h"
 #include "qt7/plot/report/tolerance_tables.h"
 #include "qt7/store/features/feature_ids.h"
 #include "qt7/store/program/program_number.h"
@@ -53,7 +54,8 @@ std::string table_text(int axis, double tolerance) {
   const int decimals = cv()->decimals;
   if (axis_unit(axis) == kAngle) tolerance *= CCDEGTORAD;
   UserAxis(axis_unit(axis), tolerance);
-  return fixed_text(tolerance, 10, cv()->inch ? std::max(decimals, kLeastInchDecimals) : decimals);
+  return user_value_text(axis_unit(axis), tolerance, 10,
+                         cv()->inch ? std::max(decimals, kLeastInchDecimals) : decimals);
 }
 
 // With the decimals that the program's line will have, so that the preview judges as a run does.
@@ -88,7 +90,8 @@ std::string ToleranceEntry::tol_get_nominal(int axis) const {
   } else if (nomTYPE == NOM_TYPE_AUTO && AutoFeatCo().Label == choices_.feature.name.view()) {
     GetAutoFeatArg(axis, value);
   }
-  return nomTRUNC ? rounded(value, nomRESOLUTION) : cut(value, nomRESOLUTION);
+  if (!nomTRUNC) return cut(value, nomRESOLUTION);
+  return rounded(shown_as_dms(axis) ? rounded_dms(value, nomRESOLUTION) : value, nomRESOLUTION);
 }
 
 void ToleranceEntry::nomtype_set() {
