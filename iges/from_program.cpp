@@ -140,14 +140,6 @@ int ModelExport::operator()(const Statement& s) {
   }
 }
 
-// A scan can come from a program that ran in another unit, so it says itself which one it has.
-int read_scan_and_unit(const std::string& scan, bool& inches, const VisitStatement& visit) {
-  return read_scan(scan, [&](const Statement& statement) {
-    if (statement.code() == op::kScanSetup && statement.given(0)) inches = statement.choice(0) == 1;
-    return visit(statement);
-  });
-}
-
 int export_points(const std::string& scan, IgesWriter& file, bool& inches) {
   return read_scan_and_unit(scan, inches, [&](const Statement& statement) {
     const auto measured = statement.measured();

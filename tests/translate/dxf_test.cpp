@@ -210,6 +210,18 @@ TEST_F(Dxf, PointsBecomeAScanAndComeBack) {
   EXPECT_EQ(tree.read(kContour + "S"), scan);
   EXPECT_EQ(dxf("SCANTODXF"), "3\n");
   EXPECT_EQ(written_drawing(), "POINT 2.54 0 25.4\nPOINT 0 0 25.4\nPOINT 254 0 25.4\n");
+  const auto names_unit = [](int unit) {
+    return HasSubstr("$INSUNITS\n 70\n" + std::to_string(unit) + "\n");
+  };
+  EXPECT_EQ(dxf("SCANTODXF", "UNITS ENGLISH"), "3\n");  // from a program in inches
+  EXPECT_THAT(tree.read(kCad + "A.DXF"), names_unit(4));
+  tree.write(kContour + "S",
+             "S = SCAN/START;\n SCAN/SETUP; ENGLISH, PROFILE, OPEN, NO\n"
+             " MEAS/; 1, 2, 3, 0, 0, 1\n SCAN/END;\n");
+  EXPECT_EQ(dxf("SCANTODXF", "UNITS METRIC"), "1\n");
+  EXPECT_THAT(tree.read(kCad + "A.DXF"), names_unit(1));
+  EXPECT_EQ(written_drawing(), "POINT 1 2 3\n");
+  tree.write(kContour + "S", scan);
 
   EXPECT_EQ(dxf("DXFCURVESTOSCAN"), "-357\nNo DXF Curve data: " + kCad + "A.DXF\n");
   draw("0 LINE|11 0.14");

@@ -92,6 +92,6 @@ struct Drawing {
 
 // In the plain, old form of the format that every reader takes.
 std::string drawing_text(const Drawing& drawing, const std::vector<std::string>& comments = {});
-std::string drawing_text(const std::vector<Vec3>& points);  // of a drawing that has nothing else
+std::string drawing_text(const std::vector<Vec3>& points, bool inches);  // nothing but points
 
 }  // namespace qt7::dxf

@@ -10,16 +10,17 @@
 
 namespace qt7::dxf {
 
-int ScanToDXF(const TranslatorOptions&, const ConversionPaths& paths) {
+int ScanToDXF(const TranslatorOptions& options, const ConversionPaths& paths) {
   std::vector<Vec3> points;
+  bool inches = options.ScanUnits != 0;
   const auto take_point = [&](const Statement& statement) {
     if (const auto measured = statement.measured()) points.push_back(measured->point);
     return kOk;
   };
-  if (const int bad = read_scan(paths.other, take_point)) return bad;
+  if (const int bad = read_scan_and_unit(paths.other, inches, take_point)) return bad;
   const int count = static_cast<int>(points.size());
   if (count == 0 && file_exists(paths.drawing)) return 0;  // for the caller that is a failure
-  if (const int bad = write_output(paths.drawing, drawing_text(points), paths.other,
+  if (const int bad = write_output(paths.drawing, drawing_text(points, inches), paths.other,
                                    "Could not write DXF file: "))
     return failure(GetError(bad) + " - TotalPoints = " + std::to_string(count));
   return count;

@@ -145,8 +145,7 @@ void put_block(Groups& out, const Block& block) {
   out.put_name(8, layer);
 }
 
-void put_all_but_entities(Groups& out, const Drawing& drawing) {
-  out.section("HEADER", [] {});
+void put_tables_and_blocks(Groups& out, const Drawing& drawing) {
   out.section("TABLES", [&] {
     put_table(out, "LTYPE", drawing.line_types);
     put_table(out, "LAYER", drawing.layers);
@@ -159,9 +158,14 @@ void put_all_but_entities(Groups& out, const Drawing& drawing) {
 
 }  // namespace
 
-std::string drawing_text(const std::vector<Vec3>& points) {
+std::string drawing_text(const std::vector<Vec3>& points, bool inches) {
+  constexpr int kInches = 1, kMillimetres = 4;
   Groups out;
-  put_all_but_entities(out, {});
+  out.section("HEADER", [&] {
+    out.put(9, "$INSUNITS");
+    out.put(70, inches ? kInches : kMillimetres);
+  });
+  put_tables_and_blocks(out, {});
   out.section("ENTITIES", [&] {
     Entity entity;
     for (const Vec3& point : points) entity.point = point, put_entity(out, entity);
@@ -173,7 +177,8 @@ std::string drawing_text(const std::vector<Vec3>& points) {
 std::string drawing_text(const Drawing& drawing, const std::vector<std::string>& comments) {
   Groups out;
   for (const std::string& comment : comments) out.put(999, comment);
-  put_all_but_entities(out, drawing);
+  out.section("HEADER", [] {});
+  put_tables_and_blocks(out, drawing);
   out.section("ENTITIES", [&] {
     for (const Entity& entity : drawing.entities) put_entity(out, entity);
   });

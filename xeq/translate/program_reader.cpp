@@ -137,4 +137,11 @@ int read_scan(const std::string& path, const VisitStatement& visit) {
   return read_program(path, kScanProgram, visit);
 }
 
+int read_scan_and_unit(const std::string& path, bool& inches, const VisitStatement& visit) {
+  return read_scan(path, [&](const Statement& statement) {
+    if (statement.code() == op::kScanSetup && statement.given(0)) inches = statement.choice(0) == 1;
+    return visit(statement);
+  });
+}
+
 }  // namespace qt7

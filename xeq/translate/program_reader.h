@@ -56,5 +56,9 @@ using VisitStatement = std::function<int(const Statement&)>;
 // finding and compiling the program.
 [[nodiscard]] int read_model(const std::string& path, const VisitStatement& visit);
 [[nodiscard]] int read_scan(const std::string& path, const VisitStatement& visit);
+// A scan can come from a program that ran in another unit, so it says itself which one it has.
+// inches: stays as it is when the scan doesn't say.
+[[nodiscard]] int read_scan_and_unit(const std::string& path, bool& inches,
+                                     const VisitStatement& visit);
 
 }  // namespace qt7
