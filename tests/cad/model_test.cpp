@@ -335,6 +335,27 @@ TEST_F(Measured, FeaturesAppearWithTheEndsOfTheirHits) {
   EXPECT_EQ(value_of("`EARLY.X"), "error -29");
 }
 
+TEST_F(Measured, WhatHasLostItsEndsOrTablesIsWrittenSoThatItComesBack) {
+  lines(R"(FLAT = CADTABLE/LAYER;
+           GONE = CADTABLE/LAYER;
+           B = CADTABLE/BLOCK; FLAT, 1, 2, 3
+           GROUP = CADTABLE/BLOCK; FLAT, 0, 0, 0
+           A = CAD/POINT; , FLAT, , , 1, 2, 3
+           ALONE = CAD/POINT; , GONE, , , 4, 5, 6
+           CAD/LINK; B, A
+           CAD/LINK; GROUP, ALONE
+           CADMAN/DELETE; , , FLAT
+           CADMAN/DELETE; , , GONE
+           CADMAN/DELETE; , , GROUP
+           CADMAN/SETUP; YES, YES, NO, LEAVE, , 0)");
+  ASSERT_EQ(measure("Y = GEOM/CYLINDER;", kCylinder, {0, 1, 0}, {}), 0);
+  const std::string text = written();
+  lines("CADMAN/DELETE; *, BOTH, *");
+  ASSERT_EQ(read(text), 0) << error_details().error_text << text;
+  expect_values("`Y.J=1 `Y.D=10 'A.Z=3 'ALONE.Z=6");
+  EXPECT_THAT(written(), HasSubstr("`Y = CAD/CYLV;"));
+}
+
 TEST_F(Measured, AFeatureFromTheModelLiesWhereThePartDoes) {
   lines(R"(A = CAD/ARCV; , , , , 1, 2, 3, 8, 0, 0, 2
            K = CAD/CONE2PTS; , , , , 0, 0, 0, 4, 0, 0, 9, 8

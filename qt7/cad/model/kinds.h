@@ -66,7 +66,7 @@ enum Field : char {
 struct Statement {
   int32_t code, id;
   std::string_view fields;
-  int32_t written_as;     // in a model text; 0: not at all
+  int32_t written_as;     // in a model text, as a rule; 0: not at all
   std::string_view word;  // of those that are written
 };
 
@@ -87,7 +87,7 @@ inline constexpr Statement kStatements[] = {
     {op::kCadConev, kCadCone, "PCVA", op::kCadConev, "CONEV"},
     {op::kCadCone2pts, kCadCone, "PDQEA", op::kCadCone2pts, "CONE2PTS"},
     {op::kCadCone2f, kCadCone, "..A", op::kCadCone2pts, ""},
-    {op::kCadCylv, kCadCylinder, "PDVEA", op::kCadCyl2pts, ""},
+    {op::kCadCylv, kCadCylinder, "PDVEA", op::kCadCyl2pts, "CYLV"},
     {op::kCadCyl2pts, kCadCylinder, "PDQA", op::kCadCyl2pts, "CYL2PTS"},
     {op::kCadCyl2f, kCadCylinder, "..A", op::kCadCyl2pts, ""},
     {op::kCadCyldelta, kCadCylinder, ".EA", op::kCadCyl2pts, ""},

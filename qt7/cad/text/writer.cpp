@@ -1,4 +1,6 @@
 // CADMAN/WRITE: tables, then features, then blocks with their members.
+#include <set>
+
 #include "qt7/cad/commands/arguments.h"
 #include "qt7/cad/model/shapes.h"
 #include "qt7/cad/text/model_text.h"
@@ -41,13 +43,14 @@ class ModelWriter {
   int write_model() {
     for (const int32_t kind : {kCadLineTable, kCadTextTable, kCadLayerTable})
       if (const int error = DumpCadTables(kind)) return error;
+    if (const int error = write_deleted_layers()) return error;
     const std::vector<std::string> names =
         names_in_time_order([](int32_t id) { return is_model_feature(id) || id == kCadNameLabel; });
     if (names.empty()) return kOk;
     text_ += '\n';
     const int result = visit_records<CadFeatureRec>(names, [&](const CadFeatureRec& record) {
       if (!is_selected(record) || has_standard_name(record.name)) return kOk;
-      if (!record.block.empty())
+      if (exists(record.block))
         members_[record.block.str()].push_back(record);
       else if (!(options_.only_displayed || record.id == kCadNameLabel) ||
                tables_.IsCadFeatureDisplayed(record))
@@ -112,6 +115,23 @@ class ModelWriter {
     });
   }
 
+  static bool exists(std::string_view table) {
+    CadTableRec entry;
+    return !table.empty() && load(table, entry) == kOk;
+  }
+
+  // A block is read only when its layer is known.
+  int write_deleted_layers() {
+    std::set<std::string> written;
+    return visit_tables(kCadBlockTable, [&](const CadTableRec& entry) {
+      const std::string layer = entry.block.layer.str();
+      if (exists(layer) || !written.insert(layer).second) return kOk;
+      begin(without_prefix(layer), "CADTABLE", "LAYER");
+      end();
+      return kOk;
+    });
+  }
+
   void write_entry(const CadTableRec& entry) {
     const std::string_view name = without_prefix(entry.name);
     if (entry.id == kCadLineTable) {
@@ -160,6 +180,9 @@ class ModelWriter {
     if (record.id == kCadNameLabel) return statement_of(op::kCadText);
     if (record.comm_opt_num == op::kCadPointv && options_.without_directions)
       return statement_of(op::kCadPoint);
+    // Two equal ends have no axis.
+    if (record.id == kCadCylinder && length(block(record, kSecond) - block(record, kFirst)) == 0)
+      return statement_of(op::kCadCylv);
     const Statement* defining = statement_of(record.comm_opt_num);
     return defining ? statement_of(defining->written_as) : nullptr;
   }
@@ -170,6 +193,7 @@ class ModelWriter {
     if (!statement) return false;
     // Its angles will be read as those around the axis from end to end.
     if (statement->fields.find(kSecondPoint) != std::string_view::npos) follow_ends(record);
+    if (statement->code == op::kCadCylv) record.shape.D2 = 0;  // its length
     CadFeatureRec comment;
     if (load(with_prefix(kCommentPrefix, without_prefix(record.name)), comment) == kOk)
       write_comment(comment.comment);
