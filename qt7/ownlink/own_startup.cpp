@@ -26,7 +26,8 @@ namespace {
 
 constexpr int kLinkStartLimit_s = 12;  // the link process itself may wait 10 s for the port process
 
-// The program ends, with the reason as the text of the error.
+// The program ends, with the reason as the text of the error. The history of errors has room for 59
+// letters of it.
 int refuse(const char* reason) {
   SetServoError(kErrServoFatal, reason);
   return kErrServoFatal;
@@ -41,22 +42,19 @@ int read_sysparam() {
     return 0;
   }
   if (without_controller()) return 0;
-  constexpr const char* kReason =
-      "The controller's parameters (syspar.bin) are missing. Enter them in the parameter editor";
   fprintf(stderr, "FATAL ERROR: QT7 can not open sysparam file %s!!!\n", "syspar.bin");
-  return refuse(kReason);
+  return refuse("Enter the controller's parameters: syspar.bin is missing");
 }
 
 int start_processes() {
   if (servo_kind() != kOwnServo) {
-    constexpr const char* kReason =
-        "This program drives only the servo controller (driver T&K). Check SERVO in the port table";
+    constexpr const char* kReason = "The port table (uart.bin) needs SERVO with the driver T&K";
     fprintf(stderr, "QT7: %s\n", kReason);
     return refuse(kReason);
   }
   if (!start_port_process("portpump.exe")) {
     perror("QT7: forking portpump ");
-    return refuse("The program portpump can't be started. Check the installation");
+    return refuse("portpump can't be started. Check the installation");
   }
   const int error = wait_for(kLinkStartLimit_s, kAnswerReady);
   if (error) lprintf(0, "ERROR: waiting for ctllink module to startup\n");

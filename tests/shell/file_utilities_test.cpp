@@ -9,6 +9,7 @@ namespace qt7::qyd {
 namespace {
 
 namespace fs = std::filesystem;
+using testing::AllOf;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -280,6 +281,11 @@ TEST_F(AtTheFiles, ThePartThatRunsIsNeitherDeletedNorOverwritten) {
   open(FilePrint), type("/u/qt7/part/ALIAS/info/a"), hot_key("wScreen");
   EXPECT_THAT(window.shown, has_text(438));
   EXPECT_EQ(read("part/P/info/a"), "newer");
+  open(FilePrint), type("/u/qt7/part/ALIAS/info/a");
+  fs::remove_all(tree("/u/tmp"));
+  hot_key("wScreen");
+  EXPECT_THAT(window.shown, AllOf(has_text(350), HasSubstr("/u/tmp")));
+  fs::create_directory(tree("/u/tmp"));
   open(FileDel), type("/u/qt7/part/Q/info/a");
   EXPECT_THAT(files_in("part/Q"), IsEmpty());
   measuring().server_died();

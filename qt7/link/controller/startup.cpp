@@ -65,8 +65,7 @@ int32_t time_of_homing() {
 int start_processes() {
   if (!start_port_process("vrxportpump.exe")) {
     perror("VRXQT7: forking vrxportpump ");
-    SetServoError(kErrPortProcess,
-                  "The program vrxportpump can't be started. Check the installation");
+    SetServoError(kErrPortProcess, "vrxportpump can't be started. Check the installation");
     return kErrPortProcess;
   }
   if (const int error = wait_for(32, kAnswerReady)) {

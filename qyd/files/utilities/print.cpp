@@ -59,8 +59,11 @@ bool dump(const RecordKind& kind, const std::string& path, const ScratchFile& te
 bool show_copy(const std::string& path) {
   const ScratchFile text;
   std::string bytes, after;
-  if (read_file(path, bytes) || !text.write(bytes))
-    return ShowError(shown(path) + ": " + GetLabText(kCannotRead) + "\n" + GetLabText(kPressOk));
+  const auto refuse = [](const std::string& what, int why) {
+    return ShowError(what + ": " + GetLabText(why) + "\n" + GetLabText(kPressOk));
+  };
+  if (read_file(path, bytes)) return refuse(shown(path), kCannotRead);
+  if (!text.write(bytes)) return refuse("/u/tmp", kCannotWrite);
   const bool was_shown = Wordpad(text.path());
   if (read_file(text.path(), after) == 0 && after != bytes) tell(about(shown(path), kOnlyShown));
   return was_shown;
