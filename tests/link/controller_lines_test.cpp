@@ -301,6 +301,22 @@ TEST_F(Controller, ProbeIsOffWhileTheHeadTurns) {
   EXPECT_EQ(vtalk.AB[0], -1);
 }
 
+TEST_F(Controller, AFailedCombinedMoveLeavesNoMoveOfAllAxesBehindWhateverComesNext) {
+  machine.wrist = true;
+  vtalk.probetype = 1;
+  cv()->tip.data.wrist[0] = 90;
+  on_line = [&](const RingSlot& slot) {
+    if (slot.tag != kMoveAll) return false;
+    ResetAll();  // with the line that ends it
+    return PutJumpError(1) == 0;
+  };
+  ASSERT_EQ(fpxvaltalk(CCALLMOVE), kErrServo);
+  ASSERT_EQ(fpxvaltalk(CCCHANGEPROBE), 0);
+  sent();
+  ASSERT_EQ(fpxvaltalk(CCVALAUTO), 0);
+  EXPECT_EQ(std::ranges::count(sent(), "DISABLE MOVALL"), 1);
+}
+
 TEST_F(Controller, AfterAPurgeAMoveStartsWhereTheProbeStandsWithTheSettingsInForce) {
   position = {.xyz = {100, 100, 200}};
   touch(400, 400, 20, 0, 0, -1);

@@ -149,7 +149,7 @@ int BrandController::reconnect() {
 int BrandController::repeat_settings() {
   NeedMoveCenter(true);
   if (const int error = send_defaults()) return error;
-  if (probe_is_owed())
+  if (link_state.moved_all)
     if (const int error = send_line(kSetting, "DISABLE MOVALL")) return error;
   return vtalk.probetype ? send_probe_type() : 0;
 }

@@ -121,8 +121,10 @@ int queue_table_move(const Vec3& corrected) {
 int queue_combined_move(const Vec3& corrected, bool wrist_turns) {
   NeedMoveCenter(true);
   const bool wrist = CanDoDCC('W') == 0;
-  if (wrist)
+  if (wrist) {
+    link_state.moved_all = true;
     if (const int error = send_line(kSetting, "ENABLE MOVALL")) return error;
+  }
   const double* angles = cv()->tip.data.wrist;
   const std::string tail =
       wrist_turns ? behind_axes() + number_list({angles[0], angles[1]}, 2) : "";

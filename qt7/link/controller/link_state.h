@@ -25,6 +25,7 @@ struct LinkState {
   int purges = 0;              // so far
   bool leaves_errors = false;  // in the link, for the next request
   bool flying = false, can_fly = false;
+  bool moved_all = false;  // wrist and axes at once, which must be off for every other move
 
   int servo_kind = kVarel;
   int servo_type = 0, servo_model = 0;
