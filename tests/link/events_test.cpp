@@ -111,6 +111,22 @@ TEST_F(Events, RunsStartOnlyFromIdleAndWithAPart) {
   EXPECT_THAT(states_told(), ElementsAre(kIsExecuting, kIsLearning, kIsLearning));
 }
 
+TEST_F(Events, NoOtherRunStartsWhileAMissingPartIsAskedAbout) {
+  fakes().PrteAskOk = [this](auto...) {
+    std::string path;
+    (void)f_InitFiles("PLATE", "llf", path);
+    tree.write(path, "x");
+    request(kExecuteProgram);
+    look();
+    request(kLearnPart);
+    look();
+    return entered += "answered ", true;
+  };
+  request(kExecuteProgram);
+  look();
+  EXPECT_EQ(entered, "answered execute ");
+}
+
 TEST_F(Events, PauseLastsUntilContinue) {
   be_in(kLearnMode, kLearnPart);
   request(kExecuteProgram);

@@ -41,7 +41,10 @@ ServerMessage awaited_reply;  // other messages may follow it while the program 
 constexpr int32_t kCondition = 1000;  // as Mreq: no message has this code
 const std::function<bool()>* awaited_condition = nullptr;
 
-bool valid(int32_t request) { return (state.WhatIsValid & request) != 0; }
+bool valid(int32_t request) {
+  if (state.AsksForPart && (request & (kExecuteProgram | kLearnPart))) return false;
+  return (state.WhatIsValid & request) != 0;
+}
 
 // The stored form of a program is removed after each run, and made from its text for the next one.
 bool has_text(std::string_view stored_program) {
@@ -476,7 +479,10 @@ int CheckFiles(bool learn) {
     if (error == kErrFileMissing && has_text(path)) return 0;
     const std::string question = text(107) + " " + request.part.str() + "\n" + text(103) + "\n\n" +
                                  text(390) + "\n" + text(391);
-    if (!the_operator().PrteAskOk("", question)) return error;
+    state.AsksForPart = true;
+    const bool look_again = the_operator().PrteAskOk("", question);
+    state.AsksForPart = false;
+    if (!look_again) return error;
   }
 }
 

@@ -18,6 +18,7 @@ struct EventState {
   int32_t WeArePaused = kNotPaused;
   int32_t ReadMessages = 0;  // 0 during the start
   int32_t CanDoAPause = 1;
+  bool AsksForPart = false;  // a start waits for the operator, and no other one is accepted
 };
 EventState& event_state();
 void reset_events();
