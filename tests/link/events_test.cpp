@@ -219,6 +219,7 @@ TEST_F(Events, APartnersAnswerMayComeBeforeItsRequestIsSeenToBeTaken) {
 TEST_F(Events, AServerThatWasKilledEndsTheWait) {
   lock.release();
   EXPECT_EQ(WaitForAction("test", 23), -113);
+  EXPECT_EQ(WaitForAction("idle", kPassThrough), -113);
 }
 
 }  // namespace

@@ -163,8 +163,9 @@ bool server_lives() {
   using Clock = std::chrono::steady_clock;
   static Clock::time_point next_look;
   if (Clock::now() < next_look) return true;
+  if (!is_served(kServerKeyFile)) return false;
   next_look = Clock::now() + std::chrono::seconds(1);
-  return is_served(kServerKeyFile);
+  return true;
 }
 
 // Which of the program's own events count now; anything else makes room for server and jog box.
@@ -417,7 +418,8 @@ int QT7GetServermessage() {
   const int code = CheckServermessage();
   if (code == kErrNoMessage) {
     static constexpr const char* JB_PCD[] = {"Reset", "PAUSE", "CONTINUE", "DONESCAN"};
-    if (state.Mreq != kPassThrough && !server_lives()) {
+    const bool awaits_server = state.Mreq != kPassThrough || cv()->LearnMode == kIdleMode;
+    if (awaits_server && !server_lives()) {
       error_details().system_error = 0;
       return kErrSystem;
     }
