@@ -1,4 +1,5 @@
 // Settings of machine and run: what is kept, what the controller is told, and what it may refuse.
+#include "qt7/foundation/error_codes.h"
 #include "qt7/geometry/tips/tip_vector_comp.h"
 #include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/link/controller/link_state.h"
@@ -73,6 +74,7 @@ TEST_F(MachineSettings, MotionIsGivenInPartsOfWhatTheMachineCanDo) {
   EXPECT_DOUBLE_EQ(vtalk.prehit, 2.54);
   const ControllerRequest before = vtalk;
   EXPECT_LT(run("SETUP/MOTION; 20, 30, 101"), 0);
+  EXPECT_EQ(run("SETUP/MOTION; 0"), kErrBelowRange) << "a move would never end";
   link_state = {};
   EXPECT_EQ(vtalk.motion[0].speed, before.motion[0].speed);
 }

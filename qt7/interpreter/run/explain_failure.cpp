@@ -41,7 +41,8 @@ std::string offered_words(const ArgRec& record) {
 }
 
 // What the argument may be instead; empty when the vocabulary doesn't know.
-std::string advice(const ArgRec& record, int error) {
+std::string advice(const CoArg& argument, const ArgRec& record) {
+  const int error = argument.ArgError;
   if (error == kErrNoSuchSwitch && record.type == 'S')
     return ". " + word(kChooseFrom) + offered_words(record);
   const bool below = error == kErrBelowRange;
@@ -49,6 +50,7 @@ std::string advice(const ArgRec& record, int error) {
   if (!limited || (!below && error != kErrAboveRange)) return {};
   double limit = GetRange(below ? record.first : record.last);
   if (record.range_kind == 'C') UserAxis(kLength, limit);
+  if (below && argument.u.d >= limit) return {};  // its command wants more than that
   return ". " + word(below ? kAtLeast : kAtMost) + format_text(" %.10g", limit);
 }
 
@@ -73,7 +75,7 @@ std::string explanation(const Co& co, int cause) {
     // A prompt may go on with a remark for the screen, as in "Axis (one letter)".
     const std::string prompt = argument_text(*record);
     return argument + " (" + prompt.substr(0, prompt.find(" (")) + "): " + with_subject(error) +
-           advice(*record, error);
+           advice(co.ar[slot], *record);
   }
   return with_subject(cause);
 }
