@@ -81,6 +81,21 @@ TEST_F(MachineFaults, ALineThatIsHungUpWhileAHitByHandIsAwaitedIsNamed) {
   EXPECT_THAT(question("Prte_manage"), HasSubstr("link to the controller was lost"));
 }
 
+TEST_F(MachineFaults, TheOperatorNeedNotWaitOnceALostLineIsBack) {
+  start_all();
+  execute("P = GEOM/POINT;\nMANUAL/HITS; 1\nDONE/;\n");
+  question("MeasureScreen");
+  at_machine("hangup\n");
+  question("Prte_manage");
+  hands.press("prterrOK");
+  question("Prte_manage");  // it is still away
+  tell_machine("connect\n");
+  EXPECT_TRUE(wait_for([&] { return std::filesystem::exists(tree("/dev/M_SERVO")); }));
+  const std::size_t before = traffic_size();
+  hands.press("prterrOK");
+  await_traffic("> ", before);
+}
+
 TEST_F(MachineFaults, AfterAnEmergencyStopTheMissingHitIsStillTaken) {
   start_all();
   execute("HOLE = GEOM/CIRCLE; XY_PLANE\nMANUAL/HITS; 4\n" + std::string(kWriteDiameter));

@@ -14,6 +14,7 @@
 #include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller.h"
+#include "qt7/link/controller/link_watch.h"
 #include "qt7/link/controller/wait.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/link/running_program.h"
@@ -29,6 +30,7 @@ void tell_operator(int code) {
 
 int enable_machine() {
   int result = 0;
+  try_link_again();
   for (int i = 0; i < kAttempts && result == 0; ++i) result = fpxvaltalk(CCDCC_ENABLE);
   dcc_manual();
   messclear();

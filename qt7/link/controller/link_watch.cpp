@@ -159,7 +159,7 @@ int lost_link_error() {
 int restore_link_for(ControllerCode request) {
   if (request == CCSENDACTIVE || request == CCSENDIDLE)
     watch.program_active = request == CCSENDACTIVE;
-  if (request == CCDOPURGE) watch.next_look = watch.next_attempt = {};  // a new beginning
+  if (request == CCDOPURGE) try_link_again();  // a new beginning
   watch_link();
   if (!watch.lost || !needs_machine(request)) return 0;
   if (cv()->jump_error && !watch.restart_failed) return 0;  // the loss must first stop the program
@@ -171,6 +171,8 @@ int restore_link_for(ControllerCode request) {
 }
 
 void allow_link_restart() { watch.restartable = true; }
+
+void try_link_again() { watch.next_look = watch.next_attempt = {}; }
 
 void reset_link_watch() { watch = {}; }
 

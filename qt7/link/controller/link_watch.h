@@ -20,6 +20,7 @@ bool link_is_lost();
 [[nodiscard]] int lost_link_error();
 [[nodiscard]] int restore_link_for(ControllerCode request);
 void allow_link_restart();  // once the controller's start has succeeded
+void try_link_again();      // the operator goes on: the next request needn't wait for its time
 void reset_link_watch();
 
 // Whatever was queued may have been dropped: the controller is told its settings again before the

@@ -24,6 +24,7 @@
 #include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/ipc/segments/hit_buffer.h"
 #include "qt7/link/controller.h"
+#include "qt7/link/controller/link_watch.h"
 #include "qt7/link/server/events.h"
 #include "qt7/measure/features/datum_point.h"
 #include "qt7/measure/features/typed_point.h"
@@ -148,6 +149,7 @@ void xmeascmds_clear() {
 
 // The word of the last hits before an error of the machine was dropped with it, but they are there.
 void go_back_to_hits() {
+  try_link_again();
   for (int uncounted = NumberToBeReadPB() - PointsRequested; uncounted > 0; --uncounted)
     xmeascmds_measresp();
   if (const int error = dcc_manual()) hits.answer(error);

@@ -1,9 +1,11 @@
 #include "qt7/screens/execute/recovery_screen.h"
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
+#include "qt7/link/controller/link_watch.h"
 #include "qt7/screens/execute/ways_on.h"
 #include "qt7/screens/execute/window.h"
 #include "qt7/screens/run/recovery.h"
@@ -83,6 +85,7 @@ int ErrorRecScreen(const Co& co, const std::string& line, int error, int valid) 
     return 0;
   });
   x_down("XerrCmds");
+  if (action != kErrAborted) try_link_again();
   return action;
 }
 
