@@ -55,9 +55,9 @@ TEST_F(AutomaticLearning, ACircleIsFilledFromThreeTouchesScreenshot) {
 TEST_F(AutomaticLearning, TheEscapeKeyNeverStartsTheMachineAndStopsItScreenshot) {
   write_macro("LEARN.MAC", "#INPUT\n#ENDINPUT\nMOVE/RELATIVE; 0, 0, -7\n");
   learn_at_machine(kBoredPlate, {"--real-speed"});
-  hands.strike_key("aOK", "Escape");
+  strike("aOK", "Escape");
   EXPECT_EQ(question("arg_popup"), "MOVE/RELATIVE;");
-  hands.strike_key("argOK", "Escape");
+  strike("argOK", "Escape");
   await("msg_manage", "Throw away");
   picture("throw-away");
   press("msgOK");
@@ -67,14 +67,14 @@ TEST_F(AutomaticLearning, TheEscapeKeyNeverStartsTheMachineAndStopsItScreenshot)
   learn("MOVE/PROBE; 30, 40, 20");
   key_in(circle);
   await("exec_manage");
-  hands.strike_key("autoEXEC", "Escape");
+  strike("autoEXEC", "Escape");
   EXPECT_NE(question("keyboard"), "OK");
 
   key_in(circle);
   await("exec_manage");
   press("autoEXEC");
   await("wait_manage");
-  hands.strike_key("autoESC", "Escape");
+  strike("autoESC", "Escape");
   EXPECT_THAT(await("arg_popup"), HasSubstr("(-197)"));
   press("argESC");
   await("keyboard");

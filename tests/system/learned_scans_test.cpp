@@ -101,12 +101,12 @@ TEST_F(LearnedScans, TheEscapeKeyNeitherStartsNorRepeatsAScan) {
   await_hits(0);
   press("SCAN_1");
   await("ScanExecStart");
-  hands.strike_key("ScanExecStart/OK", "Escape");
+  strike("ScanExecStart/OK", "Escape");
   await("arg_popup", "(-197)");
   press("argOK");
   answer_box("ScanExecStart", "OK");
   await("SCAN");
-  hands.strike_key("SCAN/OK", "Escape");
+  strike("SCAN/OK", "Escape");
   at_machine("");  // the key has been served by then
   press("End this scan line here");
   press("SCAN/OK");

@@ -52,6 +52,9 @@ class Learner {
   void press(const char* button) {
     EXPECT_TRUE(wait_for([&] { return hands_.press(button); })) << button;
   }
+  void strike(const char* part, const char* key) {
+    EXPECT_TRUE(wait_for([&] { return hands_.strike_key(part, key); })) << part;
+  }
   void fill(const std::string& field, const std::string& text) {
     press(field.c_str());  // for the keyboard's focus
     EXPECT_TRUE(hands_.fill(field, text)) << field;

@@ -250,11 +250,11 @@ TEST_F(LearningMishaps, AMacrosOwnPatternIsNotStartedByTheEscapeKeyAndCanBeStopp
               "SETUP/MOTION; 2, 2\n#INPUT\n#ENDINPUT\n" + std::string(kCircle) + "\nDONE/;\n");
   learn_at_machine(kPlate, {"--real-speed"});
   await_sight("aOK");
-  hands.strike_key("aOK", "Escape");
+  strike("aOK", "Escape");
   EXPECT_EQ(await("arg_popup"), "GEOM/CIRCLE;");
   press("argOK");
   await("wait_manage");
-  hands.strike_key("autoESC", "Escape");
+  strike("autoESC", "Escape");
   await_sight("autoESC", false);
   EXPECT_THAT(learned(), Not(HasSubstr("C1")));
 }
@@ -283,7 +283,7 @@ TEST_F(LearningMishaps, ARunThatAsksForPointsOutlastsEscapeAndAnEmergencyStop) {
   await("arg_popup");
   press("argOK");
   await("point_manage");
-  hands.strike_key("autoESC", "Escape");
+  strike("autoESC", "Escape");
   await("arg_popup");
   press("argOK");
   await("point_manage");
