@@ -138,8 +138,8 @@ int N_1200(Co& co, int) {
     // At a desk the machine's limits may be unknown.
     const double now = limit(p) > 0 ? p.first->*p.value / limit(p) : 0;
     if (const int error = GetDoubleNull(co, p.slot, kPercent, now, p.share)) return error;
-    const bool in_use = p.first != &vtalk.motion[4] || CanDoDCC('T') == 0;  // that of the table
-    if (in_use && now > 0 && whole_number(p.share * limit(p)) <= 0)
+    const char moved = p.first == &vtalk.motion[4] ? 'T' : 'x';  // the table or the axes
+    if (CanDoDCC(moved) == 0 && now > 0 && whole_number(p.share * limit(p)) <= 0)
       return mark_argument(co, p.slot, kErrBelowRange);  // a move would never end
   }
   double prehit = 0, retract = 0, search = 0;
