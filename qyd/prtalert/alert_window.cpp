@@ -86,6 +86,7 @@ std::optional<ServerCode> AlertWindow::ShowError(const Question& question,
   question_answered();
   XUngrabPointer(toolkit().display, CurrentTime);
   XtPopdown(shell_);
+  XSync(toolkit().display, False);  // gone, before the answer is told
   FlushAllEvents();
   if (!row) return {};
   std::printf("\n%s\n", question.answers[*row].label.c_str());
