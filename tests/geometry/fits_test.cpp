@@ -94,6 +94,20 @@ TEST(Fits, FormOfAPlaneWithAndWithoutTheMinimumZone) {
   EXPECT_NEAR(out.form, 0.0475, 1e-6);
 }
 
+// Both directions across have the same extent, which the decomposition must not take as a reason to
+// turn them for ever.
+TEST(Fits, APlaneThroughTheCornersOfASquare) {
+  for (int side = 1; side <= 20; ++side)
+    for (int twist = 0; twist <= 100; ++twist) {
+      const double s = side, high = 1 + twist / 1000.0;
+      std::vector<SetPoint> hits = {hit_at(0, 0, 1), hit_at(s, 0, high), hit_at(s, s, 1),
+                                    hit_at(0, s, high)};
+      FeatureRec out;
+      ASSERT_EQ(plane_meas(false, false, hits, out), 0) << side << " " << twist;
+      ASSERT_NEAR(out.form, high - 1, 1e-9);
+    }
+}
+
 // The least distance of two planes around the points, over all that touch three of them on one side
 // or two on each.
 double width_of(const std::vector<SetPoint>& hits) {

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <cstdarg>
+#include <limits>
 #include <memory>
 
 #include "qt7/foundation/log.h"
@@ -159,7 +160,9 @@ int svdcmp(double a[][3], double w[3], double v[3][3], int rows, int columns) {
     for (int j = 0; j < columns; ++j) log.write("AA: v[%d][%d] = %e\n", i, j, v[i][j]);
   double size = 0;
   for (int k = 0; k < columns; ++k) size = std::max(size, std::fabs(w[k]) + std::fabs(e[k]));
-  const auto negligible = [size](double value) { return size + std::fabs(value) == size; };
+  // Each step leaves rounding errors of a few units in the last place, which would never go away.
+  const double least = 4 * std::numeric_limits<double>::epsilon() * size;
+  const auto negligible = [least](double value) { return std::fabs(value) <= least; };
 
   // Implicitly shifted steps on the block that ends at q, until its last element stands alone.
   for (int q = columns - 1; q >= 0; --q) {
