@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <string>
+#include <vector>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
@@ -20,6 +21,7 @@
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/ipc/station.h"
 #include "qt7/measure/features/feature_commands.h"
+#include "qt7/measure/features/feature_hits.h"
 #include "qt7/measure/qualification.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/roles/argument_defaults.h"
@@ -132,9 +134,9 @@ int N_80382(Co& co, int) {
   if (const int error = StartCurFeat(co, false, 0)) return error;
   double form = std::abs(feature.dmax - feature.dmin);
   if (co.comm_opt_num == op::kDeviationFlat && given(co, 1) && co.ar[1].u.i == 1) {
-    FeatureHits hits;
-    int error = take_hits(hits);
-    if (error == kOk) error = Flatness(std::span<SetPoint>(hits), feature, form);
+    std::vector<SetPoint> hits;
+    int error = surface_hits(feature, hits);
+    if (error == kOk) error = Flatness(hits, feature, form);
     if (error) return set_status(co, 1, error);
   }
   CurFeat.form = CurFeat.scn[0] = CurFeat.scn[1] = form;

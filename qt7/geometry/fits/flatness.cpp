@@ -154,8 +154,8 @@ class NarrowestZone {
 
 int Flatness(std::span<const SetPoint> hits, const FeatureRec& plane, double& flatness) {
   flatness = 0;
-  if (hits.size() > kMaxHits) return kErrTooManyHits;
-  if (hits.size() <= 3) return kOk;
+  if (const int error = check_hits(hits, 3, kErrPlaneFit)) return error;
+  if (hits.size() == 3) return kOk;
   const HitPositions positions(hits);
   const Vec3 middle = centroid(positions);
   std::array<Vec3, kMaxHits> turned;
