@@ -206,6 +206,15 @@ TEST_F(ThinSheet, OnlyWhileLearningAnotherOverhangIsAskedFor) {
   EXPECT_EQ(sm.DefOverhang, 5);
 }
 
+TEST_F(ThinSheet, AnOlderHoleIsNotMeasuredWithAProbeThatDoesntTrigger) {
+  ASSERT_EQ(run("NOMINAL/AFFIX; BEFORE, H"), 0);
+  ASSERT_EQ(run("HA = NOMINAL/CIRCLE; 0, 0, 0, 0, 0, -1, 10"), 0);
+  requests.clear();
+  fakes().CanDoDCC = [](char ability) { return ability == 'P' ? kErrNoTouchProbe : 0; };
+  EXPECT_EQ(run("A = METAL/PLAINHOLE; 3"), kErrNoTouchProbe);
+  EXPECT_TRUE(requests.empty());
+}
+
 TEST_F(ThinSheet, AnOlderHoleTakesItsNormalFromItsHitsAndReportsAFailedFit) {
   ASSERT_EQ(run("NOMINAL/AFFIX; BEFORE, H"), 0);
   EXPECT_EQ(run("A = METAL/PLAINHOLE; 3"), kErrNoFeature);

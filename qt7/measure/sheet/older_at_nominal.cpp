@@ -9,6 +9,7 @@
 #include "qt7/interpreter/commands/nominal_commands.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/values/argument_check.h"
+#include "qt7/link/controller.h"
 #include "qt7/measure/features/feature_commands.h"
 #include "qt7/measure/features/feature_hits.h"
 #include "qt7/measure/features/feature_start.h"
@@ -133,6 +134,10 @@ int start(Co& co, const Measurement& row) {
     return error;
   note_open_feature(CurFeat);
   const SimulatedMoves moves;
+  // These take no hits by hand, and a probe that doesn't trigger would be driven into the part.
+  if (moves.by_hand())
+    for (const char ability : {'X', 'P'})
+      if (const int error = CanDoDCC(ability)) return error;
   return run_confirmed(co, 0, [&] { return run_pattern(co, row, nominal); });
 }
 
