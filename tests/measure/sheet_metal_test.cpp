@@ -206,12 +206,13 @@ TEST_F(ThinSheet, OnlyWhileLearningAnotherOverhangIsAskedFor) {
   EXPECT_EQ(sm.DefOverhang, 5);
 }
 
-TEST_F(ThinSheet, AnOlderHoleIsNotMeasuredWithAProbeThatDoesntTrigger) {
+TEST_F(ThinSheet, WithoutATouchProbeNothingIsMeasuredThatTakesNoHitsByHand) {
   ASSERT_EQ(run("NOMINAL/AFFIX; BEFORE, H"), 0);
   ASSERT_EQ(run("HA = NOMINAL/CIRCLE; 0, 0, 0, 0, 0, -1, 10"), 0);
   requests.clear();
   fakes().CanDoDCC = [](char ability) { return ability == 'P' ? kErrNoTouchProbe : 0; };
   EXPECT_EQ(run("A = METAL/PLAINHOLE; 3"), kErrNoTouchProbe);
+  EXPECT_EQ(run("A = GEOM/SLOT; , 0, 0, 0, 1, 0, 0, 12, 40"), kErrNoTouchProbe);
   EXPECT_TRUE(requests.empty());
 }
 

@@ -166,6 +166,12 @@ int refuse_counts(Co& co, int levels_slot) {
 SimulatedMoves::SimulatedMoves() : by_hand_(!FakeDCCInLearnFunc(true) && DoAManualCmd()) {}
 SimulatedMoves::~SimulatedMoves() { FakeDCCInLearnFunc(false); }
 
+int SimulatedMoves::refuse_by_hand() const {
+  if (!by_hand_) return 0;
+  const int error = CanDoDCC('X');
+  return error ? error : CanDoDCC('P');
+}
+
 int read_reference_plane(Co& co, int slot) {
   if (left_empty(co, slot) || co.ar[slot].arg.empty()) return 0;
   FeatureRec plane;
@@ -339,6 +345,7 @@ int start_slot(Co& co) {
   slot.six = order != 0;
   if (const int error = open_feature(co)) return error;
   const SimulatedMoves moves;
+  if (const int error = moves.refuse_by_hand()) return error;
   return run_confirmed(co, row.position, [&] { return auto_slot(false, slot); });
 }
 

@@ -53,6 +53,8 @@ class SimulatedMoves {
   SimulatedMoves(const SimulatedMoves&) = delete;
   SimulatedMoves& operator=(const SimulatedMoves&) = delete;
   bool by_hand() const { return by_hand_; }  // neither simulated nor possible
+  // For commands that take no hits by hand: a probe that doesn't trigger would run into the part.
+  [[nodiscard]] int refuse_by_hand() const;
 
  private:
   bool by_hand_;

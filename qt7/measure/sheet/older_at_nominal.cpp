@@ -9,7 +9,6 @@
 #include "qt7/interpreter/commands/nominal_commands.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/values/argument_check.h"
-#include "qt7/link/controller.h"
 #include "qt7/measure/features/feature_commands.h"
 #include "qt7/measure/features/feature_hits.h"
 #include "qt7/measure/features/feature_start.h"
@@ -134,10 +133,7 @@ int start(Co& co, const Measurement& row) {
     return error;
   note_open_feature(CurFeat);
   const SimulatedMoves moves;
-  // These take no hits by hand, and a probe that doesn't trigger would be driven into the part.
-  if (moves.by_hand())
-    for (const char ability : {'X', 'P'})
-      if (const int error = CanDoDCC(ability)) return error;
+  if (const int error = moves.refuse_by_hand()) return error;
   return run_confirmed(co, 0, [&] { return run_pattern(co, row, nominal); });
 }
 
