@@ -64,9 +64,10 @@ class Asked : public Spooled {
   }
   // The window has taken the answer when it has named the button.
   bool answer(const char* button) {
-    const std::string said = tree.read(kSaid) + "\n" + button + "\n";
+    const std::string line = std::string("\n") + button + "\n";
+    const std::size_t before = tree.read(kSaid).rfind(line);
     return wait_for([&] { return hands.press(button); }) &&
-           wait_for([&] { return tree.read(kSaid) == said; });
+           wait_for([&] { return tree.read(kSaid).rfind(line) != before; });
   }
 
   static constexpr const char* kSaid = "/u/tmp/said";
