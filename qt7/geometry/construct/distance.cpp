@@ -255,16 +255,17 @@ int dist_truepos(bool planar, int diameters, bool bonus, double depth, const Ali
   };
   std::fill_n(out.ijk, 3, 0.0);
   if (!planar) {
-    Vec3 u1, u2, deep;
+    Vec3 u1, u2, deep1, deep2;
     a_mach2part(f1.ijk, false, alignment, u1.v);
     a_mach2part(f2.ijk, false, alignment, u2.v);
     const Vec3 from1 = a, from2 = n;
     int result = int_lineplane(from1.v, u1.v, r.v, a.v, 0);
     if (result == kOk) result = int_lineplane(from2.v, u2.v, r.v, n.v, 0);
-    if (result == kOk) result = int_lineplane(from2.v, u2.v, r.v, deep.v, depth);
+    if (result == kOk) result = int_lineplane(from1.v, u1.v, r.v, deep1.v, depth);
+    if (result == kOk) result = int_lineplane(from2.v, u2.v, r.v, deep2.v, depth);
     if (result < 0) return result;
     out.scn[2] = depth;
-    to_machine(deep - a, out.ijk);
+    to_machine(deep2 - deep1, out.ijk);  // either may lean
   }
   to_machine(n - a, out.xyz);
   const bool size1 = diameters == 2 || diameters == 3, size2 = diameters == 1 || diameters == 3;

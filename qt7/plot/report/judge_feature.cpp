@@ -18,10 +18,11 @@ namespace {
 constexpr double kPi = std::numbers::pi;
 constexpr double kSmallestTruePosition = 1e-6;
 
+constexpr double kRounding = 1e-9;  // what the last digits of a subtraction may add
+
 // By how much a deviation lies outside its limits; no number when it is none itself. A value at its
-// limit is inside, whatever the last digits of the subtraction say.
+// limit is inside.
 double excess(double deviation, double upper, double lower) {
-  constexpr double kRounding = 1e-9;
   if (deviation > upper + kRounding) return deviation - upper;
   if (deviation < lower - kRounding) return deviation - lower;
   const bool inside = deviation <= upper + kRounding && deviation >= lower - kRounding;
@@ -62,6 +63,15 @@ struct Judge {
                 measured[axis::V], measured[axis::L], measured[axis::M], measured[axis::N]);
   }
 
+  struct InPlane {
+    double x, y;
+  };
+  InPlane nominal_position() const {
+    if (!polar) return {nominal[out.plane[0]], nominal[out.plane[1]]};
+    const double angle = nominal[axis::V], radius = nominal[axis::U];
+    return {std::cos(angle) * radius, std::sin(angle) * radius};
+  }
+
   void build_standard(std::string_view axes) {
     std::copy(stdplXYZ, stdplXYZ + 3, out.plane);
     const AlignRec& part = cv()->part_alignment;
@@ -91,13 +101,14 @@ struct Judge {
             (options & 0x80) != 0};
     for (int i = 0; i < 3; ++i) out.plane[i] = (pair.normal + 1 + i) % 3;
     const int a = out.plane[0], b = out.plane[1];
+    polar = pair.polar;
 
     const AlignRec& part = cv()->part_alignment;
     double first[3], second[3];
     a_mach2part(feature.xyz, !(feature.id & kUntranslated), part, first);
     a_mach2part(feature.ijk, true, part, second);
-    const auto off_nominal = [&](const double(&p)[3]) {
-      return std::hypot(p[a] - nominal[a], p[b] - nominal[b]);
+    const auto off_nominal = [&, wanted = nominal_position()](const double(&p)[3]) {
+      return std::hypot(p[a] - wanted.x, p[b] - wanted.y);
     };
     const bool second_counts = pair.in_space && off_nominal(second) > off_nominal(first);
     take_position(second_counts ? second : first);
@@ -106,7 +117,6 @@ struct Judge {
     measured[axis::F] = feature.scn[2];
     deviation[axis::F] = std::hypot(first[a] - second[a], first[b] - second[b]);
     for (const int axis : {a, b, +axis::U, +axis::V, +axis::R, +axis::D}) get_dev(axis);
-    polar = pair.polar;
   }
 
   // What the size has left of its tolerance towards the material limit: position may use it.
@@ -124,17 +134,13 @@ struct Judge {
   }
 
   void calc_tp(bool first_bonus, bool first_outer, bool second_bonus, bool second_outer) {
-    const int a = out.plane[0], b = out.plane[1];
-    double x = deviation[a], y = deviation[b];
-    if (polar) {
-      x = measured[a] - std::cos(nominal[axis::V]) * nominal[axis::U];
-      y = measured[b] - std::sin(nominal[axis::V]) * nominal[axis::U];
-    }
     double bonus = 0;
     if (first_bonus) bonus += calc_bonus(axis::D, first_outer);
     if (second_bonus) bonus += calc_bonus(axis::R, second_outer);
     out.results.bonus = bonus;
-    judge_position(x, y, nominal[axis::T] + bonus);
+    const InPlane wanted = nominal_position();
+    judge_position(measured[out.plane[0]] - wanted.x, measured[out.plane[1]] - wanted.y,
+                   nominal[axis::T] + bonus);
   }
 
   // The plus tolerances of the plane's axes are the full axes of the ellipse. One without length
@@ -143,10 +149,11 @@ struct Judge {
     const int a = out.plane[0], b = out.plane[1];
     const double half_a = std::abs(upper[a]) / 2, half_b = std::abs(upper[b]) / 2;
     const double x = deviation[a], y = deviation[b];
-    const double part_a = x == 0 ? 0 : x / half_a, part_b = y == 0 ? 0 : y / half_b;
+    const double part_a = std::abs(x) < kRounding ? 0 : x / half_a;
+    const double part_b = std::abs(y) < kRounding ? 0 : y / half_b;
     const double distance = std::hypot(x, y);
-    const double zone =
-        distance == 0 ? std::max(half_a, half_b) : distance / std::hypot(part_a, part_b);
+    const double zone = part_a == 0 && part_b == 0 ? std::max(half_a, half_b)
+                                                   : distance / std::hypot(part_a, part_b);
     out.results.bonus = 2 * zone;
     judge_position(x, y, 2 * zone);
   }

@@ -30,17 +30,17 @@ std::string nsdraw_star(double out_of_tolerance, double value, double nominal, d
 
 std::string draw_star(const AxisTable& results, const AxisTable& tolerance, int axis, int width,
                       int decimals) {
-  double out = results.values[2][axis], value = results.values[0][axis],
-         nominal = tolerance.values[0][axis], upper = tolerance.values[1][axis],
-         lower = tolerance.values[2][axis];
+  // The deviation, not the value: 359.9 degrees lie beside a nominal of 0.
+  double out = results.values[2][axis], deviation = results.values[1][axis],
+         upper = tolerance.values[1][axis], lower = tolerance.values[2][axis];
   if (shown_as_dms(axis)) {
     if (is_outside(out)) {
       const std::string text = ReturnDMSstring(out);
       return std::string(std::max<int>(0, width - static_cast<int>(text.size())), ' ') + text;
     }
-    for (double* angle : {&value, &nominal, &upper, &lower}) *angle = dms_to_degs(*angle);
+    for (double* angle : {&deviation, &upper, &lower}) *angle = dms_to_degs(*angle);
   }
-  return nsdraw_star(out, value, nominal, upper, lower, width, decimals);
+  return nsdraw_star(out, deviation, 0, upper, lower, width, decimals);
 }
 
 std::string axis_star(const AxisTable& results, const AxisTable& tolerance, int axis, int width,
