@@ -1,6 +1,7 @@
 #include "qt7/geometry/construct/orientation.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
@@ -34,22 +35,33 @@ double measured_angle(const OrientationPair& pair, const Vec3& f, const Vec3& d)
   return angle;
 }
 
-// The direction in which the zone of the hits is measured: along a surface's normal or across an
+// At a right angle to d, to where the places lie widest apart.
+Vec3 widest_across(const Vec3& d, std::span<const Vec3> places) {
+  const int least = std::fabs(d[0]) < 0.5 ? 0 : std::fabs(d[1]) < 0.5 ? 1 : 2;
+  Vec3 axis, widest;
+  axis[least] = 1;
+  for (const Vec3& a : places)
+    for (const Vec3& b : places)
+      if (const Vec3 apart = cross(d, cross(b - a, d)); length(apart) > length(widest))
+        widest = apart;
+  if (length(widest) < D_EN10) widest = cross(d, axis);
+  return 1 / length(widest) * widest;
+}
+
+// The direction in which the zone of the places is measured: along a surface's normal or across an
 // axis, as the nominal angle to the datum wants it and as near to the feature as that allows.
-// False when feature and datum lie along each other and leave none.
-bool zone_direction(const OrientationPair& pair, double nominal_angle, const Vec3& f, const Vec3& d,
-                    Vec3& direction) {
+Vec3 zone_direction(const OrientationPair& pair, double nominal_angle, const Vec3& f, const Vec3& d,
+                    std::span<const Vec3> places) {
   double angle = nominal_angle;
   if (!pair.datum_is_surface) angle = pair.feature_is_surface ? D_PI2 - angle : D_PI2 + angle;
-  direction = d;
-  if (std::fabs(std::sin(angle)) < D_EN10) return true;
+  if (std::fabs(std::sin(angle)) < D_EN10) return d;
   const Vec3 m = cross(f, d);
   const double size = length(m);
-  if (size < D_EN10) return false;
-  const Vec3 along = std::cos(angle) * d, beside = std::sin(angle) / size * cross(m, d);
+  // Feature and datum that lie along each other don't say to which side.
+  const Vec3 side = size < D_EN10 ? widest_across(d, places) : 1 / size * cross(m, d);
+  const Vec3 along = std::cos(angle) * d, beside = std::sin(angle) * side;
   const bool plus_is_nearer = std::fabs(dot(along + beside, f)) > std::fabs(dot(along - beside, f));
-  direction = plus_is_nearer == pair.feature_is_surface ? along + beside : along - beside;
-  return true;
+  return plus_is_nearer == pair.feature_is_surface ? along + beside : along - beside;
 }
 
 }  // namespace
@@ -95,21 +107,25 @@ int form_compute(bool in_plane, int32_t code, double nominal_angle, double refer
           " firstIJK  = %lf %lf %lf\n datumIJK  = %lf %lf %lf\n ipts      = %d\n",
           reference_length, pair.datum_is_surface, pair.feature_is_surface, f[0], f[1], f[2], d[0],
           d[1], d[2], static_cast<int>(hits.size()));
-  Vec3 direction;
-  if (!zone_direction(pair, nominal_angle, f, d, direction)) {
-    set_tolerance(out, 0, 0);
-    return kOk;
-  }
-
+  const int kind = feature.id & kKindBits;
   const bool projected = in_plane && form_check(feature.id, false) && form_check(datum.id, false);
-  double largest = -999999, smallest = 999999;
+  std::vector<Vec3> places;
   for (const SetPoint& hit : hits) {
     Vec3 x = hit.xyz;
-    if (projected)
-      if (const int result = proj_pointplane(x.v, workplane.ijk, workplane.scn[1], x.v); result < 0)
-        return result;
-    largest = std::max(largest, dot(x, direction));
-    smallest = std::min(smallest, dot(x, direction));
+    int result = kOk;
+    // Hits in a bore lie all around its axis, which is what leans.
+    if (kind == kCylinder || kind == kCone)
+      result = proj_pointline(x.v, feature.xyz, feature.ijk, x.v);
+    if (result == kOk && projected)
+      result = proj_pointplane(x.v, workplane.ijk, workplane.scn[1], x.v);
+    if (result < 0) return result;
+    places.push_back(x);
+  }
+  const Vec3 direction = zone_direction(pair, nominal_angle, f, d, places);
+  double largest = -999999, smallest = 999999;
+  for (const Vec3& place : places) {
+    largest = std::max(largest, dot(place, direction));
+    smallest = std::min(smallest, dot(place, direction));
   }
   lprintf(trace::kMath, " max = %lf; min = %lf\n", largest, smallest);
   set_tolerance(out, largest - smallest, largest - smallest);
