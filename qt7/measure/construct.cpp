@@ -155,8 +155,15 @@ int perpendicular_plane(const Inputs& in, FeatureRec& out) {
 
 int orientation(const Inputs& in, bool in_plane, double nominal_angle, FeatureRec& out) {
   std::vector<SetPoint> hits;
-  if (in.length == 0)
+  if (in.length == 0) {
     if (const int error = surface_hits(in.first, hits)) return error;
+    // How deep a line's hits lie below its plane says nothing about the line.
+    FeatureRec plane;
+    if (kind_of(in.first) == kLine && GetFeatData(in.first.refplane, 0, kPlane, plane) == kOk)
+      for (SetPoint& hit : hits)
+        if (const int error = proj_pointplane(hit.xyz, plane.ijk, plane.scn[1], hit.xyz))
+          return error;
+  }
   return form_compute(in_plane, in.code, nominal_angle, in.length, hits, Misc.refpl, in.first,
                       in.second, out);
 }

@@ -57,8 +57,9 @@ Vec3 zone_direction(const OrientationPair& pair, double nominal_angle, const Vec
   if (std::fabs(std::sin(angle)) < D_EN10) return d;
   const Vec3 m = cross(f, d);
   const double size = length(m);
-  // Feature and datum that lie along each other don't say to which side.
-  const Vec3 side = size < D_EN10 ? widest_across(d, places) : 1 / size * cross(m, d);
+  // An axis along the datum may leave it to any side, and what lies along it names none.
+  const bool any_side = !pair.feature_is_surface && std::fabs(std::cos(angle)) < D_EN10;
+  const Vec3 side = any_side || size < D_EN10 ? widest_across(d, places) : 1 / size * cross(m, d);
   const Vec3 along = std::cos(angle) * d, beside = std::sin(angle) * side;
   const bool plus_is_nearer = std::fabs(dot(along + beside, f)) > std::fabs(dot(along - beside, f));
   return plus_is_nearer == pair.feature_is_surface ? along + beside : along - beside;
