@@ -73,6 +73,7 @@ TEST(Intersections, PointsOfTwoFeatures) {
       {"line that misses: next to the axis", ring, line({-3, 6, 0}, {1, 0, 0}), 0, {0, 6, 0}},
       {"two circles", ring, circle({6, 0, 1}, {0, 0, 1}, 5), 0, {3, 4, 0}},
       {"touching circles", ring, circle({8, 0, 0}, {0, 0, 1}, 3), 0, {5, 0, 0}},
+      {"touching to the last digit", ring, circle({4.86, 6.48, 0}, {0, 0, 1}, 3.1), 0, {3, 4, 0}},
       {"circles apart", ring, circle({8.1, 0, 0}, {0, 0, 1}, 3), -143, {}},
       {"circles of one centre", ring, circle({}, {0, 0, 1}, 3), -143, {}},
       {"circle and plane", ring, plane({3, 0, 0}, {1, 0, 0}), 0, {3, 4, 0}},

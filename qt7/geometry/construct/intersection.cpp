@@ -73,9 +73,10 @@ int sint_circlecircle(const FeatureRec& first, const FeatureRec& second, Feature
   if (std::equal(first.xyz, first.xyz + 3, second.xyz) ||
       proj_pointplane(second.xyz, plane.ijk, plane.scn[1], centre2) < 0)
     return kErrCircles;
+  constexpr double kTouching = 1e-6;  // sums of sizes and places are seldom equal to the last digit
   const double r1 = first.scn[0], r2 = second.scn[0];
   const double distance = dist_3d(first.xyz, centre2);
-  if (distance > r1 + r2 || distance < std::fabs(r1 - r2)) {
+  if (distance > r1 + r2 + kTouching || distance < std::fabs(r1 - r2) - kTouching) {
     lprintf(trace::kMath, "int_lineplane ERROR 1\n");
     return kErrCircles;
   }
@@ -85,7 +86,7 @@ int sint_circlecircle(const FeatureRec& first, const FeatureRec& second, Feature
     lprintf(trace::kMath, "int_lineplane ERROR 3 m_2vrotmat\n");
     return kErrCircles;
   }
-  // Where the outlines only touch, rounding can leave the square a little below 0.
+  // Where the outlines only touch, the square can be a little below 0.
   const double x = (distance * distance + r1 * r1 - r2 * r2) / (2 * distance);
   const double y = std::sqrt(std::max(r1 * r1 - x * x, 0.0));
   (Vec3(first.xyz) + spin(frame, {x, y, 0})).copy_to(out.xyz);
