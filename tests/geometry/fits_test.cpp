@@ -231,6 +231,26 @@ TEST(Fits, RefuseASurfaceThatTheHitsLeaveFree) {
   }
 }
 
+// An opposite pair on the second level holds the axis only by the square of its tilt. Other
+// cylinders go through the same five hits, lying across.
+TEST(Fits, ACylinderWithAnOppositePairOfHits) {
+  Random random(3);
+  for (const double noise : {0.0, 0.001})
+    for (int i = 0; i < 200; ++i) {
+      const double radius = random.whole(5, 60), height = random.whole(20, 100);
+      std::vector<SetPoint> hits;
+      for (const int degrees : {0, 120, 240, 90, 270}) {
+        const double angle = degrees * CCDEGTORAD, r = radius + random.between(-noise, noise);
+        const Vec3 out = {std::cos(angle), std::sin(angle), 0};
+        hits.push_back(hit_at(r * out[0], r * out[1], hits.size() < 3 ? 0 : height, -out));
+      }
+      FeatureRec seed, cylinder;
+      ASSERT_EQ(cylinder_meas(seed, hits, cylinder), 0);
+      ASSERT_NEAR(cylinder.ijk[2], 1, 1e-3) << radius << ' ' << height;
+      ASSERT_NEAR(cylinder.scn[0], radius, 0.01 + noise);
+    }
+}
+
 // Hits as ball centres of a 4 mm tip: the features are those of the surfaces that were touched,
 // from outside and from inside.
 TEST(Fits, HitsAreCompensatedForTheBall) {

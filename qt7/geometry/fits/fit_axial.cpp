@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <limits>
+#include <optional>
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
@@ -357,6 +358,8 @@ class Choice {
         if (std::isfinite(start.squares)) try_start(start.surface);
     }
     if (found_.empty()) return failure_;
+    if (free_ && free_->turned < best().turned / 4 && stands_alone(free_->surface))
+      found_.push_back(*free_);
     const Candidate& chosen = best();
     // A plane is a surface without end. Where it fits better, so do larger and larger ones.
     if (chosen.deviation > scatter_.sizes[2] + kRounding) return kErrDegenerate;
@@ -399,6 +402,27 @@ class Choice {
     return start_along(positions_, kind_, axis, middle_, start) && try_start(start);
   }
 
+  // Three hits on one level and an opposite pair on the other hold the axis, but only by the square
+  // of its tilt: the equations don't see it. From a little aside the fit comes back to such a
+  // surface, and stays beside one that is really free.
+  bool stands_alone(const AxialSurface& surface) const {
+    constexpr double kAside = 0.03;
+    const double size = scatter_.sizes[0];
+    const Sides sides(surface.axis);
+    for (const Vec3& side : {sides.x, sides.y})
+      for (const bool tilt : {true, false}) {
+        AxialSurface aside = surface;
+        Vec3& moved = tilt ? aside.axis : aside.place;
+        moved = moved + kAside * (tilt ? 1 : size) * side;
+        aside.axis = 1 / length(aside.axis) * aside.axis;
+        double squares;
+        refine(positions_, kind_, aside, squares);
+        const Vec3 off = cross(aside.place - surface.place, surface.axis);
+        if (length(cross(aside.axis, surface.axis)) + length(off) / size > kAside / 4) return false;
+      }
+    return true;
+  }
+
   // True when there is no need to look further.
   bool try_start(AxialSurface candidate) {
     double squares;
@@ -407,13 +431,16 @@ class Choice {
     if (tried == kOk && kind_ == AxialKind::kConeSurface &&
         !(std::fabs(candidate.offset) < kFurthestApex * std::fabs(std::sin(candidate.angle))))
       tried = kErrDegenerate;
+    const double count = positions_.size();
+    const Candidate result = {candidate, std::sqrt(squares / count),
+                              turned_from_probe(hits_, candidate) / count};
     if (tried != kOk) {
       failure_ = tried;
+      const double turned = free_ ? free_->turned : std::numeric_limits<double>::infinity();
+      if (tried == kErrDegenerate && result.turned < turned) free_ = result;
       return false;
     }
-    const double count = positions_.size();
-    const Candidate& added = found_.emplace_back(Candidate{
-        candidate, std::sqrt(squares / count), turned_from_probe(hits_, candidate) / count});
+    const Candidate& added = found_.emplace_back(result);
     return added.deviation <= kGoodShare * scatter_.sizes[2] && added.turned <= kFacing;
   }
 
@@ -423,6 +450,7 @@ class Choice {
   Vec3 middle_;
   Scatter scatter_;
   std::vector<Candidate> found_;
+  std::optional<Candidate> free_;  // faces the probe, but the equations leave it free to change
   int failure_ = kErrDegenerate;
 };
 
