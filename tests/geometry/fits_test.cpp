@@ -251,6 +251,22 @@ TEST(Fits, ACylinderWithAnOppositePairOfHits) {
     }
 }
 
+// The corners of a rhombic prism lie exactly on a cylinder across it, too. Up and down, from place
+// to place.
+TEST(Fits, AnOvalRingIsNoCylinderAcrossIt) {
+  std::vector<SetPoint> hits;
+  for (const int i : {0, 4, 5, 1, 2, 6, 7, 3}) {
+    const Vec3 out = {std::cos(i * D_PI2), std::sin(i * D_PI2), 0};
+    const double radius = i % 2 ? 93.17 : 92.83;
+    hits.push_back(hit_at(radius * out[0], radius * out[1], i < 4 ? 0 : 17, -out));
+  }
+  FeatureRec seed, ring;
+  ASSERT_EQ(cylinder_meas(seed, hits, ring), 0);
+  EXPECT_NEAR(ring.ijk[2], 1, 1e-9);
+  EXPECT_NEAR(ring.scn[0], 93, 1e-3);
+  EXPECT_NEAR(ring.form, 0.34, 1e-3);
+}
+
 // Hits as ball centres of a 4 mm tip: the features are those of the surfaces that were touched,
 // from outside and from inside.
 TEST(Fits, HitsAreCompensatedForTheBall) {

@@ -22,6 +22,9 @@ constexpr size_t kHitsForLevels = 9;
 // A surface that leaves more than this share of how the hits stand out of a plane may be the wrong
 // one, and so may one that doesn't face the probe.
 constexpr double kGoodShare = 0.01, kFacing = 0.02;
+// But one that does face the probe may leave this share. Four hits on each level of a somewhat oval
+// ring can lie exactly on a cylinder across it.
+constexpr double kRoughShare = 0.05;
 // Surfaces that pass this near to the hits, in mm, fit equally well: a short arc on two levels also
 // lies on a cylinder that touches both levels, and differs from it by less than any real part's
 // form.
@@ -382,9 +385,12 @@ class Choice {
     const double chance = (2 * least + kGoodShare * scatter_.sizes[2]) / spare;
     const double equal =
         directions_differ(hits_) ? std::max(least + chance, kOrdinaryForm) : least + kRounding;
+    const double rough = directions_differ(hits_) ? kRoughShare * scatter_.sizes[2] : 0;
     const Candidate* best = &found_[0];
-    for (const Candidate& other : found_)
-      if (other.deviation <= equal && other.turned < best->turned / 4) best = &other;
+    for (const Candidate& other : found_) {
+      const double most = other.turned <= kFacing ? std::max(equal, rough) : equal;
+      if (other.deviation <= most && other.turned < best->turned / 4) best = &other;
+    }
     return *best;
   }
 
