@@ -10,7 +10,20 @@
 namespace qt7 {
 namespace {
 
-// The result lies next to the middle of the hits and points from the first hit to the last.
+// Whether the hits were taken against the axis: from the first to the last, or when those two stand
+// on one level, to the first hit on another.
+bool taken_against(const Vec3& axis, const HitPositions& hits) {
+  constexpr double kSameLevel = 0.1, kOtherLevel = 0.5;  // of the height of all hits
+  const auto way_to = [&](int i) { return dot(hits[i] - hits[0], axis); };
+  double height = 0;
+  for (int i = 0; i < hits.size(); ++i) height = std::max(height, std::fabs(way_to(i)));
+  int other = hits.size() - 1;
+  if (std::fabs(way_to(other)) <= kSameLevel * height)
+    for (other = 0; std::fabs(way_to(other)) < kOtherLevel * height;) ++other;
+  return way_to(other) < 0;
+}
+
+// The result lies next to the middle of the hits and points the way they were taken.
 int fit_cylinder(std::span<const SetPoint> hits, const AxialSurface* start, AxialSurface& surface,
                  FeatureRec& out) {
   const HitPositions positions(hits);
@@ -21,8 +34,7 @@ int fit_cylinder(std::span<const SetPoint> hits, const AxialSurface* start, Axia
     lprintf(kAnyCategory, "\nDoCyl: pass=%d ***** FAILED!\n", pass);
     return result;
   }
-  if (dot(positions[positions.size() - 1] - positions[0], surface.axis) < 0)
-    surface.axis = -surface.axis;
+  if (taken_against(surface.axis, positions)) surface.axis = -surface.axis;
   const Vec3 middle = centroid(positions);
   surface.place = surface.place + dot(middle - surface.place, surface.axis) * surface.axis;
   surface.place.copy_to(out.xyz);
