@@ -231,6 +231,24 @@ TEST(Fits, RefuseASurfaceThatTheHitsLeaveFree) {
   }
 }
 
+// Roughness must not decide how large a ball is that was touched on one level.
+TEST(Fits, ASingleRingOfHitsIsNoSphere) {
+  Random random(4);
+  for (const double height : {0.0, 3.0, 8.0}) {
+    std::vector<SetPoint> hits;
+    for (int i = 0; i < 8; ++i) {
+      const double angle = i * D_PI4, r = std::sqrt(12.5 * 12.5 - height * height);
+      hits.push_back(hit_at(r * std::cos(angle), r * std::sin(angle) + random.between(0, 0.002),
+                            height + random.between(0, 0.002)));
+    }
+    FeatureRec seed, out;
+    EXPECT_EQ(sphere_meas(false, seed, hits, out), kErrSphereFit) << out.scn[1];
+    hits.push_back(hit_at(0, 0, 12.5));
+    ASSERT_EQ(sphere_meas(false, seed, hits, out), 0);
+    EXPECT_NEAR(out.scn[1], 25, 0.02);
+  }
+}
+
 // An opposite pair on the second level holds the axis only by the square of its tilt. Other
 // cylinders go through the same five hits, lying across.
 TEST(Fits, ACylinderWithAnOppositePairOfHits) {

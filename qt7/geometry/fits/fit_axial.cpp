@@ -234,26 +234,6 @@ LikelyAxes likely_axes(std::span<const Vec3> hits) {
   return found;
 }
 
-struct Scatter {
-  std::array<Vec3, 3> axes;  // the last is that of the least scatter
-  double sizes[3] = {};      // mean distances along them
-};
-
-bool find_scatter(std::span<const Vec3> points, Scatter& scatter) {
-  double a[kMaxHits][3], w[3], v[3][3];
-  const Vec3 middle = centroid(points);
-  for (size_t i = 0; i < points.size(); ++i) (points[i] - middle).copy_to(a[i]);
-  if (svdcmp(a, w, v, static_cast<int>(points.size()), 3) != 0) return false;
-  int order[3] = {0, 1, 2};
-  std::sort(order, order + 3, [&](int i, int j) { return w[i] > w[j]; });
-  for (int i = 0; i < 3; ++i) {
-    const int k = order[i];
-    scatter.axes[i] = {v[0][k], v[1][k], v[2][k]};
-    scatter.sizes[i] = w[k] / std::sqrt(static_cast<double>(points.size()));
-  }
-  return true;
-}
-
 // How much the normals at the hits are turned from the probing directions: the sum of 1 - cosine. 0
 // as well when the hits don't know where the probe came from.
 double turned_from_probe(std::span<const SetPoint> hits, const AxialSurface& surface) {

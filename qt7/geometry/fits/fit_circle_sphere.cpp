@@ -128,6 +128,13 @@ int32_t side_of_sphere(std::span<const SetPoint> hits, const FeatureRec& sphere)
   return kOutside;
 }
 
+// A single ring of hits lies on spheres of all sizes.
+bool lie_in_a_plane(std::span<const Vec3> hits) {
+  constexpr double kLeastShare = 1e-3;  // of how far they reach that they stand out of the plane
+  Scatter scatter;
+  return find_scatter(hits, scatter) && scatter.sizes[2] <= kLeastShare * scatter.sizes[0];
+}
+
 class CircleFit {
  public:
   CircleFit(const FeatureRec& workplane, bool no_projection)
@@ -244,9 +251,10 @@ int sphere_meas(bool compensate, FeatureRec& seed, std::span<SetPoint> hits, Fea
   Round round;
   const auto fit = [&] {
     raise_small_coordinates(hits, D_EN12);
+    const HitPositions positions(hits);
+    if (lie_in_a_plane(positions)) return kErrDegenerate;
     const Round given = {seed.xyz, seed.scn[0]};
-    const int failed =
-        fit_round(HitPositions(hits), 0, seed.id & kSeedGiven ? &given : nullptr, round);
+    const int failed = fit_round(positions, 0, seed.id & kSeedGiven ? &given : nullptr, round);
     if (failed < 0) return failed;
     round.centre.copy_to(out.xyz);
     write_size(round, out);

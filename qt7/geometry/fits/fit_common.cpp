@@ -4,6 +4,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
+#include "qt7/geometry/fits/solvers.h"
 
 namespace qt7 {
 
@@ -35,6 +36,21 @@ Vec3 centroid(std::span<const Vec3> points) {
   Vec3 sum;
   for (const Vec3& point : points) sum = sum + point;
   return 1.0 / static_cast<double>(points.size()) * sum;
+}
+
+bool find_scatter(std::span<const Vec3> points, Scatter& scatter) {
+  double a[kMaxHits][3], w[3], v[3][3];
+  const Vec3 middle = centroid(points);
+  for (size_t i = 0; i < points.size(); ++i) (points[i] - middle).copy_to(a[i]);
+  if (svdcmp(a, w, v, static_cast<int>(points.size()), 3) != 0) return false;
+  int order[3] = {0, 1, 2};
+  std::sort(order, order + 3, [&](int i, int j) { return w[i] > w[j]; });
+  for (int i = 0; i < 3; ++i) {
+    const int k = order[i];
+    scatter.axes[i] = {v[0][k], v[1][k], v[2][k]};
+    scatter.sizes[i] = w[k] / std::sqrt(static_cast<double>(points.size()));
+  }
+  return true;
 }
 
 double distance_from_axis(const Vec3& point, const Vec3& axis_point, const Vec3& axis) {

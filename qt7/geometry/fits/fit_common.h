@@ -38,6 +38,13 @@ void raise_small_coordinates(std::span<SetPoint> hits, double limit);
 const SetPoint* first_compensable(std::span<const SetPoint> hits);
 
 Vec3 centroid(std::span<const Vec3> points);
+
+struct Scatter {
+  std::array<Vec3, 3> axes;  // the last is that of the least scatter
+  double sizes[3] = {};      // mean distances along them
+};
+bool find_scatter(std::span<const Vec3> points, Scatter& scatter);
+
 double distance_from_axis(const Vec3& point, const Vec3& axis_point, const Vec3& axis);
 
 // kOutside unless the probe moved away from the feature's axis.
