@@ -214,14 +214,17 @@ TEST(Fits, RefuseWhatTheyCannotFit) {
 // Many cylinders and cones go through a single level, two opposite lines or too few places, and on
 // a flat face the largest fits best.
 TEST(Fits, RefuseASurfaceThatTheHitsLeaveFree) {
-  std::vector<SetPoint> ring, face, places;
+  Random random(6);
+  std::vector<SetPoint> ring, rough_ring, face, places;
   for (int i = 0; i < 12; ++i) {
     const double angle = i * D_PI6;
     ring.push_back(hit_at(20 * std::cos(angle), 20 * std::sin(angle), 5));
+    rough_ring.push_back(hit_at(20 * std::cos(angle) + random.between(0, 0.005),
+                                20 * std::sin(angle), 5 + random.between(0, 0.005)));
     face.push_back(hit_at(10 * (i % 4), 10 * (i / 4), 0.001 * (i % 5), {0, 0, -1}));
     places.push_back(hit_at(20 * std::cos(3 * angle), 20 * std::sin(3 * angle), i % 4 < 3 ? 0 : 9));
   }
-  for (const auto& hits : {ring, face, places}) {
+  for (const auto& hits : {ring, rough_ring, face, places}) {
     for (const FitCase& fit : kFits) {
       if (fit.kind != kCylinder && fit.kind != kCone) continue;
       FeatureRec out;

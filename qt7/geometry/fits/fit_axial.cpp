@@ -346,6 +346,7 @@ class Choice {
     const Candidate& chosen = best();
     // A plane is a surface without end. Where it fits better, so do larger and larger ones.
     if (chosen.deviation > scatter_.sizes[2] + kRounding) return kErrDegenerate;
+    if (is_single_level(chosen.surface)) return kErrDegenerate;
     surface = chosen.surface;
     return kOk;
   }
@@ -355,6 +356,13 @@ class Choice {
     AxialSurface surface;
     double deviation, turned;  // means over the hits
   };
+
+  // Where only the roughness of the hits tilts the axis.
+  bool is_single_level(const AxialSurface& surface) const {
+    constexpr double kLeastHeight = 1e-3, kUpright = 0.9;
+    return scatter_.sizes[2] <= kLeastHeight * scatter_.sizes[0] &&
+           std::fabs(dot(surface.axis, scatter_.axes[2])) > kUpright;
+  }
 
   const Candidate& best() {
     std::ranges::stable_sort(found_, {}, &Candidate::deviation);
