@@ -147,6 +147,16 @@ TEST_F(Controller, PositionIsAskedForUnlessTheProbeStandsWhereItWasSent) {
   ASSERT_EQ(fpxvaltalk(CCMEASMOVE), 0);
   ASSERT_EQ(fpxvaltalk(CCREADCOUNTER), 0);
   EXPECT_EQ(vtalk.xyz[0], 6) << "the touch ended where it met the part";
+  vtalk.noretract = 0;
+  sent();
+  ASSERT_EQ(fpxvaltalk(CCMEASMOVE), 0);
+  ASSERT_EQ(fpxvaltalk(CCMEASMOVE), 0);
+  EXPECT_EQ(sent().size(), 2) << "a touch doesn't wait for the one before it";
+  position.xyz[0] = 7;
+  std::fill_n(vtalk.xyz, 3, 0.0);
+  vtalk.xyz[2] = 10;
+  ASSERT_EQ(fpxvaltalk(CCRELMOVE), 0);
+  EXPECT_EQ(vtalk.xyz[0], 7) << "the controller's own retract ended there";
 }
 
 TEST_F(Controller, ServoErrorsNameTheirLine) {

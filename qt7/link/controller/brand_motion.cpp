@@ -58,10 +58,9 @@ int cirdriver(const Vec3& machine) {
   return 0;
 }
 
-// Only booked: the probing line retracts by itself.
+// Only booked: the probing line retracts by itself, and by its own distance.
 int fplretract(const Vec3& machine) {
   machine.copy_to(link_state.writemach);
-  link_state.stopped_short = false;
   Vec3 corrected;
   return good_move(machine, corrected);
 }
@@ -102,7 +101,7 @@ int measuring_move(bool on_circle) {
   if (without_controller())
     if (const int error = PutOfflinePoint("CCMEASMOVE")) return error;
   if (const int error = start_move()) return error;
-  if (const int error = valread()) return error;
+  // The position isn't read, or each touch would wait for the one before it.
   const Vec3 point = vtalk.xyz, direction = vtalk.ijk;
   const Vec3 end = to_machine(point + vtalk.prbdia / 2 * direction);
   const Vec3 back = vtalk.retmode == 2 ? Vec3(vtalk.nextpre) : point - vtalk.retract * direction;
