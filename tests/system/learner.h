@@ -59,8 +59,8 @@ class Learner {
     press(field.c_str());  // for the keyboard's focus
     EXPECT_TRUE(hands_.fill(field, text)) << field;
   }
-  void press_until_seen(const char* button, const char* part) {
-    test::press_until_seen(hands_, button, part);
+  void press_until_seen(const char* button, const char* part, bool seen = true) {
+    test::press_until_seen(hands_, button, part, seen);
   }
 
   // A line on the keyboard page. `learn` is for those that open no screen.

@@ -270,7 +270,7 @@ TEST_F(MeasureScreen, AtADeskErrorsArePlayedAndTheCountersHaveAWindowScreenshot)
   await("msge_manage");
   press("msgeOK");
   await_hits(1);
-  press("MEAS_OK");
+  press_until_seen("MEAS_OK", "measFORM", false);
   EXPECT_THAT(learned(), ContainsRegex("P = GEOM/POINT;VECTOR,[A-Z_]+\nMANUAL/HITS;1\n"));
 }
 

@@ -8,11 +8,12 @@
 namespace qt7::test {
 
 // Clicks are refused while the program is busy; but one too many may undo the first.
-inline void press_until_seen(sim::Hands& hands, const char* button, const char* part) {
+inline void press_until_seen(sim::Hands& hands, const char* button, const char* part,
+                             bool seen = true) {
   using Clock = std::chrono::steady_clock;
   Clock::time_point again;
   EXPECT_TRUE(wait_for([&] {
-    if (hands.sees(part)) return true;
+    if (hands.sees(part) == seen) return true;
     if (Clock::now() >= again && hands.press(button))
       again = Clock::now() + std::chrono::seconds(3);
     return false;
