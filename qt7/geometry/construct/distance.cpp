@@ -132,6 +132,7 @@ int gauge_on_cone(double gauge_diameter, const FeatureRec& plane, const FeatureR
 
 int gauge_on_ball(double gauge_diameter, const FeatureRec& plane, const FeatureRec& ball,
                   FeatureRec& out) {
+  if (kind_of(ball) != kSphere) return kErrFeatureKind;
   if (!(gauge_diameter > 0 && gauge_diameter <= ball.scn[1])) return kErrDegenerate;
   const double squares = ball.scn[0] * ball.scn[0] - gauge_diameter * gauge_diameter / 4;
   const Vec3 up = std::sqrt(std::max(squares, 0.0)) * Vec3(plane.ijk);
@@ -142,6 +143,26 @@ int gauge_on_ball(double gauge_diameter, const FeatureRec& plane, const FeatureR
   (above_is_nearer ? above : below).copy_to(out.xyz);
   out.scn[1] = dist_3d(out.xyz, foot);
   return kOk;
+}
+
+// Where a length along two axes ends: at its plane, and as far from it as it is long, on the side
+// where the feature lies.
+struct LengthEnds {
+  double face, depth;
+};
+
+LengthEnds ends_of_length(double length, double face, const Vec3& normal, const FeatureRec& first,
+                          const FeatureRec& second, const AlignRec& alignment) {
+  constexpr double kOnThePlane = 0.001;
+  const bool second_is_measured = first.pts == 0 && second.pts != 0;
+  for (const FeatureRec* feature : {second_is_measured ? &second : &first, &first, &second}) {
+    Vec3 place;
+    a_mach2part(feature->xyz, true, alignment, place.v);
+    const double height = dot(place, normal) - face;
+    if (std::fabs(height) > kOnThePlane)
+      return {face, face + std::copysign(length, height)};
+  }
+  return {face, face + length};
 }
 
 }  // namespace
@@ -259,10 +280,13 @@ int dist_truepos(bool planar, int diameters, bool bonus, double depth, const Ali
     a_mach2part(f1.ijk, false, alignment, u1.v);
     a_mach2part(f2.ijk, false, alignment, u2.v);
     const Vec3 from1 = a, from2 = n;
-    int result = int_lineplane(from1.v, u1.v, r.v, a.v, 0);
-    if (result == kOk) result = int_lineplane(from2.v, u2.v, r.v, n.v, 0);
-    if (result == kOk) result = int_lineplane(from1.v, u1.v, r.v, deep1.v, depth);
-    if (result == kOk) result = int_lineplane(from2.v, u2.v, r.v, deep2.v, depth);
+    Vec3 on_plane;
+    a_mach2part(datum_plane.xyz, true, alignment, on_plane.v);
+    const LengthEnds ends = ends_of_length(depth, dot(on_plane, r), r, f1, f2, alignment);
+    int result = int_lineplane(from1.v, u1.v, r.v, a.v, ends.face);
+    if (result == kOk) result = int_lineplane(from2.v, u2.v, r.v, n.v, ends.face);
+    if (result == kOk) result = int_lineplane(from1.v, u1.v, r.v, deep1.v, ends.depth);
+    if (result == kOk) result = int_lineplane(from2.v, u2.v, r.v, deep2.v, ends.depth);
     if (result < 0) return result;
     out.scn[2] = depth;
     to_machine(deep2 - deep1, out.ijk);  // either may lean

@@ -35,6 +35,16 @@ double measured_angle(const OrientationPair& pair, const Vec3& f, const Vec3& d)
   return angle;
 }
 
+// How far an angle is from the nominal one, or from its supplement when that is nearer: a line has
+// the direction in which it happened to be touched. The angle is then told as its supplement, too.
+double angle_error(double nominal_angle, double& angle) {
+  const double error = std::remainder(angle - nominal_angle, D_PI);
+  const double of_supplement = std::remainder(angle + nominal_angle, D_PI);
+  if (std::fabs(error) <= std::fabs(of_supplement) + D_EN10) return error;
+  angle = nominal_angle - of_supplement;
+  return of_supplement;
+}
+
 // At a right angle to d, to where the places lie widest apart.
 Vec3 widest_across(const Vec3& d, std::span<const Vec3> places) {
   const int least = std::fabs(d[0]) < 0.5 ? 0 : std::fabs(d[1]) < 0.5 ? 1 : 2;
@@ -94,11 +104,12 @@ int form_compute(bool in_plane, int32_t code, double nominal_angle, double refer
   if (pair.feature_is_surface && pair.datum_is_surface) d = -d;
 
   if (reference_length != 0) {
-    const double error = measured_angle(pair, f, d) - nominal_angle;
+    double angle = measured_angle(pair, f, d);
+    const double error = angle_error(nominal_angle, angle);
     if (!(std::fabs(std::fabs(error) - D_PI2) >= D_EN10)) return kErrPerpendicular;
     const double deviation = std::fabs(std::tan(error)) * reference_length;
     set_tolerance(out, deviation, deviation);
-    out.scn[2] = error + nominal_angle;
+    out.scn[2] = angle;
     return kOk;
   }
 

@@ -43,17 +43,6 @@ int skew_lines(const FeatureRec& first, const FeatureRec& second, CommonPerpendi
   return kOk;
 }
 
-// Some direction at right angles to a unit vector.
-Vec3 perpendicular_to(const Vec3& u) {
-  double theta = std::acos(std::clamp(u[2], -1.0, 1.0));
-  double phi = std::atan(u[1] / (u[0] + 1e-101));
-  if (std::fabs(u[2]) > std::fabs(u[0]) && std::fabs(u[2]) > std::fabs(u[1]))
-    theta -= D_PI2;
-  else
-    phi += u[0] >= 0 ? D_PI2 : -D_PI2;
-  return {std::sin(theta) * std::cos(phi), std::sin(theta) * std::sin(phi), std::cos(theta)};
-}
-
 struct Plane {
   Vec3 normal;
   double d;
@@ -123,24 +112,16 @@ int sym_line(const FeatureRec& first, const FeatureRec& second, FeatureRec& out)
   CommonPerpendicular between;
   int result = fi3dli(first, second, between);
   lprintf(trace::kMath, "sym_line: %d returned from fi3dli\n", result);
-  Vec3 direction = u1 + u2;
   if (result == kOk) {
-    const Vec3 v = between.direction;
-    // Opposite directions: the axis about which the two lines change places.
-    if (normalise(direction) < 0) {
-      direction = cross(u1, v) + cross(v, u2);
-      result = normalise(direction);
-    }
-    (Vec3(between.point) + between.distance / 2 * v).copy_to(out.xyz);
+    (Vec3(between.point) + between.distance / 2 * Vec3(between.direction)).copy_to(out.xyz);
   } else {
     std::copy_n(first.xyz, 3, out.xyz);
     std::copy_n(first.scn, 3, out.scn);
-    result = normalise(direction);
-    if (result < 0) {
-      direction = perpendicular_to(u1);
-      result = normalise(direction);
-    }
   }
+  // Two parallel edges are often touched there and back. Of lines that cross, the directions say
+  // which of the two lines between them is meant.
+  Vec3 direction = u1 + (dot(u1, u2) <= -kCosineOfOneDegree ? -u2 : u2);
+  result = normalise(direction);
   if (result < 0) {
     result = kErrSymmetryLine;
   } else {
