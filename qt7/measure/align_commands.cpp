@@ -112,7 +112,7 @@ int N_36307(Co& co, int) {
   const bool was_off = cv()->part_alignment.state != 1;
   FeatureRec axis_in_part = axis;  // the model turns about the same one of its axes
   a_mach2part(axis.ijk, false, cv()->part_alignment, axis_in_part.ijk);
-  align_rotate(degrees, axis);
+  if (const int error = align_rotate(degrees, axis)) return set_status(co, 1, error);
   BuildStdAlign();
   if (was_off) StdPartAlignInit();
   mark_changed();

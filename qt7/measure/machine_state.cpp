@@ -9,6 +9,7 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/geometry/tips/tip_qualify.h"
+#include "qt7/geometry/tips/tips.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/link/move_consent.h"
@@ -92,8 +93,13 @@ std::string difference_lines(const MachineStateRec& saved) {
   return lines;
 }
 
+void put_back(const TipBlock& tip) {
+  cv()->tip = tip;
+  tip_StandList(kProbeValues);
+}
+
 int restore_tip(MachineStateRec& state) {
-  cv()->tip = state.tip;
+  put_back(state.tip);
   if (vtalk.probetype != state.tip.data.probetype) {
     vtalk.probetype = state.tip.data.probetype;
     if (const int error = request(CCCHANGEPROBE)) return error;
@@ -112,7 +118,7 @@ void restore_silently(const MachineStateRec& state) {
   Misc.autostate = state.autostate;
   Misc.manordcc = state.manordcc;
   // While the former tip still has to be fetched, the hits are those of the present one.
-  if (!(state.changed & (kTipChange | kProbeTypeChange))) cv()->tip = state.tip;
+  if (!(state.changed & (kTipChange | kProbeTypeChange))) put_back(state.tip);
   if (!cv()->tip.firstqual) tip_qualsetup(kForgetReference);
   std::memcpy(QualSetup, state.QualSetup, sizeof QualSetup);
 }

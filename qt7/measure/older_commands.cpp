@@ -42,6 +42,7 @@ int N_99001(Co& co, int) {
   if (const int error = tip_qualsetup(kCheckReference)) return error;
   if (const int error = GetFeatData(co.ar[1].arg, kNoStandardFeature, kUncompensatedSphere, sphere))
     return error;
+  if (const int error = check_hits_are_of(sphere)) return set_status(co, 1, error);
   if (const int error = take_hits(hits)) return error;
   if (const int error = tip_new(kTempTip, name, hits, sphere)) return error;
   if (sphere.name == name) return kOk;
@@ -62,6 +63,7 @@ int N_99002(Co& co, int) {
     return error;
   if (const int error = GetFeatData(co.ar[2].arg, kNoStandardFeature, kSphere, reference))
     return error;
+  if (const int error = check_hits_are_of(measured)) return set_status(co, 1, error);
   if (const int error = take_hits(hits)) return error;
   return tip_relate(kTempTip, name, hits, measured, reference);
 }
@@ -73,7 +75,7 @@ int N_99003(Co& co, int) {
   FeatureRec axis;
   if (const int error = GetDoubleNull(co, 0, kAngleFirst, 0, degrees)) return error;
   if (const int error = GetFeatData(co.ar[1].arg, 0, kHasDirection, axis)) return error;
-  align_rotate(degrees, axis);
+  if (const int error = align_rotate(degrees, axis)) return set_status(co, 1, error);
   BuildStdAlign();
   return kOk;
 }

@@ -90,14 +90,17 @@ TEST_F(Alignments, TurningGoesOnFromThePresentAlignment) {
   part.origin[0] = 9;
   FeatureRec axis;
   Vec3(-0.5, 0.5, 0.1).copy_to(axis.ijk);
-  align_rotate(90, axis);  // X, the first of two equal ones
+  EXPECT_EQ(align_rotate(90, axis), kErrNoSuchValue) << "neither X nor Y";
+  EXPECT_EQ(part.origin[0], 9);
+  Vec3(-0.99, 0.1, 0.1).copy_to(axis.ijk);
+  EXPECT_EQ(align_rotate(90, axis), 0);  // X, whichever way the axis points
   EXPECT_EQ(part.state, 1);
   expect_near(part.origin, {});
   expect_near(column(part, 1).v, {0, 0, 1});
   expect_near(column(part, 2).v, {0, -1, 0});
 
   Vec3(0, 0, 1).copy_to(axis.ijk);  // now the part's Y
-  align_rotate(90, axis);
+  EXPECT_EQ(align_rotate(90, axis), 0);
   expect_near(column(part, 0).v, {0, 1, 0});
   expect_near(column(part, 1).v, {0, 0, 1});
   expect_near(column(part, 2).v, {1, 0, 0});

@@ -393,6 +393,7 @@ class Shipped {
         XmListSelectItem(window_.part("aRECALL"), xms_OneString(name), True);
       }
     }
+    if (current_help() == "AL_PART") window_.press("aSELECT-0-5");
     window_.press("aOK");
   }
 
@@ -435,7 +436,7 @@ TEST_F(LearnWindow, EveryShippedButtonDoesItsJob) {
   shipped.try_out("FL_END", [] { macrob_activate("FL_END"); });
   EXPECT_EQ(cv()->LearnMode, kIdleMode);
   EXPECT_THAT(tree().read(kText),
-              AllOf(HasSubstr("DISTANCE/SPACE; P1, P2"), HasSubstr("ALIGN/PART"),
+              AllOf(HasSubstr("DISTANCE/SPACE; P1, P2"), HasSubstr("ALIGN/PART; F1, F2, P1, X-ZY"),
                     testing::EndsWith("ENDOF/PROGRAM;\n")));
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/geometry/alignment/axis_order.h"
@@ -139,17 +140,22 @@ int align_part(const FeatureRec& plane, FeatureRec& line, const FeatureRec& orig
   return result;
 }
 
-void align_rotate(double degrees, const FeatureRec& feature) {
+int align_rotate(double degrees, const FeatureRec& feature) {
+  constexpr double kNearlyAlong = 0.985;  // about 10 degrees
   lprintf(trace::kAlign, "<< align_rotate\n");
   AlignRec& part = cv()->part_alignment;
   Vec3 direction;
   a_mach2part(feature.ijk, false, part, direction.v);
+  const int axis = largest_component(direction);
+  if (!(std::fabs(direction[axis]) > kNearlyAlong * length(direction)))
+    return error_about(kErrNoSuchValue, feature.name);
   double rotation[3][3];
-  m_getrotmat(degrees, largest_component(direction), rotation);
+  m_getrotmat(degrees, axis, rotation);
   if (part.state != 1) part = no_alignment();
   m_matmult(part.matrix, rotation, part.matrix);
   part.state = 1;
   lprintf(trace::kAlign, ">> align_rotate\n");
+  return kOk;
 }
 
 int align_read(std::string_view file, std::string_view name, int kind, AlignRec& alignment) {

@@ -41,6 +41,8 @@ void tip_init() {
     tip.data.spmat[i][i] = 1;
   }
   std::fill_n(tip.data.wrist, 2, -1.0);
+  tip.data.prbdia = RealConf(setting::kTipDiameter);
+  tip_StandList(kProbeValues);
   reset_qualification();
   VqualState = 1;
   f_TruncFile(kTempTip, kTipFile);

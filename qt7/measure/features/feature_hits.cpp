@@ -36,9 +36,13 @@ void note_fitted_hits(const FeatureRec& feature, std::span<const SetPoint> compe
   fitted = Fitted{feature, {compensated.begin(), compensated.end()}};
 }
 
+int check_hits_are_of(const FeatureRec& feature) {
+  if (!fitted || is_same(fitted->feature, feature)) return kOk;
+  return error_about(kErrTooFewHits, feature.name);
+}
+
 int surface_hits(const FeatureRec& feature, std::vector<SetPoint>& hits) {
-  if (fitted && !is_same(fitted->feature, feature))
-    return error_about(kErrTooFewHits, feature.name);
+  if (const int error = check_hits_are_of(feature)) return error;
   const int count = std::clamp(PointsRequested, 0, kMaxHits);
   // Hits that were taken or recalled after the fit belong to no feature.
   if (fitted && !fitted->hits.empty() && std::ssize(fitted->hits) <= count) {
