@@ -132,6 +132,28 @@ TEST_F(MeasureScreen, AMacroChoosesItsPlaneAndAPointBecomesACircleScreenshot) {
                     HasSubstr("HOLE = GEOM/CIRCLE;PLN1\nMANUAL/HITS;4\nDONE/;\nWIDE = ")));
 }
 
+TEST_F(MeasureScreen, AMacrosWayToTakeOffTheBallEndsWithItsPoint) {
+  measure("A = MACRO/POINT; VECTOR, X_AXIS\nB = MACRO/POINT;\nC = MACRO/POINT;\n");
+  touch_all({"50 40 -5  1 0 0"});
+  press("MEAS_OK");
+  await_hits(0);
+  touch_all({"50 40 -5  0 1 0"});
+  press("MEAS_OK");
+  await_hits(0);
+  press("measPROBECOMP");  // to VECTOR
+  await_sight("measWKPLAN");
+  touch_all({"50 40 -5  0 1 0"});
+  press("MEAS_OK");
+  await("msge_manage", "A feature with a direction is needed here");
+  press("msgeOK");
+  await_hits(1);
+  fill("measWKPLAN", "Y_AXIS");
+  press("MEAS_OK");
+  EXPECT_THAT(learned(), AllOf(HasSubstr("A = GEOM/POINT;VECTOR,X_AXIS\n"),
+                               HasSubstr("B = GEOM/POINT;YES\n"),
+                               HasSubstr("C = GEOM/POINT;VECTOR,Y_AXIS\n")));
+}
+
 TEST_F(MeasureScreen, UnderComputerControlTouchesAndMovesAreRepeatedByTheMachine) {
   set_setting(setting::kMoveMode, 1);
   measure("MOVE/CONFIRM; NEVER, NEVER\nHOLE = MACRO/CIRCLE;\n");

@@ -104,7 +104,9 @@ int GetVectorConvert(std::string_view name, Triple& triple) {
   bool position = false;
   if (const int error = GetVector(name, triple, feature, position)) return error;
   if (position && !(feature.id & (kHasPosition | kHasLoosePosition))) return kErrNoPosition;
-  if (!position && !(feature.id & kHasDirection)) return kErrNoDirection;
+  // A measured point has the direction in which it was touched.
+  const bool directed = triple[0] != 0 || triple[1] != 0 || triple[2] != 0;
+  if (!position && !(feature.id & kHasDirection) && !directed) return kErrNoDirection;
   const bool as_point = position && !(feature.id & kUntranslated);
   a_mach2part(triple, as_point, cv()->part_alignment, triple);
   for (double& component : triple) component /= user_length();

@@ -37,6 +37,7 @@ namespace {
 
 constexpr int kPatternQuestion = 148;
 constexpr int kBusy = 1001, kNoLongerBusy = 1002;
+constexpr int kDirectedByFeature = 2;  // of ProbeCompState
 
 const MeasuringCommand& row_of(const Co& co) { return *measuring_command(co.comm_opt_num); }
 
@@ -241,6 +242,9 @@ int start_point(Co& co) {
       co.ar[1].ArgError = static_cast<int16_t>(error);
       return error;
     }
+  } else if (mode == kDirectedByFeature) {
+    if (!learning()) return set_status(co, 1, kErrDirectionNeeded);
+    point_reference = {};  // the measure screen may still name it
   }
   return open_feature(co, Misc.resetpb);
 }

@@ -297,6 +297,13 @@ void keep_written_values(const Co& co) {
   }
 }
 
+// Whether and how the ball is taken off. The button of the measure screen keeps the operator's
+// choice; a macro or program makes it for one feature, perhaps with a direction that the next lacks.
+bool is_for_one_feature(const Co& co, int slot) {
+  return slot == 0 && (co.comm_opt_num == op::kGeomPoint || co.comm_opt_num == op::kGeom3dLine ||
+                       co.comm_opt_num == op::kGeomAfr);
+}
+
 }  // namespace
 
 int ArgDefault(int argument_record, std::string& text) {
@@ -372,7 +379,7 @@ int ArgDefUpdateDb(const Co& co) {
   keep_written_values(co);
   int result = 0;
   for (int i = 0; i < kMaxArguments && i < co.num_args_act; ++i) {
-    if (co.ar[i].ArgError != 0 || state.argids[i] == 0) continue;
+    if (co.ar[i].ArgError != 0 || state.argids[i] == 0 || is_for_one_feature(co, i)) continue;
     const ArgRec* record = GetArgRec(state.argids[i]);
     if (!record) return dberr;
     if (record->type == 'S' && record->default_setting >= 0)

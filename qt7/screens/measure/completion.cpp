@@ -29,6 +29,7 @@
 #include "qt7/screens/measure/feature_area.h"
 #include "qt7/screens/measure/fields.h"
 #include "qt7/screens/measure/measure_screen.h"
+#include "qt7/screens/measure/probe_compensation.h"
 #include "qt7/screens/measure/recognition_dialog.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/program/program_set.h"
@@ -53,7 +54,10 @@ int take_label(const std::string& name) {
 // value, since other lines use it too.
 int take_plane() {
   std::string name = PlaneFromUIMeasScreen();
-  if (name.empty() && varlate_get(*D1, D1->argwkplan).empty()) return kOk;
+  if (name.empty() && varlate_get(*D1, D1->argwkplan).empty()) {
+    const bool lacks_direction = D1->minor == op::kGeomPoint && ProbeCompv() == kVectorComp;
+    return lacks_direction ? kErrDirectionNeeded : kOk;
+  }
   const bool directs = D1->minor == op::kGeomPoint || D1->minor == op::kGeomAfr;
   if (name.empty()) name = (directs ? point_reference : Misc.refpl).name.str();
   if (const int error = directs ? take_point_reference(name) : WorkPlane(name))
