@@ -163,7 +163,7 @@ void Temperatures::correct(double point[3], const double probe[3], int direction
     if (model & kBridge) add(correct_pt_brenta(*this, point, probe));
     if (model & kHorizontal) add(correct_pt_kwq(*this, point, probe));
   }
-  const double sign = direction == 0 ? -1 : 1;
+  const double sign = direction == 0 ? -1 : direction == 1 ? 1 : 0;
   point[0] += sign * sum.x;
   point[1] += sign * sum.y;
   point[2] += sign * sum.z;

@@ -225,9 +225,10 @@ int read_point(const Co& co, PointToCorrect& in) {
     if (const int error = other_probe ? GetDoubleNull(co, 4 + i, kLength, 0, in.probe[i])
                                       : GetDoubleNull(co, 4 + i, kLength, in.probe[i], in.probe[i]))
       return error;
+  enum { kToTrue = 1, kToMachine = 2 };
   int direction;
-  if (const int error = GetIntNull(co, 7, 0, direction)) return error;
-  in.direction = direction == 1 ? 0 : direction == 2 ? 1 : 2;
+  if (const int error = GetIntNull(co, 7, kToTrue, direction)) return error;
+  in.direction = direction == kToTrue ? 0 : direction == kToMachine ? 1 : 2;
   return GetIntNull(co, 8, 1, in.mode);
 }
 

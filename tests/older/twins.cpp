@@ -12,6 +12,9 @@ const std::string kSphere = "OUTER, 3, 4, 10, 11, 12, 25, 0, 0, 1";
 const std::string kBall =
     "TIPQUAL/DIAMETER; 25\nTIPQUAL/POSITION; 0, 0, 0\nB = TIPQUAL/SPHERE; , " + kSphere + "\n" +
     kDone;
+const std::string kHits =
+    "HITS = GEOM/SETPOINT;\nMEASURE/; 0,0,1, 0,0,-1\nMEASURE/; 5,0,1, 0,0,-1\n"
+    "MEASURE/; 5,5,2, 0,0,-1\nMEASURE/; 0,5,3, 0,0,-1\nDONE/;\nF = GEOM/PLANE;";
 const std::string kCircle = "F = GEOM/CIRCLE; , INNER, 5, 1, 2, 3, 9\n" + kDone;
 
 // Only the words differ.
@@ -49,10 +52,8 @@ Rows features() {
       {"STORE/IMPORT; POINTS, P", "P = FEATURE/READ; POINTS"},
       {"STORE/RECALL; P", "RECALL/FEATURE; P", "P = DEFINE/POINT; " + place + "\nF = GEOM/POINT;",
        kDone},
-      {"STORE/RECALL; HITS, 2, 3", "RECALL/BUFFER; HITS, 2, 3",
-       "HITS = GEOM/SETPOINT;\nMEASURE/; 0,0,1, 0,0,-1\nMEASURE/; 5,0,1, 0,0,-1\n"
-       "MEASURE/; 5,5,2, 0,0,-1\nMEASURE/; 0,5,3, 0,0,-1\nDONE/;\nF = GEOM/PLANE;",
-       kDone, kSameResult}};
+      {"STORE/RECALL; HITS, 2, 3", "RECALL/BUFFER; HITS, 2, 3", kHits, kDone, kSameResult},
+      {"STORE/RECALL; HITS", "RECALL/BUFFER; HITS, 1", kHits, kDone, kSameResult}};
 }
 
 // The hits of a feature that a form error is taken of aren't all on it.

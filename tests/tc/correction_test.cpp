@@ -152,6 +152,8 @@ TEST_F(Correction, TemperatureModels) {
     temperatures.correct(point, probe, 0);
     EXPECT_EQ(point[0], 300) << "switched off";
     temperatures.on = true;
+    temperatures.correct(point, probe, 2);
+    EXPECT_EQ(point[0], 300) << "neither to the machine nor from it";
     temperatures.correct(point, probe, 0);
     EXPECT_NEAR(point[0], row.x, 1e-9) << row.model;
     EXPECT_NEAR(point[1], row.y, 1e-9) << row.model;

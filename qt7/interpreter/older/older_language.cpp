@@ -204,11 +204,16 @@ int N_80356(Co& co, int) {
 int N_80375(Co& co, int) {
   Co tried = co;  // a failure of the first two is no fault of the argument
   if (NativeCommand(tried, op::kRecallFeature).take(0, 0).run() == kOk) return kOk;
-  if (!given(co, 1)) return co.ar[1].ArgError;
+  if (co.ar[1].ArgError && co.ar[1].ArgError != kErrArgumentEmpty) return co.ar[1].ArgError;
+  const auto recall_hits = [](Co& from, int32_t code, int first_slot) {
+    NativeCommand recall(from, code);
+    recall.take(0, 0).take(first_slot, 1).take(first_slot + 1, 2);
+    if (!given(from, 1)) recall.set(first_slot, "1", 1);
+    return recall.run();
+  };
   tried = co;
-  if (NativeCommand(tried, op::kRecallBuffer).take(0, 0).take(1, 1).take(2, 2).run() == kOk)
-    return kOk;
-  return NativeCommand(co, op::kRecallContour).take(0, 0).take(2, 1).take(3, 2).run();
+  if (recall_hits(tried, op::kRecallBuffer, 1) == kOk) return kOk;
+  return recall_hits(co, op::kRecallContour, 2);
 }
 
 // NOMINAL/SLOT
