@@ -149,9 +149,9 @@ TEST_F(MeasureScreen, AMacrosWayToTakeOffTheBallEndsWithItsPoint) {
   await_hits(1);
   fill("measWKPLAN", "Y_AXIS");
   press("MEAS_OK");
-  EXPECT_THAT(learned(), AllOf(HasSubstr("A = GEOM/POINT;VECTOR,X_AXIS\n"),
-                               HasSubstr("B = GEOM/POINT;YES\n"),
-                               HasSubstr("C = GEOM/POINT;VECTOR,Y_AXIS\n")));
+  EXPECT_THAT(learned(),
+              AllOf(HasSubstr("A = GEOM/POINT;VECTOR,X_AXIS\n"), HasSubstr("B = GEOM/POINT;YES\n"),
+                    HasSubstr("C = GEOM/POINT;VECTOR,Y_AXIS\n")));
 }
 
 TEST_F(MeasureScreen, UnderComputerControlTouchesAndMovesAreRepeatedByTheMachine) {

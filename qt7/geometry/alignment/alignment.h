@@ -44,8 +44,8 @@ void StdPartAlignInit();  // 7 to 9: the part alignment wasn't made of features
 // -159 for the text, -289 for a line at right angles to the plane.
 [[nodiscard]] int align_part(const FeatureRec& plane, FeatureRec& line, const FeatureRec& origin,
                              std::string_view axes);
-// About the part axis along which the feature lies, whichever way it points. kErrNoSuchValue when it
-// lies along none of them.
+// About the part axis along which the feature lies, whichever way it points. kErrNoSuchValue when
+// it lies along none of them.
 [[nodiscard]] int align_rotate(double degrees, const FeatureRec& feature);
 
 // A record that was read is active. question: number of the question that the operator is asked

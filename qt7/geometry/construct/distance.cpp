@@ -159,8 +159,7 @@ LengthEnds ends_of_length(double length, double face, const Vec3& normal, const 
     Vec3 place;
     a_mach2part(feature->xyz, true, alignment, place.v);
     const double height = dot(place, normal) - face;
-    if (std::fabs(height) > kOnThePlane)
-      return {face, face + std::copysign(length, height)};
+    if (std::fabs(height) > kOnThePlane) return {face, face + std::copysign(length, height)};
   }
   return {face, face + length};
 }

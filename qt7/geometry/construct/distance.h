@@ -21,8 +21,8 @@ void dist_remapfeat(FeatureRec& feature);  // a closest approach of two axes bec
 [[nodiscard]] int dist_gage(double gauge_diameter, const FeatureRec& plane,
                             const FeatureRec& feature, FeatureRec& out);
 
-// diameters: 1 the second feature's counts, 2 the first's, 3 both. Not planar: an axis down to
-// depth.
+// diameters: 1 the second feature's counts, 2 the first's, 3 both. Not planar: an axis, from the
+// plane to a depth on the side where it was measured.
 [[nodiscard]] int dist_truepos(bool planar, int diameters, bool bonus, double depth,
                                const AlignRec& alignment, const FeatureRec& first,
                                const FeatureRec& second, const FeatureRec& datum_plane,

@@ -298,7 +298,8 @@ void keep_written_values(const Co& co) {
 }
 
 // Whether and how the ball is taken off. The button of the measure screen keeps the operator's
-// choice; a macro or program makes it for one feature, perhaps with a direction that the next lacks.
+// choice; a macro or program makes it for one feature, perhaps with a direction that the next
+// lacks.
 bool is_for_one_feature(const Co& co, int slot) {
   return slot == 0 && (co.comm_opt_num == op::kGeomPoint || co.comm_opt_num == op::kGeom3dLine ||
                        co.comm_opt_num == op::kGeomAfr);
