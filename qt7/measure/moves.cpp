@@ -17,7 +17,7 @@
 namespace qt7 {
 namespace {
 
-constexpr int kTableByAngle = 3;
+constexpr int kTableShortest = 0, kTableByAngle = 3;
 
 enum Question : int {
   kTableToAngle = 143,
@@ -109,15 +109,16 @@ int N_36204(Co& co, int) {
   if (const int error = check_abilities(co)) return error;
   if (const int error = request(CCREADCOUNTER)) return error;
   double point[3], wrist[2], table_angle;
-  int table_mode;
+  // An angle alone is one to turn to, also after the table was turned by one.
+  int table_mode = vtalk.tabmode == kTableByAngle ? kTableShortest : vtalk.tabmode;
   if (const int error = GetNewUnits(co, 0, kLength, point)) return error;
   for (int i = 0; i < 2; ++i)
     if (const int error = GetDoubleNull(co, kWristA + i, kNoUnit, vtalk.AB[i], wrist[i]))
       return error;
-  if (const int error =
-          GetDoubleNull(co, kTableAngle, kAngleSecond, cv()->table_angle, table_angle))
+  if (const int error = GetIntNull(co, kTableMode, table_mode, table_mode)) return error;
+  const double unchanged = table_mode == kTableByAngle ? 0 : cv()->table_angle;
+  if (const int error = GetDoubleNull(co, kTableAngle, kAngleSecond, unchanged, table_angle))
     return error;
-  if (const int error = GetIntNull(co, kTableMode, vtalk.tabmode, table_mode)) return error;
   if (given(co, kTip)) {
     if (const int error = tip_read(kTempTip, co.ar[kTip].arg, 0, false)) {
       co.ar[kTip].ArgError = static_cast<int16_t>(error);

@@ -50,6 +50,25 @@ TEST_F(Moves, AxesThatTheMachineHasntGotAreRefusedOnlyWhenNamed) {
   EXPECT_EQ(requests.back().code, CCALLMOVE);
 }
 
+TEST_F(Moves, AnAngleOfTheTableIsOneToTurnToUnlessTheCommandSaysBy) {
+  cv()->table_angle = 200;
+  cv()->second_angle_format = 1;  // degrees
+  const struct {
+    const char* line;
+    double angle;
+    int mode;
+  } cases[] = {{"MOVE/ALL; 1, 2, 3, , , , 50, BY_ANGLE", 50, 3},
+               {"MOVE/ALL; 1, 2, 3, , , , 50", 50, 0},
+               {"MOVE/TABLE; BY_ANGLE, 10", 10, 3},
+               {"MOVE/ALL; 1, 2, 3", 200, 0},
+               {"MOVE/ALL; 1, 2, 3, , , , , BY_ANGLE", 0, 3}};
+  for (const auto& c : cases) {
+    ASSERT_EQ(run(c.line), 0) << c.line;
+    EXPECT_EQ(vtalk.W, c.angle) << c.line;
+    EXPECT_EQ(vtalk.tabmode, c.mode) << c.line;
+  }
+}
+
 TEST_F(Moves, ARefusedTurnLeavesTheAnglesOfTheHead) {
   ASSERT_EQ(run("MOVE/WRIST; 90, 30"), 0);
   for (const double known : {90.0, -1.0}) {

@@ -22,6 +22,7 @@ namespace {
 
 constexpr double kFarthest = 200000;  // mm; a slot keeps ten thousandths in 32 bits
 constexpr int kLearnedWristLimit_s = 15;
+constexpr int kRelative = 3;  // vtalk.tabmode: by an angle
 
 bool has_table() { return CanDoDCC('T') == 0; }
 bool has_wrist() { return CanDoDCC('W') == 0; }
@@ -46,8 +47,9 @@ class TableAsCommanded {
 };
 
 // Leaves the unwound target in vtalk.W and in the status segment.
-int aim_table(bool relative) {
+int aim_table() {
   if (!std::isfinite(vtalk.W)) return kErrBadRequest;
+  const bool relative = vtalk.tabmode == kRelative;
   const double from = link_state.commanded_table;
   const double to = relative ? from + vtalk.W : ufxmakepos(vtalk.W);
   const int direction = !relative ? table_direction(from, to) : vtalk.W < 0 ? -1 : 1;
@@ -120,10 +122,9 @@ int pause_before_contact() {
 }
 
 int rotate() {
-  enum { kRelative = 3 };
   if (const int error = valauto()) return error;
   const TableAsCommanded afterwards;
-  if (const int error = aim_table(vtalk.tabmode == kRelative)) return error;
+  if (const int error = aim_table()) return error;
   Vec3 corrected;
   if (const int error = good_move(link_state.writemach, corrected)) return error;
   if (const int error = protocol().queue_table_move(corrected)) return error;
@@ -153,7 +154,7 @@ int alldrive() {
     if (const int error = fix_wrist()) return error;
   const TableAsCommanded afterwards;
   if (has_table())
-    if (const int error = aim_table(false)) return error;
+    if (const int error = aim_table()) return error;
   const Vec3 target = to_machine(place);
   Vec3 corrected;
   if (const int error = good_move(target, corrected)) return error;
