@@ -1,5 +1,6 @@
 #include "qt7/ownlink/moves.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
@@ -135,7 +136,13 @@ int measuring_move() {
   const Vec3 point = vtalk.xyz, direction = vtalk.ijk;
   const Vec3 start = point - vtalk.prehit * direction;
   const Vec3 end = point + vtalk.prehit * vtalk.searchfactor * direction;
-  const Vec3 back = vtalk.retmode == 2 ? Vec3(vtalk.nextpre) : point - vtalk.retract * direction;
+  const double near = cv()->tip.data.prbdia * 0.51 + vtalk.prehit;
+  const bool is_far = !(length(Vec3(link_state.readmach) - point) <= near);
+  // Its place is sent before the touch. On a part that is larger than nominal only what lies behind
+  // the beginning of the search is surely clear of the surface.
+  const double searched = is_far ? vtalk.prehit : dot(point - Vec3(link_state.readmach), direction);
+  const Vec3 back = vtalk.retmode == 2 ? Vec3(vtalk.nextpre)
+                                       : point - std::max(vtalk.retract, searched) * direction;
   lprintf(trace::kVmodule, "vtalk.prehit/posthit/retract = %.4lf %.4lf %.4lf\n", vtalk.prehit,
           vtalk.searchfactor, vtalk.retract);
   for (const auto& [label, vector] : {std::pair{"vtalk.ijkvec ", direction},
@@ -145,8 +152,6 @@ int measuring_move() {
                                       {"retractp     ", back}})
     trace_point(label, vector);
 
-  const double near = cv()->tip.data.prbdia * 0.51 + vtalk.prehit;
-  const bool is_far = !(length(Vec3(link_state.readmach) - point) <= near);
   // All are checked before the first line goes out: without its retract the probe would stay
   // pressed against the part.
   Target approach, search, retract;

@@ -173,7 +173,13 @@ TEST_F(Own, ATouchHasApproachSearchAndRetract) {
   ASSERT_EQ(request(CCRELMOVE, {0, 0, 1}), 0);
   ASSERT_EQ(request(CCMACHMOVE, {1, 0, 2}), 0);
   EXPECT_THAT(moves(), ElementsAre("GBZFFFFE890", "GCZ4E2", "GAZ7D0"));
-  vtalk.noretract = 0, vtalk.retract = 600;
+  // The probe was sent from farther off than it is to go back, and the part may begin there.
+  vtalk.noretract = 0, vtalk.prehit = 10;
+  ASSERT_EQ(request(CCMEASMOVE, {1, 0, 0}), 0);
+  ASSERT_EQ(request(CCMACHMOVE, {1, 0, 7}), 0);
+  ASSERT_EQ(request(CCMEASMOVE, {1, 0, 0}), 0);
+  EXPECT_THAT(moves(), ElementsAre("GBZFFFF8AD0", "GCZ7D0", "GAZ1B58", "GBZFFFF8AD0", "GCZ1B58"));
+  vtalk.prehit = 2, vtalk.retract = 600;
   EXPECT_EQ(request(CCMEASMOVE, {1, 0, 0}), kErrBeyondZ);
   EXPECT_THAT(moves(), IsEmpty()) << "it would stay on the part";
 }
@@ -207,6 +213,10 @@ TEST_F(Own, TheTableCountsWithinOneTurn) {
   vtalk.tabmode = 3;
   ASSERT_EQ(turn(CCTABLEWRITE, -80), 0);
   EXPECT_THAT(moves(), ElementsAre("GXYZW172Q46500V57E40R5P20", "GEW14", "GEWFFFFFFC4"));
+  ASSERT_EQ(turn(CCALLMOVE, -50), 0);
+  EXPECT_EQ(cv()->table_angle, 250);
+  ASSERT_EQ(turn(CCALLMOVE, 50), 0);
+  moves();
 
   vtalk.tabmode = 2;
   SETservovalue(kDeadZoneStart, 170), SETservovalue(kDeadZoneEnd, 190);
