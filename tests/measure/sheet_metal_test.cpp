@@ -132,7 +132,8 @@ TEST_F(ThinSheet, TouchesLieWhereTheyShould) {
   ASSERT_EQ(run("SHEET_METAL/SHAFT; , 0, 0, 1, 1, 0"), 0);
   ASSERT_EQ(run("ALIGN/ROTATE; 90, Z_AXIS"), 0);
   EXPECT_THAT(touches("EDGE; , NO, YZ_PLANE, 0,0,0, 0,1,0").at(0).direction.v, is_near({0, -1, 0}));
-  EXPECT_THAT(touches("EDGE; , NO, X_AXIS, 0,0,0, 0,1,0").at(0).direction.v, is_near({-1, 0, 0}));
+  EXPECT_THAT(touches("EDGE; , NO, X_AXIS, 0,0,0, 1,0,0").at(0).direction.v, is_near({0, -1, 0}));
+  EXPECT_THAT(touches("EDGE; , NO, X_AXIS, 0,0,0, -1,1,0").at(0).direction.v, is_near({0, 1, 0}));
   EXPECT_EQ(touches("EDGE; , EXECUTE, , 0,0,0, 0,1,0").size(), 3);
 }
 

@@ -16,16 +16,12 @@ double point_approach() {
   return vtalk.prehit <= probe_radius() ? 2 * probe_radius() : vtalk.prehit;
 }
 
-Vec3 machine_axis(int index) {
-  Vec3 axis;
-  axis[index] = 1;
-  return axis;
-}
-
+// Of the part; either way along it, whichever is on the side of the nominal direction.
 Vec3 part_axis(int index) {
   Vec3 axis;
-  a_part2mach(machine_axis(index).v, false, cv()->part_alignment, axis.v);
-  return axis;
+  axis[index] = 1;
+  a_part2mach(axis.v, false, cv()->part_alignment, axis.v);
+  return dot(axis, sm.CoIJK) < -D_EN06 ? -axis : axis;
 }
 
 // contact: where the ball's centre is when it touches.
@@ -46,9 +42,9 @@ int sample_surface() {
 }
 
 Vec3 out_of_edge(int selector) {
-  constexpr int kMachineAxes = 3;
+  constexpr int kAxes = 3;
   if (selector < 1) return sm.CoIJK;
-  return selector <= kMachineAxes ? machine_axis(selector - 1) : part_axis((selector - 2) % 3);
+  return part_axis(selector <= kAxes ? selector - 1 : (selector - 2) % kAxes);
 }
 
 // X points out of the edge, square to the shaft.
@@ -81,10 +77,7 @@ int sm_surface(int axis) {
     if (const int error = sample_surface()) return error;
   if (surface_known()) sm.CoIJK = sm.RefFeat.ijk;
   Vec3 direction = -sm.CoIJK;
-  if (axis > 0 && !surface_known()) {
-    direction = part_axis(axis - 1);
-    if (dot(direction, sm.CoIJK) > 0) direction = -direction;
-  }
+  if (axis > 0 && !surface_known()) direction = -part_axis(axis - 1);
   if (const int error = expect_hits(1)) return error;
   return run_with_distances(point_approach(), vtalk.retract, [&] {
     return touch(sm.CoXYZ + probe_radius() * sm.CoIJK, direction, vtalk.prehit);

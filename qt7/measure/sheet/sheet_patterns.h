@@ -7,8 +7,8 @@ namespace qt7 {
 
 // axis: 0 along the normal, 1 to 3 along the part's X, Y or Z.
 [[nodiscard]] int sm_surface(int axis);
-// selector: what points out of the edge. 0 the nominal direction, 1 to 3 the machine's X, Y or Z, 4
-// to 6 the part's Z, X or Y. CoIJK becomes the probing direction.
+// selector: what points out of the edge, on the side of the nominal direction. 0 that direction, 1
+// to 3 the part's X, Y or Z, 4 to 6 its Z, X or Y. CoIJK becomes the probing direction.
 [[nodiscard]] int sm_edge(int selector);
 
 struct RoundInSheet {
