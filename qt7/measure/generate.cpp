@@ -5,6 +5,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/geometry/construct/projection.h"
 #include "qt7/geometry/feature_frame.h"
 #include "qt7/geometry/vector_matrix.h"
@@ -28,8 +29,10 @@ namespace {
 
 constexpr int kPlaneKind = 14;
 
-// Lengths of the patterns, in the operator's unit like all values here.
-constexpr double kPlaneRadius = 100, kLevelDistance = 10;
+constexpr double kPlaneRadius_mm = 100, kLevelDistance_mm = 10;
+
+// In the operator's unit, like all values here.
+double in_own_unit(double mm) { return cv()->inch ? mm / kMmPerInch : mm; }
 
 enum CommandNumber : int { kManualWord = 22, kMeasureWord = 23, kMoveWord = 26 };
 
@@ -115,6 +118,24 @@ int generate(const Writing& writing, const Vec3& point, const Vec3& vector) {
   return measure(point, vector);
 }
 
+// Normal of the plane that the measure screen shows, in part coordinates.
+int work_plane_normal(Vec3& normal) {
+  const std::string name = the_learning().PlaneFromUIMeasScreen();
+  if (name.empty()) return kErrPlaneNeeded;
+  FeatureRec plane;
+  if (const int error = GetFeatData(name, 1, kPlaneKind, plane)) return error;
+  a_mach2part(plane.ijk, false, cv()->part_alignment, normal.v);
+  return kOk;
+}
+
+// For hits that name no direction: from the side to which the work plane's normal points.
+Vec3 usual_probing_vector() {
+  Vec3 normal;
+  if (work_plane_normal(normal) != kOk)
+    a_mach2part(Misc.refpl.ijk, false, cv()->part_alignment, normal.v);
+  return -normal;
+}
+
 // GENERATE/POINT
 int N_36101(Co& co, int) {
   PrintCo(co);
@@ -145,7 +166,7 @@ int N_36101(Co& co, int) {
     hit.ar[i].u = co.ar[i + 1].u;
   }
   if (const int error = write_commands(writing, hit)) return error;
-  return measure(point, has_vector ? vector : Vec3(0, 0, 1));
+  return measure(point, has_vector ? vector : usual_probing_vector());
 }
 
 // GENERATE/LINE
@@ -160,8 +181,9 @@ int N_36102(Co& co, int) {
   Writing writing{co, 8};
   if (const int error = GetIntNull(co, 9, kLeftOut, writing.point)) return error;
   const Vec3 step = count > 1 ? 1.0 / (count - 1) * (last - first) : Vec3();
+  const Vec3 vector = usual_probing_vector();
   for (int i = 0; i < count; ++i)
-    if (const int error = generate(writing, first + i * step, {0, 0, 1})) return error;
+    if (const int error = generate(writing, first + i * step, vector)) return error;
   return kOk;
 }
 
@@ -213,18 +235,8 @@ int N_36103(Co& co, int) {
   if (normalise(normal)) return kErrDegenerate;
   Writing writing{co, 8};
   if (const int error = GetIntNull(co, 9, kLeftOut, writing.vector)) return error;
-  return generate_level(writing,
-                        {centre, normal, co.ar[7].u.i, kPlaneRadius, kAgainstAxis, centre});
-}
-
-// Normal of the plane that the measure screen shows, in part coordinates.
-int work_plane_normal(Vec3& normal) {
-  const std::string name = the_learning().PlaneFromUIMeasScreen();
-  if (name.empty()) return kErrPlaneNeeded;
-  FeatureRec plane;
-  if (const int error = GetFeatData(name, 1, kPlaneKind, plane)) return error;
-  a_mach2part(plane.ijk, false, cv()->part_alignment, normal.v);
-  return kOk;
+  return generate_level(
+      writing, {centre, normal, co.ar[7].u.i, in_own_unit(kPlaneRadius_mm), kAgainstAxis, centre});
 }
 
 int read_size(Co& co, int slot, UnitKind unit, double& size) {
@@ -261,6 +273,7 @@ int N_36104(Co& co, int) {
   }
 
   const Writing writing{co, 11};
+  const double level_distance = in_own_unit(kLevelDistance_mm);
   if (circle) return generate_level(writing, {centre, axis, count, size / 2, probing, centre});
   const int first_count = sphere && count == 4 ? 3 : count / 2;
   for (int i = 0; i < 2; ++i) {
@@ -270,12 +283,12 @@ int N_36104(Co& co, int) {
       level.axis = i ? Vec3(kDiagonal, kDiagonal, kDiagonal) : Vec3(0, 0, 1);
     } else if (cone) {
       // The surface normals of a level meet on the axis.
-      const double depth = (i + 1) * kLevelDistance, slope = std::tan(size / 2);
+      const double depth = (i + 1) * level_distance, slope = std::tan(size / 2);
       level.centre = centre - depth * axis;
       level.radius = depth * slope;
       level.reference = level.centre - depth * slope * slope * axis;
     } else {
-      level.centre = level.reference = centre + (i ? kLevelDistance : -kLevelDistance) * axis;
+      level.centre = level.reference = centre + (i ? level_distance : -level_distance) * axis;
     }
     if (const int error = generate_level(writing, level)) return error;
   }

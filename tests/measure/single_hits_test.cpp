@@ -40,12 +40,12 @@ void expect_near(const Vec3& actual, const Vec3& expected) {
 TEST_F(SingleHits, PatternsLieOnTheNominalSurface) {
   ASSERT_EQ(run("GENERATE/LINE; , 0,0,0, 10,0,0, 3"), 0);
   ASSERT_EQ(hits().size(), 3u);
-  for (int i = 0; i < 3; ++i) expect_near(hits()[i], {5.0 * i, 0, -2});
+  for (int i = 0; i < 3; ++i) expect_near(hits()[i], {5.0 * i, 0, 2});
 
   ResetPB();
   ASSERT_EQ(run("GENERATE/LINE; , 7,0,0, 10,0,0, 1"), 0);
   ASSERT_EQ(hits().size(), 1u);
-  expect_near(hits()[0], {7, 0, -2});
+  expect_near(hits()[0], {7, 0, 2});
 
   const struct {
     const char* line;
