@@ -117,6 +117,8 @@ TEST_F(Vda, DamagedFilesAreRefusedAndTheOldScanStays) {
       {std::string(24, 'L') + " = POINT / 1, 2, 3", "-357\nLabel too long"},
       {"P = POINT / 1, 2," + std::string(53, ' ') + "12.5", "-357\nValues behind column 72"},
       {"P = POINT / 1, 2," + std::string(53, ' ') + "100", "-357\nValues behind column 72"},
+      {"P = MDI / 2, 1, 2, 3, 0, 0, 1, 4, 2, 3, 0, 0, 0",
+       "-357\nThe direction of a point is 0, 0, 0"},
       {"P = PSET / 2000000000, 1, 2, 3", "-23\n"},
       {"H = HEADER / 2", "-23\n"}};
   tree.write(kContour + "S", "old");

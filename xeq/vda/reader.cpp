@@ -125,7 +125,11 @@ int Reader::read_points(Element element, std::string_view label) {
   for (int i = 0; i < read.count; ++i) {
     if (const int bad = GetDOUBLE(read.points.emplace_back())) return bad;
     if (element != kMdi) continue;
-    if (const int bad = GetDOUBLE(read.directions.emplace_back())) return bad;
+    Vec3 direction;
+    if (const int bad = GetDOUBLE(direction)) return bad;
+    read.directions.push_back(direction);
+    if (listener_.probes() && normalise(direction) != 0)
+      return refuse("The direction of a point is 0, 0, 0");
   }
   read.lines = lines_read_ - first_line + 1;
   listener_.points_end(read);

@@ -41,6 +41,7 @@ class Listener {
   virtual void other_line(std::string_view) {}
   virtual void points_begin(const PointElement&) {}  // with its head only; comments may follow
   virtual void points_end(const PointElement&) = 0;
+  virtual bool probes() const { return false; }  // a point whose direction is 0, 0, 0 is refused
 };
 
 // 0, kErrEndOfFile inside an element, or kErrWithOwnText. The message names file and line.

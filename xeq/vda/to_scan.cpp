@@ -55,6 +55,9 @@ class ScanWriter : public Listener {
     }
   }
 
+  // The probe would go straight from each point to the next, along the surface.
+  bool probes() const override { return true; }
+
   void FlushText() {
     if (remark_lines_ > 0) scan.add_line(" TEXT/REMARK; {\n" + remark_ + " }");
     remark_.clear();
