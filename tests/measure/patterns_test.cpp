@@ -2,6 +2,7 @@
 // settings are back afterwards.
 #include <cmath>
 
+#include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/measure/patterns/point_pattern.h"
 #include "qt7/store/features/set_points.h"
 #include "tests/measure/simulated_machine.h"
@@ -101,6 +102,51 @@ TEST_F(Patterns, TheProbeStaysClearOfTheFeature) {
   EXPECT_EQ(count(CCCIRCMOVE), 0);
   EXPECT_LT(length(requests[3].target), 1e-9);
   EXPECT_EQ(requests[4].approach, 5.5);
+}
+
+// From wherever the probe stands, no way leads through the feature, or beyond the arc that is free.
+TEST_F(Patterns, TheWayToTheFirstPointLeadsAroundTheFeature) {
+  constexpr double kFree = 12 - 1e-6;  // of the ball's centre, around a radius of 10
+  const auto nearest = [](const Vec3& from, const Vec3& to) {
+    double result = length(from);
+    for (int i = 1; i <= 1000; ++i)
+      result = std::min(result, length(from + i / 1000. * (to - from)));
+    return result;
+  };
+  const struct {
+    const char* line;
+    bool ball;
+    double last_free;  // azimuth in degrees
+  } cases[] = {{"C = GEOM/CIRCLE; , OUTER, 4, 0,0,0, 20", false, 360},
+               {"C = GEOM/CIRCLE; , OUTER, 4, 0,0,0, 20, 0, 200", false, 200},
+               {"C = GEOM/CYLINDER; OUTER, 8, 0,0,0, 20, 0,0,30, 0, 200", false, 200},
+               {"S = GEOM/SPHERE; OUTER, 2, 4, 0,0,0, 20, 0,0,1, 0, 90", true, 360},
+               {"S = GEOM/SPHERE; OUTER, 2, 4, 0,0,0, 20, 0,0,1, 45, 120", true, 360}};
+  for (const auto& c : cases)
+    for (const bool free_move : {true, false})
+      for (int degrees = 0; degrees <= c.last_free; degrees += 10)
+        for (const double radius : {12.5, 14.54, 80.}) {
+          SCOPED_TRACE(std::string(c.line) + " from " + std::to_string(degrees) + " at " +
+                       std::to_string(radius) + (free_move ? "" : " without a free move"));
+          program_settings().nofreeride = !free_move;
+          position = {radius * std::cos(degrees / RADI), radius * std::sin(degrees / RADI), 3};
+          requests.clear();
+          ASSERT_EQ(run(c.line), 0);
+          Vec3 at = position;
+          for (const test::Request& move : requests) {
+            if (move.code == CCREADCOUNTER || move.code == CCMOVEDEFAULT || move.code == CCVALWAIT)
+              continue;
+            Vec3 to = move.target, from = at;
+            const bool touches = move.code == CCMEASMOVE;
+            if (touches) to = to - move.approach * move.direction;
+            if (!c.ball) from[2] = to[2] = 0;
+            ASSERT_GE(nearest(from, to), std::min(length(from) - 1e-6, kFree));
+            const double azimuth = std::fmod(RADI * std::atan2(to[1], to[0]) + 360, 360);
+            ASSERT_TRUE(c.ball || azimuth < c.last_free + 1e-3 || azimuth > 360 - 1e-3);
+            at = to;
+            if (touches) break;
+          }
+        }
 }
 
 TEST_F(Patterns, LinesAreDividedAsTheSpacingSays) {

@@ -94,11 +94,10 @@ void search_far_enough() {
 }
 
 int free_z(double& height) {
-  if (const int error = request(CCREADCOUNTER)) return error;
-  double local[3];
-  a_mach2part(vtalk.xyz, true, featalign, local);
-  height = local[2];
-  return 0;
+  Vec3 local;
+  const int error = read_position(local);
+  if (!error) height = local[2];
+  return error;
 }
 
 int MEASIT(bool circular) {

@@ -6,6 +6,7 @@
 #include "qt7/geometry/feature_frame.h"
 #include "qt7/geometry/fits/feature_fits.h"
 #include "qt7/geometry/vector_matrix.h"
+#include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/measure/machine.h"
 #include "qt7/measure/patterns/pattern_steps.h"
@@ -15,36 +16,61 @@
 namespace qt7 {
 namespace {
 
-Vec3 sphtorect(double radius, double azimuth, double polar) {
-  return {radius * std::sin(polar) * std::cos(azimuth),
-          radius * std::sin(polar) * std::sin(azimuth), radius * std::cos(polar)};
-}
-
 // A cylinder is a cone that doesn't grow.
 struct Taper {
   Vec3 first, axis;
   double length, radius, growth;  // growth: of the radius from end to end
+
+  double slant() const { return std::hypot(length, growth); }
+  // Radius at which the probe keeps a distance from the surface.
+  double beside(int side, double at, double distance) const {
+    return at + away_from(side, distance * length / slant());
+  }
+  double radius_at(double height) const {
+    return radius + std::clamp(height / length, 0., 1.) * growth;
+  }
 };
+
+// At its present height the probe may find less room beside a cone than where the pattern begins.
+// It then goes along the axis first, and sideways at the end.
+int move_to_first_level(const Taper& shape, int side, double retract, double aside, double axial,
+                        const StandingRound& feature) {
+  const bool free_move = !program_settings().nofreeride;
+  if (!free_move && side != kOuter) return 0;
+  Vec3 from;
+  if (const int error = read_position(from)) return error;
+  const double radius = shape.radius_at(from[2]);
+  const double here = shape.beside(side, radius, getradii(radius, retract, side).distance);
+  const double room = side == kOuter ? std::max(aside, here) : std::min(aside, here);
+  const Vec3 above = cyltorect(room, feature.arc.start, from[2]);
+  if (side == kOuter)
+    if (const int error = move_along(way_round(from, above, {radius, feature.arc, feature.hits})))
+      return error;
+  if (!free_move) return 0;
+  if (const int error = request_at(above, CCFREEMOVE)) return error;
+  return room == aside ? 0 : request_at(cyltorect(room, feature.arc.start, axial), CCFREEMOVE);
+}
 
 int run_levels(const Taper& shape, int side, const Clearance& first_clearance, double retract,
                const ArcAngles& angles) {
   const HitLevels levels = split_into_levels(PointsRequested);
   const double steps = levels.count > 1 ? levels.count - 1 : 1;
-  const double slant = std::hypot(shape.length, shape.growth);
   Clearance clearance = first_clearance;
   double radius = shape.radius;
-  const auto beside = [&] {
-    return radius + away_from(side, clearance.distance * shape.length / slant);
+  const auto beside = [&] { return shape.beside(side, radius, clearance.distance); };
+  const auto axial = [&] {
+    return -away_from(side, clearance.distance * shape.growth / shape.slant());
   };
 
-  if (const int error = free_move_to(beside(), angles.start)) return error;
+  if (const int error = move_to_first_level(shape, side, retract, beside(), axial(),
+                                            {radius, angles, levels.size(0)}))
+    return error;
   for (int i = 0; i < levels.count; ++i) {
     const bool back = i % 2 != 0;
     const ArcAngles turn = turned(angles, back);
     if (clearance.distance != vtalk.prehit)
       if (const int error = use_distances(clearance.distance, clearance.distance)) return error;
-    const double axial = -away_from(side, clearance.distance * shape.growth / slant);
-    if (const int error = request_at(cyltorect(beside(), turn.start, axial), CCFIRSTPREHIT))
+    if (const int error = request_at(cyltorect(beside(), turn.start, axial()), CCFIRSTPREHIT))
       return error;
     LevelPattern level = level_of(clearance, radius, levels.size(i), turn);
     level.clockwise = back;
@@ -73,11 +99,14 @@ int auto_circ(const double centre[3], int side, double diameter, ArcAngles angle
   if (const int error = check_count(PointsRequested)) return error;
   if (const int error = place_frame(centre, Misc.refpl.ijk)) return error;
   if (const int error = check_probe_fits("CIRCLE", side, diameter)) return error;
-  const double radius = diameter / 2;
-  const Clearance clearance = getradii(radius, vtalk.retract, side);
+  const double radius = diameter / 2, retract = vtalk.retract;
+  const Clearance clearance = getradii(radius, retract, side);
   const double beside = radius + away_from(side, clearance.distance);
+  const Taper shape = {centre, Misc.refpl.ijk, 1, radius, 0};
   return run_with_distance(clearance.distance, [&] {
-    if (const int error = free_move_to(beside, angles.start)) return error;
+    if (const int error =
+            move_to_first_level(shape, side, retract, beside, 0, {radius, angles, PointsRequested}))
+      return error;
     if (const int error = request_at(cyltorect(beside, angles.start, 0), CCFIRSTPREHIT))
       return error;
     return autolevel(level_of(clearance, radius, PointsRequested, angles));
@@ -154,10 +183,32 @@ int move_around(const SpherePattern& sphere, const Vec3& local) {
   return request_at(local, sphere.clearance.circular ? CCCIRCMOVE : CCFIRSTPREHIT);
 }
 
+// At the present height to above the first point, and around the ball where that leads through it.
+// In a hollow the straight way is always free, but that height may not be.
+int move_to_start(const SpherePattern& sphere, double beside) {
+  const bool free_move = !program_settings().nofreeride, outer = sphere.side == kOuter;
+  if (!free_move && !outer) return 0;
+  Vec3 from;
+  if (const int error = read_position(from)) return error;
+  const double polar = sphere.polar.start;
+  const Vec3 start = sphtorect(beside + (sphere.start_pole ? sphere.ball() : 0), 0, polar);
+  const Vec3 above = cyltorect(beside * std::sin(polar), 0, from[2]);
+  if (free_move) {
+    const bool clear =
+        outer ? clears_ball(from, above, sphere.radius) && clears_ball(above, start, sphere.radius)
+              : length(from) > sphere.radius || length(above) <= beside + D_EN06;
+    if (clear) return request_at(above, CCFREEMOVE);
+  }
+  const std::vector<Vec3> way =
+      outer ? way_over_ball(from, start, sphere.radius) : std::vector<Vec3>();
+  if (const int error = move_along(way)) return error;
+  return free_move || !way.empty() ? request_at(start, CCFREEMOVE) : 0;
+}
+
 int run_sphere(const SpherePattern& sphere, double polar_step) {
   const double beside = sphere.radius + sphere.approach();
   double polar = sphere.polar.start;
-  if (const int error = free_move_to(beside * std::sin(polar), 0)) return error;
+  if (const int error = move_to_start(sphere, beside)) return error;
   if (sphere.start_pole) {
     if (const int error = touch_pole(sphere, polar)) return error;
     polar += polar_step;

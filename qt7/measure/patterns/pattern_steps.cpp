@@ -36,6 +36,11 @@ Vec3 cyltorect(double radius, double angle, double height) {
   return {radius * std::cos(angle), radius * std::sin(angle), height};
 }
 
+Vec3 sphtorect(double radius, double azimuth, double polar) {
+  return {radius * std::sin(polar) * std::cos(azimuth),
+          radius * std::sin(polar) * std::sin(azimuth), radius * std::cos(polar)};
+}
+
 void target(const Vec3& local) { in_machine(local, true).copy_to(vtalk.xyz); }
 
 int request_at(const Vec3& local, ControllerCode code) {
@@ -49,8 +54,24 @@ int free_move_above(Vec3 local, bool always) {
   return request_at(local, CCFREEMOVE);
 }
 
-int free_move_to(double radius, double angle, bool always) {
-  return free_move_above(cyltorect(radius, angle, 0), always);
+int read_position(Vec3& local) {
+  if (const int error = request(CCREADCOUNTER)) return error;
+  a_mach2part(vtalk.xyz, true, featalign, local.v);
+  return 0;
+}
+
+int move_along(const std::vector<Vec3>& corners) {
+  for (const Vec3& corner : corners)
+    if (const int error = request_at(corner, CCFREEMOVE)) return error;
+  return 0;
+}
+
+int free_move_around(const StandingRound& feature, double beside, bool always) {
+  Vec3 from;
+  if (const int error = read_position(from)) return error;
+  const Vec3 start = cyltorect(beside, feature.arc.start, from[2]);
+  if (const int error = move_along(way_round(from, start, feature))) return error;
+  return program_settings().nofreeride && !always ? 0 : request_at(start, CCFREEMOVE);
 }
 
 int use_distances(double approach, double retract) {

@@ -34,7 +34,7 @@ int sample_round(const RoundInSheet& round) {
     circle.radius = sm.SampleInc;
   } else if (round.side == kOuter) {
     circle.radius = std::max(circle.radius, round.diameter / 2 + probe_radius() + kLeastGap);
-    circle.around_stud = true;
+    circle.stud = round.diameter / 2;
   }
   if (const int error = place_frame(sm.CoXYZ, sm.CoIJK)) return error;
   return surf_level(circle, std::max(vtalk.prehit, 2 * probe_radius()));
@@ -67,8 +67,10 @@ int touch_stud(const RoundInSheet& stud, const Clearance& clearance, double spac
   const bool sampled = sm.SamplePts > 0;
   if (sampled && !stud.from_top)
     if (const int error = rise_over(stud)) return error;
-  if (const int error = free_move_to(stud.side == kOuter ? beside : 0, angles.start, sampled))
-    return error;
+  const int error = stud.side == kOuter
+                        ? free_move_around({radius, angles, levels.size(0)}, beside, sampled)
+                        : free_move_above({0, 0, 0}, sampled);
+  if (error) return error;
   for (int i = 0; i < levels.count; ++i) {
     move_frame((stud.from_top ? -spacing : spacing) * sm.CoIJK);
     const bool back = i % 2 != 0;
@@ -107,6 +109,9 @@ int sm_hole(const RoundInSheet& hole) {
     return cyltorect(hole.side == kOuter ? beside : 0, angle, 0);
   };
   return run_with_distance(clearance.distance, [&] {
+    if (hole.side == kOuter)
+      if (const int error = free_move_around({radius, level.angles, hole.count}, beside))
+        return error;
     return through_sheet(passage(level.angles.start), passage(level.angles.end), [&] {
       if (const int error = request_at(cyltorect(beside, level.angles.start, 0), CCFIRSTPREHIT))
         return error;

@@ -54,7 +54,11 @@ int surf_level(const SampleCircle& circle, double height) {
   for (int i = 0; i <= steps; ++i)
     points.push_back(
         cyltorect(circle.radius, circle.angles.start + (i ? sweep * i / steps : 0), 0));
-  return sample(points, height - probe_radius(), circle.around_stud ? kOnArcsOnly : kOnArcs);
+  if (circle.stud > 0)
+    if (const int error =
+            free_move_around({circle.stud, circle.angles, circle.count}, circle.radius))
+      return error;
+  return sample(points, height - probe_radius(), circle.stud > 0 ? kOnArcsOnly : kOnArcs);
 }
 
 int sample_points(std::span<const Vec3> local, double approach) {

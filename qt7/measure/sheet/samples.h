@@ -10,7 +10,7 @@ struct SampleCircle {
   int count;
   double radius;
   ArcAngles angles;
-  bool around_stud = false;  // the probe must keep to the circle between the touches
+  double stud = 0;  // radius of what stands there: the probe must keep to the circle around it
 };
 
 // Both make RefFeat the plane that they find; a single sample only tells its height. featalign is

@@ -1,0 +1,26 @@
+// Ways to a pattern's first point that lead around the boss, shaft or ball that it measures. Only
+// the pattern knows where it begins, so nobody else can keep the probe out of there.
+#pragma once
+#include <vector>
+
+#include "qt7/measure/patterns/point_pattern.h"
+
+namespace qt7 {
+
+// What stands around the axis of featalign, and the hits that a level takes on it.
+struct StandingRound {
+  double radius;
+  ArcAngles arc;
+  int hits;
+};
+
+// Corners of the way, none where the straight one is clear. `to` lies where the pattern's own ways
+// run. About the axis, at the present height, and as far as possible on the arc of the pattern:
+std::vector<Vec3> way_round(const Vec3& from, const Vec3& to, const StandingRound& feature);
+// About the centre of featalign; first to the distance of `to` from the pole:
+std::vector<Vec3> way_over_ball(const Vec3& from, const Vec3& to, double radius);
+
+// Whether the way keeps off the centre of featalign what a ball of that radius needs.
+bool clears_ball(const Vec3& from, const Vec3& to, double radius);
+
+}  // namespace qt7
