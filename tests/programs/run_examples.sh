@@ -1,7 +1,8 @@
 #!/usr/bin/env bash
 # Runs the examples of a document:  run_examples.sh BUILD DOCUMENT
 # An example is a block marked "program", perhaps with blocks "subroutine" before it; the block
-# "output" behind it is what it must print, error messages included.
+# "output" behind it is what it must print, error messages included. A block "typed" between them has
+# the operator's answers.
 set -euo pipefail
 build=$1 document=$2
 work=$(mktemp -d /tmp/qt7-examples-XXXXXX)
@@ -25,8 +26,9 @@ for example in "$work"/*; do
   export QT7_ROOT=$example/tree
   mkdir "$QT7_ROOT"
   cp -r "$build"/vocabulary/. "$build"/settings/. "$QT7_ROOT"
+  touch typed.txt
   subroutines=$(find . -maxdepth 1 -name '*.sub')
-  "$build/bin/run_program" program.txt $subroutines > printed.txt 2>&1 < /dev/null || true
+  "$build/bin/run_program" program.txt $subroutines > printed.txt 2>&1 < typed.txt || true
   diff -u --ignore-trailing-space --ignore-blank-lines output.txt printed.txt || { cat program.txt; status=1; }
 done
 exit $status

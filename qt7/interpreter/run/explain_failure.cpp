@@ -15,7 +15,7 @@
 namespace qt7 {
 namespace {
 
-enum Text { kArgument = 490, kLabel, kAtLeast, kAtMost, kChooseFrom };
+enum Text { kArgument = 490, kLabel, kAtLeast, kAtMost, kChooseFrom, kLinesOfText };
 
 std::string word(Text text) { return GetTextPtr(kText20, text); }
 
@@ -45,6 +45,7 @@ std::string advice(const CoArg& argument, const ArgRec& record) {
   const int error = argument.ArgError;
   if (error == kErrNoSuchSwitch && record.type == 'S')
     return ". " + word(kChooseFrom) + offered_words(record);
+  if (error == kErrAutoArgumentEmpty && record.type == 'T') return ". " + word(kLinesOfText);
   const bool below = error == kErrBelowRange;
   const bool limited = record.type != 'S' && (record.range_kind == 'C' || record.range_kind == 'S');
   if (!limited || (!below && error != kErrAboveRange)) return {};
