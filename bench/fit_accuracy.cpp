@@ -1,4 +1,5 @@
-// Prints how near the fits come to features whose least-squares answer is known: docs/accuracy.md.
+// Prints how near the fits come to features whose least-squares answer is known: the first half of
+// docs/accuracy.md.
 #include <cstdio>
 #include <functional>
 
@@ -170,7 +171,7 @@ int main() {
   std::printf(
       "# Accuracy of the fits\n\n"
       "How far the fitted features are, at worst, from features whose least-squares answer is\n"
-      "known. `bench_fit_accuracy` measures it and prints this page.\n\n"
+      "known. `bench_fit_accuracy` measures it and prints these lines.\n\n"
       "Each row stands for %d random features in all orientations, up to 1.5 m from the origin,\n"
       "touched by up to 360 hits on arcs from 30 degrees to the full circumference. The "
       "deviations\n"

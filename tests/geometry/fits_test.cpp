@@ -7,7 +7,7 @@
 #include "qt7/geometry/fits/feature_fits.h"
 #include "qt7/geometry/fits/flatness.h"
 #include "qt7/ipc/segments/status_segment.h"
-#include "tests/support/reference_features.h"
+#include "tests/support/hand_hits.h"
 
 namespace qt7 {
 namespace {
@@ -215,7 +215,7 @@ TEST(Fits, RefuseWhatTheyCannotFit) {
 // a flat face the largest fits best.
 TEST(Fits, RefuseASurfaceThatTheHitsLeaveFree) {
   Random random(6);
-  std::vector<SetPoint> ring, rough_ring, face, places;
+  std::vector<SetPoint> ring, rough_ring, face, places, two_lines;
   for (int i = 0; i < 12; ++i) {
     const double angle = i * D_PI6;
     ring.push_back(hit_at(20 * std::cos(angle), 20 * std::sin(angle), 5));
@@ -223,8 +223,9 @@ TEST(Fits, RefuseASurfaceThatTheHitsLeaveFree) {
                                 20 * std::sin(angle), 5 + random.between(0, 0.005)));
     face.push_back(hit_at(10 * (i % 4), 10 * (i / 4), 0.001 * (i % 5), {0, 0, -1}));
     places.push_back(hit_at(20 * std::cos(3 * angle), 20 * std::sin(3 * angle), i % 4 < 3 ? 0 : 9));
+    two_lines.push_back(hit_at(i % 2 ? 20 : -20, 0, 5 * (i / 2), {i % 2 ? 1.0 : -1.0, 0, 0}));
   }
-  for (const auto& hits : {ring, rough_ring, face, places}) {
+  for (const auto& hits : {ring, rough_ring, face, places, two_lines}) {
     for (const FitCase& fit : kFits) {
       if (fit.kind != kCylinder && fit.kind != kCone) continue;
       FeatureRec out;
@@ -288,17 +289,66 @@ TEST(Fits, AnOvalRingIsNoCylinderAcrossIt) {
   EXPECT_NEAR(ring.form, 0.34, 1e-3);
 }
 
-// Hits as ball centres of a 4 mm tip: the features are those of the surfaces that were touched,
-// from outside and from inside.
-TEST(Fits, HitsAreCompensatedForTheBall) {
+// Balls of 4 and 7 mm.
+void use_two_tips() {
   cv()->tip = {};
   cv()->tip.data.prbdia = 4;
+  cv()->tip.data.shaftdiam = 7;
   cv()->tip.data.rbyteoffset = 1;
+}
+
+// Five hits can lie on several cylinders and six on several cones. Hands push along the machine's
+// axes, or only roughly at the surface.
+TEST(Fits, AFewHitsByHandGiveTheSurfaceThatWasTouched) {
+  constexpr int kSets = 24;
+  constexpr double kAlmostAlike = 0.1;  // how much the cylinders through five hits may differ
+  using reference::Push;
+  use_two_tips();
+  const struct {
+    int32_t kind;
+    int hits;
+    double other_ball_radius = 0;
+  } cases[] = {{kCylinder, 5}, {kCylinder, 6},      {kCone, 6},
+               {kCone, 7},     {kCylinder, 6, 3.5}, {kCone, 8, 3.5}};
+  Random random(38);
+  for (const auto& c : cases)
+    for (const Push push :
+         {Push::kAlongMachineAxes, Push::kBetween, Push::kAlongNormals, Push::kFromAbove}) {
+      SCOPED_TRACE(testing::Message() << c.kind << " with " << c.hits << " hits, pushed "
+                                      << static_cast<int>(push) << ' ' << c.other_ball_radius);
+      int refused = 0;
+      for (int i = 0; i < kSets; ++i) {
+        Truth truth = reference::touch_by_hand({.kind = c.kind,
+                                                .hits = c.hits,
+                                                .push = push,
+                                                .stand = static_cast<reference::Stand>(i % 4),
+                                                .other_ball_radius = c.other_ball_radius},
+                                               random);
+        FeatureRec seed, out;
+        const bool cone = c.kind == kCone;
+        if (cone ? cone_meas(false, seed, truth.hits, out) : cylinder_meas(seed, truth.hits, out)) {
+          ++refused;
+          continue;
+        }
+        EXPECT_NEAR(cone ? out.scn[2] * truth.radius : out.scn[1],
+                    cone ? 2 * truth.half_angle * truth.radius : 2 * truth.radius, kAlmostAlike)
+            << "set " << i;
+      }
+      EXPECT_LE(refused, kSets / 6);
+    }
+}
+
+// Hits as ball centres: the features are those of the surfaces that were touched, from outside and
+// from inside, also when the tip was changed between the hits.
+TEST(Fits, HitsAreCompensatedForTheBall) {
+  use_two_tips();
   Random random(11);
   for (const FitCase& fit : kFits) {
     if (fit.kind == kPoint || fit.kind == kSlot) continue;
-    for (const bool inside : {false, true}) {
-      SCOPED_TRACE(std::string(fit.name) + (inside ? " inside" : " outside"));
+    for (const int way : {0, 1, 2, 3}) {
+      const bool inside = way % 2, two_tips = way / 2;
+      SCOPED_TRACE(std::string(fit.name) + (inside ? " inside" : " outside") +
+                   (two_tips ? " with two tips" : ""));
       Shape shape;
       shape.kind = fit.kind;
       shape.in_space = std::string(fit.name) == "line in space";
@@ -310,7 +360,8 @@ TEST(Fits, HitsAreCompensatedForTheBall) {
       Truth truth = reference::make_truth(shape, random);
       for (SetPoint& hit : truth.hits) {
         if (inside) (-Vec3(hit.ijk)).copy_to(hit.ijk);
-        (Vec3(hit.xyz) - 2 * Vec3(hit.ijk)).copy_to(hit.xyz);
+        hit.diameter_selector = two_tips && random.whole(0, 1);
+        (Vec3(hit.xyz) - (hit.diameter_selector ? 3.5 : 2) * Vec3(hit.ijk)).copy_to(hit.xyz);
         hit.tip_address = 1;
       }
       FeatureRec out;

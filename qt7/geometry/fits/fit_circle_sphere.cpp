@@ -1,11 +1,13 @@
 // Circles in the work plane and spheres: the same regression in two and three dimensions.
 #include <algorithm>
+#include <limits>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
 #include "qt7/geometry/construct/projection.h"
 #include "qt7/geometry/fits/fit_common.h"
 #include "qt7/geometry/fits/solvers.h"
+#include "qt7/geometry/fits/stand_off.h"
 #include "qt7/geometry/form_plot_data.h"
 #include "qt7/geometry/tips/tip_vector_comp.h"
 
@@ -56,7 +58,7 @@ Round start_values(std::span<const Vec3> hits, int first) {
   return start;
 }
 
-int regress(std::span<const Vec3> hits, int first, Round& round) {
+int regress(std::span<const Vec3> hits, const StandOff& stand_off, int first, Round& round) {
   double a[kMaxHits][kMostUnknowns], b[kMaxHits];
   double delta[kMostUnknowns] = {}, before[kMostUnknowns] = {};
   const int unknowns = 4 - first, count = static_cast<int>(hits.size());
@@ -68,7 +70,7 @@ int regress(std::span<const Vec3> hits, int first, Round& round) {
       if (distance == 0) return kErrDegenerate;
       for (int j = first; j < 3; ++j) a[i][j - first] = (round.centre[j] - hits[i][j]) / distance;
       a[i][unknowns - 1] = -1;
-      b[i] = distance - round.radius;
+      b[i] = distance - round.radius - stand_off.further[i];
     }
     if (householder(a, b, delta, unknowns, count) != 0) return kErrSystem;
     for (int j = first; j < 3; ++j) round.centre[j] -= delta[j - first];
@@ -91,21 +93,58 @@ int regress(std::span<const Vec3> hits, int first, Round& round) {
   return converged && round.radius > 0 ? kOk : kErrSystem;
 }
 
-double sum_of_squares(std::span<const Vec3> hits, int first, const Round& round) {
+double sum_of_squares(std::span<const Vec3> hits, const StandOff& stand_off, int first,
+                      const Round& round) {
   double sum = 0;
-  for (const Vec3& hit : hits) {
-    const double e = distance_from(round.centre, hit, first) - round.radius;
+  for (size_t i = 0; i < hits.size(); ++i) {
+    const double e =
+        distance_from(round.centre, hits[i], first) - round.radius - stand_off.further[i];
     sum += e * e;
   }
   return sum;
 }
 
 // A given start serves only when it is nearer than the hits' own: it may be left from elsewhere.
-int fit_round(std::span<const Vec3> hits, int first, const Round* given, Round& round) {
+int fit_from(const Round* given, std::span<const Vec3> hits, int first, Round& round) {
+  const StandOff alike;
   round = start_values(hits, first);
-  if (given && sum_of_squares(hits, first, *given) < sum_of_squares(hits, first, round))
+  if (given &&
+      sum_of_squares(hits, alike, first, *given) < sum_of_squares(hits, alike, first, round))
     round = *given;
-  return regress(hits, first, round);
+  return regress(hits, alike, first, round);
+}
+
+// Balls of different size tell by their pushes which side of the surface they touched. Moved along
+// them to the same distance, the hits show roughly where it is.
+int fit_unlike_balls(std::span<const Vec3> hits, std::span<const Vec3> pushes,
+                     std::span<const StandOff> sides, int first, Round& round) {
+  double least = std::numeric_limits<double>::infinity();
+  for (const StandOff& side : sides) {
+    std::vector<Vec3> alike(hits.begin(), hits.end());
+    for (size_t i = 0; i < hits.size(); ++i)
+      alike[i] = alike[i] + side.side * side.further[i] * pushes[i];
+    Round found = start_values(alike, first);
+    if (regress(hits, side, first, found) < 0) continue;
+    double moved_out = 0;
+    for (size_t i = 0; i < hits.size(); ++i)
+      for (int j = first; j < 3; ++j) moved_out += (hits[i][j] - found.centre[j]) * pushes[i][j];
+    const double squares = sum_of_squares(hits, side, first, found);
+    if (side.side * moved_out > 0 || squares >= least) continue;
+    least = squares;
+    round = found;
+  }
+  return std::isfinite(least) ? kOk : kErrDegenerate;
+}
+
+// turn: has brought the hits where the regression wants them; null: they are as they were.
+int fit_round(std::span<const Vec3> hits, std::span<const SetPoint> touched,
+              const double (*turn)[3], int first, const Round* given, Round& round) {
+  std::vector<StandOff> sides;
+  if (const int result = possible_stand_offs(touched, sides); result < 0) return result;
+  if (sides[0].side == 0) return fit_from(given, hits, first, round);
+  std::vector<Vec3> pushes;
+  for (const SetPoint& hit : touched) pushes.push_back(turn ? spin(turn, hit.ijk) : Vec3(hit.ijk));
+  return fit_unlike_balls(hits, pushes, sides, first, round);
 }
 
 void write_size(const Round& round, FeatureRec& out) {
@@ -149,7 +188,7 @@ class CircleFit {
     turned.spin(rt_);
     const Round given = {spin(rt_, seed.xyz), seed.scn[0]};
     const bool seeded = seed.id & kSeedGiven;
-    const int result = fit_round(turned, 1, seeded ? &given : nullptr, round_);
+    const int result = fit_round(turned, hits, rt_, 1, seeded ? &given : nullptr, round_);
     lprintf(trace::kMath, "circle_meas_regress: ret = %d\n", result);
     if (result < 0) return result;
     round_.centre[0] = centroid(turned)[0];
@@ -254,7 +293,8 @@ int sphere_meas(bool compensate, FeatureRec& seed, std::span<SetPoint> hits, Fea
     const HitPositions positions(hits);
     if (lie_in_a_plane(positions)) return kErrDegenerate;
     const Round given = {seed.xyz, seed.scn[0]};
-    const int failed = fit_round(positions, 0, seed.id & kSeedGiven ? &given : nullptr, round);
+    const bool seeded = seed.id & kSeedGiven;
+    const int failed = fit_round(positions, hits, nullptr, 0, seeded ? &given : nullptr, round);
     if (failed < 0) return failed;
     round.centre.copy_to(out.xyz);
     write_size(round, out);

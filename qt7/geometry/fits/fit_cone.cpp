@@ -12,13 +12,12 @@ namespace {
 constexpr double kFurthestApex = 1e7;
 
 // Leaves half the included angle in the record.
-int fit_cone(std::span<const SetPoint> hits, const AxialSurface* start, AxialSurface& surface,
-             FeatureRec& out) {
+int fit_cone(std::span<const SetPoint> hits, int pass, AxialSurface& surface, FeatureRec& out) {
   const HitPositions positions(hits);
-  const int pass = start ? 2 : 1;
   lprintf(trace::kMath, "\ncall DoCone() ... pass=%d ... points=%d\n", pass, positions.size());
   trace_positions("", hits);
-  if (const int result = fit_axial(hits, AxialKind::kConeSurface, start, surface); result < 0) {
+  const auto fit = pass == 1 ? fit_axial : refit_axial;
+  if (const int result = fit(hits, AxialKind::kConeSurface, surface); result < 0) {
     lprintf(kAnyCategory, "\nDoCone: pass=%d ***** FAILED!\n", pass);
     return result;
   }
@@ -42,15 +41,14 @@ int cone_meas(bool no_side, FeatureRec& seed, std::span<SetPoint> hits, FeatureR
   lprintf(trace::kMath, "<< ENTER: cone_meas\n");
   AxialSurface surface;
   out.id = kCone;
-  result = fit_cone(hits, nullptr, surface, out);
+  result = fit_cone(hits, 1, surface, out);
   if (result == kOk) {
     const SetPoint* deciding = no_side ? nullptr : first_compensable(hits);
     if (deciding) out.id |= side_of_axis(*deciding, out);
     keep_as_seed(out, seed);
     if (deciding) {
       result = tip_UseVCptbuff(hits, out);
-      const AxialSurface first = surface;
-      if (result == kOk) result = fit_cone(hits, &first, surface, out);
+      if (result == kOk) result = fit_cone(hits, 2, surface, out);
     }
   }
   out.scn[2] *= 2;

@@ -24,13 +24,12 @@ bool taken_against(const Vec3& axis, const HitPositions& hits) {
 }
 
 // The result lies next to the middle of the hits and points the way they were taken.
-int fit_cylinder(std::span<const SetPoint> hits, const AxialSurface* start, AxialSurface& surface,
-                 FeatureRec& out) {
+int fit_cylinder(std::span<const SetPoint> hits, int pass, AxialSurface& surface, FeatureRec& out) {
   const HitPositions positions(hits);
-  const int pass = start ? 2 : 1;
   lprintf(trace::kMath, "\ncall DoCyl() ... pass=%d ... points=%d\n", pass, positions.size());
   trace_positions("BEFORE ", hits);
-  if (const int result = fit_axial(hits, AxialKind::kCylinderSurface, start, surface); result < 0) {
+  const auto fit = pass == 1 ? fit_axial : refit_axial;
+  if (const int result = fit(hits, AxialKind::kCylinderSurface, surface); result < 0) {
     lprintf(kAnyCategory, "\nDoCyl: pass=%d ***** FAILED!\n", pass);
     return result;
   }
@@ -54,15 +53,14 @@ int cylinder_meas(FeatureRec& seed, std::span<SetPoint> hits, FeatureRec& out) {
   if (result < 0) return result;
   lprintf(trace::kMath, "<< ENTER: cylinder_meas\n");
   AxialSurface surface;
-  result = fit_cylinder(hits, nullptr, surface, out);
+  result = fit_cylinder(hits, 1, surface, out);
   if (result == kOk) {
     const SetPoint* deciding = first_compensable(hits);
     out.id = kCylinder | (deciding ? side_of_axis(*deciding, out) : 0);
     keep_as_seed(out, seed);
     if (deciding) {
       result = tip_UseVCptbuff(hits, out);
-      const AxialSurface first = surface;
-      if (result == kOk) result = fit_cylinder(hits, &first, surface, out);
+      if (result == kOk) result = fit_cylinder(hits, 2, surface, out);
     }
   }
   result = with_own_error(result, kErrCylinderFit);

@@ -7,6 +7,7 @@
 #include "qt7/geometry/fits/fit_common.h"
 #include "qt7/geometry/fits/flatness.h"
 #include "qt7/geometry/fits/solvers.h"
+#include "qt7/geometry/fits/stand_off.h"
 #include "qt7/geometry/form_plot_data.h"
 #include "qt7/geometry/tips/tip_vector_comp.h"
 
@@ -45,6 +46,23 @@ int fit_plane(std::span<const SetPoint> hits, const Vec3* outside, FeatureRec& o
   return kOk;
 }
 
+// Balls of different size tilt the plane through their centres, and so the way back to the surface:
+// each turn takes most of what is left.
+int fit_centres(std::span<const SetPoint> hits, const Vec3* outside, FeatureRec& out) {
+  constexpr int kMostTurns = 10;
+  constexpr double kSettled = 1e-10;
+  std::vector<StandOff> sides;
+  int result = possible_stand_offs(hits, sides);
+  if (result == kOk) result = fit_plane(hits, outside, out);
+  if (sides[0].side == 0) return result;
+  Vec3 before;
+  for (int i = 0; i < kMostTurns && result == kOk && length(before - out.ijk) > kSettled; ++i) {
+    before = out.ijk;
+    result = fit_plane(at_equal_distance(hits, sides[0], before), outside, out);
+  }
+  return result;
+}
+
 }  // namespace
 
 int plane_meas(bool plot, bool minimum_zone, std::span<SetPoint> hits, FeatureRec& out) {
@@ -54,7 +72,7 @@ int plane_meas(bool plot, bool minimum_zone, std::span<SetPoint> hits, FeatureRe
   out.id = kPlane;
   const SetPoint* deciding = first_compensable(hits);
   const Vec3 outside = deciding ? -Vec3(deciding->ijk) : Vec3();
-  result = fit_plane(hits, deciding ? &outside : nullptr, out);
+  result = fit_centres(hits, deciding ? &outside : nullptr, out);
   if (result == kOk && deciding) {
     result = tip_UseVCptbuff(hits, out);
     if (result == kOk) result = fit_plane(hits, &outside, out);

@@ -5,6 +5,7 @@
 #include "qt7/foundation/log.h"
 #include "qt7/geometry/construct/projection.h"
 #include "qt7/geometry/fits/fit_common.h"
+#include "qt7/geometry/fits/stand_off.h"
 #include "qt7/geometry/form_plot_data.h"
 #include "qt7/geometry/tips/tip_vector_comp.h"
 
@@ -101,6 +102,27 @@ int fit_line(const FeatureRec& workplane, bool no_projection, std::span<const Se
   return m_normvect(line.direction.v, out.ijk);
 }
 
+// Balls of different size turn the line through their centres, and so the way back to the surface:
+// each round takes most of what is left.
+int fit_centres(const FeatureRec& workplane, bool no_projection, std::span<const SetPoint> hits,
+                FeatureRec& out) {
+  constexpr int kMostRounds = 10;
+  constexpr double kSettled = 1e-10;
+  std::vector<StandOff> sides;
+  int result = possible_stand_offs(hits, sides);
+  if (result == kOk) result = fit_line(workplane, no_projection, hits, out);
+  if (sides[0].side == 0) return result;
+  const Vec3 push = first_compensable(hits)->ijk;
+  Vec3 before;
+  for (int i = 0; i < kMostRounds && result == kOk && length(before - out.ijk) > kSettled; ++i) {
+    before = out.ijk;
+    const Vec3 side = cross(before, workplane.ijk);
+    const Vec3 outwards = dot(side, push) > 0 ? -side : side;
+    result = fit_line(workplane, no_projection, at_equal_distance(hits, sides[0], outwards), out);
+  }
+  return result;
+}
+
 }  // namespace
 
 void SetProbeCompInfo(FeatureRec& out, int32_t tip_address, int diameter_selector, int mode,
@@ -140,7 +162,7 @@ int line_meas(bool plot, const FeatureRec& workplane, bool no_projection, std::s
   out.refplane = workplane.name.view();
   out.id = kLine;
   raise_small_coordinates(hits, D_EN06);
-  result = fit_line(workplane, no_projection, hits, out);
+  result = fit_centres(workplane, no_projection, hits, out);
   if (result == kOk && compensate) {
     result = tip_UseVCptbuff(hits, out, workplane);
     if (result == kOk) result = fit_line(workplane, no_projection, hits, out);

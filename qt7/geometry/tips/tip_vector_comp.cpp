@@ -121,6 +121,15 @@ double interpolate(double x0, double x1, double y0, double y1, double x) {
   return std::fabs(x1 - x0) < D_EN06 ? y0 : y1 + (y1 - y0) * (x - x1) / (x1 - x0);
 }
 
+int tip_diameter_of(const SetPoint& hit, double& diameter) {
+  diameter = 0;
+  if (hit.tip_address == -1) return kOk;
+  TipRecord tip;
+  if (const int result = find_tip(hit.tip_address, tip); result < 0) return result;
+  diameter = hit.diameter_selector == 1 ? tip.shaftdiam : tip.prbdia;
+  return kOk;
+}
+
 int tip_UseVCpt(int32_t tip_address, int diameter_selector, double table_angle,
                 const double normal[3], double position[3], double& diameter) {
   if (tip_address == -1) {

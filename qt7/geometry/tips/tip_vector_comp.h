@@ -17,6 +17,9 @@ extern int VqualState;  // 1: the tables of qualified tips are used
 [[nodiscard]] int tip_UseVCpt(int32_t tip_address, int diameter_selector, double table_angle,
                               const double normal[3], double position[3], double& diameter);
 
+// The nominal one of what touched; 0 for a hit on the surface.
+[[nodiscard]] int tip_diameter_of(const SetPoint& hit, double& diameter);
+
 double interpolate(double x0, double x1, double y0, double y1, double x);
 
 // All hits that still need it, with the normals of the feature fitted to them.
