@@ -483,6 +483,27 @@ TEST(Fits, LinesInSpace) {
   }
 }
 
+// The edge of a part that stands turned on the machine, touched with a joystick.
+TEST(Fits, ALineInSpaceIsTouchedAcrossIt) {
+  use_two_tips();
+  for (const int degrees : {0, 8, 30, 60}) {
+    const double angle = degrees * CCDEGTORAD;
+    const Vec3 along(std::cos(angle), std::sin(angle), 0),
+        out(std::sin(angle), -std::cos(angle), 0);
+    std::vector<SetPoint> hits;
+    for (int i = 0; i < 4; ++i) {
+      const Vec3 at = Vec3(100, 50, -5) + 15.0 * i * along + (i == 2 ? 3.5 : 2) * out;
+      hits.push_back(hit_at(at[0], at[1], at[2], degrees < 45 ? Vec3(0, 1, 0) : Vec3(-1, 0, 0)));
+      hits[i].tip_address = 1;
+      hits[i].diameter_selector = i == 2;
+    }
+    FeatureRec line;
+    ASSERT_EQ(line3d_meas(1, hits, line), 0);
+    EXPECT_NEAR(dot(Vec3(line.xyz) - Vec3(100, 50, -5), out), 0, 1e-9) << degrees;
+    EXPECT_NEAR(dot(line.ijk, along), 1, 1e-12) << degrees;
+  }
+}
+
 TEST(Fits, PointsAndLinesRememberTheirCompensation) {
   std::vector<SetPoint> hits = {hit_at(0, 0, 5, {0, 0, -1}), hit_at(4, 0, 5, {0, 0, -1})};
   for (SetPoint& hit : hits) hit.tip_address = 12, hit.table_angle = 30, hit.diameter_selector = 1;

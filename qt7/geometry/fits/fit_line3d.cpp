@@ -1,5 +1,6 @@
 // The line in space along which hits scatter most.
 #include <algorithm>
+#include <vector>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
@@ -45,6 +46,41 @@ int principal_axis(const HitPositions& hits, const Vec3& middle, Vec3& axis) {
   return normalise(axis);
 }
 
+// An edge doesn't run along the machine's axes, but a joystick pushes along them. The ball touches
+// across the edge, so what a push has along it says nothing.
+std::vector<SetPoint> pushed_across(std::span<const SetPoint> hits, const Vec3& axis) {
+  constexpr double kLeastAcross = 0.2;  // below it the hits stand one behind the other
+  std::vector<SetPoint> across(hits.begin(), hits.end());
+  for (SetPoint& hit : across) {
+    const Vec3 push = hit.ijk, left = push - dot(push, axis) * axis;
+    if (length(left) > kLeastAcross * length(push)) (1 / length(left) * left).copy_to(hit.ijk);
+  }
+  return across;
+}
+
+// Balls of different size turn the line through their centres a little, and so the way across it.
+int compensate_across(std::span<SetPoint> hits, const FeatureRec& line) {
+  constexpr int kMostRounds = 10;
+  constexpr double kSettled = 1e-10;
+  std::vector<SetPoint> moved(hits.begin(), hits.end());
+  Vec3 before;
+  for (int round = 0; round < kMostRounds; ++round) {
+    const HitPositions positions(moved);
+    Vec3 axis;
+    if (const int result = principal_axis(positions, centroid(positions), axis); result < 0)
+      return result;
+    if (round > 0 && length(cross(axis, before)) <= kSettled) break;
+    moved = pushed_across(hits, axis);
+    if (const int result = tip_UseVCptbuff(moved, line); result < 0) return result;
+    before = axis;
+  }
+  for (size_t i = 0; i < hits.size(); ++i) {
+    std::copy_n(moved[i].xyz, 3, hits[i].xyz);
+    hits[i].tip_address = moved[i].tip_address;
+  }
+  return kOk;
+}
+
 }  // namespace
 
 int line3d_meas(int compensate, std::span<SetPoint> hits, FeatureRec& out) {
@@ -53,7 +89,8 @@ int line3d_meas(int compensate, std::span<SetPoint> hits, FeatureRec& out) {
   lprintf(trace::kMath, "<< line3d_meas\n");
   if (compensate == 1) {
     out.id = kLine | kTouchedAlong;
-    if (result = tip_UseVCptbuff(hits, out); result < 0) return result;
+    if (result = compensate_across(hits, out); result < 0)
+      return with_own_error(result, kErrLineFit);
   }
   SetProbeCompInfo(out, hits[0].tip_address, hits[0].diameter_selector, compensate,
                    hits[0].table_angle);
