@@ -233,6 +233,22 @@ TEST_F(SixPoints, TheLearnedCommandsBecomeTwoPasses) {
       "A321/END;\n");
 }
 
+TEST_F(SixPoints, EachPassGoesThroughTheUnitsInWhichItWasLearned) {
+  put_all();
+  ASSERT_EQ(load(kHead + kLevel + kRest), 0);
+  Misc321.starts_by_itself = true;
+  cv()->inch = 1;
+  learn({"UNITS/INCH;", "A321CLRPT = COUNTER/READ; 1", "MOVE/RELATIVE; 0, 0, 1", "UNITS/MM;",
+         "MOVE/RELATIVE; 0, 0, 25.4", "UNITS/INCH;"});
+  ASSERT_EQ(generate(), 0) << GetError(-357);
+  EXPECT_TRUE(cv()->inch);
+  EXPECT_TRUE(
+      program().ends_with("A321/ALIGN;\nUNITS/INCH;\nMOVE/RELATIVE;0.0000,0.0000,1.0000\n"
+                          "UNITS/MM;\nMOVE/RELATIVE;0.0000,0.0000,25.4000\n"
+                          "UNITS/INCH;\nA321/END;\n"))
+      << program();
+}
+
 TEST_F(SixPoints, AHoleInASheetCanBeTouchedByHandWithoutItsDirection) {
   put_all();
   ASSERT_EQ(load(kHead + kLevel + kRest), 0);

@@ -44,8 +44,9 @@ class LearnedAlignment : public LearnSitting {
                    "\n+Z\n+Y\n+X\nL L1 10 10 0 0 0 1\nL L2 90 15 0 0 0 1\nL L3 50 60 10 0 0 1\n"
                    "A A1 10 0 -5 0 -1 0\nA A2 80 5 -5 0 -1 0\nO O1 0 30 -5 -1 0 0\n");
   }
-  void begin_alignment(const char* first_pass = nullptr, const char* passes = nullptr) {
-    write_macro("LEARN.MAC", "QUALIFY/DIAMETER; TIP1, 4\n");
+  void begin_alignment(const char* first_pass = nullptr, const char* passes = nullptr,
+                       const std::string& first_lines = "QUALIFY/DIAMETER; TIP1, 4\n") {
+    write_macro("LEARN.MAC", first_lines);
     learn_at_machine(kCasting);
     jog("part 10 10 25");
     choose(kAlignment, "AL_BEGIN", "aOK");
@@ -142,6 +143,21 @@ TEST_F(LearnedAlignment, AMissingFeatureIsAddedAndAFailedTrialIsTriedAgain) {
   EXPECT_THAT(text, ContainsRegex("MOVE/PROBE; 103.66[0-9]*, 63.66[0-9]*, 45\nA321CLRPT"));
   const std::regex passes("(L1 +=|A321/ALIGN|A321/END)");
   EXPECT_EQ(std::distance(std::sregex_iterator(text.begin(), text.end(), passes), {}), 4) << text;
+}
+
+// The alignment serves all parts.
+TEST_F(LearnedAlignment, LearnedInInchesItAlignsThePartOfAProgramInMillimetres) {
+  begin_alignment("aSELECT-0-1", "aSELECT-1-1", "QUALIFY/DIAMETER; TIP1, 4\nUNITS/INCH;\n");
+  for (const Point& point : kPoints) learn_point(point);
+  learn_move_to("part -10 30 25");
+  finish_alignment();
+  await("ContinueLearn");
+  EXPECT_THAT(end_learning(), HasSubstr("UNITS/INCH;\nA321/EXECUTE; CAST\nENDOF"));
+  EXPECT_THAT(tree.read(kProgram), ContainsRegex("START;[^\n]*\n +UNITS/INCH;\n"));
+
+  tell_machine("jog part 10 10 60\n");
+  execute("QUALIFY/DIAMETER; TIP1, 4\nUNITS/MM;\nA321/EXECUTE; CAST\n" + std::string(kMeasureBore));
+  await_text("hole at 30.000 40.000.");
 }
 
 }  // namespace

@@ -125,6 +125,16 @@ int append_scan_diameter() {
   return error;
 }
 
+// These programs are kept for all parts and name their own unit, which is none of the caller's
+// business. A subroutine may set it for its caller.
+void leave_its_unit() {
+  const int kind = program_kind(current_program().head.type);
+  if (kind != kAlignmentProgram && kind != kToolChangeProgram) return;
+  if (cv()->inch == inch_outside(SubLevel)) return;
+  cv()->inch = inch_outside(SubLevel);
+  cv()->units_changed = 1;
+}
+
 }  // namespace
 
 bool& CreateACTInLearn() {
@@ -175,6 +185,7 @@ int CloseSub(int flags) {
   }
   if ((flags & kWriteLevelText) && written)
     if (const int error = BuildAscii()) return error;
+  leave_its_unit();
   if (const int error = CloseAllRTL(flags | 1)) return error;
   const int upper = --SubLevel;
   if (const int error = RestoreAllBlocksRTL()) return error;

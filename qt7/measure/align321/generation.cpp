@@ -107,8 +107,12 @@ int append_way_to_clearance_point() {
   return append(co);
 }
 
+// The program serves all parts, whichever unit theirs use.
+Co present_unit() { return command(cmd::kUnits, cv()->inch ? op::kUnitsInch : op::kUnitsMm, 0); }
+
 int append_first_commands() {
   if (const int error = read_clearance_point()) return error;
+  if (const int error = append(present_unit())) return error;
   if (const int error = append_startup_file()) return error;
   if (const int error = append_way_to_clearance_point()) return error;
   Co read = command(cmd::kCounter, op::kCounterRead, 1);
@@ -126,12 +130,16 @@ int read_program(std::vector<Co>& program) {
   return result ? result : back;
 }
 
+bool sets_unit(const Co& co) {
+  return co.comm_opt_num == op::kUnitsMm || co.comm_opt_num == op::kUnitsInch;
+}
+
 int make_passes(const Nom321& data, std::vector<Co>& program) {
   const auto clearance = std::ranges::find_if(program, [](const Co& co) {
     return co.comm_opt_num == op::kCounterRead && co.Label == kClearanceName;
   });
   if (clearance == program.end()) return nominal_fault(kErrAlignmentLostLine, kClearanceName);
-  const std::vector<Co> learned(clearance + 1, program.end());
+  std::vector<Co> learned(clearance + 1, program.end());
 
   if (Misc321.iterates && !Misc321.starts_by_itself) {
     program.erase(clearance + 1, program.end());
@@ -139,7 +147,12 @@ int make_passes(const Nom321& data, std::vector<Co>& program) {
     if (const int error = pause_for_clear_place(program.emplace_back())) return error;
   }
   program.push_back(command(cmd::kA321, op::kA321Align, 0));
-  return Misc321.iterates ? ConvertAuto321(learned, data, Misc321.before, program) : kOk;
+  if (!Misc321.iterates) return kOk;
+  // Each pass begins in the unit in which the learned commands began.
+  if (std::ranges::any_of(learned, sets_unit))
+    if (const auto unit = std::ranges::find_if(program, sets_unit); unit != program.end())
+      learned.insert(learned.begin(), *unit);
+  return ConvertAuto321(learned, data, Misc321.before, program);
 }
 
 }  // namespace

@@ -150,10 +150,16 @@ class AutomaticPass {
  public:
   AutomaticPass(const Nom321& data, const AlignRec& learned_in)
       : data_(data), learned_in_(learned_in) {}
+  ~AutomaticPass() { cv()->inch = present_inch_; }
+  AutomaticPass(const AutomaticPass&) = delete;
 
   int convert(Co& co) {
     const Nom321Feat* nominal = measured_by(co);
     switch (co.comm_opt_num) {
+      case op::kUnitsMm:
+      case op::kUnitsInch:
+        cv()->inch = co.comm_opt_num == op::kUnitsInch;
+        return kOk;
       case op::kMeasure:
         return convert_hit(co);
       case op::kMoveProbe:
@@ -264,6 +270,7 @@ class AutomaticPass {
 
   const Nom321& data_;
   const AlignRec& learned_in_;
+  const int32_t present_inch_ = cv()->inch;
   const Nom321Feat* open_point_ = nullptr;  // the nominal of the point whose hits these are
 };
 

@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <cctype>
 #include <cstdlib>
 
@@ -65,6 +66,7 @@ struct State {
   Kind called = kSubroutineCall;
   std::string runtime_files;  // path without suffix; empty when nothing is to be removed
   bool has_text = false;      // of the program called last
+  std::array<int32_t, kProgramLevels> inch_outside{};
 } state;
 
 constexpr const char* kSuffixes[] = {".R", ".T", ".L", ".E"};
@@ -187,6 +189,7 @@ int copy_section(const FileData& program, int section, SafeFile& target) {
 
 }  // namespace
 
+int32_t inch_outside(int level) { return state.inch_outside[level]; }
 void reset_program_calls() { state = State(); }
 void SetTypeRTL(const Co& call) { state.called = kind_of_call(call.comm_opt_num); }
 int32_t called_type() { return state.called.type; }
@@ -234,6 +237,7 @@ void SaveSubInfoRTL(int level, const Library& library, int program) {
   std::fill(std::begin(target.position), std::end(target.position), 0);
   target.run_mode = learning() ? kLearnMode : kExecuteMode;
   target.has_no_text = false;
+  state.inch_outside[level] = cv()->inch;
 }
 
 void SaveSubArgsRTL(int level, const Co& call, int64_t position) {

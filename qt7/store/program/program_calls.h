@@ -13,6 +13,7 @@ namespace qt7 {
 void SetTypeRTL(const Co& call);  // which kind of program the calls below mean
 int32_t called_type();            // its type word
 void reset_program_calls();
+int32_t inch_outside(int level);  // cv()->inch when this level's program was called
 
 // 0, an error, or in learn mode a warning when there is no such program.
 int GetSubRTL(Co& call);
