@@ -20,6 +20,11 @@ TEST_F(RunningMacros, WhatIsLearned) {
       {"%L = DEFINE/POINT; 1, 2, 3\nA = %L.Y", "NPT1=DEFINE/POINT;1,2,3\nA=NPT1.Y\n"},
       {"#SET %L , C\n%L[1] = DEFINE/POINT; 1, 2, 3\n#SET %I , 2\nC[%I] = DEFINE/POINT; C[1], 0, 0",
        "C[1]=DEFINE/POINT;1,2,3\nC[2]=DEFINE/POINT;C[1],0,0\n"},
+      {"#SET %N , 1\nP%%N = DEFINE/POINT; 10 * %%N, %N, 0\nA%%N = %%N + 1\n#SET %N , 2\n"
+       "P%%N = DEFINE/POINT; 10 * %%N, %N, 0",
+       "P1=DEFINE/POINT;10*1,2,0\nA1=1+1\nP2=DEFINE/POINT;10*2,2,0\n"},
+      {"#DOUBLE ~I = 1 / 25.4\n#DOUBLE ~X = 1000 * ~I\nP = DEFINE/POINT; ~X, ~I, 0",
+       "P=DEFINE/POINT;39.3701,0.0394,0\n"},
       {"#DOUBLE ~X = 3/2\nP = DEFINE/POINT; ~X, -~X, 0", "P=DEFINE/POINT;1.5,-1.5,0\n"},
       {"#SET %X , 1.0000000000000000000000000001\nP = DEFINE/POINT; %X, 0, 0",
        "P=DEFINE/POINT;1.0000000000000000000000,0,0\n"},

@@ -1,6 +1,7 @@
 #include "qt7/gui/macro/language/double_variables.h"
 
 #include <algorithm>
+#include <charconv>
 #include <map>
 
 #include "qt7/foundation/error_codes.h"
@@ -38,6 +39,21 @@ std::string expand(std::string_view text, char sign, LookUp look_up) {
   return expanded += text;
 }
 
+// Shortest text that gives the same number again.
+std::string whole_text(double value) {
+  char digits[400];
+  const auto end = std::to_chars(digits, std::end(digits), value, std::chars_format::fixed);
+  return {digits, end.ptr};
+}
+
+// In a calculation a number keeps what the program's decimals would cut off.
+std::string expand_exactly(std::string_view text) {
+  return expand(text, '~', [](const std::string& name, std::string& value) {
+    const auto found = doubles.find(name);
+    return found != doubles.end() && (value = whole_text(found->second), true);
+  });
+}
+
 std::string ExpandMacroVars(std::string_view text) {
   return expand(text, '%', [](const std::string& name, std::string& value) {
     return vartab_get(name, value) == kOk;
@@ -68,7 +84,7 @@ int DoDoubleAssignment(std::string_view text) {
   if (name.size() > kLongestName || !text.starts_with('=')) return kErrSyntax;
   if (doubles.size() >= kMostVariables && !doubles.contains(name)) return kErrSyntax;
   double value = 0;
-  if (const int error = expr(ExpandMacroVars(ExpandTilde(upper(text.substr(1)))), value))
+  if (const int error = expr(ExpandMacroVars(expand_exactly(upper(text.substr(1)))), value))
     return error;
   doubles[name] = value;
   return kOk;

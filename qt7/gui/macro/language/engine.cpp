@@ -1,5 +1,6 @@
 #include "qt7/gui/macro/language/engine.h"
 
+#include <algorithm>
 #include <chrono>
 #include <utility>
 
@@ -16,6 +17,7 @@
 #include "qt7/gui/frame/startup.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learn_screen.h"
+#include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/macro/input_block.h"
 #include "qt7/gui/macro/language/double_variables.h"
@@ -103,12 +105,21 @@ int run_line(const std::string line) {
   return result;
 }
 
+// What ends all macros stands behind what they have learned.
+int write_before_run() {
+  if (!buf_first()) return kOk;
+  const int error = realize_frames();
+  return std::min(error ? error : do_buffer(kOk), 0);
+}
+
 int step(MacroFrame& frame) {
   const char* line = bline_next(frame.lines.get());
   if (!line) return pop_macrofile(kOk);
   frame.line = bline_lineno(frame.lines.get());
   resumes_next = false;
-  const int result = run_line(line);
+  int result = run_line(line);
+  if (result >= 0 && me.execRun)
+    if (const int error = write_before_run()) result = error, me.execRun = 0;
   const bool at_end =
       std::exchange(me.at_macro_end, false) && top_frame() && top_frame()->ends_at_macro_end;
   if (at_end || result < 0 || me.execRun) return withdraw_resume(), pop_macrofile(result);

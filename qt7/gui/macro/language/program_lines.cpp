@@ -7,6 +7,7 @@
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/text/text.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/frame/program_values.h"
@@ -91,10 +92,32 @@ int put_value(pcd& target, int i, const std::string& value) {
   return put_slot_text(target, i, value);
 }
 
+// %%NAME inside a longer text is read now, %NAME when the macro's commands are written.
+int read_present_values(std::string& text, bool is_prose = false) {
+  if (text.starts_with('"')) return kOk;
+  for (std::size_t at = 0; (at = text.find("%%", at)) != text.npos;) {
+    const std::size_t end = text.find_first_of(" \t+-*/^()[]!,<>=?:&|%", at + 2);
+    const std::string name = upper(text.substr(at, end - at));
+    std::string value;
+    if (name.size() > 2 && vartab_get(name, value) == kOk) {
+      if (const int error = is_prose ? kOk : check_one_argument(value)) return error;
+      text.replace(at, name.size(), value);
+      at += value.size();
+    } else {
+      at += name.size();
+    }
+  }
+  return kOk;
+}
+
 // %NAME stays a reference until the macro's commands are written. What is reserved, written %%NAME
 // or stands for a quoted text gives its value now.
-int copy_argument(pcd& target, int i, const std::string& text) {
-  if (!is_one_variable(text)) return put_slot_text(target, i, text);
+int copy_argument(pcd& target, int i, std::string text) {
+  if (!is_one_variable(text)) {
+    const bool is_prose = target.minor == op::kComment || target.minor == op::kTextAssignment;
+    if (const int error = read_present_values(text, is_prose)) return error;
+    return put_slot_text(target, i, text);
+  }
   if (isresv(text) || text.starts_with("%%") || field_type(target, i) == 'Q')
     return put_value(target, i, vartab_map(text));
   if (const int error = vartab_declare(text)) return error;
@@ -117,6 +140,7 @@ int macro_expandtolowest(pcd& target, int i) {
 int copy_label(pcd& target, const pcd& source) {
   std::string label(is_labelled(source) ? slot_text(source, 0) : "");
   if (label.empty()) return slot_text(target, 0).empty() ? stored(pcd_deflabel(target)) : kOk;
+  if (const int error = is_one_variable(label) ? kOk : read_present_values(label)) return error;
   if (!is_one_variable(label)) {  // perhaps one of a series: %NAME[2] or NAME[%I]
     const std::string name = bind_exp(label);
     return is_variable(name) ? error_about(kErrLabelCharacter, name) : put_value(target, 0, name);
@@ -133,7 +157,8 @@ int copy_label(pcd& target, const pcd& source) {
 }
 
 int copy_jump_label(pcd& target, const pcd& source) {
-  const std::string label(jump_label(source));
+  std::string label(jump_label(source));
+  if (const int error = is_one_variable(label) ? kOk : read_present_values(label)) return error;
   return put_jump_label(target, is_one_variable(label) ? vartab_map(label) : bind_exp(label));
 }
 
