@@ -9,7 +9,6 @@
 #include "qt7/geometry/construct/projection.h"
 #include "qt7/geometry/feature_frame.h"
 #include "qt7/geometry/vector_matrix.h"
-#include "qt7/interpreter/roles/learning.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/trace_command.h"
 #include "qt7/interpreter/scan/append_buffer.h"
@@ -26,8 +25,6 @@
 
 namespace qt7 {
 namespace {
-
-constexpr int kPlaneKind = 14;
 
 constexpr double kPlaneRadius_mm = 100, kLevelDistance_mm = 10;
 
@@ -61,7 +58,7 @@ int read_values(const Co& co, int first, Vec3& values) {
 struct Writing {
   const Co& co;
   int moves_slot;
-  int point = kLeftOut, vector = kLeftOut;
+  int point = kValues, vector = kValues;
 };
 
 Co hit_command(int point_switch) {
@@ -118,21 +115,17 @@ int generate(const Writing& writing, const Vec3& point, const Vec3& vector) {
   return measure(point, vector);
 }
 
-// Normal of the plane that the measure screen shows, in part coordinates.
+// Normal of the open feature's work plane, in part coordinates.
 int work_plane_normal(Vec3& normal) {
-  const std::string name = the_learning().PlaneFromUIMeasScreen();
-  if (name.empty()) return kErrPlaneNeeded;
-  FeatureRec plane;
-  if (const int error = GetFeatData(name, 1, kPlaneKind, plane)) return error;
-  a_mach2part(plane.ijk, false, cv()->part_alignment, normal.v);
+  if (Misc.refpl.name.empty()) return kErrPlaneNeeded;
+  a_mach2part(Misc.refpl.ijk, false, cv()->part_alignment, normal.v);
   return kOk;
 }
 
 // For hits that name no direction: from the side to which the work plane's normal points.
 Vec3 usual_probing_vector() {
   Vec3 normal;
-  if (work_plane_normal(normal) != kOk)
-    a_mach2part(Misc.refpl.ijk, false, cv()->part_alignment, normal.v);
+  a_mach2part(Misc.refpl.ijk, false, cv()->part_alignment, normal.v);
   return -normal;
 }
 
@@ -155,18 +148,22 @@ int N_36101(Co& co, int) {
   }
   Vec3 point;
   if (const int error = read_values(co, 1, point)) return error;
+  if (!has_vector) vector = usual_probing_vector();
   Writing writing{co, 7};
-  if (const int error = GetIntNull(co, 8, kLeftOut, writing.point)) return error;
-  if (const int error = GetIntNull(co, 9, kLeftOut, writing.vector)) return error;
+  if (const int error = GetIntNull(co, 8, kValues, writing.point)) return error;
+  if (const int error = GetIntNull(co, 9, kValues, writing.vector)) return error;
   Co hit = hit_command(writing.point);
   for (int i = 0; i < 6; ++i) {
-    const bool written = i < 3 ? writing.point == kValues : writing.vector == kValues && has_vector;
-    if (!written) continue;
+    if ((i < 3 ? writing.point : writing.vector) != kValues) continue;
+    if (i >= 3 && !has_vector) {
+      if (const int error = write_number(hit.ar[i], vector[i - 3])) return error;
+      continue;
+    }
     hit.ar[i].arg = co.ar[i + 1].arg;
     hit.ar[i].u = co.ar[i + 1].u;
   }
   if (const int error = write_commands(writing, hit)) return error;
-  return measure(point, has_vector ? vector : usual_probing_vector());
+  return measure(point, vector);
 }
 
 // GENERATE/LINE
@@ -179,7 +176,7 @@ int N_36102(Co& co, int) {
   if (const int error = read_values(co, 4, last)) return error;
   const int count = co.ar[7].u.i;
   Writing writing{co, 8};
-  if (const int error = GetIntNull(co, 9, kLeftOut, writing.point)) return error;
+  if (const int error = GetIntNull(co, 9, kValues, writing.point)) return error;
   const Vec3 step = count > 1 ? 1.0 / (count - 1) * (last - first) : Vec3();
   const Vec3 vector = usual_probing_vector();
   for (int i = 0; i < count; ++i)
@@ -234,7 +231,7 @@ int N_36103(Co& co, int) {
   if (const int error = read_values(co, 4, normal)) return error;
   if (normalise(normal)) return kErrDegenerate;
   Writing writing{co, 8};
-  if (const int error = GetIntNull(co, 9, kLeftOut, writing.vector)) return error;
+  if (const int error = GetIntNull(co, 9, kValues, writing.vector)) return error;
   return generate_level(
       writing, {centre, normal, co.ar[7].u.i, in_own_unit(kPlaneRadius_mm), kAgainstAxis, centre});
 }

@@ -78,11 +78,29 @@ TEST_F(SingleHits, WhatCannotBeGeneratedMovesNothing) {
 
 TEST_F(SingleHits, GeneratedCommandsFollowTheLearnedOne) {
   ASSERT_EQ(run("GENERATE/LINE; , 0,0,0, 10,0,0, 2, 1, VALUES"), 0);
-  EXPECT_THAT(written(),
-              testing::ElementsAre("MOVE/PROBE;", "MEAS/; 0.0000, 0.0000, 0.0000, , , , 0",
-                                   "MOVE/PROBE;", "MEAS/; 10.0000, 0.0000, 0.0000, , , , 0"));
+  EXPECT_THAT(
+      written(),
+      testing::ElementsAre(
+          "MOVE/PROBE;",
+          testing::MatchesRegex("MEAS/; 0[.0]*, 0[.0]*, 0[.0]*, 0[.0]*, 0[.0]*, 1[.0]*, 0"),
+          "MOVE/PROBE;",
+          testing::MatchesRegex("MEAS/; 10[.0]*, 0[.0]*, 0[.0]*, 0[.0]*, 0[.0]*, 1[.0]*, 0")));
   ASSERT_EQ(run("GENERATE/POINT; 38101, 1,2,3, 0,0,-2, 0, VALUES, VALUES"), 0);
   EXPECT_THAT(written(), testing::ElementsAre("MEAS/; 1, 2, 3, 0, 0, -2, 0"));
+  // They measure what the command has measured, without it.
+  for (const char* line :
+       {"GENERATE/PLANE; , 1,2,3, 0,1,0, 3", "GENERATE/ROUND; 38103, 1,2,3, , , , 20, , INWARD, 3",
+        "GENERATE/ROUND; 38106, 0,0,0, 0,0,1, , 60, OUTWARD, 4"}) {
+    ResetPB();
+    Misc.refpl = StandList[1];
+    ASSERT_EQ(run(line), 0) << line;
+    const std::vector<Vec3> calculated = hits();
+    ResetPB();
+    for (const std::string& hit : written()) ASSERT_EQ(run(hit.c_str()), 0) << hit;
+    ASSERT_EQ(hits().size(), calculated.size()) << line;
+    for (std::size_t i = 0; i < calculated.size(); ++i)
+      EXPECT_LT(length(hits()[i] - calculated[i]), 1e-3) << line;
+  }
   Misc.manordcc = 0;
   fakes().UpdateManual = [](int) { return 0; };
   ASSERT_EQ(run("GENERATE/LINE; , 0,0,0, 10,0,0, 2, 1"), 0);
