@@ -77,6 +77,20 @@ TEST_F(LostWork, ASubroutineThatIsNotWholeFails) {
   EXPECT_EQ(execute(), kErrNoEnd);
 }
 
+TEST_F(LostWork, AnArgumentThatIsChangedInASubroutineStaysChanged) {
+  tree.write(subroutine,
+             "SUB = SUBROUTINE/START;\nP = DEFINE/POINT; $1, NOSUCH, 0\n"
+             "FILE/WRITE; SCREEN, \"%g %g \", P.X, P.Y\nSUBROUTINE/END;\n");
+  ASSERT_EQ(compile("LOOP/START; 2\nEXEC/SUBROUTINE; SUB, 4\nLOOP/END;\n"), 0);
+  ASSERT_EQ(build_subroutine(), 0);
+  EXPECT_LT(execute(), 0);
+  gm->co.ar[1] = {};
+  gm->co.ar[1].arg = "5";
+  EXPECT_EQ(GuiInter(EXECONEDCC), 0);
+  EXPECT_EQ(screen, "4 5 4 5 ");
+  EXPECT_THAT(tree.read(subroutine), testing::ContainsRegex("POINT; .1, 5, 0"));
+}
+
 TEST_F(LostWork, ABuildThatWasKilledLeavesAMarkedSet) {
   std::string text = "SUB = SUBROUTINE/START;\n";
   for (int i = 0; i < 100; ++i) text += "A = 1\n";

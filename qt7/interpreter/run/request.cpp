@@ -1,5 +1,6 @@
 #include "qt7/interpreter/run/request.h"
 
+#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -27,6 +28,7 @@
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/text/text_reader.h"
 #include "qt7/interpreter/text/write_text.h"
+#include "qt7/interpreter/values/argument_check.h"
 #include "qt7/ipc/messages/server_message.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller.h"
@@ -358,15 +360,33 @@ int ExecPreProc(int flags, RequestRecord& request) {
   return result;
 }
 
+// The check has put values in the place of "$1", "@NAME" and the like. What the operator hasn't
+// changed stays as the program has it.
+Co with_kept_references(Co co, const Co& stored) {
+  Co shown = stored;
+  (void)CheckArguments(shown, 0);
+  if (co.Label == shown.Label) co.Label = stored.Label;
+  for (int i = 0; i < std::min(co.num_args_act, stored.num_args_act); ++i)
+    if (co.ar[i].ArgKind == kPlainArgument && co.ar[i].arg == shown.ar[i].arg)
+      co.ar[i] = stored.ar[i];
+  return co;
+}
+
 // The operator may have changed the command at which the execution stopped.
 int store_changed_command(const Co& co) {
   if (!UpdateSubInLEARN()) return 0;
-  if (const int error = ModifyCoRTL(co)) return error;
+  Co stored;
+  if (const int error = ReadCoPosRTL(stored, co.CommOffset, false)) return error;
+  const Co changed = with_kept_references(co, stored);
+  std::string before, after;
+  if (command_text(stored, before) == 0 && command_text(changed, after) == 0 && before == after)
+    return 0;
+  if (const int error = ModifyCoRTL(changed)) return error;
   if (const int error = AdjustLineNumbersRTL()) return error;
   the_operator().BusyCursor(true);
   const int error = CreateBlocksFromRandomRTL();
   the_operator().BusyCursor(false);
-  return error;
+  return error ? error : BuildAscii();
 }
 
 int go_on(bool execute_first, RequestRecord& request) {

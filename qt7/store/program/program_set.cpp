@@ -275,11 +275,7 @@ int32_t SubOrSimilar(bool subroutines_too) {
 
 bool CanWeEditRTL() { return four_files(current_program()); }
 
-bool UpdateSubInLEARN() {
-  if (XdvPassthru & kExecuteProgram) return false;
-  if (SubLevel == 0) return true;
-  return CanWeEditRTL() && (current_program().run_mode & 2);
-}
+bool UpdateSubInLEARN() { return !(XdvPassthru & kExecuteProgram) && CanWeEditRTL(); }
 
 bool IsScanProf(int32_t code) { return code == op::kScanProfile || code == op::kScanSurface; }
 bool IsQualifyTip(int32_t code) {
