@@ -78,13 +78,12 @@ TEST_F(SingleHits, WhatCannotBeGeneratedMovesNothing) {
 
 TEST_F(SingleHits, GeneratedCommandsFollowTheLearnedOne) {
   ASSERT_EQ(run("GENERATE/LINE; , 0,0,0, 10,0,0, 2, 1, VALUES"), 0);
-  EXPECT_THAT(
-      written(),
-      testing::ElementsAre(
-          "MOVE/PROBE;",
-          testing::MatchesRegex("MEAS/; 0[.0]*, 0[.0]*, 0[.0]*, 0[.0]*, 0[.0]*, 1[.0]*, 0"),
-          "MOVE/PROBE;",
-          testing::MatchesRegex("MEAS/; 10[.0]*, 0[.0]*, 0[.0]*, 0[.0]*, 0[.0]*, 1[.0]*, 0")));
+  const auto hit_at = [](const std::string& x) {
+    return testing::MatchesRegex("MEAS/; " + x +
+                                 "[.0]*, 0[.0]*, 0[.0]*, -?0[.0]*, -?0[.0]*, -1[.0]*, 0");
+  };
+  EXPECT_THAT(written(),
+              testing::ElementsAre("MOVE/PROBE;", hit_at("0"), "MOVE/PROBE;", hit_at("10")));
   ASSERT_EQ(run("GENERATE/POINT; 38101, 1,2,3, 0,0,-2, 0, VALUES, VALUES"), 0);
   EXPECT_THAT(written(), testing::ElementsAre("MEAS/; 1, 2, 3, 0, 0, -2, 0"));
   // They measure what the command has measured, without it.
