@@ -36,6 +36,12 @@ void tell_unwritten(int error) {
           [](int) {});
 }
 
+void tell_kept_lines(const std::string& path) {
+  constexpr int kOtherLines = 1542, kKeptIn = 1543;
+  MsgeWarning("",
+              GetTextPtr(kText20, kOtherLines) + "\n" + GetTextPtr(kText20, kKeptIn) + "\n" + path);
+}
+
 void end_session(int unwritten) {
   if (learning() && top_frame()) (void)QT_clear(kErrAborted);
   QT_endsession(0);
@@ -51,14 +57,16 @@ int be_idle() {
 
 void enter(const char* name, const char* block_mode, void (Screens::*entry)()) {
   QT_session(0);
-  if (const int error = recover_lost_text()) {
+  std::string kept_in;
+  if (const int error = recover_lost_text(kept_in)) {
     end_session(error);
     return (void)be_idle();
   }
   fpxvaltalk(CCSENDACTIVE);
   the_companions().block_edit_manage(block_mode);
   if (cv()->LearnMode != kExecuteMode) the_macros().menuab_switch(false);
-  AddCall(name, [entry] {
+  AddCall(name, [entry, kept_in] {
+    if (!kept_in.empty()) tell_kept_lines(kept_in);
     if (cv()->LearnMode != kIdleMode) (the_screens().*entry)();  // else it was ended already
   });
 }

@@ -14,9 +14,11 @@
 #include "qt7/interpreter/run/level_text.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/scan/scan_recovery.h"
+#include "qt7/interpreter/text/compile_text.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/store/program/program_set.h"
+#include "qt7/store/program/program_types.h"
 
 namespace qt7 {
 namespace {
@@ -49,14 +51,31 @@ int write_finished_features() {
   return error ? error : write_buffer_only();
 }
 
-// Only a continued program that was killed has lines behind those of its text: every other way out
-// leaves a text that is whole.
-bool holds_more_than(const std::string& text_path) {
-  std::string text, lines;
-  if (OpenAllRTL("r+") || program_as_text(lines)) return false;  // the text is all there is
-  if (!file_exists(text_path)) return true;
-  return read_file(text_path, text) == kOk && lines.starts_with(text) &&
-         lines.find_first_not_of(" \t\r\n", text.size()) != lines.npos;
+// The lines of a text as the stored program would give them back, whatever their layout.
+int lines_of_text(const std::string& path, std::string& lines) {
+  constexpr char kName[] = "QT7_KEPT";
+  LookUp entry;
+  ++SubLevel;
+  int result = MakeStdAloneRTL(SubLevel, kPartProgramType, "/u/tmp/", kName, kName, "w+", entry);
+  if (!result) result = BuildRand(kName, path, kPartProgramType, false);
+  if (!result) result = OpenAllRTL("r+");
+  if (!result) result = lines_before_end(lines);
+  DeleteAllRTL();
+  SetPathNamesRTL(--SubLevel);
+  return result;
+}
+
+enum class Lost { kNothing, kLinesBehind, kOtherLines };
+
+// Only a sitting that was killed leaves a stored program that has more than its text: every other
+// way out leaves a text that is whole.
+Lost lost_from(const std::string& text_path) {
+  std::string stored, text;
+  if (OpenAllRTL("r+") || lines_before_end(stored)) return Lost::kNothing;  // the text is all
+  if (!file_exists(text_path)) return Lost::kLinesBehind;
+  if (lines_of_text(text_path, text)) return Lost::kOtherLines;
+  if (text.starts_with(stored)) return Lost::kNothing;
+  return stored.starts_with(text) ? Lost::kLinesBehind : Lost::kOtherLines;
 }
 
 }  // namespace
@@ -91,10 +110,16 @@ int leave_sitting() {
   return result;
 }
 
-int recover_lost_text() {
+int recover_lost_text(std::string& kept_in) {
+  kept_in.clear();
+  if (const int error = join_lost_insertion()) return error;
   const std::string path = GetNameRTL(-1), stored = GetNameRTL(kCommandSection);
   if (file_size(stored) <= kFirstCommand || file_time_ns(path) > file_time_ns(stored)) return kOk;
-  const int result = holds_more_than(path) ? BuildAscii(".writeend.") : kOk;
+  const Lost lost = lost_from(path);
+  if (lost == Lost::kOtherLines) kept_in = name_for_former_text(path);
+  const int result = lost == Lost::kNothing ? kOk
+                     : kept_in.empty()      ? BuildAscii(".writeend.")
+                                            : BuildAscii(kept_in);
   CloseAllRTL(0);
   mp(5, "recover_lost_text: %s, %d\n", path.c_str(), result);
   return result;

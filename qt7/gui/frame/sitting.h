@@ -1,6 +1,7 @@
 // A sitting is never lost: however learning ends, what was learned becomes the program's text, and
 // the text that the part had before is gone only when the operator has ended the new program.
 #pragma once
+#include <string>
 
 namespace qt7 {
 
@@ -14,8 +15,9 @@ void mark_start_of_sitting();
 // Every other way out. After an error the stored program is all there is, and must be kept.
 [[nodiscard]] int leave_sitting();
 
-// The text gets what a killed sitting has left in the stored program alone. After an error that is
-// still the only place of it, and must be kept.
-[[nodiscard]] int recover_lost_text();
+// The text gets what a killed sitting has left in the stored program alone. When the two don't fit
+// together the text stays, and kept_in names another that has all of the stored program. After an
+// error that is still the only place of it, and must be kept.
+[[nodiscard]] int recover_lost_text(std::string& kept_in);
 
 }  // namespace qt7

@@ -37,6 +37,7 @@ std::array<bool, kProgramLevels> run_needs_tail;     // of insert_before_end
 
 std::string scratch_path(const char* name) { return format_text("/u/tmp/%s%d", name, SubLevel); }
 std::string head_path() { return scratch_path("Dhead"); }
+std::string place_path() { return scratch_path("Dplace"); }  // names the text that will be joined
 
 // New features aren't named like those that wait in the tail.
 std::set<std::string> labels_in(std::string_view text) {
@@ -63,6 +64,7 @@ int write_scratch(const std::string& path, std::string_view text) {
 void remove_scratch_files() {
   for (const char* suffix : {"", ".R", ".T", ".L", ".E"}) remove_file(head_path() + suffix);
   remove_file(bTmpTail());
+  remove_file(place_path());
 }
 
 void end_last_line(std::string& text) {
@@ -218,6 +220,7 @@ int begin_insert(std::string head, std::string tail) {
   const std::string real = GetNameRTL(-1);
   int error = write_scratch(head_path(), head);
   if (!error) error = write_scratch(bTmpTail(), tail);
+  if (!error) error = write_scratch(place_path(), real);
   if (!error) error = change_to(head_path());
   if (error) {
     remove_scratch_files();
@@ -248,6 +251,20 @@ int insert_before_end() {
   if (const int error = begin_insert(std::move(head), std::move(tail))) return error;
   run_needs_tail[SubLevel] = tail_has_labels;
   return kOk;
+}
+
+int join_lost_insertion() {
+  std::string place;
+  if (binsert_on() || read_file(place_path(), place) || place.empty()) return kOk;
+  const std::string present = GetNameRTL(-1);
+  const bool edited = file_time_ns(place) > file_time_ns(head_path() + ".R");
+  real_texts[SubLevel] = edited ? name_for_former_text(place) : place;
+  name_level(head_path());
+  const int error = OpenAllRTL("r+") ? kOk : write_joined_text(true);
+  end_insert();
+  name_level(present);
+  if (!error) remove_scratch_files();
+  return error;
 }
 
 int join_for_run() { return binsert_on() && run_needs_tail[SubLevel] ? join_tail(false) : kOk; }
