@@ -71,6 +71,27 @@ TEST_F(LearnedRun, ManualHitsBecomeOneLine) {
   EXPECT_THAT(program(), HasSubstr("/HITS; 12\nA          = 1\n"));
 }
 
+TEST_F(LearnedRun, EachReportIsPrintedOnceAndInItsTurn) {
+  static std::string printed;
+  const auto print = [](Co& co, int) { return printed += co.ar[0].arg.str(), 0; };
+  const HandlerRow rows[] = {{op::kReportFeature, print}};
+  add_handlers(rows);
+  const auto report = [](const char* name) {
+    return command(cmd::kReport, op::kReportFeature, {name});
+  };
+  ASSERT_EQ(line(7, "A = DEFINE/POINT; 1, 2, 3"), 0);
+  ASSERT_EQ(line(7, "B = DEFINE/POINT; 1, 2, 3"), 0);
+  printed.clear();
+  EXPECT_EQ(learn(report("A")), 0);
+  EXPECT_EQ(printed, "A");
+  EXPECT_EQ(learn(report("B"), "n"), 0);  // the results screen
+  EXPECT_EQ(learn(report("A")), 0);
+  EXPECT_EQ(printed, "A");
+  EXPECT_EQ(do_buffer(0), 0);
+  EXPECT_EQ(printed, "ABA");
+  EXPECT_THAT(program(), testing::ContainsRegex("; A\n.*; B\n.*; A\n"));
+}
+
 TEST_F(LearnedRun, TextBlocksKeepTheirLines) {
   pcd text = command(48, 20009, {"SCREEN"});
   ASSERT_EQ(buf_save_text(text, text.argtext, "first line\nsecond line\n"), 0);

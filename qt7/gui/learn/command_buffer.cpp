@@ -183,6 +183,7 @@ void buf_leave_frame() {
 
 MbNode* buf_current() { return mb.current; }
 MbNode* buf_first() { return mb.first; }
+bool buf_runs_later() { return nearest_before(mb.last, kBufRunsLater); }
 
 MbNode* buf_mark(int mark) {
   if (mark == kMarkFirst || mark == kMarkMacro) {

@@ -32,6 +32,7 @@ inline constexpr int kMarkMacro = 4, kMarkFirst = 5;
 MbNode* buf_mark(int mark);
 MbNode* buf_current();
 MbNode* buf_first();
+bool buf_runs_later();  // some of its commands still have to run
 
 // After the current node, which it becomes. state: the machine's when the command began, from
 // st_put; extra: attributes beside those of the record.

@@ -107,10 +107,10 @@ void take_back_hits(int hits) {
 }
 
 // state: the machine's before the command ran; hits: how many it has counted.
-int after_interpreter(pcd& p, char action, int32_t state, int hits) {
+int after_interpreter(pcd& p, char action, int32_t state, int hits, uint32_t extra) {
   switch (action) {
     case 'i':
-      if (const int bad = buf_insert(p, state)) return take_back_hits(hits), bad;
+      if (const int bad = buf_insert(p, state, extra)) return take_back_hits(hits), bad;
       if (hits > 1) buf_current()->hits = hits;
       return insertAdditionalCo();
     case 'u':
@@ -128,14 +128,14 @@ int after_interpreter(pcd& p, char action, int32_t state, int hits) {
 // Writing the buffer: points taken by hand are counted and become one line.
 class BlockWriter {
  public:
-  int operator()(pcd& p, int step, uint32_t) {
+  int operator()(pcd& p, int step, uint32_t attributes) {
     if (step == 1) points_ = 0;
     if (step == 2) return points_ ? write_manual("4", std::exchange(points_, 0)) : kOk;
-    return step == 3 ? write(p) : kOk;
+    return step == 3 ? write(p, attributes & kBufRunsLater) : kOk;
   }
 
  private:
-  int write(pcd& p) {
+  int write(pcd& p, bool runs_now) {
     if (p.major == cmd::kManual) {
       ++points_;
       return kOk;
@@ -143,7 +143,7 @@ class BlockWriter {
     if (points_)
       if (const int bad = write_manual("6", std::exchange(points_, 0))) return bad;
     if (p.minor == op::kA321Align) return skip("", p.minor);  // it has written itself
-    if (p.major == cmd::kReport) return intp_pcd(p, "4");
+    if (p.major == cmd::kReport) return intp_pcd(p, runs_now ? "4" : "6");
     if (p.major == cmd::kText) return write_text(p);
     const OptionFields option = fields_of(p);
     if (option.option_class == kEndOfProgram || option.option_class == kEndOfCalledProgram)
@@ -174,6 +174,14 @@ class BlockWriter {
 
   int points_ = 0;
 };
+
+// The results screen only leaves its reports in the buffer, where they run as they are written.
+// Settings run then too, in their turn among them.
+bool runs_later(const pcd& p, std::string_view mode) {
+  if (p.major != cmd::kReport) return false;
+  const bool runs_now = !mode.empty() && mode[0] != 'n' && mode[0] != '0';
+  return !runs_now || p.minor != op::kReportFeature || buf_runs_later();
+}
 
 struct Busy {
   Busy() { the_operator().BusyCursor(true); }
@@ -208,6 +216,7 @@ int insert_generated(const Co& co, int command, uint32_t extra) {
   if (copied == kErrTooLong) copied = store_long_texts(p, co);
   // A nominal command is only shown.
   if (copied != kOk && !(extra & kBufNominal)) return copied;
+  if (command == cmd::kReport) extra |= kBufRunsLater;
   return buf_insert(p, st_put(), extra);
 }
 
@@ -280,14 +289,18 @@ int do_pcd(pcd& p, std::string_view action, std::string_view mode, int command, 
     if (is_warning(status)) warning = status;
     return !is_error(status);
   };
+  const bool later = runs_later(p, mode);
   const int hits_before = all_hits();
-  const int run = intp_pcd(p, mode);
+  const bool waits = later && p.minor == op::kReportFeature && !mode.starts_with('n');
+  const int run = intp_pcd(p, waits ? "0" : mode);  // nothing is printed twice
   const int hits = p.type & kPointRecord ? all_hits() - hits_before : 0;
   if (!goes_on(run)) return take_back_hits(hits), run;  // the record has the interpreter's error
   const int shown = var_pcd(p, first_letter(action, 2));
   if (!goes_on(shown)) return finish(p, shown);
   const bool refused = warning == as_warning(kErrTooManyHits);  // a hit that isn't counted
-  const int kept = refused ? kOk : after_interpreter(p, buffer_action, state, hits);
+  const int kept = refused ? kOk
+                           : after_interpreter(p, buffer_action, state, hits,
+                                               later ? uint32_t{kBufRunsLater} : 0);
   if (!goes_on(kept)) return finish(p, kept);
 
   if (warning == kOk || warning == as_warning(kErrNoProgram)) return warning;
@@ -396,6 +409,8 @@ int do_buffer(int rc) {
   mp(3, "do_buffer: %d\n", result);
   return result < 0 ? result : rc;
 }
+
+bool writes_buffer() { return writing; }
 
 int write_buffer_only() {
   if (writing) return kErrBadRequest;  // a fatal error came while it was written

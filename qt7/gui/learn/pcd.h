@@ -80,7 +80,8 @@ enum BufferAttribute : uint32_t {
   kBufAcquisition = 0x200,
   kBufScanEnd = 0x400,
   kBufRealized = 0x1000,
-  kBufNominal = 0x2000
+  kBufNominal = 0x2000,
+  kBufRunsLater = 0x4000  // as it is written
 };
 
 enum LearnState : int { kAllArguments = 1, kUnderControl = 2, kWithDefaults = 8 };
