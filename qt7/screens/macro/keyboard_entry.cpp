@@ -36,6 +36,7 @@
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/ipc/screen_journal.h"
 #include "qt7/ipc/segments/status_segment.h"
+#include "qt7/screens/macro/input_pools.h"
 #include "qt7/screens/macro/map_label.h"
 #include "qt7/screens/macro/pages.h"
 
@@ -281,6 +282,11 @@ void KeyInSetString(const pcd* record, int error) {
   show_status(status, error != kOk);
   key.answered = true;
   journal_question("keyboard", status);
+}
+
+void show_keyed_command(const pcd& record) {
+  KeyInSetString(&record, record.error);
+  if (record.error == kOk) select_whole_text(key.form["keyIN"]);
 }
 
 void key_set() {

@@ -35,7 +35,7 @@ class MacroWindows : public MacroScreens {
   void menu_MENUBset(int number) override { qt7::menu_MENUBset(number); }
   void menuab_set(bool by_name) override { qt7::menuab_set(by_name); }
   void keyed_command_done(const pcd& record) override {
-    KeyInSetString(&record, record.error);
+    show_keyed_command(record);
     key_set();
   }
   int view_blocks() override { return the_corrections().block_entry("view", "RunFunc"); }
