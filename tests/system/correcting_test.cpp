@@ -134,6 +134,27 @@ TEST_F(Correcting, AFailedRunLeadsToTheAppendScreenAndLearningGoesOnAtTheEnd) {
   EXPECT_THAT(end_learning(), testing::EndsWith(writes("c") + "W = 9\n" + kEnd));
 }
 
+TEST_F(Correcting, WhatTheLinesAboveSetIsInForceWhenLearningGoesOnScreenshot) {
+  append("UNITS/INCH;\nREPORT/NOMINAL; X, 1, 0.1, -0.1\n" + kEnd);
+  learn_on();
+  learn("P = DEFINE/POINT; 1, 0, 0"), learn("UNITS/MM;");
+  learn("INCH = SQRT(0.01 - ABS(P.X - 25.4))");  // the root of a negative number is refused
+  end_learning();
+
+  // Only a run can tell where this alignment lies.
+  append("P = DEFINE/POINT; 1, 2, 3\nALIGN/MOVE; P, P, P\n" + writes("a") + kEnd);
+  has_keyboard = false;
+  press("xappendCONTINUE");
+  EXPECT_THAT(question("msge_manage"), HasSubstr("only when it has run"));
+  picture("learn-unknown");
+  press("msgeESC");
+  await_sight("msgeESC", false);
+  restart();
+  question("AppendScreen");
+  EXPECT_THAT(written, HasSubstr("a"));
+  learn_on();
+}
+
 TEST_F(Correcting, ALongProgramRunsFromTheLabelThatWasSearchedScreenshot) {
   std::string text;
   for (int i = 1; i <= 300; ++i) text += "L" + std::to_string(i) + " = " + writes(".");
@@ -425,6 +446,33 @@ TEST_F(Correcting, WhatWasAddedOutlivesAKilledProgram) {
   EXPECT_EQ(next_state(), kIsExecuting);
   EXPECT_EQ(next_state(), kIsIdle);
   EXPECT_THAT(learned_text(), testing::EndsWith("V = 9\n" + kEnd));
+}
+
+// Neither the text's layout nor where the new lines stand keeps them from coming back.
+TEST_F(Correcting, WhatWasAddedToAHandwrittenTextOutlivesAKilledProgram) {
+  const std::string part = "/u/qt7/part/PLATE/program/";
+  for (const auto& [text, whole] :
+       {std::pair<std::string, std::string>{"! By hand\n\n  A=1\n B = A+1",
+                                            "B = A+1\nV = 9\n" + kEnd},
+        {"A=1\nFIN=ENDOF/PROGRAM;\n" + writes("r"), "\nV = 9\nFIN = " + kEnd + writes("r")}}) {
+    has_keyboard = false;
+    append(text);
+    learn_on();
+    learn("V = 9");
+    kill(program, SIGKILL);
+    EXPECT_EQ(next(kStartMeasuring).status, kProgramEnded);
+    program = ask(start_request(kAtADesk, kVarel)).other_pid;
+    EXPECT_EQ(next_state(), kIsIdle);
+    ServerMessage message = pass_through(program, kLearnPart);
+    auto data = message.get<PassThroughData>();
+    data.process_part = 3 | kAppendToPart;
+    message.set(data);
+    send(message);
+    EXPECT_EQ(next_state(), kIsLearning);
+    await("AppendScreen");
+    terminate();
+    EXPECT_THAT(learned_text(), HasSubstr(whole)) << text;
+  }
 }
 
 TEST_F(Correcting, WhatWasSavedInTheEditorOutlivesTheEndOfTheRun) {

@@ -13,6 +13,7 @@
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/screens/execute/ways_on.h"
 #include "qt7/screens/execute/window.h"
+#include "qt7/screens/run/lines_in_force.h"
 #include "qt7/screens/run/recovery.h"
 #include "qt7/screens/run/run_record.h"
 #include "qt7/screens/run/run_window.h"
@@ -20,7 +21,7 @@
 namespace qt7 {
 namespace {
 
-constexpr int kTitle = 760, kRunFirst = 761;
+constexpr int kTitle = 760, kRunFirst = 761, kLinesHaveNotRun = 1540, kLearnAllTheSame = 1541;
 
 constexpr WidgetRow kParts[] = {
     {"", "AppendScreen", kPlain},
@@ -72,10 +73,28 @@ void abort_subroutine() {
   journal_question("AppendScreen", restart_label());
 }
 
+bool may_learn_here() {
+  const LinesAbove above = lines_above();
+  if (above == LinesAbove::kInForce) return true;
+  if (above == LinesAbove::kRepeatable && repeat_lines_above() == kOk) return true;
+  if (!MsgeConfirm("APPEND", GetTextPtr(kText20, kLinesHaveNotRun) + "\n" +
+                                 GetTextPtr(kText20, kLearnAllTheSame)))
+    return false;
+  lines_stay_unknown();
+  return true;
+}
+
 void AppendScreenCmds(int button) {
   mp(3, "%s: cmd = %d\n", "AppendScreenCmds", button);
   if (button == kAppendAbortSub) return abort_subroutine();
+  if (button == kAppendContinue && !may_learn_here()) return;
   ways.question.answer(recovery_action(button));
+}
+
+const char* usual_way(int usable) {
+  if ((usable & kRecoveryRestart) && lines_above() == LinesAbove::kOnlyByARun)
+    return "xappendRESTART";
+  return usable & kAppendContinue ? "xappendCONTINUE" : "xappendEDIT";
 }
 
 }  // namespace
@@ -94,8 +113,7 @@ int AppendScreen() {
   const int action = ways.question.ask(restart_label(), [valid] {
     x_up(form.widget());
     the_plot_view().MoveDraw();
-    const bool can_learn = usable_append_buttons(valid) & kAppendContinue;
-    GrabTheFocus(form[can_learn ? "xappendCONTINUE" : "xappendEDIT"]);
+    GrabTheFocus(form[usual_way(usable_append_buttons(valid))]);
     return 0;
   });
   x_down("AppendScreenCmds");

@@ -25,6 +25,7 @@
 #include "qt7/screens/execute/window.h"
 #include "qt7/screens/macro/learn_entry.h"
 #include "qt7/screens/run/block_list.h"
+#include "qt7/screens/run/lines_in_force.h"
 #include "qt7/screens/run/run_loop.h"
 #include "qt7/store/program/command_records.h"
 
@@ -82,7 +83,8 @@ bool return_to_macro(int calling_level) {
     resume_macro(0);
     return true;
   }
-  close_calling_frame("AppendScreen");
+  close_calling_frame("AppendScreen");  // this writes the call
+  if (SubLevel == calling_level) lines_were_learned();
   return false;
 }
 
@@ -122,6 +124,8 @@ void run_until_learning(RunRequest& request) {
 void a_entry(RunRequest& request) {
   if (cv()->LearnMode == kIdleMode) return;  // terminated before it began
   const BusyScope busy("a_entry");
+  // Below a finished subroutine lies a program that may have been left in the middle of a run.
+  if (!(xq.kind & kRunEndOfSubroutine)) lines_were_learned();
   xset_func(15, 0);
   TextScreen("");
   x_down("a_entry");

@@ -34,6 +34,7 @@
 #include "qt7/screens/macro/pages.h"
 #include "qt7/screens/macro/recall_screen.h"
 #include "qt7/screens/run/entries.h"
+#include "qt7/screens/run/lines_in_force.h"
 #include "qt7/store/program/program_set.h"
 
 namespace qt7 {
@@ -86,6 +87,7 @@ void learn_entry() {
     if (error && !(request == PREPROCBLK && error == kErrFileMissing)) main_fatal(error);
   }
   mark_start_of_sitting();
+  forget_lines_in_force();
   trust_report_settings();
   m_down("learn_after");
   show_learning_hint();

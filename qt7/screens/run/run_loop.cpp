@@ -25,6 +25,7 @@
 #include "qt7/link/frame.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/corrections.h"
+#include "qt7/screens/run/lines_in_force.h"
 #include "qt7/screens/run/recovery.h"
 #include "qt7/screens/run/run_window.h"
 #include "qt7/screens/run/scan_screens.h"
@@ -80,6 +81,8 @@ int x_dopreprocess() {
 }
 
 int x_doexecute() {
+  const bool leads_to_learning = !(xq.kind & (kRunProgram | kRunProfile | kRunAppendedProfile));
+  if (leads_to_learning) run_begins_at(xq.start[SubLevel]);
   doxeq_init(xq.start[SubLevel]);
   int request = xq.request.with_controller ? EXECPREDCC : EXECPRE;
   int result = 0;
@@ -108,6 +111,7 @@ int x_doexecute() {
   }
   if (!(XdvRun & kMayRecover)) xq.valid[SubLevel] = kAbortBit;
   xq.start[SubLevel] = gm->co.CommOffset;
+  if (leads_to_learning) run_has_stopped(xq.start[SubLevel], result == 0);
   set_block_position(xq.start[SubLevel]);
   return result;
 }
@@ -266,6 +270,7 @@ int x_do(const char* name, int process) {
   for (const auto& [step, code] : {std::pair{kResetAll, RESETALL}, {kResetTree, RESETTREE}}) {
     if (result || !(process & step)) continue;
     result = interpret(code);
+    if (code == RESETALL) forget_lines_in_force();
     if (result) xq.valid[SubLevel] = kAbortBit;
   }
   if (result == 0 && (process & kCompileText)) result = x_dopreprocess();

@@ -1,0 +1,143 @@
+#include "qt7/screens/run/lines_in_force.h"
+
+#include <array>
+#include <limits>
+#include <string>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/option_bits.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/text/write_text.h"
+#include "qt7/interpreter/values/argument_check.h"
+#include "qt7/store/program/command_records.h"
+#include "qt7/store/program/program_set.h"
+
+namespace qt7 {
+namespace {
+
+constexpr int64_t kEnd = std::numeric_limits<int64_t>::max();
+
+struct Level {
+  bool complete = false;  // none of the lines above the place of the run was left out
+  bool unknown = false;   // the operator has learned behind lines that weren't carried out
+  std::string lines;      // those that were
+};
+std::array<Level, kProgramLevels> levels;
+int first_level = 0;  // of the present run
+Level& level() { return levels[SubLevel]; }
+
+enum class Effect { kNone, kSets, kSetsInARun, kJumps };
+
+Effect effect_of(const Co& co) {
+  if (co.comm_opt_num == op::kReportFeature || co.comm_opt_num == op::kAlignSave)
+    return Effect::kNone;
+  switch (GetComId(co.Command)) {
+    case cmd::kUnits:
+    case cmd::kSetup:
+    case cmd::kSystem:
+    case cmd::kProbe:
+    case cmd::kReport:
+      return Effect::kSets;
+    case cmd::kA321:
+      return co.comm_opt_num == op::kA321Execute ? Effect::kSetsInARun : Effect::kNone;
+    case cmd::kAlign:
+    case cmd::kCompensate:
+    case cmd::kTool:
+    case cmd::kControl:
+    case cmd::kListing:
+    case cmd::kAxisnominal:
+    case cmd::kTolrange:
+      return Effect::kSetsInARun;
+    case cmd::kBranch:
+    case cmd::kGoto:
+    case cmd::kWhen:
+      return Effect::kJumps;
+  }
+  const OptionRec* option = GetOptId(co.comm_opt_num);
+  const bool changes_tip = option && (option->controller & option_bit::kUpdatesProbe);
+  const bool calls = co.comm_opt_num == op::kExecSubroutine;
+  return changes_tip || calls ? Effect::kSetsInARun : Effect::kNone;
+}
+
+class KeptPlace {
+ public:
+  KeptPlace() { known_ = GetPosRTL(kCommandSection, false, position_) == kOk; }
+  ~KeptPlace() {
+    if (known_) (void)SetPosRTL(kCommandSection, position_);
+    ResetTotalLines(lines_);
+  }
+  KeptPlace(const KeptPlace&) = delete;
+
+ private:
+  const int lines_ = TotalLines(false);
+  int64_t position_ = 0;
+  bool known_ = false;
+};
+
+// Those of the current program before `limit` and its first end.
+template <typename Use>
+int for_each_setting(int64_t limit, Use use) {
+  const KeptPlace kept;
+  if (const int error = SetPosRTL(kCommandSection, 0)) return error;
+  for (Co co; ReadCoRTL(co) && co.CommOffset < limit && !is_end_command(co.comm_opt_num);)
+    if (const Effect effect = effect_of(co); effect != Effect::kNone)
+      if (const int error = use(co, effect)) return error;
+  return ReadErrorRTL();
+}
+
+std::string settings_before(int64_t limit) {
+  std::string lines;
+  const int error = for_each_setting(limit, [&](const Co& co, Effect effect) {
+    return effect == Effect::kJumps ? kOk : command_text(co, lines);
+  });
+  return error ? "?" : lines;
+}
+
+}  // namespace
+
+LinesAbove lines_above() {
+  const std::string lines = settings_before(kEnd);
+  if (lines.empty() || lines == level().lines) return LinesAbove::kInForce;
+  bool repeatable = true;
+  const int error = for_each_setting(kEnd, [&](const Co&, Effect effect) {
+    repeatable &= effect == Effect::kSets;
+    return kOk;
+  });
+  return repeatable && !error ? LinesAbove::kRepeatable : LinesAbove::kOnlyByARun;
+}
+
+int repeat_lines_above() {
+  const int result = for_each_setting(kEnd, [](Co co, Effect) {
+    if (const int error = CheckArguments(co, 0)) return error;
+    const Handler handler = FindFunc(co);
+    return handler ? handler(co, 0) : kErrNoHandler;
+  });
+  if (!result) lines_were_learned();
+  return result;
+}
+
+void lines_were_learned() {
+  const int present = SubLevel;
+  for (SubLevel = 0; SubLevel <= present; ++SubLevel)
+    if (!level().unknown) level() = {true, false, settings_before(kEnd)};
+  SubLevel = present;
+}
+void lines_stay_unknown() { level() = {false, true, ""}; }
+void forget_lines_in_force() { levels = {}; }
+
+void run_begins_at(int64_t position) {
+  first_level = SubLevel;
+  const std::string above = settings_before(position);
+  level() = {level().lines.starts_with(above), false, ""};
+}
+
+void run_has_stopped(int64_t position, bool at_the_end) {
+  // The run has entered these subroutines at their start.
+  for (int entered = first_level + 1; entered <= SubLevel; ++entered)
+    levels[entered] = {true, false, ""};
+  if (level().complete) level().lines = settings_before(at_the_end ? kEnd : position);
+}
+
+}  // namespace qt7

@@ -1,0 +1,26 @@
+// A program that is continued has lines that set units, alignment, tip, mode and reports. What is
+// learned behind them means the same in a run only if they have been carried out in this sitting.
+#pragma once
+#include <cstdint>
+
+namespace qt7 {
+
+enum class LinesAbove {
+  kInForce,
+  kRepeatable,  // repeat_lines_above carries them out without a run
+  kOnlyByARun,  // they depend on what was measured, or on the way through the program
+};
+LinesAbove lines_above();
+[[nodiscard]] int repeat_lines_above();
+
+// All that the current program and its callers hold has been carried out, as each command was
+// learned.
+void lines_were_learned();
+// Learning goes on although some lines weren't carried out.
+void lines_stay_unknown();
+void forget_lines_in_force();
+
+void run_begins_at(int64_t position);
+void run_has_stopped(int64_t position, bool at_the_end);
+
+}  // namespace qt7
