@@ -8,14 +8,20 @@ namespace qt7 {
 
 AlignRec featalign;
 
+FrameAxes frame_axes(const double axis[3]) {
+  Vec3 normal;
+  a_mach2part(axis, false, cv()->part_alignment, normal.v);
+  const int largest = largest_component(normal);
+  const int next = (largest + 1) % 3, last = (largest + 2) % 3;
+  return normal[largest] < 0 ? FrameAxes{last, next} : FrameAxes{next, last};
+}
+
 int build_rotmat(const double axis[3]) {
   const AlignRec& part = cv()->part_alignment;
   Vec3 normal;
   a_mach2part(axis, false, part, normal.v);
-  const int largest = largest_component(normal);
-  const int along = (largest + (normal[largest] < 0 ? 2 : 1)) % 3;
   Vec3 x;
-  x[along] = 1;
+  x[frame_axes(axis).x] = 1;
   x = x - dot(x, normal) / dot(normal, normal) * normal;
   if (const int result = normalise(x); result < 0) return result;
   Vec3 y = cross(normal, x);

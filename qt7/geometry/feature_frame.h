@@ -10,4 +10,10 @@ extern AlignRec featalign;
 // stay with the caller.
 [[nodiscard]] int build_rotmat(const double axis[3]);
 
+// Angles about that Z count from the part's axis x towards y, both in their positive direction.
+struct FrameAxes {
+  int x, y;
+};
+FrameAxes frame_axes(const double axis[3]);
+
 }  // namespace qt7

@@ -3,12 +3,16 @@
 #include <cmath>
 
 #include "qt7/interpreter/commands/setting_commands.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/measure/learning/instructions.h"
 #include "qt7/measure/patterns/point_pattern.h"
 #include "qt7/store/features/set_points.h"
 #include "tests/measure/simulated_machine.h"
 
 namespace qt7 {
 namespace {
+
+using namespace std::string_view_literals;
 
 class Patterns : public test::SimulatedMachine {
  protected:
@@ -84,6 +88,21 @@ TEST_F(Patterns, ACylindersLevelsTurnBack) {
   EXPECT_EQ(azimuths(), (std::vector<int>{0, 120, 240, 240, 0}));
   EXPECT_EQ(hits()[2][2], 0);
   EXPECT_EQ(hits()[3][2], 30);
+}
+
+TEST_F(Patterns, TheOperatorIsToldFromWhereTheAnglesOfACylinderCount) {
+  cv()->part_alignment = {1, 0, {}, {{0, -1, 0}, {1, 0, 0}, {0, 0, 1}}};
+  for (const char* second : {"30,0,1", "-30,0,1", "0,30,1", "0,-30,1", "1,0,30", "1,0,-30"}) {
+    ASSERT_EQ(run("C = GEOM/CYLINDER; OUTER, 5, 0,0,0, 20, " + std::string(second) + ", 0, 90"), 0);
+    const std::string told = where_angles_count(co);
+    const auto along = [&](const Vec3& hit, std::size_t sign) {
+      Vec3 local;
+      a_mach2part(hit.v, true, cv()->part_alignment, local.v);
+      return local["XYZ"sv.find(told.at(sign + 1))];
+    };
+    EXPECT_GT(along(hits()[0], told.find('+')), 11.9) << second << ": " << told;
+    EXPECT_GT(along(hits()[2], told.rfind('+')), 11.9) << second << ": " << told;
+  }
 }
 
 TEST_F(Patterns, TheProbeStaysClearOfTheFeature) {

@@ -4,6 +4,10 @@
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text/format_text.h"
+#include "qt7/geometry/feature_frame.h"
+#include "qt7/geometry/vector_matrix.h"
+#include "qt7/measure/command_table.h"
+#include "qt7/measure/features/feature_start.h"
 #include "qt7/measure/learning/fill_sheet.h"
 #include "qt7/measure/learning/north_pole.h"
 #include "qt7/measure/sheet/sheet_state.h"
@@ -25,7 +29,9 @@ enum ShortText {
   kThreeAtEachEnd,  // those for the points of a line follow it
   kCorners = 87,
   kMorePoints,
-  kTaken = 180
+  kTaken = 180,
+  kAnglesCountFrom = 1550,
+  kTowards
 };
 
 std::string text(int number) { return GetTextPtr(kText20, number); }
@@ -73,6 +79,19 @@ std::string GetAutoInstructions(int32_t code) {
         text(code == op::kSheetMetalEdge ? kAlongTheEdge : kOnTheSheet));
   if (!ComputeJustSample()) add(order_of_hits(code));
   return said;
+}
+
+std::string where_angles_count(const Co& co) {
+  if (co.comm_opt_num != op::kGeomCylinder && co.comm_opt_num != op::kGeomCone) return {};
+  const MeasuringCommand& row = *measuring_command(co.comm_opt_num);
+  Vec3 first, second;
+  if (machine_point(co, row.position, first.v) || machine_point(co, row.second_position, second.v))
+    return {};
+  Vec3 axis = second - first;
+  if (normalise(axis) != 0) return {};
+  const FrameAxes axes = frame_axes(axis.v);
+  const auto name = [](int axis) { return std::string(" +") + "XYZ"[axis] + ' '; };
+  return text(kAnglesCountFrom) + name(axes.x) + text(kTowards) + name(axes.y);
 }
 
 std::string GetLearnAMoveText(int32_t code) {

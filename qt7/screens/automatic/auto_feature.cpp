@@ -109,9 +109,10 @@ void exec_button(AutoButton button) {
 // Neither a tip nor a run's result may come from hits that were only simulated.
 int exec_manage() {
   const bool must_move = (AR.record->type & kTipRecord) || in_run();
+  const std::string angles = where_angles_count(parsed_command());
   return show(
       {.name = "exec_manage",
-       .text = GetSID(kMoveQuestion),
+       .text = GetSID(kMoveQuestion) + (angles.empty() ? "" : "\n\n" + angles),
        .buttons = kAutoExec | unless_one_shot(kAutoArguments) | (must_move ? 0u : +kAutoNoExec),
        .act = exec_button,
        .escape_key = kAutoEsc});
