@@ -127,8 +127,8 @@ class SettingsWindow {
 
   bool save() {
     if (!collect()) return false;
-    if (const std::string warning = model_.radians_warning(); !warning.empty() && !ask(warning))
-      return false;
+    for (const std::string& warning : {model_.unit_warning(), model_.radians_warning()})
+      if (!warning.empty() && !ask(warning)) return false;
     return save_file(kSettingsPath, model_.unreadable(), [this] { return model_.save(); });
   }
 

@@ -35,6 +35,7 @@ std::string SettingsModel::InitSysconfed(int controller) {
   const int64_t size = file_size(kSettingsPath);
   unreadable_ = size >= 0 && (!file_.ReadSysConfigFile(controller) || size == 0 ||
                               size % std::ssize(SysConfEntry().bytes) != 0);
+  stored_unit_ = file_.conf[setting::kInch].whole();
   const int language = file_.conf[setting::kLanguage].whole();
   if (!load_texts(language)) return "unable to open text files";
   if (!load_messages(language)) return "unable to open misc files";
@@ -155,6 +156,10 @@ std::string SettingsModel::printout() const {
     if (type == 't') text += '"' + std::string(value.text()) + "\"\n";
   }
   return text;
+}
+
+std::string SettingsModel::unit_warning() const {
+  return file_.conf[setting::kInch].whole() == stored_unit_ ? "" : message(kNewUnit);
 }
 
 std::string SettingsModel::radians_warning() const {

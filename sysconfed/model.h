@@ -35,7 +35,9 @@ class SettingsModel {
   // Takes all fields. Empty, or the message for the first that is refused.
   [[nodiscard]] std::string GetWidgetValues();
   std::string printout() const;
-  std::string radians_warning() const;  // empty: none is needed
+  // Empty: none is needed.
+  std::string unit_warning() const;
+  std::string radians_warning() const;
   [[nodiscard]] bool save();
 
  private:
@@ -49,6 +51,7 @@ class SettingsModel {
 
   int controller_ = 0;
   bool unreadable_ = false;
+  int stored_unit_ = 0;
   SettingsFile file_;
   std::vector<FieldText> fields_;
   Lines headlines_, lablines_;

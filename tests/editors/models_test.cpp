@@ -29,7 +29,9 @@ TEST_F(Settings, OnlyWhatWasEditedChanges) {
   constexpr int kSphere = 27, kTip = 23;
   std::string expected = tree.read(kSettingsPath);
   model.text(row(kTip)) = "6";  // still in millimetres
+  EXPECT_EQ(model.unit_warning(), "");
   model.choose(row(setting::kInch), 1);
+  EXPECT_THAT(model.unit_warning(), HasSubstr("UNITS"));
   EXPECT_EQ(model.text(row(kSphere)), "0.98425");
   model.choose(row(setting::kLanguage), 6);  // whose texts aren't installed
   ASSERT_EQ(model.GetWidgetValues(), "");
@@ -47,9 +49,10 @@ TEST_F(Settings, WhatIsNoValueIsRefusedUntilItIsCorrected) {
   const struct {
     int item;
     const char *bad, *good;
-  } cases[] = {{20, "1,5", "7"},      {20, "abc", "1"},      {20, "101", "100"},
-               {20, "", "3"},         {13, "nan", "0.5"},    {23, "3.9371", "3.937"},
-               {6, "../x", "OK.ICN"}, {6, "NONE", "ESC.ICN"}};
+  } cases[] = {{20, "1,5", "7"},      {20, "abc", "1"},       {20, "101", "100"},
+               {20, "", "3"},         {13, "nan", "0.5"},     {23, "3.9371", "3.937"},
+               {6, "../x", "OK.ICN"}, {6, "NONE", "ESC.ICN"}, {13, "0", "1"},
+               {16, "0", "0.1"}};
   const std::string logo = "/u/qt7/def_data/icon/LOGO.ICN", before = tree.read(logo);
   for (const auto& [item, bad, good] : cases) {
     model.text(row(item)) = bad;

@@ -41,7 +41,8 @@ enum Message {
   kLastPageTip,
   kPrintTip,
   kSaveTip,
-  kOkTip
+  kOkTip,
+  kNewUnit
 };
 bool load_messages(int language);
 std::string message(Message);                          // what the language lacks is English
