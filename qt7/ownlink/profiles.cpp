@@ -8,6 +8,14 @@ namespace {
 
 enum Register { kR, kP, kG, kId };
 constexpr int32_t kFirstRegister = 0x30;
+constexpr int32_t kIgnoresProbe = 0x10;
+
+// What a move does when the probe triggers. A touch always needs the signal, or the probe would be
+// driven into the part.
+int32_t at_trigger(int profile) {
+  const bool off = vtalk.probe_state[kMoveProfile] == kIgnoresProbe && profile != kTouchProfile;
+  return off ? kIgnoresProbe : vtalk.motion[profile].registers[kR];
+}
 
 }  // namespace
 
@@ -15,7 +23,7 @@ int32_t register_id(Profile profile) { return vtalk.motion[profile].registers[kI
 
 void add_motion(Node& node, int32_t acceleration, int32_t speed, int profile) {
   const int32_t* registers = vtalk.motion[profile].registers;
-  node.add({{'Q', acceleration}, {'V', speed}, {'R', registers[kR]}, {'P', registers[kP]}});
+  node.add({{'Q', acceleration}, {'V', speed}, {'R', at_trigger(profile)}, {'P', registers[kP]}});
 }
 
 int send_defaults() {

@@ -75,6 +75,7 @@ TEST_F(MachineSettings, MotionIsGivenInPartsOfWhatTheMachineCanDo) {
   const ControllerRequest before = vtalk;
   EXPECT_LT(run("SETUP/MOTION; 20, 30, 101"), 0);
   EXPECT_EQ(run("SETUP/MOTION; 0"), kErrBelowRange) << "a move would never end";
+  EXPECT_EQ(run("SETUP/MOTION; 50, , , 0"), kErrBelowRange) << "it would collide at each hit";
   EXPECT_EQ(vtalk.motion[0].speed, before.motion[0].speed);
   fakes().CanDoDCC = [](char) { return kErrNoDcc; };
   EXPECT_EQ(run("SETUP/MOTION; 0"), 0) << "the operator moves it";

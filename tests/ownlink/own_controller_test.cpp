@@ -89,6 +89,14 @@ TEST_F(Own, TheStartClearsErrorsAndDefinesTheProfiles) {
   EXPECT_EQ(own_controller().DoServoReinit(true), kErrNotOffered);
 }
 
+TEST_F(Own, MovesIgnoreAProbeThatIsSwitchedOffButTouchesDont) {
+  std::ranges::fill(vtalk.probe_state, 16);
+  ASSERT_EQ(fpxvaltalk(CCMOVEDEFAULT), 0);
+  EXPECT_THAT(nodes(), ElementsAre("S3AGQ3E8V7D0R10P20", "S3BGQ3E8V64R22P5", "S3CG20Q3E8V7D0R10P20",
+                                   "S3DG6Q3E8V7D0R10P20", "S3EGQ46500V57E40R10P20",
+                                   "S3FG20Q3E8V7D0R10P20", "S4AG7Q3E8V7D0R10P20"));
+}
+
 TEST_F(Own, TheParameterFileIsNeededOnlyWithAController) {
   const auto start_anew = [](int32_t option_word) {
     XdvName = option_word;

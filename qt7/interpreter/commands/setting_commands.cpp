@@ -53,6 +53,8 @@ int N_1001(Co& co, int) {
   constexpr int32_t kOff[] = {16, 16, 16, 16, 16}, kOn[] = {5, 32, 5, 5, 5};
   const int state = co.ar[0].u.i;
   if (state != 0 && state != 1) return kErrBadRequest;
+  const bool always_heeds_probe = !without_controller() && servo_kind() == kVarel;
+  if (!state && always_heeds_probe) return kErrNotOffered;
   for (int i = 0; i < 5; ++i) vtalk.probe_state[i] = state ? kOn[i] : kOff[i];
   const int error = request(CCMOVEDEFAULT);
   if (error == 0) program_settings().ProbeStateFlag = state;
@@ -144,6 +146,9 @@ int N_1200(Co& co, int) {
   }
   double prehit = 0, retract = 0, search = 0;
   if (const int error = GetDoubleNull(co, 3, kLength, vtalk.prehit, prehit)) return error;
+  if (CanDoDCC('x') == 0 && !(prehit > 0))
+    return mark_argument(co, 3,
+                         kErrBelowRange);  // the probe would come to the surface at full speed
   if (const int error = GetDoubleNull(co, 4, kLength, vtalk.retract, retract)) return error;
   if (const int error = GetDoubleNull(co, 7, kNoUnit, vtalk.searchfactor, search)) return error;
 

@@ -15,7 +15,7 @@ constexpr std::size_t kFullQueue = 20, kRoomAgain = 10;
 constexpr int kTouchTag = 33;
 constexpr int32_t kFirstProfile = 0x30;
 enum ProfileKind { kHoming = 5, kArc = 6, kLongArc = 7, kOffThePart = 0x20 };
-constexpr int32_t kPressing = 0x10;  // R of the moves that seat a probe anew
+constexpr int32_t kIgnoresProbe = 0x10;  // R of a profile; a probe is seated anew by such moves
 constexpr double kReportUnit_s = 0.01, kReportOfMove_s = 0.05;
 
 enum ErrorBit : uint32_t { kDeflected = 1, kStalled = 2, kFoundNothing = 4, kFirstGroup = 0x100 };
@@ -248,7 +248,8 @@ void OwnController::begin_move(const OwnLine& line, double now) {
   if (profile.kind == kArc || profile.kind == kLongArc)
     move.centre = 1 / kCountsPerMm * Vec3(line['I'], line['J'], line['K']);
   move.long_way = profile.kind == kLongArc;
-  presses_ = profile.kind == kOffThePart && profile.rest == kPressing;
+  presses_ = profile.kind == kOffThePart && profile.rest == kIgnoresProbe;
+  if (profile.kind == 0 && profile.rest == kIgnoresProbe) move.kind = Move::kBack;
   if (length(move.to.at - from.at) > 0) direction_ = unit(move.to.at - from.at);
   if (ball_) machine_.assume_ball(ball_());
   machine_.begin(move, now);
