@@ -70,6 +70,12 @@ TEST_F(AutomaticLearning, TheEscapeKeyNeverStartsTheMachineAndStopsItScreenshot)
   strike("autoEXEC", "Escape");
   EXPECT_NE(question("keyboard"), "OK");
 
+  key_in("C3 = GEOM/CYLINDER; INNER, 6, 30,40,-5, 25, 30,40,-15, 0, 90");
+  await("exec_manage", "from +Y towards +X");
+  picture("automatic-angles");
+  strike("autoEXEC", "Escape");
+  EXPECT_NE(question("keyboard"), "OK");
+
   key_in(circle);
   await("exec_manage");
   press("autoEXEC");
