@@ -114,26 +114,40 @@ int fit_from(const Round* given, std::span<const Vec3> hits, int first, Round& r
   return regress(hits, alike, first, round);
 }
 
-// Balls of different size tell by their pushes which side of the surface they touched. Moved along
-// them to the same distance, the hits show roughly where it is.
+// Balls of different size tell by their pushes which side of the surface they touched, and which of
+// two balls that four hits can lie on. Moved along them to the same distance, the hits show roughly
+// where it is, or its mirror image.
 int fit_unlike_balls(std::span<const Vec3> hits, std::span<const Vec3> pushes,
                      std::span<const StandOff> sides, int first, Round& round) {
-  double least = std::numeric_limits<double>::infinity();
+  constexpr double kSameDeviation = 1e-3;
+  const Vec3 middle = centroid(hits);
+  Scatter scatter;
+  if (!find_scatter(hits, scatter)) return kErrDegenerate;
+  double best = std::numeric_limits<double>::infinity();
   for (const StandOff& side : sides) {
     std::vector<Vec3> alike(hits.begin(), hits.end());
     for (size_t i = 0; i < hits.size(); ++i)
       alike[i] = alike[i] + side.side * side.further[i] * pushes[i];
-    Round found = start_values(alike, first);
-    if (regress(hits, side, first, found) < 0) continue;
-    double moved_out = 0;
-    for (size_t i = 0; i < hits.size(); ++i)
-      for (int j = first; j < 3; ++j) moved_out += (hits[i][j] - found.centre[j]) * pushes[i][j];
-    const double squares = sum_of_squares(hits, side, first, found);
-    if (side.side * moved_out > 0 || squares >= least) continue;
-    least = squares;
-    round = found;
+    const Round start = start_values(alike, first);
+    const double above = dot(start.centre - middle, scatter.axes[2]);
+    for (const double mirrored : {0.0, 2 * above}) {
+      Round found = start;
+      found.centre = found.centre - mirrored * scatter.axes[2];
+      if (regress(hits, side, first, found) < 0) continue;
+      double turned = 0;
+      for (size_t i = 0; i < hits.size(); ++i) {
+        Vec3 out = hits[i] - found.centre;
+        if (first == 1) out[0] = 0;
+        turned += 1 + side.side * dot(out, pushes[i]) / length(out);
+      }
+      const double deviation = std::sqrt(sum_of_squares(hits, side, first, found) / hits.size());
+      const double score = turned / hits.size() + deviation / kSameDeviation;
+      if (turned > hits.size() || score >= best) continue;
+      best = score;
+      round = found;
+    }
   }
-  return std::isfinite(least) ? kOk : kErrDegenerate;
+  return std::isfinite(best) ? kOk : kErrDegenerate;
 }
 
 // turn: has brought the hits where the regression wants them; null: they are as they were.
