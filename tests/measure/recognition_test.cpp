@@ -8,6 +8,7 @@
 #include "qt7/store/features/set_points.h"
 #include "tests/measure/simulated_machine.h"
 #include "tests/support/full_disk.h"
+#include "tests/support/hand_hits.h"
 
 namespace qt7 {
 namespace {
@@ -44,19 +45,27 @@ double bore(double) { return 10; }
 
 class Recognition : public test::SimulatedMachine {
  protected:
-  void take(const Touches& touches) {
+  void take_centres(std::span<const SetPoint> ball_centres) {
     ASSERT_EQ(run("ANY = GEOM/AFR; YES"), 0);
-    for (const Touch& touch : touches) {
-      SetPoint hit;
-      (touch.surface - 2 * touch.direction).copy_to(hit.xyz);
-      touch.direction.copy_to(hit.ijk);
+    for (SetPoint hit : ball_centres) {
       hit.tip_address = cv()->tip.data.rbyteoffset;
       PutPoint(hit);
       ++PointsRequested;
     }
   }
+  void take(const Touches& touches) {
+    std::vector<SetPoint> hits(touches.size());
+    for (std::size_t i = 0; i < hits.size(); ++i) {
+      (touches[i].surface - 2 * touches[i].direction).copy_to(hits[i].xyz);
+      touches[i].direction.copy_to(hits[i].ijk);
+    }
+    take_centres(hits);
+  }
   std::vector<int32_t> ranking(const Touches& touches) {
     take(touches);
+    return ranking();
+  }
+  std::vector<int32_t> ranking() {
     int valid = 0;
     EXPECT_EQ(AFR_CalculateResults(valid), 0);
     std::vector<int32_t> codes;
@@ -71,6 +80,8 @@ TEST_F(Recognition, TheKindThatWasTouchedComesFirstWhateverCameBefore) {
     int32_t first;
   } cases[] = {
       {{{{1, 2, 3}, {0, 0, -1}}}, op::kGeomPoint},
+      {round({0}, bore), op::kGeomCircle},
+      {round({0}, [](double) { return 4.0; }), op::kGeomCircle},
       {round({0, -5}, bore), op::kGeomCircle},
       {round({0, -15, -30}, [](double z) { return 20 + z / 4; }), op::kGeomCone},
       {round({-2, -12, -18}, [](double z) { return std::sqrt(400 - z * z); }), op::kGeomSphere},
@@ -83,6 +94,37 @@ TEST_F(Recognition, TheKindThatWasTouchedComesFirstWhateverCameBefore) {
   }
   for (std::size_t i = std::size(cases); i-- > 0;)
     EXPECT_EQ(ranking(cases[i].touches), rankings[i]);
+}
+
+// Everything round that is touched on two levels also lies on a ball, and a cone has the least
+// deviations of all.
+TEST_F(Recognition, AFewHitsByHandAreTheKindThatWasTouched) {
+  constexpr int kSets = 8;  // none upright: a short bore would rightly be a circle
+  using reference::Push;
+  const struct {
+    int32_t kind, code;
+    int hits;
+  } cases[] = {{kCylinder, op::kGeomCylinder, 5},
+               {kCylinder, op::kGeomCylinder, 6},
+               {kCone, op::kGeomCone, 6},
+               {kSphere, op::kGeomSphere, 5},
+               {kSphere, op::kGeomSphere, 6}};
+  reference::Random random(102);
+  for (const auto& c : cases)
+    for (const Push push : {Push::kAlongMachineAxes, Push::kBetween, Push::kAlongNormals})
+      for (int i = 0; i < kSets; ++i) {
+        const reference::HandTouched how = {
+            .kind = c.kind,
+            .hits = c.hits,
+            .push = push,
+            .stand = i % 2 ? reference::Stand::kLying : reference::Stand::kTurned};
+        const reference::Truth truth = c.kind == kSphere
+                                           ? reference::touch_ball_by_hand(how, random)
+                                           : reference::touch_by_hand(how, random);
+        take_centres(truth.hits);
+        EXPECT_EQ(ranking().front(), c.code)
+            << c.hits << " hits, pushed " << static_cast<int>(push) << ", set " << i;
+      }
 }
 
 TEST_F(Recognition, SpreadsTellLookAlikesApart) {

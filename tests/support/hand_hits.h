@@ -1,5 +1,5 @@
-// Bores, shafts and tapers as people touch them: at a few places, roughly on levels, in any order,
-// and with pushes that depend on how the probe is moved.
+// Bores, shafts, tapers and balls as people touch them: at a few places, roughly on levels, in any
+// order, and with pushes that depend on how the probe is moved.
 #pragma once
 #include <array>
 
@@ -54,7 +54,43 @@ inline std::vector<int> levels_of(int hits, bool pairs, Random& random) {
   return {(hits + 1) / 2, hits / 2};
 }
 
+inline Vec3 pushed_at(const HandTouched& how, const Vec3& into_surface, Random& random) {
+  const Vec3 axis = nearest_machine_axis(into_surface);
+  switch (how.push) {
+    case Push::kAlongMachineAxes:
+      return axis;
+    case Push::kBetween:
+      return unit(into_surface + axis);
+    case Push::kAlongNormals:
+      return unit(into_surface + random.between(0, 0.05) * random.direction());
+    default:
+      return {0, 0, -1};
+  }
+}
+
 }  // namespace detail
+
+// From outside: around the ball, and near its upper pole.
+inline Truth touch_ball_by_hand(const HandTouched& how, Random& random) {
+  Truth truth;
+  truth.radius = 4 * std::pow(12, random.between(0, 1));
+  truth.form = random.between(0.0005, 0.003);
+  truth.place = random.between(0, 500) * random.direction();
+  const double start = random.between(0, D_2PI);
+  for (int i = 0; i < how.hits; ++i) {
+    const double up = i == 0 ? random.between(1.4, D_PI2) : random.between(-0.15, 0.6);
+    const double around = start + D_2PI * i / (how.hits - 1) + random.between(-0.25, 0.25);
+    const Vec3 normal = {std::cos(up) * std::cos(around), std::cos(up) * std::sin(around),
+                         std::sin(up)};
+    SetPoint hit;
+    const double distance = truth.radius + how.ball_radius + random.between(-0.5, 0.5) * truth.form;
+    (truth.place + distance * normal).copy_to(hit.xyz);
+    detail::pushed_at(how, -normal, random).copy_to(hit.ijk);
+    hit.tip_address = 1;
+    truth.hits.push_back(hit);
+  }
+  return truth;
+}
 
 // The place of a cone is its apex. The hits are ball centres; those of the second tip have its
 // diameter selector.
@@ -103,14 +139,7 @@ inline Truth touch_by_hand(const HandTouched& how, Random& random) {
       SetPoint hit;
       (middle + up * truth.axis + (truth.radius - up * slope) * out + stand_off * normal)
           .copy_to(hit.xyz);
-      Vec3 push = inside ? normal : -normal;
-      const Vec3 axis = detail::nearest_machine_axis(push);
-      if (how.push == Push::kAlongMachineAxes) push = axis;
-      if (how.push == Push::kBetween) push = detail::unit(push + axis);
-      if (how.push == Push::kAlongNormals)
-        push = detail::unit(push + random.between(0, 0.05) * random.direction());
-      if (above) push = {0, 0, -1};
-      push.copy_to(hit.ijk);
+      detail::pushed_at(how, inside ? normal : -normal, random).copy_to(hit.ijk);
       hit.tip_address = 1;
       hit.diameter_selector = ball != how.ball_radius;
       truth.hits.push_back(hit);

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <cstring>
+#include <limits>
 #include <optional>
 #include <span>
 #include <utility>
@@ -11,7 +12,9 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/geometry/construct/projection.h"
 #include "qt7/geometry/fits/feature_fits.h"
+#include "qt7/geometry/fits/pushes.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/scan/append_buffer.h"
 #include "qt7/interpreter/text/generated_commands.h"
@@ -29,6 +32,10 @@ namespace {
 constexpr const char* AFRpointfile = "afr";
 
 using Hits = std::span<const SetPoint>;
+
+bool is_round_in_space(int32_t code) {
+  return code == op::kGeomSphere || code == op::kGeomCylinder || code == op::kGeomCone;
+}
 
 struct Recognition {
   // By their codes, until they are ranked.
@@ -109,6 +116,23 @@ double spread_of(const RecognisedKind& row, const FeatureHits& taken, Hits hits)
   }
 }
 
+// A bore that was touched on one level lies on a plane, too, and one that was touched on two levels
+// on a ball: only the pushes tell.
+double turned_from_pushes(const FeatureRec& feature, Hits hits) {
+  std::vector<Vec3> normals;
+  for (const SetPoint& hit : hits) {
+    const Vec3 from = Vec3(hit.xyz) - Vec3(feature.xyz);
+    Vec3 normal = from;
+    if (kind_of(feature) == kPlane) normal = feature.ijk;
+    if (kind_of(feature) == kCylinder || kind_of(feature) == kCone)
+      normal = normal - along(feature.ijk, from);
+    if (kind_of(feature) == kCone)
+      normal = normal + length(normal) * std::tan(feature.scn[2] / 2) * Vec3(feature.ijk);
+    normals.push_back(1 / length(normal) * normal);
+  }
+  return turned_from_pushes(hits, normals);
+}
+
 // Fits
 
 // A fit on trial leaves the open feature as it was, and makes no form plot.
@@ -139,6 +163,8 @@ int CalcOneAFR(RecognisedKind& row, const FeatureHits& taken) {
   }
   if (!std::isfinite(row.feature.form)) return kErrDegenerate;
   row.spread = spread_of(row, taken, std::span<SetPoint>(hits));
+  if (row.code == op::kGeomPlane || is_round_in_space(row.code))
+    row.turned = turned_from_pushes(row.feature, std::span<SetPoint>(hits));
   std::string name;
   if (const int error = GetNewName(row.code, name); error < 0) return error;
   row.feature.name = name;
@@ -147,21 +173,35 @@ int CalcOneAFR(RecognisedKind& row, const FeatureHits& taken) {
 
 // Ranking
 
-// The wider kind must fit as well as the narrower one, and its hits must be spread.
-constexpr struct {
-  int32_t wider, narrower;
-  double least_spread;
-} kLookAlikes[] = {
-    {op::kGeomPlane, op::kGeom2dLine, 10},  {op::kGeomCylinder, op::kGeomCircle, 10},
-    {op::kGeomCone, op::kGeomCircle, 10},   {op::kGeomSphere, op::kGeomCircle, 10},
-    {op::kGeomCone, op::kGeomCylinder, 12}, {op::kGeomSphere, op::kGeomCylinder, 12}};
+// A kind with more unknowns always leaves less, so the deviations only say which kinds fit.
+constexpr int32_t kSimplestFirst[] = {op::kGeomPoint,  op::kGeom2dLine, op::kGeomPlane,
+                                      op::kGeomCircle, op::kGeomSphere, op::kGeomCylinder,
+                                      op::kGeomCone};
+constexpr double kLeastSpread = 10;  // mm; below it a plane is a line, and a bore a circle
+
+void mark_what_fits() {
+  constexpr double kOrdinaryForm = 0.01;
+  double least = std::numeric_limits<double>::infinity();
+  for (const RecognisedKind& row : state.AFR)
+    if (row.result >= 0) least = std::min(least, row.feature.form);
+  for (RecognisedKind& row : state.AFR)
+    row.fits = row.result >= 0 && row.feature.form <= std::max(kOrdinaryForm, 2 * least);
+}
+
+bool is_simpler(const RecognisedKind& a, const RecognisedKind& b) {
+  return std::ranges::find(kSimplestFirst, a.code) < std::ranges::find(kSimplestFirst, b.code);
+}
 
 // Whether `a` comes before `b`, where a rule names them in this order.
 std::optional<bool> by_rule(const RecognisedKind& a, const RecognisedKind& b) {
-  if (a.code == op::kGeomPlane && b.code == op::kGeomCircle) return b.spread > 0;
-  for (const auto& pair : kLookAlikes)
-    if (a.code == pair.wider && b.code == pair.narrower)
-      return a.feature.form <= b.feature.form && a.spread > pair.least_spread;
+  // A narrow strip is a line however wide it is for one.
+  if (a.code == op::kGeomPlane && b.code == op::kGeom2dLine && a.fits)
+    return a.spread > kLeastSpread;
+  if (!a.fits || !b.fits) return {};
+  if (a.code == op::kGeomPlane && b.code == op::kGeomCircle)
+    return b.spread > 0 && a.turned < D_PI4;
+  if (is_round_in_space(a.code) && b.code == op::kGeomCircle) return a.spread > kLeastSpread;
+  if (a.code == op::kGeomSphere && is_round_in_space(b.code)) return a.turned < b.turned;
   return {};
 }
 
@@ -211,7 +251,9 @@ int SORTAFR(const RecognisedKind& left, const RecognisedKind& right) {
   if (left.result < 0 || right.result < 0) return (left.result < 0) - (right.result < 0);
   if (const auto first = by_rule(left, right)) return *first ? -1 : 1;
   if (const auto first = by_rule(right, left)) return *first ? 1 : -1;
-  return right.feature.form < left.feature.form ? 1 : -1;
+  if (left.fits != right.fits) return left.fits ? -1 : 1;
+  if (!left.fits) return right.feature.form < left.feature.form ? 1 : -1;
+  return is_simpler(right, left) ? 1 : -1;
 }
 
 int AFR_CalculateResults(int& valid) {
@@ -224,6 +266,7 @@ int AFR_CalculateResults(int& valid) {
   if (const int error = take_hits(hits)) return error;
   state.hits.assign(hits.at, hits.at + hits.count);
   for (RecognisedKind& row : state.AFR) row.result = CalcOneAFR(row, hits);
+  mark_what_fits();
   rank_rows();
   while (valid < std::ssize(state.AFR) && state.AFR[valid].result >= 0) ++valid;
   return kOk;

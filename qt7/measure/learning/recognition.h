@@ -14,6 +14,8 @@ struct RecognisedKind {
   std::string axes;  // to print; the operator's changes stay for later recognitions
   int result = 0;    // of its fit
   double spread = 0;
+  double turned = 0;        // of a surface's normals from the pushes, radians
+  bool fits = false;        // as well as could be expected, next to the others
   FeatureRec feature = {};  // named as a new feature of its kind
 };
 
