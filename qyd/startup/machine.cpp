@@ -19,7 +19,8 @@ enum Text {
   kNoPower = 101,
   kNoPowerForHoming = 116,
   kHowToGoOnLine = 119,
-  kHowToSwitchOn = 121
+  kHowToSwitchOn = 121,
+  kCheckingMachine = 174
 };
 
 // With its parameters read. Null for a device of another kind.
@@ -54,6 +55,13 @@ void check_power() {
   if (!RemoveQT7()) return;
   MachineState();
   if (!state().SERVO.power) ShowNoPower(kNoPower);
+  FixButtons();
+}
+
+void ask_whether_homed() {
+  if (!end_program_or_tell(Run::kContinuous)) return;
+  const ButtonMessage plate(GetLabText(kCheckingMachine));
+  MachineState();
   FixButtons();
 }
 

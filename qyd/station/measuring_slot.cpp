@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/run_flags.h"
 #include "qyd/station/labels.h"
 #include "qyd/station/state.h"
@@ -86,8 +87,11 @@ void MeasuringSlot::ask_to_end(int tag) {
 
 void MeasuringSlot::take(const ServerMessage& message) {
   if (message.code == kStartMeasuring) take_start_result(message);
-  if (message.code == kProgramStatus)
-    take_report(message.other_pid, message.get<StatusData>().state);
+  if (message.code == kProgramStatus) {
+    const auto report = message.get<StatusData>();
+    homing_in_doubt |= report.state == kIsIdle && report.error == kErrNotHomed;
+    take_report(message.other_pid, report.state);
+  }
   for (const auto& failure : kAuxiliaryFailures)
     if (message.code == failure.code && message.status != kDone)
       notices.push_back(with_ok(failure.text));

@@ -34,8 +34,9 @@ class MeasuringSlot {
 
   // For the window, which takes them when it is free.
   std::deque<std::string> notices;
-  bool run_changed = false;  // executing, continued or paused was reported
-  bool shells_turn = false;  // the program is idle or gone
+  bool run_changed = false;      // executing, continued or paused was reported
+  bool shells_turn = false;      // the program is idle or gone
+  bool homing_in_doubt = false;  // it lost the controller, or was told to have it homed
 
  private:
   void take_start_result(const ServerMessage& message);

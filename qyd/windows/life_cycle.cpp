@@ -92,6 +92,8 @@ void follow_reports() {
   if (is_busy()) return;
   if (std::exchange(slot.run_changed, false) && is_pause_window_open())
     return request([] { close_window(), lower_shell(); });
+  if (!slot.AnyBodyRunning() && !slot.LoadingQT7() && std::exchange(slot.homing_in_doubt, false))
+    return request(ask_whether_homed);
   if (slot.notices.empty()) return;
   request([text = slot.notices.front()] { ShowError(text); });
   slot.notices.pop_front();

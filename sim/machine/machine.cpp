@@ -243,6 +243,8 @@ std::string Machine::play(std::string_view event, double now) {
     emergency_ = true;
   } else if (event == "release") {
     emergency_ = false;
+  } else if (event == "restart") {
+    homed_ = false;
   } else if (event == "bump") {
     interrupt(Happening::kUnexpectedTouch, now);
   } else if (event == "miss") {

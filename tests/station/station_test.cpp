@@ -1,5 +1,6 @@
 // The operator's day at the shell, and the ways in which it can end.
 #include "tests/station/station.h"
+#include "tests/station/machine_terminal.h"
 
 namespace qt7::test {
 namespace {
@@ -79,6 +80,27 @@ TEST_F(Station, AnInterruptAtTheTerminalHoldsAMove) {
     if (getpgid(pid) == getpgrp() && name_of_process(pid) != "Xvfb") kill(pid, SIGINT);
   expect_clean_end();
   EXPECT_THAT(tree.read("/u/tmp/traffic").substr(before), testing::ContainsRegex("\\^[YZ]"));
+}
+
+TEST_F(Station, AMachineThatWasSwitchedOffIsToBeHomedNextWithScreenshot) {
+  const MachineTerminal terminal{tree};
+  tree.write("/examples/far.txt",
+             "MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER\nMOVE/PROBE; 10, 10, 10\n");
+  terminal.lend_to([&] { start_station(); });
+  begin_homing();
+  load_first_part();
+  terminal.type("restart\n");
+  execute();
+  await("xerrABORT");
+  const std::size_t before = tree.read("/u/tmp/traffic").size();
+  press("xerrABORT", [&] { return !hands->sees("xerrABORT"); });
+  EXPECT_TRUE(wait_for([&] {
+    return tree.read("/u/tmp/traffic").find("SHOW AUTZER", before) != std::string::npos;
+  }));
+  await("msg", false);
+  picture("shell_not_homed");
+  kill(runner, SIGTERM);
+  expect_clean_end();
 }
 
 TEST_F(Station, ALostDisplayStopsAHoming) {

@@ -30,6 +30,7 @@ struct LinkState {
   int servo_kind = kVarel;
   int servo_type = 0, servo_model = 0;
   bool engaged = false;                    // the drives
+  bool homing_in_doubt = false;            // the link was lost, or the controller wants to be homed
   std::array<double, 52> parameters = {};  // 0: how many there are
 };
 extern LinkState link_state;

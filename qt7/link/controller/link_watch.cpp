@@ -86,7 +86,7 @@ void lose_link() {
   messclear();
   cv()->link_busy = cv()->kill_request = cv()->popup_open = 0;
   cv()->motions_in_flight = 0;
-  watch.lost = true;
+  watch.lost = link_state.homing_in_doubt = true;
   report_loss();
 }
 

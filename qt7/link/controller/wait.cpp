@@ -42,6 +42,8 @@ void note_servo_error(int error) {
   const auto data = answer().get<ServoErrorRecord>();
   vtalk.line = data.line;
   SetServoError(error, data.text);
+  // The controllers have it only in words.
+  if (data.text.view().find("homed") != std::string_view::npos) link_state.homing_in_doubt = true;
 }
 
 // What was queued for the machine is dropped, and nobody knows where its probe stands.

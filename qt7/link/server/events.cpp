@@ -19,6 +19,7 @@
 #include "qt7/ipc/processes/processes.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller.h"
+#include "qt7/link/controller/link_state.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/link/frame.h"
 #include "qt7/link/running_program.h"
@@ -319,6 +320,9 @@ int SendStatus(const char* name, int32_t code, int kind) {
   Attachment& a = attachment();
   auto status = a.sent.get<StatusData>();
   status.state = code;
+  // An idle program leaves the machine to the shell, which then asks the controller itself.
+  if (code == kIsIdle)
+    status.error = std::exchange(link_state.homing_in_doubt, false) ? kErrNotHomed : 0;
   if (kind == kErrorStatus) {
     status.error = code;
     status.text = GetError(code);
