@@ -86,7 +86,7 @@ int ModelExport::add_arc(const Statement& statement) {
   constexpr int kDiameter = 7, kNormal = 8, kStart = 11, kEnd = 12;
   const Vec3 normal = statement.vector(kNormal);
   if (length(normal) == 0) return statement.refuse("The arc's normal has no length");
-  Arc arc(statement.point(kCadValues), statement.number(kDiameter) / 2, normal);
+  Arc arc(statement.point(kCadValues), statement.length(kDiameter) / 2, normal);
   arc.start_rad = statement.number(kStart) / RADI;
   // Without an end the model shows a circle.
   arc.end_rad = statement.given(kEnd) ? statement.number(kEnd) / RADI : arc.start_rad;
@@ -98,11 +98,11 @@ int ModelExport::add_arc(const Statement& statement) {
 }
 
 int ModelExport::add_solid(const Statement& statement) {
-  const Face first{statement.point(kCadValues), statement.number(7)};
+  const Face first{statement.point(kCadValues), statement.length(7)};
   const Vec3 second = statement.point(8);
   if (length(second - first.centre) == 0) return statement.refuse("The axis has no length");
   return add_feature(statement.code() == op::kCadCone2pts
-                         ? cone_entity(first, {second, statement.number(11)})
+                         ? cone_entity(first, {second, statement.length(11)})
                          : cylinder_entity(first, second),
                      statement);
 }
@@ -170,8 +170,12 @@ int export_program(const std::string& program, const Options& options, IgesWrite
       return export_points(program, file, inches);
     case Conversion::SCANTOLINE:
       return export_lines(program, options.MaxAngleLine, file, inches);
-    default:
-      return read_model(program, ModelExport(file));
+    default: {
+      std::optional<bool> said;
+      const int status = read_model(program, said, ModelExport(file));
+      inches = said.value_or(inches);
+      return status;
+    }
   }
 }
 

@@ -139,6 +139,17 @@ TEST_F(Dxf, RingsOfConesAndCylindersStandOnTheirAxes) {
             "POINT 1 1 1\nLINE 1 1 1 1 1 2\nK: CIRCLE 1 1 1 4 0 0 1\n");
 }
 
+TEST_F(Dxf, ADrawingHasTheUnitThatItsModelSaysFirst) {
+  tree.write(kCad + "PTS", "25.4 0 0\n50.8 0 0\n");
+  tree.write(kCad + "S",
+             "CADMAN/UNITS; ENGLISH, DEGREES\nA = CAD/POINT; , , , , 1, 2, 3\n"
+             "CADMAN/UNITS; METRIC, DEGREES\nB = CAD/POLYLINE; , , , , PTS\n"
+             "C = CAD/ARCV; , , , , 25.4, 0, 0, 50.8, 0, 0, 1\n");
+  EXPECT_THAT(dxf("LLFTODXF"), EndsWith("write!\n3\n"));
+  EXPECT_EQ(written_drawing(), "POINT 1 2 3\nPOLYLINE 1 0 0 2 0 0\nCIRCLE 1 0 0 1 0 0 1\n");
+  EXPECT_THAT(tree.read(kCad + "A.DXF"), HasSubstr("$INSUNITS\n 70\n1\n"));
+}
+
 TEST_F(Dxf, AModelThatCannotBeWrittenLeavesTheOldDrawing) {
   std::string layers;
   for (int i = 0; i < 40; ++i) layers += "L" + std::to_string(i) + " = CADTABLE/LAYER; , , RED\n";

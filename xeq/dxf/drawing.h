@@ -1,6 +1,7 @@
 // What this system knows of a DXF drawing, and its file.
 #pragma once
 #include <deque>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -83,6 +84,7 @@ struct Drawing {
   std::vector<Layer> layers;
   std::vector<Block> blocks;
   Entities entities;
+  std::optional<bool> inches = {};  // as far as the model said it; a drawing's own word isn't read
 };
 
 // Entities of other types, those of paper space, and arcs without a radius are passed over.

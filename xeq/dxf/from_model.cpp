@@ -41,7 +41,7 @@ int add_entry(std::vector<Entry>& table, const char* kind, Entry entry) {
 }
 
 // As far as the lines are points.
-std::vector<Vertex> read_point_file(std::string_view name) {
+std::vector<Vertex> read_point_file(std::string_view name, double unit) {
   std::string path, text;
   if (f_MakeName(name, kCadFile, path) != kOk || read_file(path, text) != kOk) return {};
   std::vector<Vertex> vertices;
@@ -52,7 +52,7 @@ std::vector<Vertex> read_point_file(std::string_view name) {
     for (double& coordinate : vertex.point.v) {
       const std::optional<double> value = parse_number(take_word(line, " \t"));
       if (!value) return vertices;
-      coordinate = *value;
+      coordinate = unit * *value;
     }
     vertices.push_back(vertex);
   }
@@ -98,7 +98,7 @@ void Shapes::add_ring(const Vec3& centre, double diameter, const Vec3& normal, i
 
 void Shapes::add_two_rings(const Vec3& second_centre, double second_diameter, const Vec3& axis,
                            int angle_slot) {
-  add_ring(s_.point(4), s_.number(7), axis, angle_slot);
+  add_ring(s_.point(4), s_.length(7), axis, angle_slot);
   add_ring(second_centre, second_diameter, axis, angle_slot);
   if (!in_block_) add_line(s_.point(4), second_centre);
 }
@@ -122,28 +122,28 @@ bool Shapes::make() {
       made.back().style = ChangeName(s_.word(kCadStyle));
       break;
     case op::kCadPolyline:
-      if (std::vector<Vertex> vertices = read_point_file(s_.word(4)); !vertices.empty())
+      if (std::vector<Vertex> vertices = read_point_file(s_.word(4), s_.unit()); !vertices.empty())
         add(Type::kPolyline, {}).vertices = std::move(vertices);
       break;
     case op::kCadArcv:
-      add_ring(s_.point(4), s_.number(7), s_.vector(8), 11);
+      add_ring(s_.point(4), s_.length(7), s_.vector(8), 11);
       break;
     case op::kCadCone2pts:  // its axis points away from the larger end
-      add_two_rings(s_.point(8), s_.number(11),
-                    (s_.number(7) > s_.number(11) ? 1 : -1) * (s_.point(8) - s_.point(4)), 12);
+      add_two_rings(s_.point(8), s_.length(11),
+                    (s_.length(7) > s_.length(11) ? 1 : -1) * (s_.point(8) - s_.point(4)), 12);
       break;
     case op::kCadCylv: {
       Vec3 axis = s_.vector(8);
       normalise(axis);
-      add_two_rings(s_.point(4) + s_.number(11) * axis, s_.number(7), axis, 12);
+      add_two_rings(s_.point(4) + s_.length(11) * axis, s_.length(7), axis, 12);
       break;
     }
     case op::kCadCyl2pts:
-      add_two_rings(s_.point(8), s_.number(7), s_.point(8) - s_.point(4), 11);
+      add_two_rings(s_.point(8), s_.length(7), s_.point(8) - s_.point(4), 11);
       break;
     case op::kCadSphere:
       if (in_block_)
-        add_ring(s_.point(4), s_.number(7), {0, 0, 1}, 8);
+        add_ring(s_.point(4), s_.length(7), {0, 0, 1}, 8);
       else
         add(Type::kPoint, s_.point(4));
       break;
@@ -220,7 +220,7 @@ int ModelReader::open_block(const Statement& statement) {
   Block block;
   block.name = statement.label();
   block.layer = ChangeName(statement.word(0));
-  block.base = statement.vector(1);
+  block.base = statement.unit() * statement.vector(1);
   const auto named = [&] { return std::ranges::find(drawing.blocks, block.name, &Block::name); };
   if (named() == drawing.blocks.end())
     if (const int bad = add_entry(drawing.blocks, "block", block)) return bad;
@@ -279,8 +279,9 @@ void warn_of_empty_parts(const Drawing& drawing) {
 
 int LLFToDXF(const TranslatorOptions& options, const ConversionPaths& paths) {
   ModelReader model;
-  if (const int bad = read_model(
-          paths.other, [&](const Statement& statement) { return model.ProcessCommand(statement); }))
+  if (const int bad =
+          read_model(paths.other, model.drawing.inches,
+                     [&](const Statement& statement) { return model.ProcessCommand(statement); }))
     return bad;
   warn_of_empty_parts(model.drawing);
   const int count = static_cast<int>(model.drawing.entities.size());

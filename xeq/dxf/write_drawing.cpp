@@ -156,15 +156,20 @@ void put_tables_and_blocks(Groups& out, const Drawing& drawing) {
   });
 }
 
+void put_header(Groups& out, std::optional<bool> inches) {
+  constexpr int kInches = 1, kMillimetres = 4;
+  out.section("HEADER", [&] {
+    if (!inches) return;
+    out.put(9, "$INSUNITS");
+    out.put(70, *inches ? kInches : kMillimetres);
+  });
+}
+
 }  // namespace
 
 std::string drawing_text(const std::vector<Vec3>& points, bool inches) {
-  constexpr int kInches = 1, kMillimetres = 4;
   Groups out;
-  out.section("HEADER", [&] {
-    out.put(9, "$INSUNITS");
-    out.put(70, inches ? kInches : kMillimetres);
-  });
+  put_header(out, inches);
   put_tables_and_blocks(out, {});
   out.section("ENTITIES", [&] {
     Entity entity;
@@ -177,7 +182,7 @@ std::string drawing_text(const std::vector<Vec3>& points, bool inches) {
 std::string drawing_text(const Drawing& drawing, const std::vector<std::string>& comments) {
   Groups out;
   for (const std::string& comment : comments) out.put(999, comment);
-  out.section("HEADER", [] {});
+  put_header(out, drawing.inches);
   put_tables_and_blocks(out, drawing);
   out.section("ENTITIES", [&] {
     for (const Entity& entity : drawing.entities) put_entity(out, entity);

@@ -1,6 +1,7 @@
 #include "xeq/translate/program_reader.h"
 
 #include <cstdio>
+#include <utility>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
@@ -29,15 +30,19 @@ int lines_of(const Co& co) {
   return 1;
 }
 
-int visit_statements(const std::string& path, const VisitStatement& visit) {
+using VisitRecord = std::function<int(const Co& co, int line)>;
+
+int answer_of(const Statement& statement, const VisitStatement& visit) {
+  const int status = visit(statement);
+  return statement.fault() ? statement.fault() : status;
+}
+
+int visit_records(const VisitRecord& visit) {
   int64_t ignored = 0;
   if (const int bad = RewindCoRTL(ignored)) return bad;
   Co co;
-  for (int line = 1; ReadCoRTL(co); line += lines_of(co)) {
-    const Statement statement(co, path, line);
-    const int status = visit(statement);
-    if (statement.fault() || status) return statement.fault() ? statement.fault() : status;
-  }
+  for (int line = 1; ReadCoRTL(co); line += lines_of(co))
+    if (const int status = visit(co, line)) return status;
   return ReadErrorRTL();
 }
 
@@ -49,7 +54,7 @@ int name_the_place(int status, const std::string& path) {
   return failure_at(status, path, place.BuildRandLineNo);
 }
 
-int read_program(const std::string& path, ProgramKind kind, const VisitStatement& visit) {
+int read_program(const std::string& path, ProgramKind kind, const VisitRecord& visit) {
   const int32_t type = kind << 16 | kFourFiles;
   const std::size_t name_at = path.rfind('/') + 1;
   const std::string name = path.substr(name_at);
@@ -60,7 +65,7 @@ int read_program(const std::string& path, ProgramKind kind, const VisitStatement
   LookUp entry;
   if (const int bad = MakeStdAloneRTL(kLevel, type, kStoredFolder, name, name, "r+", entry))
     return name_the_place(bad, path);
-  const int status = visit_statements(path, visit);
+  const int status = visit_records(visit);
   const int closed = CloseScanFileGT(0, kLevel);
   return status ? status : closed;
 }
@@ -97,7 +102,7 @@ Vec3 Statement::vector(int slot) const {
 Vec3 Statement::point(int slot) const {
   for (int i = slot; i < slot + 3; ++i)
     if (!given(i)) note_fault(i, "is missing");
-  return vector(slot);
+  return unit_ * vector(slot);
 }
 
 std::string Statement::text(int slot) const {
@@ -129,18 +134,29 @@ void Statement::note_fault(int slot, std::string_view what) const {
   fault_ = refuse(format_text("Argument %d ", slot + 1) + std::string(what));
 }
 
-int read_model(const std::string& path, const VisitStatement& visit) {
-  return read_program(path, kPartProgram, visit);
-}
-
 int read_scan(const std::string& path, const VisitStatement& visit) {
-  return read_program(path, kScanProgram, visit);
+  return read_program(path, kScanProgram, [&](const Co& co, int line) {
+    return answer_of(Statement(co, path, line), visit);
+  });
 }
 
 int read_scan_and_unit(const std::string& path, bool& inches, const VisitStatement& visit) {
   return read_scan(path, [&](const Statement& statement) {
     if (statement.code() == op::kScanSetup && statement.given(0)) inches = statement.choice(0) == 1;
     return visit(statement);
+  });
+}
+
+int read_model(const std::string& path, std::optional<bool>& inches, const VisitStatement& visit) {
+  double unit = 1;
+  bool has_said = false;
+  return read_program(path, kPartProgram, [&](const Co& co, int line) {
+    const Statement statement(co, path, line, unit);
+    if (statement.code() != op::kCadmanUnits) return answer_of(statement, visit);
+    const bool now_inches = statement.choice(0) == 1;
+    if (!std::exchange(has_said, true)) inches = now_inches;
+    unit = now_inches == *inches ? 1 : now_inches ? kMmPerInch : 1 / kMmPerInch;
+    return kOk;
   });
 }
 

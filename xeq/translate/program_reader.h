@@ -18,7 +18,8 @@ enum CadSlot { kCadLayer = 1, kCadStyle = 2, kCadColour = 3, kCadValues = 4 };
 // the visit, with a message that names the line.
 class Statement {
  public:
-  Statement(const Co& co, std::string_view path, int line) : co_(co), path_(path), line_(line) {}
+  Statement(const Co& co, std::string_view path, int line, double unit = 1)
+      : co_(co), path_(path), line_(line), unit_(unit) {}
 
   int code() const { return co_.comm_opt_num; }
   std::string_view label() const { return co_.Label; }
@@ -27,9 +28,12 @@ class Statement {
   int choice(int slot) const;             // place among the argument's switch words; -1 for none
   double number(int slot) const;          // 0 when not given
   Vec3 vector(int slot) const;            // three numbers
-  Vec3 point(int slot) const;             // the same, but they must be given
-  std::string text(int slot) const;       // of a quoted argument
-  std::string text() const;               // of a comment, or the lines of a text block
+  // In the unit that the whole reading has.
+  double unit() const { return unit_; }
+  double length(int slot) const { return unit_ * number(slot); }
+  Vec3 point(int slot) const;        // three lengths that must be given
+  std::string text(int slot) const;  // of a quoted argument
+  std::string text() const;          // of a comment, or the lines of a text block
 
   struct Measured {
     Vec3 point, probing_direction;
@@ -46,6 +50,7 @@ class Statement {
   const Co& co_;
   std::string_view path_;
   int line_;
+  double unit_;
   mutable int fault_ = 0;
 };
 
@@ -54,11 +59,14 @@ using VisitStatement = std::function<int(const Statement&)>;
 
 // path is that of the program's text, as part_file gives it. 0, a visit's status, or that of
 // finding and compiling the program.
-[[nodiscard]] int read_model(const std::string& path, const VisitStatement& visit);
 [[nodiscard]] int read_scan(const std::string& path, const VisitStatement& visit);
 // A scan can come from a program that ran in another unit, so it says itself which one it has.
 // inches: stays as it is when the scan doesn't say.
 [[nodiscard]] int read_scan_and_unit(const std::string& path, bool& inches,
                                      const VisitStatement& visit);
+// A model says its unit in CADMAN/UNITS, and may have point files in the other one. All lengths
+// are given in the first that it says. inches: stays as it is when the model doesn't say.
+[[nodiscard]] int read_model(const std::string& path, std::optional<bool>& inches,
+                             const VisitStatement& visit);
 
 }  // namespace qt7
