@@ -146,7 +146,8 @@ std::string PRNtreal(const IgesReal& real, std::string_view absent) {
 std::string PRNttext(const IgesText& text, std::string_view absent) {
   if (!text.given()) return std::string(absent);
   std::string shown = text.value;
-  const auto odd = std::ranges::find_if(shown, [](unsigned char c) { return c < ' ' || c > '~'; });
+  const auto odd =
+      std::ranges::find_if(shown, [](unsigned char c) { return c < ' ' || (c > '~' && c < 0xa0); });
   if (odd != shown.end())
     shown.replace(odd, odd + 1, format_text("{%02x}", static_cast<unsigned char>(*odd)));
   return '"' + shown + '"';

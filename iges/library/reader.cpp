@@ -20,6 +20,14 @@ bool is_first_of_section(std::string_view record, char letter) {
   return record.size() == kRecordColumns && record[kDataColumns] == letter && record.back() == '1';
 }
 
+// Some old senders still set them. Elsewhere that bit belongs to the signs of a text, such as the
+// degree's, but never to the letter and number behind a record.
+bool has_parity_bits(std::string_view bytes) {
+  const std::string_view number = bytes.substr(std::min<std::size_t>(kDataColumns, bytes.size()),
+                                               kRecordColumns - kDataColumns);
+  return std::ranges::any_of(number, [](char c) { return (c & 0x80) != 0; });
+}
+
 bool is_blank(std::string_view columns) {
   return columns.find_first_not_of(' ') == std::string_view::npos;
 }
@@ -92,7 +100,8 @@ int IgesReader::openiges(const std::string& name) {
     name_ += ".igs";
     if (read_file(name_, bytes_) != 0) return kCannotOpen;
   }
-  for (char& c : bytes_) c &= 0x7f;  // once the parity bit
+  if (has_parity_bits(bytes_))
+    for (char& c : bytes_) c &= 0x7f;
 
   if (!is_first_of_section(readiges(0), 'S')) return kNoStartSection;
   rlen_ = std::min(bytes_.find_first_not_of("\r\n", kRecordColumns), bytes_.size());

@@ -6,10 +6,21 @@
 #include <optional>
 
 #include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/latin1.h"
 #include "qt7/foundation/text/text.h"
 
 namespace qt7::iges {
 namespace {
+
+// The eighth bit belongs to the letters of a text. Anywhere else it is some sender's parity.
+bool has_parity(std::string_view text) {
+  return std::ranges::any_of(text, [](char c) { return (c & 0x80) != 0; });
+}
+std::string without_parity(std::string_view text) {
+  std::string plain(text);
+  for (char& c : plain) c &= 0x7f;
+  return plain;
+}
 
 std::string_view without_leading_blanks(std::string_view text) {
   return text.substr(std::min(text.find_first_not_of(' '), text.size()));
@@ -17,6 +28,7 @@ std::string_view without_leading_blanks(std::string_view text) {
 
 // Double precision is written 1.5D3.
 std::optional<double> finite_number(std::string_view text) {
+  if (has_parity(text)) return finite_number(without_parity(text));
   const auto exponent = std::ranges::find_if(text, [](char c) { return c == 'D' || c == 'd'; });
   const std::optional<double> number =
       exponent == text.end() ? parse_number(text)
@@ -85,6 +97,7 @@ Kind Tokenizer::not_given() const {
 
 IgesInt Tokenizer::as_integer(const Token& token) {
   if (token.text.empty()) return not_given<IgesInt>();
+  if (has_parity(token.text)) return as_integer({without_parity(token.text)});
   const std::string_view digits = token.text.substr(token.text[0] == '+');
   int32_t value = 0;
   const bool too_large =
@@ -98,7 +111,7 @@ IgesInt Tokenizer::as_integer(const Token& token) {
 }
 
 IgesText Tokenizer::as_text(const Token& token) const {
-  return token.text.empty() ? not_given<IgesText>() : IgesText(std::string(token.text));
+  return token.text.empty() ? not_given<IgesText>() : IgesText(latin1_if_utf8(token.text));
 }
 
 void Tokenizer::get(IgesInt& integer) { integer = as_integer(gettoken()); }

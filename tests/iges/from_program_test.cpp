@@ -43,6 +43,30 @@ TEST_F(FromProgram, AnIndependentReaderFindsGeometryAndUnit) {
   EXPECT_EQ(seen(), "2 entities, 0 faulty\nbox (25.4 0 0) (762 50.8 0)\n");
 }
 
+TEST_F(FromProgram, TheModelSaysItsUnitAndSignsSurviveTheWayBack) {
+  const std::string text =
+      "\"45\xb0 \xb1"
+      "0.1 \xd8"
+      "8\"";
+  export_model(
+      "CADMAN/UNITS; ENGLISH, DEGREES\nP = CAD/POINT; , , , , 1, 0, 0\n"
+      "CADMAN/UNITS; METRIC, DEGREES\nQ = CAD/POINT; , , , , 50.8, 0, 0\n"
+      "T = CAD/TEXT; , , , , 0, 0, 0, " +
+      text + "\n");
+  EXPECT_THAT(lines_with(seen(), "box"), ElementsAre("box (25.4 0 0) (50.8 0 0)"));
+  const std::string plain = tree.read(kDrawing);
+  EXPECT_EQ(convert("IGESTOLLF"), "0\n");
+  EXPECT_THAT(tree.read(kModel), HasSubstr(text));
+
+  // Old senders set the eighth bit in every letter.
+  std::string with_parity = plain;
+  for (char& c : with_parity)
+    if (c != '\n') c |= '\x80';
+  tree.write(kDrawing, with_parity);
+  EXPECT_EQ(convert("IGESTOLLF"), "0\n");
+  EXPECT_THAT(tree.read(kModel), HasSubstr("CAD/POINT"));
+}
+
 TEST_F(FromProgram, EachStatementWithItsTables) {
   export_model(
       "DOTS = CADTABLE/LINE; DOTTED, 3, POINT, NO, 1.5\n"
