@@ -16,6 +16,7 @@
 #include "qt7/foundation/settings/config.h"
 #include "qt7/foundation/text/text.h"
 #include "qt7/interpreter/text/line_parser.h"
+#include "qt7/interpreter/text/model_files.h"
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/libraries.h"
 #include "qt7/store/program/program_calls.h"
@@ -256,7 +257,11 @@ class PartWalk {
   int look_up(const NamedFile& file) {
     std::vector<std::string> paths;
     const int error = paths_for(file, paths);
-    for (const std::string& path : paths) list(path);
+    for (const std::string& path : paths) {
+      list(path);
+      if (file.kind != kCadFile) continue;
+      for (const std::string& points : point_files_of_model(path)) list(points);
+    }
     if (!error || file.otherwise == NamedFile::kNothing) return kOk;
     std::printf("%s: %s \n", GetError(error).c_str(), file.name.c_str());
     return file.otherwise == NamedFile::kProblem ? error : kOk;

@@ -1,6 +1,7 @@
 // The commands of a part program, with the real scripts and translators.
 #include "qt7/cad/translate/translate_commands.h"
 #include "qt7/cad/translate/translator_call.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/plot/language/line_text.h"
@@ -84,6 +85,18 @@ TEST_F(Commands, APartMayLieInAnyDirectory) {
     ASSERT_EQ(run(line), 0) << line << error_details().error_text;
   for (const char* name : {"S.NOM", "B.VDA", "C.IGS", "M"})
     EXPECT_NE(tree.read(folder + name), "") << name;
+}
+
+TEST_F(Commands, AModelIsConvertedAnewWhenAPointFileIsGone) {
+  tree.write(kCad + "A.DXF", drawing_of("0 LWPOLYLINE|10 1|10 2"));
+  for (int time = 0; time < 2; ++time) {
+    ASSERT_EQ(run("DXF/TOMODEL; A.DXF, M, RUNNING"), 0);
+    EXPECT_EQ(tree.read(kCad + "A.001"), "1 0 0\n2 0 0\n") << time;
+    fs::remove(tree(kCad + "A.001"));
+  }
+  fs::rename(tree(kCad + "A.DXF"), tree(kCad + "b.dxf"));
+  EXPECT_EQ(run("DXF/TOMODEL; B.DXF, N"), kErrFileMissing);
+  EXPECT_THAT(explained_error(kErrFileMissing), HasSubstr("b.dxf to B.DXF"));
 }
 
 TEST_F(Commands, ADrawingGoesThroughAScanIntoEveryFormat) {

@@ -107,6 +107,16 @@ TEST_F(PartFileList, TheFilesThatCommandsReadAreListed) {
   EXPECT_FALSE(tree.exists("/u/qt7/part/R"));
 }
 
+TEST_F(PartFileList, AModelBringsThePointFilesOfItsPolylines) {
+  write("part/P/cad/MODEL",
+        "! W = CAD/POLYLINE; , , , , TO\nCADMAN/COMMENT; \"CAD/POLYLINE\"\n"
+        "POLY1 = CAD/POLYLINE; BYLAYER, LA, , RED, A.001\r\nnonsense\n"
+        "poly2 = cad/polyline; bylayer, , , , a.002\n");
+  for (const char* name : {"A.001", "A.002", "TO"}) write(std::string("part/P/cad/") + name);
+  EXPECT_THAT(list("DXF/TOMODEL; A.DXF, MODEL\nCAD/READ; MODEL, NO, METRIC, DEGREES"),
+              ElementsAre("part/P/cad/A.001", "part/P/cad/A.002", "part/P/cad/MODEL"));
+}
+
 TEST_F(PartFileList, CalledTextsAreCompiledAsideAndTheTextCountsBeforeItsLibrary) {
   write("usr_data/321sub/AL", "AL = A321/START; , , NOMS, AL\nA321/END;\n");
   write("usr_data/321sub/AL.R", "of a run that is going on");

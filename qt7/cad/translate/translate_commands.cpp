@@ -5,6 +5,7 @@
 
 #include "qt7/cad/translate/pick_command.h"
 #include "qt7/cad/translate/translator_call.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
@@ -17,6 +18,7 @@
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/trace_command.h"
 #include "qt7/interpreter/scan/scan_files.h"
+#include "qt7/interpreter/text/model_files.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/store/argument_units.h"
@@ -87,7 +89,13 @@ int choice(const Co& co, int slot) { return given(co, slot) ? co.ar[slot].u.i : 
 std::string file_name(const Co& co, int slot) { return upper(co.ar[slot].arg.view()); }
 
 int find_input(Co& co, std::string& path) {
-  return set_status(co, 0, f_FileExists(file_name(co, 0), kCadFile, 0, path));
+  const std::string name = file_name(co, 0);
+  const int missing = f_FileExists(name, kCadFile, 0, path);
+  if (missing == kErrFileMissing)
+    for (const std::string& other : list_directory(path.substr(0, path.rfind('/'))))
+      if (other != name && upper(other) == name)
+        set_explanation(missing, "Rename " + other + " to " + name + ": names are in capitals");
+  return set_status(co, 0, missing);
 }
 
 int confirm_output(Co& co, const std::string& path) {
@@ -215,6 +223,13 @@ int N_36024(Co& co, int) {
   return adds ? drawing_plot->PlotFileAdd(path, learning(), {co.ar[3].u.d, co.ar[4].u.d}) : kOk;
 }
 
+// The point files of a model may have been deleted.
+bool is_whole(const std::string& converted) {
+  return file_size(converted) > 0 &&
+         std::ranges::all_of(point_files_of_model(converted),
+                             [](const std::string& path) { return file_exists(path); });
+}
+
 // TOMODEL and FROMMODEL of DXF and IGES
 int N_36026(Co& co, int) {
   PrintCo(co);
@@ -222,7 +237,7 @@ int N_36026(Co& co, int) {
   if (const int bad = find_input(co, input)) return bad;
   if (const int bad = name_output(co, kCadFile, output)) return bad;
   const bool may_skip = (choice(co, 2) == 1) == learning();
-  if (may_skip && file_size(output) > 0 && file_time_ns(input) < file_time_ns(output)) return kOk;
+  if (may_skip && is_whole(output) && file_time_ns(input) < file_time_ns(output)) return kOk;
   const bool from_model =
       co.comm_opt_num == op::kDxfFrommodel || co.comm_opt_num == op::kIgesFrommodel;
   if (const int refused = from_model ? confirm_output(co, output) : kOk) return refused;

@@ -1,0 +1,28 @@
+#include "qt7/interpreter/text/model_files.h"
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/language/text_db.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/safe_file.h"
+#include "qt7/interpreter/text/line_parser.h"
+
+namespace qt7 {
+
+std::vector<std::string> point_files_of_model(const std::string& path) {
+  constexpr int kFileSlot = 4;
+  const std::string folder = path.substr(0, path.rfind('/') + 1);
+  std::vector<std::string> files;
+  std::string text;
+  if (read_file(path, text) != kOk) return files;
+  for (const std::string_view line : split_lines(text)) {
+    // A model has many other lines, and a drawing nothing else.
+    if (line.find('/') == line.npos || option_of_line(line) != op::kCadPolyline) continue;
+    Co polyline;
+    if (check_line(line, polyline) != kOk || polyline.comm_opt_num != op::kCadPolyline) continue;
+    const std::string name = polyline.ar[kFileSlot].arg.str();
+    if (!name.empty()) files.push_back(name.starts_with('/') ? name : folder + name);
+  }
+  return files;
+}
+
+}  // namespace qt7

@@ -1,0 +1,12 @@
+// The files that belong to a CAD model beside its text.
+#pragma once
+#include <string>
+#include <vector>
+
+namespace qt7 {
+
+// The paths of the point files that its polylines name, whether they exist or not. Empty for a file
+// that is no model.
+std::vector<std::string> point_files_of_model(const std::string& path);
+
+}  // namespace qt7
