@@ -61,13 +61,15 @@ TEST_F(Model, ItsTextHasFixedGroupsAndComesBackTheSame) {
       layer = "LA1 = CADTABLE/LAYER; LT1, , RED\n",
       arc = "A1 = CAD/ARCV; BYLAYER, LA1, , , 10.5, 20.25, 0.125, 8.5, 0, 0, 1, 30, 120\n";
   lines(line + layer + arc);
-  EXPECT_EQ(written(), "\n" + line + "\n\n" + layer + "\n" + arc + "\n");
+  const std::string unit = "CADMAN/UNITS; METRIC, DEGREES\n";
+  EXPECT_EQ(written(), unit + "\n" + line + "\n\n" + layer + "\n" + arc + "\n");
 
   lines("CADMAN/DELETE; *, BOTH, *");
+  tree.write(kFolder + "W1.QT7", "1 2 3\n");
   ASSERT_EQ(read(kEveryKind, "METRIC, DEGREES, STOP, YES"), 0) << error_details().error_text;
   const std::string text = written();
   EXPECT_EQ(statements(text),
-            statements(std::string(kEveryKind) + "CADMAN/COMMENT; \"the 'first' point\""));
+            statements(unit + kEveryKind + "CADMAN/COMMENT; \"the 'first' point\""));
   EXPECT_THAT(text, HasSubstr("B = CADTABLE/BLOCK; LA, 1, 0, 0\nIN = CAD/POINT"));
   EXPECT_EQ(statements(written("METRIC, DEGREES, MEASURED, 1, NO, YES"))
                 .count("P1 = CAD/POINT; HIDDEN, , , , 1, 2, 3"),
@@ -87,6 +89,27 @@ TEST_F(Model, AFileHasItsOwnUnitAndTheDisplayedCoordinates) {
   EXPECT_THAT(written("ENGLISH, DEGREES, NOMINAL"), HasSubstr(", -1, 0, 0, 0, 2, 0\n"));
 }
 
+TEST_F(Model, WhatItsTextSaysOfUnitsHoldsForEachCurveToo) {
+  tree.write(kFolder + "MM", "25.4 0 0\n50.8 0 0\n");
+  tree.write(kFolder + "IN", "1 0 0\n2 0 0\n");
+  ASSERT_EQ(read("A = CAD/POLYLINE; , , , , MM", "METRIC, DEGREES"), 0);
+  ASSERT_EQ(
+      read("B = CAD/POLYLINE; , , , , IN\nP = CAD/POINT; , , , , 3, 0, 0", "ENGLISH, DEGREES"), 0);
+  cv()->inch = 1;
+  lines(
+      "C = CAD/POLYLINE; , , , , IN\nCADMAN/UNITS; METRIC, DEGREES\nD = CAD/POLYLINE; , , , , MM");
+  cv()->inch = 0;
+  cad::model().InitCadData();
+  const char* places = "'A.X=25.4 'A.X[2]=50.8 'B.X=25.4 'C.X[2]=50.8 'D.X=25.4 'P.X=76.2";
+  expect_values(places);
+  for (const std::string unit : {"METRIC", "ENGLISH"}) {
+    const std::string text = written(unit + ", DEGREES, BOTH");
+    InitTnode();
+    ASSERT_EQ(read(text, unit == "METRIC" ? "ENGLISH, DEGREES" : "METRIC, DEGREES"), 0);
+    expect_values(places);
+  }
+}
+
 TEST_F(Model, FaultyLinesEndTheReadingAsTheErrorModeSays) {
   const std::string point = " = CAD/POINT; , , , , 1, 2, 3";
   struct Case {
@@ -98,6 +121,7 @@ TEST_F(Model, FaultyLinesEndTheReadingAsTheErrorModeSays) {
       {"X = CAD/POINT; , , , , 1, 2", "ASK", 0},
       {"X = CAD/PIONT; 1", "IGNORE", 0},
       {"X = GEOM/POINT;", "ASK", -357},
+      {"X = CAD/POLYLINE; , , , , GONE", "STOP", -357},
       {"CAD/READ; M, NO, METRIC, DEGREES", "IGNORE", -357},
       {"X23456789012345678901234" + point, "STOP", -357},
       {"X" + point + std::string(280, ' '), "STOP", -357},
@@ -116,6 +140,8 @@ TEST_F(Model, FaultyLinesEndTheReadingAsTheErrorModeSays) {
       EXPECT_THAT(error_details().error_text, StartsWith("M 3: "));
     }
   }
+  EXPECT_EQ(read("X = CAD/POLYLINE; , , , , GONE"), -357);
+  EXPECT_THAT(error_details().error_text, HasSubstr("GONE"));
   EXPECT_EQ(run("CAD/READ; NONE, NO, METRIC, DEGREES"), kErrOpen);
 }
 
@@ -228,25 +254,27 @@ TEST_F(Model, ValuesAreReadAndWrittenAsDisplayed) {
   EXPECT_EQ(value_of("'W.X[4]"), "error -390");
 }
 
+// Seen from the centre, in stored coordinates.
+Vec3 middle_of(const char* name) {
+  CadFeatureRec record;
+  EXPECT_EQ(cad::FindCadFeature(name, cad::kAnyKind, record), 0);
+  const cad::Span span = cad::CadMapDegOfArc(record);
+  return cad::Ring(record).towards(span.start_deg + span.sweep_deg / 2);
+}
+
 TEST_F(Model, APartialSurfaceStaysInPlaceWhenItsAxisTurnsOver) {
-  const auto middle = [](const char* name) {
-    CadFeatureRec record;
-    EXPECT_EQ(cad::FindCadFeature(name, cad::kAnyKind, record), 0);
-    const cad::Span span = cad::CadMapDegOfArc(record);
-    return cad::Ring(record).towards(span.start_deg + span.sweep_deg / 2);
-  };
   lines(R"(UP = CAD/ARCV; , , , , 0, 0, 9, 8, 0, 0, 1
            DOWN = CAD/ARCV; , , , , 0, 0, 0, 8, 0, 0, -1
            TILTED = CAD/ARCV; , , , , 0, 0, 0, 8, 0, 0.01, -1, 10, 50
            Y = CAD/CYL2F; , , , , DOWN, UP, 10, 50
            K = CAD/CONE2PTS; , , , , 0, 0, 0, 4, 0, 0, 9, 8, 10, 50)");
   for (const char* name : {"Y", "K"}) {
-    const Vec3 before = middle(name);
+    const Vec3 before = middle_of(name);
     EXPECT_NEAR(before[0], -std::cos(M_PI / 6), 1e-9);
     ASSERT_EQ(read(written()), 0);
-    EXPECT_LT(length(middle(name) - before), 1e-6) << name;
+    EXPECT_LT(length(middle_of(name) - before), 1e-6) << name;
     lines("'K.D = 12\n'Y.Z[2] = -20");
-    EXPECT_LT(length(middle(name) - before), 1e-6) << name;
+    EXPECT_LT(length(middle_of(name) - before), 1e-6) << name;
   }
   expect_values("'Y.SA=130 'Y.EA=170 'K.SA=130 'K.EA=170 'K.K=1");
   EXPECT_NEAR(std::stod(value_of("'TILTED.SA")), 130, 0.1);
@@ -266,6 +294,22 @@ TEST_F(Model, ItsAlignmentIsMadeOfThreeFeatures) {
              CADMAN/ALIGN; F, L, O, )" +
           axes);
     expect_values(values);
+  }
+}
+
+TEST_F(Model, ArcsKeepTheirPlaceInAMirroredModel) {
+  lines(R"(F = CAD/PLANEV; , , , , 0, 0, 0, 0, 0, 1
+           L = CAD/LINEV; , , , , 0, 0, 0, 1, 0, 0
+           A = CAD/ARCV; , , , , 0, 0, 0, 8, 0, 0, 1, 10, 80
+           Y = CAD/CYL2PTS; , , , , 0, 0, 0, 8, 0, 0, 5, 20, 60)");
+  const Vec3 arc = middle_of("A"), cylinder = middle_of("Y");
+  for (const std::string axes : {"XY-Z", "YXZ", "-XYZ"}) {
+    lines("CADMAN/ALIGN; F, L, F, " + axes);
+    const std::string text = written();
+    ASSERT_EQ(read(text), 0);
+    EXPECT_LT(length(middle_of("A") - arc), 1e-3) << axes;
+    EXPECT_LT(length(middle_of("Y") - cylinder), 1e-3) << axes;
+    expect_values(axes == "-XYZ" ? "'A.SA=100 'A.EA=170" : "'A.SA=10 'A.EA=80");
   }
 }
 
@@ -480,7 +524,7 @@ TEST_F(Model, DeletingEverythingKeepsTheOtherRecordsEvenOnAFullDisk) {
   FeatureRec loop;
   ASSERT_EQ(FindFeature("LOOP", loop), 0);
   EXPECT_EQ(loop.xyz[0], 2);
-  EXPECT_EQ(written(), "\n\n\n");
+  EXPECT_EQ(written(), "CADMAN/UNITS; METRIC, DEGREES\n\n\n\n");
 }
 
 TEST_F(Model, TranslatedDrawingsAreRead) {

@@ -70,11 +70,47 @@ TEST_F(View, ViewCommandsFitFirstAndHiddenLayersFitLater) {
   lines("CADVIEW/ZOOM; 3\nCADVIEW/ORIGIN; 1, 1, 1");
   EXPECT_EQ(count("L("), 0);
   lines("CADMAN/LAYER; ALL\nCADVIEW/ZOOM; 2\nCADMAN/PAN; 100, 0");
-  EXPECT_THAT(drawn(), HasSubstr("SETDATAOFFSET(87.3,-12.7)\nSCALE(0.363636,0.363636)"));
+  EXPECT_THAT(drawn(), HasSubstr("SETDATAOFFSET(362.3,124.8)\nSCALE(0.363636,0.363636)"));
   lines("CADMAN/PAN;\nCADVIEW/ORIGIN; 1000, 500, 0");
   const plot::Point end = plot::current_plot().state().position, place = place_of(end.x, end.y);
   EXPECT_NEAR(place.x, 100, 1e-6);
   EXPECT_NEAR(place.y, 50, 1e-6);
+}
+
+TEST_F(View, TheOriginStaysInTheMiddleAndAPanMovesByWhatIsGiven) {
+  lines(R"(L = CAD/LINE2PTS; SHOWN, , , , 0, 0, 0, 100, 50, 20
+           CADVIEW/ORIGIN; 100, 50, 20)");
+  const auto end_of_line = [] {
+    const plot::Point end = plot::current_plot().state().position;
+    return place_of(end.x, end.y);
+  };
+  for (const char* step : {"CADVIEW/ROTATE; 30, Z", "CADVIEW/ROTATE; 50, X", "CADVIEW/ZOOM; 2",
+                           "CADVIEW/ROTATE; -70, Y"}) {
+    lines(step);
+    EXPECT_NEAR(end_of_line().x, 100, 1e-6) << step;
+    EXPECT_NEAR(end_of_line().y, 50, 1e-6) << step;
+  }
+  const double scale = plot::current_plot().state().transform.scale.x;
+  lines("CADMAN/PAN; 3, 0, 4");
+  const plot::Point moved = end_of_line();
+  const Vec3 seen = cad::MapToView({3, 0, 4}, cad::kAsDirection);
+  EXPECT_NEAR(moved.x, 100 - scale * seen[0], 1e-6);
+  EXPECT_NEAR(moved.y, 50 - scale * seen[1], 1e-6);
+}
+
+TEST_F(View, AWindowThatIsOpenedAgainShowsTheFeaturesThatExist) {
+  // A drawing may define its layers nowhere.
+  ASSERT_EQ(read("L = CAD/LINE2PTS; , LA, , , 0, 0, 0, 10, 5, 0"), 0);
+  lines("CADMAN/LAYER; ALL");
+  EXPECT_EQ(count("L("), 1);
+  for (const char* command :
+       {"CADMAN/REDRAW;", "CADMAN/PAN;", "CADMAN/LAYER; ALL", "CADVIEW/ORTH; XY"}) {
+    ASSERT_EQ(plot::CloseDraw(true), 0);
+    tree.write("/u/tmp/cadplot", "");
+    EXPECT_EQ(plot::current_plot().open({{plot::kMillimetres, 0, 0, 200, 100}}), 0);
+    lines(command);
+    EXPECT_EQ(count("L("), 1) << command;
+  }
 }
 
 TEST_F(View, EachKindHasItsLines) {
@@ -129,7 +165,8 @@ TEST_F(View, LayersModesAndLabelsDecideWhatShows) {
 }
 
 TEST_F(View, TheLastPlotOfThisRunIsKeptAfterItsWindow) {
-  lines("L = CAD/LINE2PTS; SHOWN, , , , 0, 0, 0, 10, 10, 0\nCADMAN/REDRAW;");
+  lines("L = CAD/LINE2PTS; SHOWN, , , , 0, 0, 0, 10, 10, 0\nCADMAN/PRINT; NONE, FIRST");
+  EXPECT_THAT(tree.read("/u/qt7/part/P/plot/FIRST"), HasSubstr("L(10.0,10.0)"));
   ASSERT_EQ(plot::CloseDraw(true), 0);
   lines("CADMAN/PRINT; NONE, COPY");
   EXPECT_EQ(tree.read("/u/qt7/part/P/plot/COPY"), drawn());
@@ -182,6 +219,28 @@ TEST_F(View, RecordsMayHoldAnything) {
   window.answer = plot::kPickDone;
   clicks({{0, 0}});
   EXPECT_GE(run("R = CADMAN/PICK; \"Which?\""), 0);
+}
+
+// The plot's unit is its own, and the program's says nothing about it.
+TEST_F(ModelTest, AFeatureIsPickedFromTenMillimetresOnTheScreen) {
+  for (const int unit : {plot::kMillimetres, plot::kInches})
+    for (const int inch : {0, 1}) {
+      const double mm = unit == plot::kInches ? 1 / 25.4 : 1;
+      ASSERT_EQ(plot::current_plot().open({{unit, 0, 0, 200 * mm, 100 * mm}}), 0);
+      cv()->inch = inch;
+      lines("L = CAD/LINE2PTS; SHOWN, , , , 0, 0, 0, 100, 0, 0\nCADMAN/REDRAW;");
+      const double scale = plot::current_plot().state().transform.scale.x;
+      for (const double distance_mm : {9.0, 12.0}) {
+        DelNode("R");
+        NotedWindow& window = *only<ModelScreen>().window;
+        const plot::Point place = {50, distance_mm * mm / scale};
+        window.pointer_path = {{plot::current_plot().state().transform.dot(place), true}};
+        window.answer = plot::kPickDone;
+        lines("R = CADMAN/PICK; \"Which?\"");
+        EXPECT_EQ(text_of("R.QT7SEL"), distance_mm < 10 ? "L" : "error -29") << unit << inch;
+      }
+      ASSERT_EQ(plot::CloseDraw(true), 0);
+    }
 }
 
 TEST_F(ModelTest, InAPlotInPixelsAFeatureIsPickedWhereItIsDrawn) {

@@ -4,6 +4,7 @@
 #include "qt7/cad/view/drawing.h"
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/geometry/fits/feature_fits.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/plot/commands/plot_printf.h"
 #include "qt7/store/features/feature_db.h"
 
@@ -40,6 +41,8 @@ int read_point_file(Co& co, CadPolyline& polyline) {
   int result = f_MakeName(polyline.file, kCadFile, path);
   if (result == kOk && path.size() > polyline.path.capacity()) result = kErrNameTooLong;
   polyline.path = path;
+  polyline.unit =
+      state().CadPolyUnits.value_or(cv()->inch) ? CadPolyline::kInch : CadPolyline::kMetric;
   return set_status(co, kFirstOwnSlot, result);
 }
 
@@ -259,8 +262,7 @@ int N_1890(Co& co, int) {
 
 // CADMAN/UNITS
 int N_1891(Co& co, int) {
-  state().CadUnits = state().CadPolyUnits = choice(co, 0);
-  state().model_angle_format = choice(co, 1);
+  state().CadPolyUnits = state().CadUnits = choice(co, 0);
   return kOk;
 }
 

@@ -23,6 +23,12 @@ int wanted_by_pairs(const Co& co, int first_slot, std::string_view name, int oth
   return otherwise;
 }
 
+// A window that was opened again is still empty.
+int draw_anew(bool changed) {
+  const bool is_empty = !state().window_shows_model && has_model();
+  return changed || is_empty ? CadDisplayAllFeatures() : kOk;
+}
+
 int show_layers(int all, const Co& pairs, bool& changed) {
   bool has_layers = false;
   const int result = visit_tables(kCadLayerTable, [&](CadTableRec& entry) {
@@ -34,8 +40,7 @@ int show_layers(int all, const Co& pairs, bool& changed) {
     return store(entry);
   });
   if (result != kOk) return result;
-  if (changed)
-    if (const int stop = CadDisplayAllFeatures()) return stop;
+  if (const int stop = draw_anew(changed)) return stop;
   if (has_layers && all != kLeaveLayers) state().CadNomAct = all;
   return kOk;
 }
@@ -75,7 +80,7 @@ int N_1902(Co& co, int) {
     changed = true;
     return set_display(record, wanted, !redraw_at_end);
   });
-  if (result == kOk && changed && redraw_at_end) result = CadDisplayAllFeatures();
+  if (result == kOk && redraw_at_end) result = draw_anew(changed);
   if (result == kOk && all < kCadByLayer) state().CadNomAct = all;
   return result;
 }
@@ -117,7 +122,7 @@ int N_1903(Co& co, int) {
 }
 
 // CADMAN/REDRAW
-int N_1904(Co&, int) { return CadRedraw(false); }
+int N_1904(Co&, int) { return has_model() ? CadRedraw(false) : kOk; }
 
 int copy_plot(std::string_view name) {
   std::string path;
@@ -127,6 +132,9 @@ int copy_plot(std::string_view name) {
 
 // CADMAN/PRINT
 int N_1909(Co& co, int) {
+  // Single features that were drawn into the window are in no plot file yet.
+  if (!activity().has_plot)
+    if (const int stop = draw_anew(false)) return stop;
   if (!activity().has_plot) return kErrNotOpen;
   const std::string& drawn = plot::current_plot().CadGetPlotName();
   if (given(co, 1))

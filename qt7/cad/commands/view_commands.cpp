@@ -13,53 +13,38 @@ double number(const Co& co, int slot) { return given(co, slot) ? co.ar[slot].u.d
 
 // CADMAN/PAN: without a distance the model is fitted into the window again.
 int N_1950(Co& co, int) {
-  if (!state().CadIsActive) return kOk;
+  if (!has_model()) return kOk;
   const Vec3 shift = {number(co, 0), number(co, 1), number(co, 2)};
   if (length(shift) == 0) {
-    state().view.CadViewAdjust = state().view.CadLastOrig = {};
+    state().view.CadLastOrig.reset();
     return CadRedraw(true);
   }
   if (const int stop = fit_if_needed()) return stop;
-  if (std::optional<Fit>& fit = state().fit) fit->CadPan = fit->CadPan - MapToView(shift, kAsPoint);
+  if (std::optional<Fit>& fit = state().fit)
+    fit->CadPan = fit->CadPan + MapToView(shift, kAsDirection);
   return CadRedraw(false);
 }
 
 // CADVIEW/ZOOM
 int N_1951(Co& co, int) {
   if (!(number(co, 0) > 0)) return set_status(co, 0, kErrBelowRange);
-  if (!state().CadIsActive) return kOk;
+  if (!has_model()) return kOk;
   if (const int stop = fit_if_needed()) return stop;
   if (std::optional<Fit>& fit = state().fit)
     fit->CadZoom = std::clamp(fit->CadZoom * number(co, 0), 1 / kLargestZoom, kLargestZoom);
   return CadRedraw(false);
 }
 
-// True when the redraw must fit the model anew. The first origin comes to the window's middle.
-bool SetViewInfo(const Fit& fit, const Vec3& point) {
-  View& view = state().view;
-  const Vec3 last = std::exchange(view.CadLastOrig, point);
-  if (view.CadView.state == 1) {
-    (Vec3(view.CadView.origin) + point - last).copy_to(view.CadView.origin);
-    return false;
-  }
-  const plot::Window& window = plot::current_plot().settings().window;
-  const Vec3 middle = 0.5 / fit.CadMinScale * Vec3(window.width, window.height, 0);
-  view.CadViewAdjust = middle - point + fit.CadOffsets - fit.CadPan;
-  view.CadViewAdjust[2] = -point[2];
-  view.CadView = kNoAlignment;
-  view.CadView.state = 1;
-  view.CadViewAdjust.copy_to(view.CadView.origin);
-  return true;
-}
-
 // CADVIEW/ORIGIN
 int N_1952(Co& co, int) {
-  if (!state().CadIsActive) return kOk;
+  if (!has_model()) return kOk;
   if (const int stop = fit_if_needed()) return stop;
   std::optional<Fit>& fit = state().fit;
   if (!fit) return CadRedraw(false);
-  fit->CadPan = fit->first_pan;
-  return CadRedraw(SetViewInfo(*fit, {number(co, 0), number(co, 1), number(co, 2)}));
+  fit->CadPan = {};
+  const bool is_first = !state().view.CadLastOrig;
+  state().view.CadLastOrig = {number(co, 0), number(co, 1), number(co, 2)};
+  return CadRedraw(is_first);
 }
 
 // About the axis of the view that this axis of the model lies nearest to.
@@ -75,20 +60,21 @@ void RotateView(double degrees, int axis) {
 
 // CADVIEW/ROTATE
 int N_1953(Co& co, int) {
-  if (!state().CadIsActive) return kOk;
+  if (!has_model()) return kOk;
   bool turned = false;
   for (const int slot : {0, 2, 4}) {
     if (!given(co, slot) || !given(co, slot + 1)) continue;
     RotateView(number(co, slot), choice(co, slot + 1));
     turned = true;
   }
-  return turned ? CadRedraw(!state().fit || state().fit->CadZoom == 1) : kOk;
+  const bool keeps_size = state().view.CadLastOrig || (state().fit && state().fit->CadZoom != 1);
+  return turned ? CadRedraw(!keeps_size) : kOk;
 }
 
 // CADVIEW/ORTH: the first axis runs to the right, the second upwards.
 int N_1954(Co& co, int) {
   constexpr std::string_view kSides[] = {"XZ", "-XZ", "YZ", "-YZ", "XY", "-XY"};
-  if (!state().CadIsActive) return kOk;
+  if (!has_model()) return kOk;
   const int side = choice(co, 0);
   std::array<int, 3> place, sign;
   const int result = FindXYZ(side < 0 ? word(co, 0) : kSides[std::min(side, 5)], place, sign);

@@ -86,16 +86,19 @@ void Find2Centers(Hits hits, const FeatureRec& feature, CadFeatureRec& record) {
 void CadFindSaEa(Hits hits, CadFeatureRec& record) {
   const Ring ring(record);
   CadShape& shape = record.shape;
+  const bool clockwise = displayed_is_mirrored();
   shape.SA = shape.EA = ring.angle_deg(position_of(hits.front()));
   if (activity().EndingAngleFlag) return;
   double widest = 0;
   for (const SetPoint& hit : hits.subspan(1)) {
     const double angle = ring.angle_deg(position_of(hit));
-    const double sweep = Span::between(shape.SA, angle).sweep_deg;
+    const double sweep =
+        (clockwise ? Span::between(angle, shape.SA) : Span::between(shape.SA, angle)).sweep_deg;
     if (record.id != kCadArc && (sweep <= widest || sweep > kLargestPartialSweepDeg)) continue;
     widest = sweep;
     shape.EA = angle;
   }
+  if (clockwise) std::swap(shape.SA, shape.EA);
 }
 
 void take_round(const FeatureRec& feature, Hits hits, CadFeatureRec& record) {

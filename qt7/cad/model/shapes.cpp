@@ -37,10 +37,10 @@ double turn_of_frame_deg(const CadFeatureRec& record) {
   return displayed.angle_deg(MapToDisplayed(stored.x, kAsDirection));
 }
 
-void turn_angles(CadShape& shape, double by_deg) {
+void turn_angles(CadShape& shape, double by_deg, bool mirrored) {
   const Span span = Span::between(shape.SA, shape.EA);
-  if (by_deg == 0 || span.is_full()) return;
-  shape.SA = within_circle(shape.SA + by_deg);
+  if ((by_deg == 0 && !mirrored) || span.is_full()) return;
+  shape.SA = within_circle(by_deg + (mirrored ? -shape.EA : shape.SA));
   shape.EA = within_circle(shape.SA + span.sweep_deg);
 }
 
@@ -90,11 +90,16 @@ Vec3 second_point(const CadFeatureRec& record, Tables& tables) {
   return block(record, kFirst) + (table ? table->size : 0) * axis_of(record);
 }
 
+bool is_in_inches(const CadPolyline& polyline) {
+  if (polyline.unit != CadPolyline::kNotSaid) return polyline.unit == CadPolyline::kInch;
+  return state().CadPolyUnits.value_or(state().CadUnits);
+}
+
 int read_vertices(const CadFeatureRec& polyline, std::vector<Vec3>& vertices) {
   vertices.clear();
   std::string bytes;
   if (read_file(polyline.polyline.path, bytes) != kOk) return kErrOpen;
-  const double unit_mm = state().CadPolyUnits ? kMmPerInch : 1;
+  const double unit_mm = is_in_inches(polyline.polyline) ? kMmPerInch : 1;
   for (std::size_t at = 0; at < bytes.size();) {
     const std::size_t end = std::min(bytes.find('\n', at), bytes.size());
     const std::string line = bytes.substr(at, end - at);
@@ -142,10 +147,11 @@ double Ring::angle_deg(const Vec3& point) const {
 }
 
 void angles_to_displayed(CadFeatureRec& record) {
-  turn_angles(record.shape, turn_of_frame_deg(record));
+  turn_angles(record.shape, turn_of_frame_deg(record), displayed_is_mirrored());
 }
 void angles_from_displayed(CadFeatureRec& record) {
-  turn_angles(record.shape, -turn_of_frame_deg(record));
+  const bool mirrored = displayed_is_mirrored();
+  turn_angles(record.shape, (mirrored ? 1 : -1) * turn_of_frame_deg(record), mirrored);
 }
 
 std::optional<Ring> second_ring(const CadFeatureRec& record) {
@@ -160,8 +166,9 @@ bool is_face_on(const Vec3& normal) {
   return std::abs(normal[0]) <= kFaceOn && std::abs(normal[1]) <= kFaceOn;
 }
 
-Span seen_from_above(const Ring& ring, const Span& span, bool from_behind,
-                     Vec3 (*map)(const Vec3&, Quantity)) {
+Span seen_from_above(const Ring& ring, const Span& span, Vec3 (*map)(const Vec3&, Quantity)) {
+  const bool from_behind =
+      cross(map(ring.x, kAsDirection), map(ring.y, kAsDirection))[2] < -kFaceOn;
   const double first = span.start_deg + (from_behind ? span.sweep_deg : 0);
   return {direction_deg(map(ring.towards(first), kAsDirection)), span.sweep_deg};
 }
@@ -171,8 +178,7 @@ int CadCalcAngles(const CadFeatureRec& record, bool open_when_full,
   angles_deg = {kNoAngle, kNoAngle};
   if (!kind_of(record.id).has(Kind::kAngles)) return kErrFeatureKind;
   const Ring ring(record);
-  const bool from_behind = MapToDisplayed(ring.normal, kAsDirection)[2] < -kFaceOn;
-  const Span span = seen_from_above(ring, CadMapDegOfArc(record), from_behind, MapToDisplayed);
+  const Span span = seen_from_above(ring, CadMapDegOfArc(record), MapToDisplayed);
   angles_deg[0] = span.start_deg;
   const double end = span.start_deg + span.sweep_deg;
   if (!(span.is_full() && open_when_full)) angles_deg[1] = end > 360 + D_EN09 ? end - 360 : end;

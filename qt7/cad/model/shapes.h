@@ -26,6 +26,7 @@ inline bool has_direction_only(const CadFeatureRec& line) {
 }
 Vec3 second_point(const CadFeatureRec& record, Tables& tables);
 
+bool is_in_inches(const CadPolyline& polyline);
 // As far as its file can be read: 0, kErrOpen or kErrInputNoNumber.
 [[nodiscard]] int read_vertices(const CadFeatureRec& polyline, std::vector<Vec3>& vertices);
 
@@ -65,8 +66,7 @@ std::optional<Ring> second_ring(const CadFeatureRec& record);
 
 bool is_face_on(const Vec3& normal);
 // A span of a ring as it looks from above the x y plane of a system; `map` takes directions there.
-Span seen_from_above(const Ring& ring, const Span& span, bool from_behind,
-                     Vec3 (*map)(const Vec3&, Quantity));
+Span seen_from_above(const Ring& ring, const Span& span, Vec3 (*map)(const Vec3&, Quantity));
 
 // Start and end in the displayed x y plane. With open_when_full a full circle has no end.
 inline constexpr double kNoAngle = 999;

@@ -21,8 +21,7 @@ Activity& activity() { return the_activity; }
 
 void InitCadData() {
   the_state = {};
-  the_state.CadUnits = the_state.CadPolyUnits = cv()->inch;
-  the_state.model_angle_format = cv()->angle_format;
+  the_state.CadUnits = cv()->inch;
 }
 
 char WhichCadPrefix() {
@@ -50,6 +49,15 @@ Vec3 MapToDisplayed(const Vec3& stored, Quantity quantity) {
 
 Vec3 MapFromDisplayed(const Vec3& displayed, Quantity quantity) {
   return out_of(the_state.CadAlign, displayed, quantity);
+}
+
+bool displayed_is_mirrored() {
+  Vec3 axes[3];
+  for (int i = 0; i < 3; ++i) {
+    axes[i][i] = 1;
+    axes[i] = MapToDisplayed(axes[i], kAsDirection);
+  }
+  return dot(cross(axes[0], axes[1]), axes[2]) < 0;
 }
 
 double CadStored2Display1(double length_mm) {

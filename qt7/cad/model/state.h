@@ -1,7 +1,7 @@
 // What the CAD model knows beside its records, and its three systems of coordinates:
 //   stored      as in the records, in mm
 //   displayed   in which commands give values: through CadAlign, in the program's unit
-//   view        displayed, then turned and moved by CadView; x and y are drawn, z is depth
+//   view        displayed, then turned by CadView; x and y are drawn, z is depth
 #pragma once
 #include <array>
 #include <optional>
@@ -35,14 +35,16 @@ struct Defaults {
 
 struct View {
   AlignRec CadView = kNoAlignment;
-  Vec3 CadViewAdjust, CadLastOrig;
+  std::optional<Vec3>
+      CadLastOrig;  // displayed: it stays in the window's middle while the view turns
 };
 
 // How the model lies in the window since it was last fitted into it.
 struct Fit {
   double CadMinScale = 1;
-  Vec3 CadOffsets;  // least x and y, greatest z
-  Vec3 first_pan, CadPan;
+  double front = 0;  // greatest z
+  Vec3 middle;       // of the window, before any pan
+  Vec3 CadPan;       // since then
   double CadZoom = 1;
   bool inch = false;
 };
@@ -63,9 +65,9 @@ struct State {
   struct {
     bool measured = false, constructed = false, trim = false, labels = false;
   } CadDefaultCreate;
-  std::string CadTransComment;                  // waits for the next new record
-  bool CadUnits = false, CadPolyUnits = false;  // inches
-  int model_angle_format = 1;
+  std::string CadTransComment;       // waits for the next new record
+  bool CadUnits = false;             // inches
+  std::optional<bool> CadPolyUnits;  // the same of point files, where CADMAN/UNITS has said it
   AlignRec CadAlign = kNoAlignment;
 
   View view;
@@ -103,6 +105,9 @@ Vec3 out_of(const AlignRec& alignment, const Vec3& inner, Quantity quantity);
 // Between stored and displayed, both in mm.
 Vec3 MapToDisplayed(const Vec3& stored, Quantity quantity);
 Vec3 MapFromDisplayed(const Vec3& displayed, Quantity quantity);
+// Axes such as XY-Z make a left-handed system. What runs around counter-clockwise in one of the two
+// runs clockwise in the other then.
+bool displayed_is_mirrored();
 // The same in the program's unit.
 double CadStored2Display1(double length_mm);
 double CadDisplayed2Store1(double length);

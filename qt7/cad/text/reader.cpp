@@ -1,5 +1,7 @@
 // CAD/READ: each line is parsed, checked and executed in the model's unit. What was read before an
 // error stays.
+#include <set>
+
 #include "qt7/cad/commands/arguments.h"
 #include "qt7/cad/text/model_text.h"
 #include "qt7/foundation/error_explanation.h"
@@ -76,15 +78,25 @@ class ModelReader {
  private:
   int read_lines(std::string_view text) {
     const Changed inch(cv()->inch, state().CadUnits);
-    const Changed angle_format(cv()->angle_format, state().model_angle_format);
     const Changed both_kinds(state().CadNomAct, kCadBoth);
     const Changed unseen(activity().DisplayOfFeatureOverride, true);
-    for (int number = 1; !text.empty(); ++number) {
+    int number = 1;
+    for (; !text.empty(); ++number) {
       std::string_view line = text.substr(0, text.find('\n'));
       text.remove_prefix(std::min(line.size() + 1, text.size()));
       if (line.ends_with('\r')) line.remove_suffix(1);
       if (const int stop = poll(number - 1)) return stop;
       if (const int end = read_line(line, number)) return end;
+    }
+    return define_missing_layers(number);
+  }
+
+  // Many drawings name layers that they define nowhere. Without them nothing could be shown.
+  int define_missing_layers(int number) {
+    for (const std::string& name : std::exchange(layers_, {})) {
+      CadTableRec layer;
+      if (load(with_prefix(table_prefix(kCadLayerTable), name), layer) != kErrNoFeature) continue;
+      if (const int end = read_line(name + " = CADTABLE/LAYER;", number)) return end;
     }
     return kOk;
   }
@@ -99,6 +111,7 @@ class ModelReader {
     if (error == kOk && statement.comm_opt_num == op::kCadmanComment && !keeps_comments_)
       return kOk;
     if (error == kOk) error = execute(statement);
+    if (error == kOk && statement_of(statement.comm_opt_num)) error = look_after(statement);
     if (error == kOk) return record(line, statement);
     // A full disk is no fault of the text, and can't be passed over.
     if (error == kErrFeatureWrite) return error;
@@ -123,9 +136,18 @@ class ModelReader {
     if (const int error = handler ? handler(statement, 0) : kErrNoHandler) return error;
     if (statement.comm_opt_num == op::kCadmanUnits) {
       cv()->inch = state().CadUnits;
-      cv()->angle_format = state().model_angle_format;
+      state().CadPolyUnits.reset();  // of point files as well, and only while this text is read
     }
     return kOk;
+  }
+
+  // What a feature refers to may be missing.
+  int look_after(const Co& feature) {
+    if (given(feature, 1)) layers_.insert(feature.ar[1].arg.str());
+    std::string path;
+    return feature.comm_opt_num == op::kCadPolyline
+               ? f_FileExists(feature.ar[4].arg, kCadFile, 4, path)
+               : kOk;
   }
 
   int record(std::string_view line, Co& statement) {
@@ -160,6 +182,7 @@ class ModelReader {
   int32_t recorded_inch_ = cv()->inch;
   int errors_ = 0;
   Fault fault_;
+  std::set<std::string> layers_;  // that features lie on
 };
 
 }  // namespace
@@ -172,8 +195,8 @@ int N_1900(Co& co, int) {
   if (reader.records())
     if (const int error = OpenAppendBuffer("START")) return error;
   State& model = state();
-  model.CadUnits = model.CadPolyUnits = choice(co, 2);
-  model.model_angle_format = choice(co, 3);
+  model.CadUnits = choice(co, 2);
+  model.CadPolyUnits.reset();
   model.CadTransComment.clear();
   model.view = {};
 

@@ -14,6 +14,8 @@ namespace qt7::cad {
 namespace {
 
 constexpr int kLongestNumber = 24;
+constexpr int kDecimalsOfDirection = 9;  // with 4 a large tilted plane would leave the part
+constexpr int kUnitWords = 21, kDegreesWord = 727;
 
 struct Options {
   enum Selection { kNominals, kMeasured, kBothMarked };
@@ -41,6 +43,7 @@ class ModelWriter {
   const std::string& text() const { return text_; }
 
   int write_model() {
+    say_unit(options_.inch);
     for (const int32_t kind : {kCadLineTable, kCadTextTable, kCadLayerTable})
       if (const int error = DumpCadTables(kind)) return error;
     if (const int error = write_deleted_layers()) return error;
@@ -66,6 +69,15 @@ class ModelWriter {
     return options_.selection != Options::kMeasured || prefix_of(record) == kMeasuredPrefix;
   }
 
+  // Of the lines that follow. A point file keeps the unit that it was made in.
+  void say_unit(bool inch) {
+    if (std::exchange(said_inch_, inch) == inch) return;
+    begin("", "CADMAN", "UNITS");
+    add_word(kUnitWords, 2, inch);
+    add(GetSwitch(kDegreesWord));
+    end();
+  }
+
   void begin(std::string_view label, std::string_view command, std::string_view option) {
     if (!label.empty()) text_.append(label) += " = ";
     text_.append(command).append("/").append(option) += "; ";
@@ -76,9 +88,10 @@ class ModelWriter {
     text_ += '\n';
   }
 
-  void Dou2Str(double value) {
+  void Dou2Str(double value) { Dou2Str(value, options_.decimals); }
+  void Dou2Str(double value, int decimals) {
     std::string number;
-    StripTrail0s(number, options_.decimals, value, kLongestNumber);
+    StripTrail0s(number, decimals, value, kLongestNumber);
     if (number.starts_with('-') && number.find_first_not_of("-0.") == number.npos)
       number.erase(0, 1);
     add(number);
@@ -90,7 +103,8 @@ class ModelWriter {
   }
   void add_direction(const Vec3& stored) {
     const Vec3 direction = MapToDisplayed(stored, kAsDirection);
-    for (const double part : direction.v) Dou2Str(part);
+    for (const double part : direction.v)
+      Dou2Str(part, std::max(options_.decimals, kDecimalsOfDirection));
   }
   void add_word(int first, int count, int index) {
     add(index >= 0 && index < count ? GetSwitch(first + index) : "");
@@ -108,6 +122,7 @@ class ModelWriter {
     text_ += '\n';
     return visit_tables(kind, [&](const CadTableRec& entry) {
       if (has_standard_name(entry.name)) return kOk;
+      say_unit(options_.inch);
       write_comment(entry.comment);
       write_entry(entry);
       if (kind == kCadBlockTable) write_members(entry.name.str());
@@ -194,6 +209,7 @@ class ModelWriter {
     // Its angles will be read as those around the axis from end to end.
     if (statement->fields.find(kSecondPoint) != std::string_view::npos) follow_ends(record);
     if (statement->code == op::kCadCylv) record.shape.D2 = 0;  // its length
+    say_unit(record.id == kCadPolyline ? is_in_inches(record.polyline) : options_.inch);
     CadFeatureRec comment;
     if (load(with_prefix(kCommentPrefix, without_prefix(record.name)), comment) == kOk)
       write_comment(comment.comment);
@@ -246,6 +262,7 @@ class ModelWriter {
   }
 
   Options options_;
+  std::optional<bool> said_inch_;
   Tables tables_;
   std::map<std::string, std::vector<CadFeatureRec>> members_;  // by block
   std::string text_;

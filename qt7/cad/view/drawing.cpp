@@ -109,22 +109,27 @@ Fit fit_of(const Bounds& bounds) {
 
   Fit fit;
   fit.CadMinScale = scale == kInfinity ? 1 : scale;
-  fit.CadOffsets = {bounds.least[0], bounds.least[1], bounds.greatest[2]};
-  const double usual_pan = kFirstPanInch * (window.unit == plot::kMillimetres ? kMmPerInch : 1);
+  fit.front = bounds.greatest[2];
+  const double usual_margin = kFirstPanInch * (window.unit == plot::kMillimetres ? kMmPerInch : 1);
   for (const int axis : {0, 1}) {
-    const double free = room[axis] / fit.CadMinScale - extent[axis];
-    fit.first_pan[axis] = usual_pan <= free ? usual_pan : free / 2;
+    const double shown = room[axis] / fit.CadMinScale, free = shown - extent[axis];
+    fit.middle[axis] =
+        bounds.least[axis] + shown / 2 - (usual_margin <= free ? usual_margin : free / 2);
   }
-  fit.CadPan = fit.first_pan;
   fit.inch = cv()->inch;
   return fit;
 }
 
+// The model grows and turns around the middle of the window.
 void place_model(const Fit& fit) {
-  const Vec3 offsets = fit.CadOffsets - fit.CadPan - state().view.CadViewAdjust;
-  plot::current_plot().SetDataOffsets(offsets[0], offsets[1]);
+  plot::Engine& plot = plot::current_plot();
+  const View& view = state().view;
+  const Vec3 middle = view.CadLastOrig ? MapToView(*view.CadLastOrig, kAsPoint) : fit.middle;
   const double scale = fit.CadMinScale * fit.CadZoom;
-  plot::current_plot().ScalePlot(scale, scale);
+  const plot::Window& window = plot.settings().window;
+  const Vec3 corner = middle + fit.CadPan - 0.5 / scale * Vec3(window.width, window.height, 0);
+  plot.SetDataOffsets(corner[0], corner[1]);
+  plot.ScalePlot(scale, scale);
 }
 
 int draw_model() {
@@ -146,6 +151,12 @@ int draw_model() {
 
 bool has_window() {
   return plot::current_plot().IsInitialized() && !activity().DisplayOfFeatureOverride;
+}
+
+bool has_model() {
+  State& model = state();
+  model.CadIsActive = model.CadIsActive || !names_in_time_order(is_model_feature).empty();
+  return model.CadIsActive;
 }
 
 void CadDisplayFeature(const CadFeatureRec& record, Visibility visibility) {

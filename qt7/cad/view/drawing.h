@@ -5,6 +5,8 @@
 namespace qt7::cad {
 
 bool has_window();
+// Also after its window was closed, which ends the model's other business.
+bool has_model();
 
 enum Visibility { kAlways, kWhenDisplayed };
 

@@ -129,9 +129,8 @@ class Outline {
 }  // namespace
 
 std::optional<Span> face_on_span(const Ring& ring, const Span& span) {
-  const Vec3 normal = stored_to_view(ring.normal, kAsDirection);
-  if (!is_face_on(normal)) return std::nullopt;
-  return seen_from_above(ring, span, normal[2] < 0, stored_to_view);
+  if (!is_face_on(stored_to_view(ring.normal, kAsDirection))) return std::nullopt;
+  return seen_from_above(ring, span, stored_to_view);
 }
 
 void trace(const CadFeatureRec& record, Tables& tables, Tracer& tracer) {

@@ -44,6 +44,13 @@ plot::Triple displayed_at(const plot::Triple& click) {
   return plot::the_shown_model().MapFromView({point.x, point.y, 0});
 }
 
+// A length on the screen. What unit the plot has is its own choice, not the program's.
+double in_view(double on_screen_mm) {
+  const plot::Transform& transform = plot::current_plot().state().transform;
+  const double dots = on_screen_mm * transform.dots_per_unit[plot::kMillimetres].x;
+  return dots / std::abs(transform.scale.x * transform.dots_per_unit[transform.unit].x);
+}
+
 struct Candidate {
   CadFeatureRec record;
   Target target;
@@ -132,9 +139,8 @@ class Pick {
 
   std::string BWCheckPlotFeat(const Vec3& displayed) {
     cursor_ = displayed;
-    const double scale = std::abs(plot::current_plot().state().transform.scale.x);
-    Nearness nearness(MapToView(displayed, kAsPoint), CadStored2Display1(kTriggerMm) / scale,
-                      state().fit ? state().fit->CadOffsets[2] : 0);
+    Nearness nearness(MapToView(displayed, kAsPoint), in_view(kTriggerMm),
+                      state().fit ? state().fit->front : 0);
     Candidate* best = nullptr;
     for (Candidate& candidate : candidates_)
       if (nearness.is_best_so_far(candidate.target)) best = &candidate;

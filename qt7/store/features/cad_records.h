@@ -101,8 +101,11 @@ struct CadText {  // also of a name label
   double nudge;
 };
 struct CadPolyline {
+  enum Unit : int8_t { kNotSaid, kMetric, kInch };  // older records don't say it
+
   FixedText<25> file;
   FixedText<80> path;
+  Unit unit;  // of the coordinates in the file
 };
 
 struct CadFeatureRec {
@@ -126,14 +129,12 @@ struct CadFeatureRec {
     FixedText<100> comment;
   };
 };
-static_assert(sizeof(CadFeatureRec) == 400 && offsetof(CadFeatureRec, table) == 73 &&
-              offsetof(CadFeatureRec, colour) == 174 &&
-              offsetof(CadFeatureRec, shape.block) == 200 &&
-              offsetof(CadFeatureRec, shape.D1) == 360 &&
-              offsetof(CadFeatureRec, shape.fill) == 394 &&
-              offsetof(CadFeatureRec, text.text) == 232 &&
-              offsetof(CadFeatureRec, text.nudge) == 336 &&
-              offsetof(CadFeatureRec, polyline.path) == 209);
+static_assert(
+    sizeof(CadFeatureRec) == 400 && offsetof(CadFeatureRec, table) == 73 &&
+    offsetof(CadFeatureRec, colour) == 174 && offsetof(CadFeatureRec, shape.block) == 200 &&
+    offsetof(CadFeatureRec, shape.D1) == 360 && offsetof(CadFeatureRec, shape.fill) == 394 &&
+    offsetof(CadFeatureRec, text.text) == 232 && offsetof(CadFeatureRec, text.nudge) == 336 &&
+    offsetof(CadFeatureRec, polyline.path) == 209 && offsetof(CadFeatureRec, polyline.unit) == 289);
 
 inline CadTableRec as_cad_table(const FeatureRec& record) {
   return std::bit_cast<CadTableRec>(record);
