@@ -64,9 +64,13 @@ TEST_F(CadPage, ItsMacrosTurnClicksIntoCommands) {
     const char *macro, *feature;
     std::vector<Vec3> places;
     const char* learned;
+    std::string angles = "DEGREES";
   };
   const Case cases[] = {
       {"CAD_BORE", "B", {{61, 41, 0}}, "GEOM/CIRCLE;XY_PLANE,INNER_ARC,6,60,40,-8,36,10,170"},
+      {"CAD_BORE", "B", {{61, 41, 0}}, "36,0.1745,2.9671", "RADIANS"},
+      {"CAD_BORE", "B", {{61, 41, 0}}, "36,10,170", "DMS"},
+      {"CAD_BORE", "FULL", {{61, 41, 0}}, "-8,36,0", "RADIANS"},
       {"CAD_BORE", "SIDE", {{}}, nullptr},
       {"CAD_EDGE", "E", {{30, -2, 0}}, "GEOM/2D_LINE;XY_PLANE,25,12,0,-6,0,1,0,108,0,-6"},
       {"CAD_EDGE", "POST", {{}}, nullptr},
@@ -82,7 +86,10 @@ TEST_F(CadPage, ItsMacrosTurnClicksIntoCommands) {
     begin();
     only<Clicks>().feature = each.feature;
     only<Clicks>().places = each.places;
-    run("B = CAD/ARCV; , , , , 60, 40, -5, 36, 0, 0, 1, 0, 180\n"
+    run("UNITS/ANGLE; " + each.angles +
+        ", DEGREES\n"
+        "B = CAD/ARCV; , , , , 60, 40, -5, 36, 0, 0, 1, 0, 180\n"
+        "FULL = CAD/ARCV; , , , , 60, 40, -5, 36, 0, 0, 1\n"
         "SIDE = CAD/ARCV; , , , , 60, 0, -9, 6, 0, -1, 0\n"
         "E = CAD/LINE2PTS; , , , , 0, 0, -3, 120, 0, -3\n"
         "POST = CAD/LINE2PTS; , , , , 0, 0, -3, 0, 0, -20\n"

@@ -70,6 +70,14 @@ int give_program_text(Text& to) {
   return give(to, GetNameRTL(-1));
 }
 
+int give_angle_unit(Text& to) {
+  enum { kDegrees = 1, kDegreesMinutesSeconds };
+  const int format = cv()->angle_format;
+  return give(to, format == kDegrees                 ? "DEGREES"
+                  : format == kDegreesMinutesSeconds ? "DMS"
+                                                     : "RADIANS");
+}
+
 int give_mode(Text& to) {
   return give(to, !Misc.manordcc ? "MANUAL" : Misc.autostate == 1 ? "DCC_ON" : "DCC_OFF");
 }
@@ -115,6 +123,7 @@ const Reserved* find_reserved(std::string_view name) {
   static const std::unordered_map<std::string_view, Reserved> resv = {
       {"NULL", {[](Text& to) { return give(to, ""); }}},
       {"UNITS", {[](Text& to) { return give(to, cv()->inch ? "ENGLISH" : "METRIC"); }}},
+      {"ANGLES", {give_angle_unit}},
       {"STD_PLANE", {[](Text& to) { return give(to, StandList[plane()].name); }}},
       {"LEVEL_PLANE", {[](Text& to) { return give(to, Misc.level); }}},
       {"LAST_PLANE", {[](Text& to) { return give(to, Misc.refpl.name); }}},
