@@ -108,6 +108,13 @@ TEST_F(LearnedRun, PlotCommandsAreWrittenWhenWanted) {
   EXPECT_EQ(program(), "! learned\n");
 }
 
+TEST_F(LearnedRun, AModelWhoseStatementsAreInTheProgramIsNotReadAgain) {
+  for (const char* name : {"YES", "NO"})
+    EXPECT_EQ(learn(command(67, op::kCadRead, {name, name, "METRIC", "DEGREES"}), "n"), 0);
+  EXPECT_EQ(do_buffer(0), 0);
+  EXPECT_THAT(program(), AllOf(HasSubstr("; NO, NO, METRIC"), Not(HasSubstr("YES"))));
+}
+
 TEST_F(LearnedRun, StatusesComeBack) {
   pcd report = command(36, 2004);
   EXPECT_EQ(do_pcd(report, "nopnopnop", "0", 0, 0), kErrArgumentNotGiven);

@@ -8,6 +8,7 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/language/option_bits.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
@@ -125,6 +126,14 @@ int after_interpreter(pcd& p, char action, int32_t state, int hits, uint32_t ext
   }
 }
 
+// CAD/READ leaves the model's statements in its place when it is asked to. With both, the program
+// would still need the file.
+bool has_written_itself(const pcd& p) {
+  constexpr int kYesWord = 251;
+  return p.minor == op::kA321Align ||
+         (p.minor == op::kCadRead && slot_text(p, first_argument(p) + 1) == GetSwitch(kYesWord));
+}
+
 // Writing the buffer: points taken by hand are counted and become one line.
 class BlockWriter {
  public:
@@ -142,7 +151,7 @@ class BlockWriter {
     }
     if (points_)
       if (const int bad = write_manual("6", std::exchange(points_, 0))) return bad;
-    if (p.minor == op::kA321Align) return skip("", p.minor);  // it has written itself
+    if (has_written_itself(p)) return skip("", p.minor);
     if (p.major == cmd::kReport) return intp_pcd(p, runs_now ? "4" : "6");
     if (p.major == cmd::kText) return write_text(p);
     const OptionFields option = fields_of(p);
