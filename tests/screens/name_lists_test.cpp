@@ -90,6 +90,7 @@ TEST_F(Lists, OfferFilesOfTheirKindOnly) {
     tree.write(std::string("/u/qt7/part/P/cad/") + name, "x");
   EXPECT_EQ(of_kind(43), "C.001 LONG.DXF M.QT7 sub/B ");
   EXPECT_EQ(of_kind(47), "C.001 ");
+  EXPECT_EQ(of_kind(48), "A M.QT7 sub/B ");  // models, whatever they are called
   EXPECT_EQ(of_kind(49), "LONG.DXF ");
   EXPECT_EQ(of_kind(43, 2), "-234");
   EXPECT_EQ(of_kind(89), "-110");

@@ -233,11 +233,20 @@ int add_fonts(Builder& to) {
 
 // Files
 
-enum FileFilter { kAllFiles, kNumbered, kQt7, kDxf, kVda, kNotIso, kIso, kIgs };
+enum FileFilter { kAllFiles, kNumbered, kModels, kDxf, kVda, kNotIso, kIso, kIgs };
 
 bool numbered(std::string_view name) {
+  if (name.size() <= 4) return false;
   const std::string_view end = name.substr(name.size() - 4);
   return end[0] == '.' && end.find_first_not_of("0123456789", 1) == end.npos;
+}
+
+// A model is called as the operator likes. Beside it lie drawings and the point files of curves.
+bool may_be_model(std::string_view name) {
+  constexpr std::string_view kDrawings[] = {".DXF", ".VDA", ".IGS"};
+  return !numbered(name) && std::ranges::none_of(kDrawings, [&](std::string_view extension) {
+    return name.size() > extension.size() && name.ends_with(extension);
+  });
 }
 
 bool passes(std::string_view name, int file_kind, FileFilter filter) {
@@ -251,12 +260,11 @@ bool passes(std::string_view name, int file_kind, FileFilter filter) {
   if (file_kind >= kFirstContourFormat && file_kind <= kLastContourFormat)
     return name.size() > 5 && name.ends_with(file_kind <= 34 ? ".CTOA" : ".ATOC");
   if (file_kind != kToleranceFile && file_kind != kCadFile) return true;
+  if (file_kind == kCadFile && filter == kModels) return may_be_model(name);
   if (name.size() <= 4) return false;
   switch (filter) {
     case kNumbered:
       return numbered(name);
-    case kQt7:
-      return name.ends_with(".QT7");
     case kDxf:
       return name.ends_with(".DXF");
     case kVda:
@@ -460,7 +468,7 @@ constexpr DirectoryRow kDirectories[] = {
     {43, 32},
     {46, kToleranceFile, kIso, true},
     {47, 32, kNumbered},
-    {48, 32, kQt7},
+    {48, 32, kModels},
     {49, 32, kDxf},
     {50, 32, kVda},
     {73, 32, kIgs},
