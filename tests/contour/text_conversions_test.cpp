@@ -1,4 +1,5 @@
 // Text files to scan programs and back, by the commands of a part program.
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
 #include "tests/contour/contour_commands.h"
 
@@ -102,6 +103,7 @@ TEST_F(TextConversions, ChoicesAreKeptAndRepeated) {
 
   tree.write(kScans + "S.001", "S = SCAN/START;\n MEAS/; A+1, 2, 3\n SCAN/END;\n");
   EXPECT_EQ(run("CONTOUR/REPEATASCII; S, OUT, YES, NO, MINE"), -163) << "not the last list";
+  EXPECT_THAT(explained_error(-163), HasSubstr("S.001, line 2: argument 1 is not a number"));
   EXPECT_EQ(output(), text + text);
 }
 

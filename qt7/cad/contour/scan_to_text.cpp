@@ -37,6 +37,7 @@ enum Slot {
 };
 
 constexpr const char* kPointList = "/u/tmp/ConvS2A";
+constexpr const char* kReason = "/u/tmp/ConvS2A.err";  // why there is no list
 constexpr std::string_view kDescriptionExtension = ".CTOA";
 constexpr std::string_view HeadFootExt[] = {".HD", ".FT"};
 
@@ -133,10 +134,16 @@ int analyse_if_asked(const Co& co, const Conversion& conversion) {
 
 int list_points(const std::string& scan, std::string& points) {
   // A converter that fails leaves no list, and an earlier one must not be taken for it.
-  if (const int error = remove_file(kPointList)) return error;
+  for (const char* earlier : {kPointList, kReason})
+    if (const int error = remove_file(earlier)) return error;
   if (const int error = run_converter(op::kExecExternal, "CONTOURCONV", true, {scan, kPointList}))
     return error;
-  return read_file(kPointList, points) ? error_about(kErrOpen, scan) : kOk;
+  if (read_file(kPointList, points) == kOk) return kOk;
+  std::string reason;
+  if (read_file(kReason, reason) || reason.find_first_not_of(" \n") == reason.npos)
+    return error_about(kErrOpen, scan);
+  set_explanation(kErrOpen, reason.substr(0, reason.find('\n')));
+  return kErrOpen;
 }
 
 int add_points(const Conversion& conversion, std::string& text) {
