@@ -14,7 +14,7 @@ namespace qt7 {
 namespace {
 
 constexpr int kHistorySize = 4;
-constexpr std::size_t kLongestText = 79;
+constexpr std::size_t kLongestText = 79;  // in the history
 constexpr int kTextBefore = 98;
 
 struct Entry {
@@ -75,8 +75,7 @@ void SetErrorDb(std::string_view text, int code, int order) {
   const std::string stored = GetRamDb(errors.texts, code), given(text);
   const bool before = order == kTextBefore;
   errors.replaced = {code, format_text("%s %s", (before ? given : stored).c_str(),
-                                       (before ? stored : given).c_str())
-                               .substr(0, kLongestText)};
+                                       (before ? stored : given).c_str())};
 }
 
 void BuildErrorStr(int code, std::string_view text) {

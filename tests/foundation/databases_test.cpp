@@ -223,6 +223,9 @@ TEST_F(Databases, ErrorTexts) {
   EXPECT_EQ(GetError(kErrSystem), "Server ended");
   error_details().label_letter = 'B';
   EXPECT_EQ(GetError(-6), "Bad label (B)");
+  const std::string long_place(100, 'p');
+  SetErrorDb(long_place, -90, 0);
+  EXPECT_EQ(GetError(-90), "File missing " + long_place);
   SetErrorDb("TIPS", -90, 98);
   EXPECT_EQ(GetError(-90), "TIPS File missing");
   SetErrorDb("TIPS", -90, 0);

@@ -114,6 +114,8 @@ TEST_F(Vda, DamagedFilesAreRefusedAndTheOldScanStays) {
       {"P = PSET / 0", "-357\nCount below 1"},
       {"P = PSET /", "-357\nCould not find token"},
       {"P = POINT 1, 2, 3", "-357\nMissing /"},
+      {"P = POINT / 1, 2, 3, 4", "-357\nToo many values, from 4 on"},
+      {"P = PSET / 1, 1, 2, 3, 4, 5, 6", "-357\nToo many values, from 4 on"},
       {std::string(24, 'L') + " = POINT / 1, 2, 3", "-357\nLabel too long"},
       {"P = POINT / 1, 2," + std::string(53, ' ') + "12.5", "-357\nValues behind column 72"},
       {"P = POINT / 1, 2," + std::string(53, ' ') + "100", "-357\nValues behind column 72"},

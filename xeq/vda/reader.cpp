@@ -131,6 +131,8 @@ int Reader::read_points(Element element, std::string_view label) {
     if (listener_.probes() && normalise(direction) != 0)
       return refuse("The direction of a point is 0, 0, 0");
   }
+  if (const std::string_view surplus = take_word(rest_); !surplus.empty())
+    return refuse("Too many values, from " + std::string(surplus) + " on");
   read.lines = lines_read_ - first_line + 1;
   listener_.points_end(read);
   return kOk;
