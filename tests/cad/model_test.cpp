@@ -147,13 +147,15 @@ TEST_F(Model, FaultyLinesEndTheReadingAsTheErrorModeSays) {
 
 TEST_F(Model, WhatIsLearnedKeepsItsUnitAndTheOperatorIsAskedAboutFaults) {
   cv()->LearnMode = kLearnMode;
-  tree.write(kFolder + "M", "T = CAD/TEXT; , , , , 1, 2, 3, \"50% done\"\nnonsense\n");
+  tree.write(
+      kFolder + "M",
+      "CADMAN/UNITS; ENGLISH, DEGREES\nT = CAD/TEXT; , , , , 1, 2, 3, \"50% done\"\nnonsense\n");
   bool keeps = true;
   fakes().PrteAskOk = [&](std::string_view, std::string_view question) {
-    EXPECT_THAT(std::string(question), HasSubstr("line 2:"));
+    EXPECT_THAT(std::string(question), HasSubstr("line 3:"));
     return keeps;
   };
-  ASSERT_EQ(run("CAD/READ; M, YES, ENGLISH, DEGREES, ASK"), 0);
+  ASSERT_EQ(run("CAD/READ; M, YES, METRIC, DEGREES, ASK"), 0);
   std::vector<int> codes;
   std::string line, all;
   for (int command; GetAdditionalCo(co, line, command); all += line)

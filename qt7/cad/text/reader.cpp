@@ -153,6 +153,7 @@ class ModelReader {
   int record(std::string_view line, Co& statement) {
     if (!records_) return kOk;
     if (const int error = record_unit()) return error;
+    if (statement.comm_opt_num == op::kCadmanUnits) return kOk;  // it would outlast the model
     if (statement.comm_opt_num == op::kCadText && statement.num_args_act <= kSlotsOfPlainText)
       if (const int error = BuildStruct(with_doubled_percents(line), statement = Co()))
         return error;
