@@ -196,7 +196,9 @@ class WorkingDay : public AtTheStation {
     command("bEDITASAVE");
     he.press("bOK"), he.await("msge_manage", "Save Changes"), he.press("msgeOK");
     he.await("AppendScreen");
-    he.press("xappendCONTINUE"), he.await("ContinueLearn");
+    // Nothing but the end is learned, so the program needn't run first.
+    he.press("xappendCONTINUE"), he.await("msge_manage", "only when it has run");
+    he.press("msgeOK"), he.await("ContinueLearn");
     end_the_program();
   }
 
