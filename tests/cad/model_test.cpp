@@ -64,6 +64,10 @@ TEST_F(Model, ItsTextHasFixedGroupsAndComesBackTheSame) {
   const std::string unit = "CADMAN/UNITS; METRIC, DEGREES\n";
   EXPECT_EQ(written(), unit + "\n" + line + "\n\n" + layer + "\n" + arc + "\n");
 
+  // Over half a metre the fifth decimal of a direction counts.
+  lines("F1 = CAD/PLANEV; , , , , 0, 0, 0, 0, 0.123456789, 0.992349984");
+  EXPECT_THAT(written(), HasSubstr("0, 0.123456789, 0.992349984\n"));
+
   lines("CADMAN/DELETE; *, BOTH, *");
   tree.write(kFolder + "W1.QT7", "1 2 3\n");
   ASSERT_EQ(read(kEveryKind, "METRIC, DEGREES, STOP, YES"), 0) << error_details().error_text;
