@@ -12,7 +12,7 @@ namespace qt7::qyd {
 namespace {
 
 struct AgreeingWindow : ShellWindow, FilesWindow {
-  bool ShowError(std::string_view) override { return true; }
+  bool ShowError(std::string_view, bool) override { return true; }
   void PutButtonMessage(std::string_view) override {}
   void RemoveButtonMessage() override {}
   void DisplayHIP(std::string_view) override {}

@@ -7,13 +7,14 @@
 #include <cstdlib>
 
 #include "ctl/point_popup.h"
-#include "qt7/gui/toolkit/events/event_filters.h"
+#include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/plain_program.h"
+#include "qt7/gui/toolkit/window/keyboard.h"
 #include "qt7/ipc/screen_journal.h"
 // The toolkit's macros come last.
 #include <Xm/XmAll.h>
@@ -36,7 +37,7 @@ constexpr struct {
 struct {
   Widget okay = nullptr;
   std::string error;
-  bool has_pointer = false, has_point = false;
+  bool is_seen = false, has_point = false;
 } popup;
 
 bool display_opens() {
@@ -66,21 +67,14 @@ void build(Widget form) {
   }
 }
 
-// The measuring window lets go of the pointer a moment after this one has come up.
+// The measuring window must not cover it.
 void stay_on_top(XtPointer, XtIntervalId*) {
   const Toolkit& kit = toolkit();
-  const Window window = XtWindow(kit.toplevel);
-  XRaiseWindow(kit.display, window);
-  if (!popup.has_pointer) {
-    const int result = XGrabPointer(kit.display, window, True, 0, GrabModeAsync, GrabModeAsync,
-                                    None, None, CurrentTime);
-    popup.has_pointer = result == GrabSuccess;
-    if (popup.has_pointer) {
-      XGrabKeyboard(kit.display, window, True, GrabModeAsync, GrabModeAsync, CurrentTime);
-      journal_question("PointNotFound", popup.error);
-    } else if (result != AlreadyGrabbed && result != GrabNotViewable) {
-      std::printf("CTLLINK: Grab Failed - %d\n", result);
-    }
+  XRaiseWindow(kit.display, XtWindow(kit.toplevel));
+  if (!popup.is_seen && (popup.is_seen = WindowIsViewable(kit.mainwin))) {
+    offer_no_button(kit.mainwin);
+    question_came_up();
+    journal_question("PointNotFound", popup.error);
   }
   XtAppAddTimeOut(kit.context, kWatch_ms, stay_on_top, nullptr);
 }
@@ -92,7 +86,6 @@ void hear_link(XtPointer, int*, XtInputId* input) {
   }
   popup.has_point = true;
   set_usable(popup.okay, true);
-  offer_button(popup.okay);
   journal_question("PointTaken", "");
 }
 
@@ -110,6 +103,7 @@ int main(int argc, char** argv) {
   const Toolkit& kit = toolkit();
   XtVaSetValues(kit.toplevel, XmNiconName, "Servo", XmNx, screen_x(kLeft), XmNy, scaled(kTop),
                 XmNborderWidth, scaled(kBorder), nullptr);
+  keep_keyboard();
   XtAppAddTimeOut(kit.context, 0, stay_on_top, nullptr);
   XtAppAddInput(kit.context, STDIN_FILENO, reinterpret_cast<XtPointer>(XtInputReadMask), hear_link,
                 nullptr);

@@ -37,7 +37,7 @@ void choose_medium(Direction direction, FilesWindow::Chosen then) {
 
 void FormatPrompt(const std::string& device) {
   if (!file_exists(kFormatter)) return tell('"' + kFormatter + "\" " + GetLabText(kDoesNotExist));
-  if (ShowError(GetLabText(kFormatErases) + " \n" + GetLabText(kAreYouSure))) FormatDisk(device);
+  if (ask_first(GetLabText(kFormatErases) + " \n" + GetLabText(kAreYouSure))) FormatDisk(device);
 }
 
 std::optional<Media> media_to_edit() {

@@ -81,6 +81,7 @@ std::optional<ServerCode> AlertWindow::ShowError(const Question& question,
   widget_popup(shell_, XtGrabExclusive, kLeft, kTop);
   restrain_pointer(shell_);
   GrabTheFocus(usual);
+  question_came_up();
   for (; !pressed_ && still_wanted(); FlushAllEvents()) std::this_thread::sleep_for(20ms);
   const std::optional<std::size_t> row = pressed_;
   question_answered();

@@ -26,7 +26,7 @@ int BoardStartup::homing_status() {
 }
 
 void BoardStartup::initialise(bool& homed) {
-  if (homed && !ShowError(GetLabText(kHomedAlready) + " \n" + kStars + GetLabText(kHomeAgain)))
+  if (homed && !ask_first(GetLabText(kHomedAlready) + " \n" + kStars + GetLabText(kHomeAgain)))
     return;
   const std::string request =
       kStars + GetLabText(kMoveHome) + " \n" + GetLabText(kPressHandButton) + " \n" + kStars;

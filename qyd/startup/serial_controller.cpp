@@ -139,7 +139,7 @@ std::optional<bool> SerialController::showerrorhoming(bool before_homing) {
   if (!texts) return {};
   std::string message = GetLabText(kControllerError) + " \n";
   for (std::size_t n = 0; n < texts->size() && n < kShownErrors; ++n) message += (*texts)[n] + "\n";
-  return ShowError(message + GetLabText(kRetryOrGiveUp));
+  return ask_first(message + GetLabText(kRetryOrGiveUp));
 }
 
 void SerialController::initialise(bool& homed) {
@@ -148,7 +148,7 @@ void SerialController::initialise(bool& homed) {
   const std::string stars = std::string(" \n") + kStars;
   const std::string question = (homed ? GetLabText(kHomedAlready) + stars : "") +
                                GetLabText(kClearTheMachine) + stars + GetLabText(kHomeNow);
-  if (InitServo(Download::kParameters) >= 0 && ShowError(question)) {
+  if (InitServo(Download::kParameters) >= 0 && ask_first(question)) {
     FixToolChanger(true);
     homed = InitServo(Download::kHoming) == kHomed;
     if (homed) FixToolChanger(false);

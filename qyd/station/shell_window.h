@@ -10,8 +10,9 @@ class ShellWindow {
  public:
   virtual ~ShellWindow() = default;
 
-  // Waits for the operator. True for OK; false at once while the system ends.
-  virtual bool ShowError(std::string_view text) = 0;
+  // Waits for the operator. True for OK; false at once while the system ends. Return presses OK
+  // unless that moves the machine or deletes something.
+  virtual bool ShowError(std::string_view text, bool ok_has_a_price) = 0;
   // A plate across the work area, for as long as something takes.
   virtual void PutButtonMessage(std::string_view text) = 0;
   virtual void RemoveButtonMessage() = 0;
@@ -41,7 +42,9 @@ class ButtonMessage {
   ButtonMessage(const ButtonMessage&) = delete;
 };
 
-inline bool ShowError(std::string_view text) { return the_shell_window().ShowError(text); }
+inline bool ShowError(std::string_view text) { return the_shell_window().ShowError(text, false); }
+// Before the machine moves or something is deleted.
+inline bool ask_first(std::string_view text) { return the_shell_window().ShowError(text, true); }
 void tell(std::string_view text);  // with the request to press OK
 
 }  // namespace qt7::qyd

@@ -13,11 +13,15 @@
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/help/text_viewer.h"
+#include "qt7/gui/toolkit/motif/buttons.h"
+#include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/interface_files.h"
 #include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
+#include "qt7/gui/toolkit/window/keyboard.h"
+#include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qyd/station/labels.h"
 #include "qyd/station/parts.h"
 #include "qyd/station/server_link.h"
@@ -40,14 +44,11 @@ constexpr int kTurn_ms = 40, kEventsOfATurn = 200;
 bool help_is_open = false;
 
 // x and y count from the main window's corner.
-void pop_up(Widget shell, int x, int y, XtGrabKind grab) {
+void place_above_shell(Widget popup, int x, int y) {
   Position left, top;
   XtTranslateCoords(toolkit().mainwin, scaled(x), scaled(y), &left, &top);
-  XtVaSetValues(shell, XmNx, std::max<int>(left, 0), XmNy, std::max<int>(top, 0), nullptr);
-  raise_shell();
-  XtPopup(shell, grab);
-  // A window manager takes its time, and what isn't seen can't have the focus.
-  wait_until([shell] { return WindowIsViewable(shell); }, 1);
+  XtVaSetValues(popup, XmNx, std::max<int>(left, 0), XmNy, std::max<int>(top, 0), nullptr);
+  if (!keep_keyboard()) raise_shell();  // not over the window that somebody types into
 }
 
 // Whether there was anything.
@@ -84,12 +85,13 @@ class Dialog {
     XtManageChild(bar);
     usual_ = make_cancel_button(bar, kGap, kGap);
     on_press(usual_, [this] { give(false); });
+    XtVaSetValues(form_, XmNcancelButton, usual_, nullptr);  // of the Escape key
     if (hint != kAnswerHint) return;
     usual_ = make_ok_button(bar, place.width - kButtonSize - kGap, kGap);
     on_press(usual_, [this] { give(true); });
   }
   ~Dialog() {
-    XtPopdown(shell_);
+    widget_pop(shell_);
     XtDestroyWidget(shell_);
     PaintWinfo(0);
   }
@@ -111,14 +113,14 @@ class Dialog {
     show_fitted(label_, text, kFont18);
     XmUpdateDisplay(label_);
   }
-  void show() {
+  void show(bool ok_has_a_price = false) {
     XtManageChild(form_);
-    question_answered();  // the second half of the click that led here is no answer
-    pop_up(shell_, place_.x, place_.y, XtGrabExclusive);
-    GrabTheFocus(usual_);
+    place_above_shell(shell_, place_.x, place_.y);
+    widget_push(shell_, window_cursor(kArrowCursor), -1, -1);
+    ok_has_a_price ? offer_no_button(form_) : GrabTheFocus(usual_);
   }
-  bool ask() {
-    show();
+  bool ask(bool ok_has_a_price = false) {
+    show(ok_has_a_price);
     wait_until([this] { return answer_ || end_requested(); });
     return answer_.value_or(false) && !end_requested();
   }
@@ -149,7 +151,7 @@ bool ask_with_list(std::string_view text, const std::vector<std::string>& rows) 
   if (end_requested()) return false;
   Dialog dialog(text, kListTop - kGap, "QydResponse", kAnswerHint, kListDialog);
   dialog.add_list(kListTop, rows);
-  return dialog.ask();
+  return dialog.ask(true);
 }
 
 ProgressBox::ProgressBox()
@@ -183,7 +185,9 @@ void DisplayHelp(int index) {
            }});
   show_screen(!viewer);
   if (!viewer) return tell('"' + path + "\" " + GetLabText(kDoesNotExist));
-  pop_up(viewer, -4, 35, XtGrabNone);
+  place_above_shell(viewer, -4, 35);
+  XtPopup(viewer, XtGrabNone);
+  await_sight(viewer);
   focus_text_viewer();
 }
 
@@ -192,8 +196,8 @@ bool is_help_open() { return help_is_open; }
 MotifShellWindow::MotifShellWindow() = default;
 MotifShellWindow::~MotifShellWindow() = default;
 
-bool MotifShellWindow::ShowError(std::string_view text) {
-  if (!ending()) return Dialog(text, kTextBottom, "QydResponse").ask();
+bool MotifShellWindow::ShowError(std::string_view text, bool ok_has_a_price) {
+  if (!ending()) return Dialog(text, kTextBottom, "QydResponse").ask(ok_has_a_price);
   return false;
 }
 

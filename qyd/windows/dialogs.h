@@ -35,7 +35,7 @@ class MotifShellWindow : public ShellWindow, public WaitServer {
   MotifShellWindow();
   ~MotifShellWindow() override;
 
-  bool ShowError(std::string_view text) override;
+  bool ShowError(std::string_view text, bool ok_has_a_price) override;
   void PutButtonMessage(std::string_view text) override;
   void RemoveButtonMessage() override;
   void DisplayHIP(std::string_view text) override;

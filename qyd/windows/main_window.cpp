@@ -122,7 +122,7 @@ void paint_plate(Widget plate, std::string_view text) {
 }
 
 int resting_hint() {
-  if (Wt_num() > 0) return kAnswerHint;  // a password
+  if (Wt_num() > 0 && window.busy_hint == kPleaseWait) return kAnswerHint;  // a password
   if (is_busy() || !state().panel.usable[kPauseButton]) return window.busy_hint;
   return current_window() ? current_window()->hint() : next_step(measuring()).hint;
 }

@@ -69,7 +69,7 @@ bool is_ready() {
 
 bool may_learn() {
   return is_ready() && (program_size() < 0 ||
-                        ShowError(GetLabText(kHasProgram) + "\n" + GetLabText(kLearningReplacesIt) +
+                        ask_first(GetLabText(kHasProgram) + "\n" + GetLabText(kLearningReplacesIt) +
                                   "\n" + GetLabText(kAreYouSure)));
 }
 

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "qt7/gui/frame/life_cycle.h"
+#include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/machine_controller.h"
 #include "tests/support/fakes.h"
@@ -76,6 +77,14 @@ TEST_F(CounterStack, ADoneResponseComesFirstUnlessTheMachineMoves) {
   controller.events = {kNewHit};
   EXPECT_EQ(CheckForCounterEv(), 0);
   EXPECT_EQ(controller.events.size(), 1u);  // it waits in the controller link
+}
+
+TEST_F(CounterStack, AJogKeyAnswersNoQuestionThatItsHandCannotHaveSeen) {
+  push_counter(handler<'1', true>, 0, kMeasuringOn, "one");
+  question_came_up();
+  controller.events = {kDoneButton, kPrintButton, kNewHit, kDoneButton};  // the touch was for it
+  while (!controller.events.empty()) CheckForCounterEv();
+  EXPECT_EQ(seen, "15 110 ");
 }
 
 TEST_F(CounterStack, OldEventsAreDroppedButNoHitsThatAScreenCounts) {

@@ -105,6 +105,17 @@ TEST_F(Window, AQuestionWhoseWindowAnotherTakesEndsWithoutAnAnswer) {
   EXPECT_EQ(later, kAnswerOk);
 }
 
+TEST_F(Window, TheJogBoxClosesHelpBeforeItAnswersTheQuestionBelow) {
+  int answer = 0;
+  msge_ok("", "Is the part clean?", [&](int letter) { answer = letter; });
+  help_entry("MSG");
+  offer_to_popup(10, msge_counter);
+  EXPECT_EQ(answer, 0);
+  EXPECT_FALSE(WindowIsViewable(find("helpOK")));
+  offer_to_popup(10, msge_counter);
+  EXPECT_EQ(answer, kAnswerOk);
+}
+
 TEST_F(Window, CloseRequestsOfTheWindowManagerAreRefused) {
   msge_ok("", "Text", [](int) {});
   Widget popup = XtParent(XtParent(find("msgeCMDS")));

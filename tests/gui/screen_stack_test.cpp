@@ -48,13 +48,19 @@ class ScreenStack : public testing::Test {
            XGetWindowAttributes(XtDisplay(shell), XtWindow(shell), &attributes) &&
            attributes.map_state == IsViewable;
   }
-  // Another client can't take the pointer while a screen holds it.
-  static bool pointer_is_held() {
+  static bool has_keyboard(Widget shell) {
+    Window focus;
+    int revert;
+    XGetInputFocus(toolkit().display, &focus, &revert);
+    return focus == XtWindow(shell);
+  }
+  // While a program holds the pointer, no other one can take it.
+  static bool pointer_is_free() {
     Display* other = XOpenDisplay(nullptr);
     const int result = XGrabPointer(other, DefaultRootWindow(other), False, 0, GrabModeAsync,
                                     GrabModeAsync, 0, 0, CurrentTime);
     XCloseDisplay(other);
-    return result == AlreadyGrabbed;
+    return result == GrabSuccess;
   }
   Widget shells[20] = {};
 };
@@ -66,12 +72,14 @@ TEST_F(ScreenStack, OnlyTheTopScreenTakesInputAndTheOneBelowGetsItBack) {
   widget_push(shells[1], 0, 30, 30);
   widget_pop(shells[0]);  // not on top
   EXPECT_EQ(Wt_num(), 2);
+  EXPECT_TRUE(has_keyboard(shells[1]));
+  EXPECT_TRUE(pointer_is_free());
   widget_pop(shells[1]);
   EXPECT_FALSE(is_shown(shells[1]));
   EXPECT_TRUE(is_shown(shells[0]));
-  EXPECT_TRUE(pointer_is_held());
+  EXPECT_TRUE(has_keyboard(shells[0]));
   widget_pop(shells[0]);
-  EXPECT_FALSE(pointer_is_held());
+  EXPECT_TRUE(has_keyboard(toolkit().toplevel));
   widget_pop(shells[0]);  // one too many
   EXPECT_EQ(Wt_num(), 0);
 }

@@ -15,7 +15,7 @@ struct TestFilesWindow : FilesWindow {
   bool ask_about(std::string_view text, const Paths& rows) override {
     listed = rows;
     meanwhile();
-    return window.ShowError(text);
+    return window.ShowError(text, true);
   }
   bool show_progress(std::string_view) override { return false; }  // the operator stops it
   void end_progress() override {}

@@ -15,7 +15,7 @@
 namespace qt7::qyd {
 
 struct TestWindow : ShellWindow {
-  bool ShowError(std::string_view text) override {
+  bool ShowError(std::string_view text, bool) override {
     shown += std::string(text) + "\n";
     if (answers.empty()) return true;
     const bool answer = answers.front();

@@ -197,7 +197,7 @@ TEST_F(AutomaticLearning, ARunAsksForWrongAndMissingArguments) {
       "C1 = GEOM/CIRCLE; , INNER, 4, , , , 25\nDONE/;\n"
       "FILE/WRITE; SCREEN, \"D %.2f\", C1.D\nMANUAL/HITS; 400\nENDOF/PROGRAM;\n");
   await("arg_popup");
-  output_of("xdotool type 20");  // in place of the selected text
+  output_of("xdotool sleep 1 type 20");  // in place of the selected text
   output_of("xdotool key Return");
   await("arg_popup", "(-47)");
   press("argOK");

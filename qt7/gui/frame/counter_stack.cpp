@@ -10,6 +10,7 @@
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/frame/servo_errors.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
+#include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/running_program.h"
 
@@ -47,6 +48,8 @@ int read_event(bool takes_errors) {
   if (event == kNewHit || event == kPrintButton) ring_bell();
   return event;
 }
+
+bool is_jog_key(int event) { return event == kPrintButton || event == kDoneButton; }
 
 void offer(int event) {
   const auto taken = [event](int number) {
@@ -165,6 +168,8 @@ int CheckForCounterEv() {
     event = read_event(screens_take_errors());
     if (event < 0) event = servo_error(event);
     if (event == kDoneButton && !counters.done_pending) counters.by_escape = false;
+    if (event == kNewHit) question_is_known();
+    if (is_jog_key(event) && jog_key_is_too_early()) return event;
   } else {
     counters.done_pending = false;
   }

@@ -22,6 +22,7 @@
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
+#include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/gui/toolkit/help/hint_line.h"
 #include "qt7/gui/toolkit/motif/colours.h"
@@ -190,6 +191,7 @@ void m_up(Widget form, const char* name) {
     show(window.module, false);
     show(form, true);
     window.module = form;
+    question_came_up();
   }
   if (window.module_area && !XtIsManaged(window.module_area)) {
     hide_companions(form);

@@ -17,6 +17,7 @@
 #include "qt7/gui/toolkit/motif/interface_files.h"
 #include "qt7/gui/toolkit/motif/plot_colours.h"
 #include "qt7/gui/toolkit/motif/scale.h"
+#include "qt7/gui/toolkit/window/keyboard.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/ipc/processes/system_sleep.h"
 #include "qt7/ipc/segments/status_segment.h"
@@ -117,6 +118,7 @@ void ToolkitPlotWindow::build(const DotBox& place) {
   go_to(corner);
   XtRealizeWidget(shell_);
   picture_ = std::make_unique<Picture>(XtWindow(area_), width, height, style_.is_form);
+  keep_keyboard();
   XtPopup(shell_, XtGrabNone);
   picture_changed();
 }
@@ -317,7 +319,7 @@ int ToolkitPlotWindow::wait(const char* name, unsigned long cursor, ButtonAnswer
 
   answers_ = answers;
   show_buttons();
-  if (offered) offer_button(offered);
+  if (offered) await_sight(shell_), offer_button(offered), question_came_up();
   the_toolkit_host().take_jog_keys(name, on_jog_key, false);
   wait_level_ = wait_level() + 1;
   XSync(display, False);

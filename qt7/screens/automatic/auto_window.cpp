@@ -186,11 +186,14 @@ int auto_popup(const AutoMode& mode) {
     // Return stops the machine as the Escape key does.
     if (mode.buttons & kAutoEsc) GrabTheFocus(screen.form["autoESC"]);
     widget_ungrab_top(mode.name);
-  } else if (mode.buttons & (kAutoOk | kAutoExec)) {
-    offer_button(screen.form[mode.buttons & kAutoOk ? "autoOK" : "autoEXEC"]);
+  } else if (mode.buttons & kAutoExec || mode.escape_key) {
+    offer_no_button(screen.form.widget());
+  } else if (mode.buttons & kAutoOk) {
+    offer_button(screen.form["autoOK"]);
   } else {
     GrabTheFocus(screen.form["autoPOINTSform"]);
   }
+  question_came_up();
   screen.asks = true;
   let_act();
   return kMacroWaits;

@@ -153,6 +153,9 @@ void jump_create() {
   popup.form = Form(popup.shell, "jumpFORM", kParts);
   popup.strip = BlockStrip(popup.form, "bj", BlockStrip::kBlank);
   manage(popup.form.widget(), true);
+  let_close(popup.shell, [] {
+    if (!popup.jumping) take_view_down(kClosed);
+  });
 }
 
 int view_func_entry() {

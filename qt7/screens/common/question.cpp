@@ -6,6 +6,7 @@
 #include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/help/help_window.h"
+#include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/ipc/screen_journal.h"
 #include "qt7/link/controller.h"
 
@@ -34,6 +35,7 @@ Question::Action Question::help(uint32_t bit, const char* name, const char* topi
 int Question::ask(std::string_view text, const std::function<int()>& show) {
   // Presses and keys that come while the screen comes up were not meant for it.
   CmdsSensitive(buttons, kAllButtons, 0);
+  close_windows_above();
   int result = show();
   const int below = counter_level();
   if (result == 0)
@@ -42,6 +44,7 @@ int Question::ask(std::string_view text, const std::function<int()>& show) {
     open_questions.push_back(this);
     wait_level_ = wait_level() + 1;
     CmdsSensitive(buttons, kAllButtons, kAllButtons);
+    question_came_up();
     journal_question(name_, text);
     result = WaitLoop(name_, false);
     wait_level_ = 0;
@@ -63,6 +66,7 @@ int Question::take_event(int event, CounterLevel& level) {
   const Question& question = *open_questions[level.value];
   if (event != kPrintButton && event != kDoneButton)
     return question.other_event ? question.other_event(event, level) : event != kNewPosition;
+  if (close_windows_above()) return 1;
   if (const Action& key = event == kPrintButton ? question.print_key : question.done_key) key();
   return 1;
 }

@@ -17,6 +17,7 @@
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/measure/align321/state.h"
+#include "qt7/screens/common/move_question.h"
 #include "qt7/screens/display/display_services.h"
 #include "qt7/screens/run/entries.h"
 #include "qt7/screens/run/run_record.h"
@@ -66,7 +67,7 @@ int call_program(pcd& record, bool only_warns) {
   GetExecAddr(gm->co);
   if (only_warns)
     MsgeWarning("", ExecuteMsg(gm->co), true);
-  else if (!XQ.auto_exec_sub && !MsgeConfirm("EXECSUB", ExecuteMsg(gm->co)))
+  else if (!XQ.auto_exec_sub && !confirm_move("EXECSUB", ExecuteMsg(gm->co)))
     return leave_it_at_that();
   if (record.minor != op::kA321Align) {
     if (const int error = flush_macrofile("EXECUTE_SUB")) return error;

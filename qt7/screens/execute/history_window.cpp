@@ -79,6 +79,7 @@ int HIST_init(int result) {
     GrabTheFocus(toolkit().toplevel);
   });
   manage(form.widget(), true);
+  let_close(window.shell, [] { HIST_off("let_close"); });
   return result;
 }
 

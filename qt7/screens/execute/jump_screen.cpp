@@ -18,6 +18,7 @@
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
+#include "qt7/screens/common/move_question.h"
 #include "qt7/screens/common/question.h"
 #include "qt7/screens/common/scroll_list.h"
 #include "qt7/screens/execute/window.h"
@@ -74,7 +75,7 @@ void choose(int line) {
 
 void j2l_ok() {
   if (may_start_at(screen.program, screen.line) &&
-      MsgeConfirm("JUMP2LINE", GetSID(kGoOnAtLine) + " " + std::to_string(screen.line) + "?"))
+      confirm_move("JUMP2LINE", GetSID(kGoOnAtLine) + " " + std::to_string(screen.line) + "?"))
     question.answer(0);
 }
 
@@ -128,7 +129,7 @@ void j2l_create() {
 
 bool jump2block_cmds(char tag, int64_t position) {
   if (!by_blocks.position) return false;
-  if (tag == 'o' && !MsgeConfirm("JUMP2LINE", GetSID(kGoOnAtBlock) + " ?")) return false;
+  if (tag == 'o' && !confirm_move("JUMP2LINE", GetSID(kGoOnAtBlock) + " ?")) return false;
   if (tag == 'o') *by_blocks.position = position;
   end_wait(by_blocks.wait_level, "jump2block_cmds", tag == 'o' ? kOk : kErrAborted);
   return true;

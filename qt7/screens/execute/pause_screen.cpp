@@ -2,11 +2,13 @@
 
 #include <string>
 
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
+#include "qt7/link/controller.h"
 #include "qt7/screens/common/question.h"
 #include "qt7/screens/display/display_services.h"
 #include "qt7/screens/execute/window.h"
@@ -27,6 +29,12 @@ constexpr WidgetRow kParts[] = {
 Form form;
 Question question("PauseScreen");
 
+std::string with_consequence(std::string_view text) {
+  constexpr int kMayMove = 639;
+  if (without_controller() || asks_whether_to_move()) return std::string(text);
+  return std::string(text) + "\n\n" + GetTextPtr(kText20, kMayMove);
+}
+
 }  // namespace
 
 void xpause_create() {
@@ -42,10 +50,10 @@ void xpause_create() {
 
 int PauseScreen(std::string_view text) {
   mp(3, "%s: %s\n", "PauseScreen", std::string(text).c_str());
-  show_fitted(form["xpauseMSG"], text, kFontBig);
+  show_fitted(form["xpauseMSG"], with_consequence(text), kFontBig);
   const int result = question.ask(text, [] {
     x_up(form.widget());
-    offer_button(form["xpauseOK"]);
+    without_controller() ? offer_button(form["xpauseOK"]) : offer_no_button(form.widget());
     return 0;
   });
   x_down("xpausecmds_ok");

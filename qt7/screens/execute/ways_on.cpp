@@ -9,6 +9,7 @@
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/popups.h"
+#include "qt7/screens/common/move_question.h"
 #include "qt7/screens/run/recovery.h"
 
 namespace qt7 {
@@ -35,7 +36,9 @@ void WaysOn::offer(int usable_buttons) {
 void WaysOn::press(const WayRow& row) const {
   if (row.button == kRecoveryHelp) return void(help_entry(row.help));
   const std::string to_confirm = recovery_question(row.button);
-  if (to_confirm.empty() || MsgeConfirm(row.help, to_confirm)) chosen_(row.button);
+  const auto confirm =
+      row.button == kRecoveryRestart || row.button == kRecoveryRetry ? confirm_move : MsgeConfirm;
+  if (to_confirm.empty() || confirm(row.help, to_confirm)) chosen_(row.button);
 }
 
 }  // namespace qt7

@@ -67,7 +67,7 @@ bool SizeOK(const Content& content) {
                                     shown(content.left_out)))
     return false;
   const std::string question = GetLabText(kMediumIsOverwritten) + "\n" + GetLabText(kOkOrCancel);
-  return ShowError(format_text("%lld %s or\n%lld %s   \n\n%s", content.TotalSize / DiskSize3 + 1,
+  return ask_first(format_text("%lld %s or\n%lld %s   \n\n%s", content.TotalSize / DiskSize3 + 1,
                                GetLabText(kSmallDiskettes).c_str(),
                                content.TotalSize / DiskSize5 + 1,
                                GetLabText(kLargeDiskettes).c_str(), question.c_str()));

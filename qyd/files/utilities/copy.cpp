@@ -62,6 +62,7 @@ std::optional<std::string> agreed_place(const std::string& source, const std::st
   if (refuse_part_in_use({place, led_to})) return {};
 
   std::string question;
+  const auto ask = to == Kind::kFile ? ask_first : ShowError;
   if (to == Kind::kFile)
     question = say(kExists) + "\n" + GetLabText(kOkOrCancel);
   else if (to == Kind::kFolder)
@@ -69,7 +70,7 @@ std::optional<std::string> agreed_place(const std::string& source, const std::st
                shown(place) + "\n" + GetLabText(kOkOrCancel);
   else if (from == Kind::kFolder)
     question = shown(target) + " " + GetLabText(kDoesNotExist) + " \n" + GetLabText(kMakeIt);
-  if (question.empty() || ShowError(question)) return led_to;
+  if (question.empty() || ask(question)) return led_to;
   return {};
 }
 

@@ -1,6 +1,7 @@
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/toolkit_host.h"
+#include "qt7/gui/toolkit/window/keyboard.h"
 
 #include <X11/Intrinsic.h>
 
@@ -13,6 +14,7 @@ namespace {
 std::array<EventFilter, LASTEvent> filters;
 
 void pass_on(XEvent& event) {
+  follow_keyboard(event);
   if (is_second_press(event)) return;
   // Extensions have types behind those of the protocol, which nobody filters.
   if (event.type >= 0 && event.type < LASTEvent && filters[event.type] &&

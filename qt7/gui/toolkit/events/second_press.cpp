@@ -2,24 +2,55 @@
 
 #include <X11/Intrinsic.h>
 #include <X11/XKBlib.h>
+#include <X11/Xatom.h>
 #include <X11/keysym.h>
 
+#include <chrono>
 #include <cstdint>
+#include <optional>
 #include <utility>
 
 namespace qt7 {
 namespace {
 
+using Clock = std::chrono::steady_clock;
+constexpr int32_t kReading_ms = 600;
+constexpr std::chrono::milliseconds kLookingUp{1500};
+
 struct Presses {
-  Time latest = 0;    // of the click or key that was served last
-  Time answered = 0;  // 0: no answer lies behind the next press
+  Time latest = 0;                   // of the click or key that was served last
+  Time answered = 0;                 // 0: no answer lies behind the next press
+  std::optional<Time> came_up = {};  // a question, and nothing was pressed since that counts
   bool drops_release = false;
 } presses;
+std::optional<Clock::time_point> unseen_since;  // by the hand at the jog box
+
+// The display's clock has 32 bits and wraps round.
+int32_t between(Time earlier, Time later) { return static_cast<int32_t>(later - earlier); }
+
+// Asked of the display, since the latest event may be old.
+Time time_of_display() {
+  static Display* display = nullptr;
+  static Window window = None;
+  if (std::exchange(display, toolkit().display) != toolkit().display) {
+    XSetWindowAttributes attributes = {};
+    attributes.event_mask = PropertyChangeMask;
+    window = XCreateWindow(display, DefaultRootWindow(display), -1, -1, 1, 1, 0, 0, InputOnly,
+                           nullptr, CWEventMask, &attributes);
+  }
+  XChangeProperty(display, window, XA_WM_NAME, XA_STRING, 8, PropModeAppend, nullptr, 0);
+  XEvent event;
+  XWindowEvent(display, window, PropertyChangeMask, &event);
+  return event.xproperty.time;
+}
 
 bool follows_answer(Time time) {
-  // The display's clock has 32 bits and wraps round.
-  return presses.answered && static_cast<uint32_t>(time - presses.answered) <=
-                                 static_cast<uint32_t>(XtGetMultiClickTime(toolkit().display));
+  return presses.answered &&
+         between(presses.answered, time) <= XtGetMultiClickTime(toolkit().display);
+}
+
+bool is_unread(Time time) {
+  return presses.came_up && between(*presses.came_up, time) < kReading_ms;
 }
 
 bool presses_buttons(const XKeyEvent& key) {
@@ -31,17 +62,29 @@ bool presses_buttons(const XKeyEvent& key) {
 
 void question_answered() { presses.answered = presses.latest; }
 
+void question_came_up() {
+  if (toolkit().display) presses.came_up = time_of_display();
+  unseen_since = Clock::now();
+}
+
+void question_is_known() { unseen_since.reset(); }
+
 bool is_second_press(const XEvent& event) {
   if (event.xany.send_event) return false;  // no hand has made it
   switch (event.type) {
     case ButtonPress:
-      presses.drops_release = follows_answer(event.xbutton.time);
+      presses.drops_release = follows_answer(event.xbutton.time) || is_unread(event.xbutton.time);
       if (!presses.drops_release) presses = {event.xbutton.time};
       return presses.drops_release;
     case ButtonRelease:
       presses.latest = event.xbutton.time;
       return std::exchange(presses.drops_release, false);
     case KeyPress:
+      if (is_unread(event.xkey.time)) {
+        // Who types a line that was meant for something else types on, until he looks up.
+        presses.came_up = event.xkey.time;
+        return true;
+      }
       if (presses_buttons(event.xkey) && follows_answer(event.xkey.time)) return true;
       presses = {event.xkey.time};
       return false;
@@ -50,5 +93,7 @@ bool is_second_press(const XEvent& event) {
   }
   return false;
 }
+
+bool jog_key_is_too_early() { return unseen_since && Clock::now() - *unseen_since < kLookingUp; }
 
 }  // namespace qt7

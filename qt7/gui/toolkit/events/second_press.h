@@ -1,13 +1,17 @@
-// The second half of a double click, or of a key that bounces or is held, must not answer the next
-// question, whose tick comes up under the pointer and with the focus.
+// A press answers only what its hand has seen. The second half of a double click, a key that bounces
+// or is held, and a line that is still being typed were meant for what was there before the question.
 #pragma once
 #include "qt7/gui/toolkit/motif/toolkit.h"
 
 namespace qt7 {
 
 void question_answered();  // by the press that is being served
+void question_came_up();   // and is drawn. Whatever is pressed before it can be read doesn't count
+void question_is_known();  // the machine was touched for it
 
 // Sees every event before the widgets do. True: it is dropped.
 bool is_second_press(const XEvent&);
+// Whoever holds the jog box stands at the machine, and has to look up first.
+bool jog_key_is_too_early();
 
 }  // namespace qt7

@@ -8,7 +8,6 @@
 
 #include "qt7/foundation/log.h"
 #include "qt7/gui/toolkit/motif/toolkit.h"
-#include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/gui/toolkit/toolkit_host.h"
 
 namespace qt7 {
@@ -25,11 +24,7 @@ std::string message_text(String name, String type, String message_class, String 
 void main_xtwarning(String name, String type, String message_class, String default_text,
                     String* values, Cardinal* count) {
   const std::string text = message_text(name, type, message_class, default_text, values, count);
-  // A popup's own warnings would open the next one.
-  if (MsgeIsReady() && !msge_is())
-    msge_ok("XTWARNING", text);
-  else
-    lprintf(0, "main_xtwarning: %s\n", text.c_str());
+  lprintf(0, "main_xtwarning: %s\n", text.c_str());  // it says nothing to an operator
   XtAppWarning(toolkit().context, text.c_str());
 }
 

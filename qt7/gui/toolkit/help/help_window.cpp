@@ -109,6 +109,7 @@ void help_create(std::string_view index_file) {
   text_vColor(help.text, "SBHelp", kBlack, kGray);
   hide_needless_bars(help.text);
   XtManageChild(help.form.widget());
+  let_close(help.shell, [] { widget_pop(help.shell); });
   if (const int result = get_topic_list(index_file, help.topics))
     end_for_want_of(index_file, result);
   std::vector<std::string> titles;

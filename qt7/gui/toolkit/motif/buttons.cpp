@@ -57,6 +57,17 @@ void offer_button(Widget button) {
   GrabTheFocus(button);
 }
 
+void offer_no_button(Widget form) {
+  constexpr const char* kNothing = "nothing";
+  Widget nothing = XtNameToWidget(form, kNothing);
+  if (!nothing) {
+    nothing = XtVaCreateManagedWidget(kNothing, xmPushButtonWidgetClass, form, XmNwidth, 1,
+                                      XmNheight, 1, XmNrecomputeSize, False, XmNhighlightThickness,
+                                      0, XmNshadowThickness, 0, nullptr);
+  }
+  GrabTheFocus(nothing);
+}
+
 Widget make_button(Widget parent, const char* name, std::string_view color_class,
                    std::string_view icon, std::string_view caption) {
   // As caption_button in common.uil.

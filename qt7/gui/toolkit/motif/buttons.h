@@ -17,6 +17,9 @@ int usual_button_text(std::string_view icon);
 void let_return_press(Widget button);  // while it has the focus
 // For the button that goes on: it gets pointer and focus, so that a click or Return presses it.
 void offer_button(Widget button);
+// For a question whose answer moves the machine or deletes something: Return presses nothing until
+// somebody has chosen a button.
+void offer_no_button(Widget form);
 
 // A captioned button of the usual height, for windows that are built by code.
 Widget make_button(Widget parent, const char* name, std::string_view color_class,

@@ -39,6 +39,7 @@ constexpr const char* kFallbacks[] = {"*background: WhiteSmoke",
                                       "*TipShell*background: LemonChiffon",
                                       "*TipLabel.marginWidth: 6",
                                       "*TipLabel.marginHeight: 4",
+                                      "*windowRole: QT7",  // see is_of_the_system
                                       nullptr};
 constexpr int kScrollBarWidth = 16;
 

@@ -6,7 +6,9 @@
 
 #include <algorithm>
 #include <cstdio>
+
 #include "qt7/gui/toolkit/motif/callbacks.h"
+#include "qt7/gui/toolkit/window/keyboard.h"
 
 namespace qt7 {
 namespace {
@@ -74,7 +76,7 @@ void GrabTheFocus(Widget widget) {
   // To the shell, which stays when the widget goes, and which hands the keys on.
   Widget shell = widget;
   while (!XtIsShell(shell)) shell = XtParent(shell);
-  XSetInputFocus(XtDisplay(shell), XtWindow(shell), RevertToPointerRoot, CurrentTime);
+  take_keyboard(shell);
   XmProcessTraversal(widget, XmTRAVERSE_CURRENT);
 }
 

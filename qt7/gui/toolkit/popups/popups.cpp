@@ -135,7 +135,11 @@ class Popup {
     group_.sensitive = 0;
     if (is_up()) the_toolkit_host().give_back_jog_keys(counter_);  // of the question before
     widget_push(shell_, window_cursor(kHandCursor), design_.x, make_room());
-    if (target) offer_button(target);
+    if (ok_moves_)
+      offer_no_button(form_.widget());
+    else if (target)
+      offer_button(target);
+    question_came_up();
     the_toolkit_host().take_jog_keys(design_.wait_name, counter_, !jog_keys);
     group_.sensitive = group_.managed;
     the_toolkit_host().question_asked(design_.wait_name, text_);
@@ -177,6 +181,7 @@ class Popup {
   // The print key means the auxiliary answer where there is one. The Escape key, which stands in
   // for DONE, never starts the machine.
   void jog_key(JogKey key) {
+    if (!IsWidgetTop(shell_) && close_windows_above()) return;
     const bool has_aux = buttons_[kAux] && CmdsIsSensitive(group_, design_.bits[kAux]);
     if (key == JogKey::kEscape && ok_moves_) return has_esc_ ? press(kEsc) : void();
     press(key == JogKey::kPrint && has_aux ? kAux : kOk);
@@ -504,6 +509,7 @@ int Prte_ok(std::string_view help, std::string_view text, PopupCallback callback
 }
 
 bool PrteAskOk(std::string_view help, std::string_view text) {
+  question.ok_may_move = true;  // or replace a file
   return Prte_esc_ok(help, text) == kAnswerOk;
 }
 
@@ -529,6 +535,7 @@ int Pause_manage(PopupCallback callback, bool counter) {
 }
 
 int msgb_Pause(std::string_view text, PopupCallback callback) {
+  pause_popup.ok_may_move = true;
   pause_popup.set_help("", kLongestHelpKey);
   Pause_message(text);
   return Pause_manage(std::move(callback), false);

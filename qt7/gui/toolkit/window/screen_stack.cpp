@@ -12,13 +12,17 @@
 #include <cstring>
 #include <ranges>
 #include <thread>
+#include <utility>
 #include <vector>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
+#include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/motif/button_group.h"
 #include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
+#include "qt7/gui/toolkit/window/keyboard.h"
 
 namespace qt7 {
 namespace {
@@ -26,44 +30,9 @@ namespace {
 constexpr std::size_t kMostScreens = 19;
 
 std::vector<ScreenEntry> screens;
+std::vector<std::pair<Widget, std::function<void()>>> closable;
 
 const char* name_of(Widget widget) { return widget ? XtName(widget) : ""; }
-
-// Both grabs, or as good as it goes: windows that aren't shown yet can't hold one.
-int take_grabs(Widget shell, unsigned long cursor) {
-  using namespace std::chrono_literals;
-  const Toolkit& kit = toolkit();
-  const bool needs_keyboard = kit.language != kJapaneseInterface;
-  bool has_pointer = false, has_keyboard = !needs_keyboard;
-  int result = GrabSuccess;
-  for (int attempt = 1; attempt <= 30 && !(has_pointer && has_keyboard); ++attempt) {
-    if (attempt >= 22) std::this_thread::sleep_for(500ms);
-    if (!needs_keyboard) std::this_thread::sleep_for(10ms);
-    FlushAllEvents();
-    const Window window = XtWindow(shell);
-    if (!window) return GrabNotViewable;
-    if (!has_pointer) {
-      result = XGrabPointer(kit.display, window, True, 0, GrabModeAsync, GrabModeAsync, window,
-                            cursor, CurrentTime);
-      has_pointer = result == GrabSuccess;
-      if (has_pointer)
-        mp(3, "%s: XGrabPointer worked on try %d\n", "grab_module", attempt);
-      else if (result != GrabNotViewable)
-        mp(3, "grab_module(pointer): %d\n", result);
-    }
-    if (!has_keyboard) {
-      const int keyboard =
-          XGrabKeyboard(kit.display, window, True, GrabModeAsync, GrabModeAsync, CurrentTime);
-      has_keyboard = keyboard == GrabSuccess;
-      if (has_keyboard)
-        mp(3, "%s: XGrabKeyboard worked on try %d\n", "grab_module", attempt);
-      else if (keyboard != GrabNotViewable)
-        mp(3, "grab_module(keyboard): %d\n", keyboard);
-      if (has_pointer) result = keyboard;
-    }
-  }
-  return result;
-}
 
 int grab_module(Widget shell, unsigned long cursor, bool up) {
   if (!toolkit().display) return GrabNotViewable;
@@ -71,11 +40,16 @@ int grab_module(Widget shell, unsigned long cursor, bool up) {
     // Motif keeps its own list of grabs. One that it doesn't know of is lost when a tool tip or the
     // history, which came up earlier, goes down.
     XtVaSetValues(shell, XmNmwmInputMode, MWM_INPUT_FULL_APPLICATION_MODAL, nullptr);
+    keep_keyboard();
     XtPopup(shell, XtGrabNone);
   }
-  if (XtWindow(shell)) XRaiseWindow(toolkit().display, XtWindow(shell));
+  if (!XtWindow(shell)) return GrabNotViewable;
+  XRaiseWindow(toolkit().display, XtWindow(shell));
+  if (cursor) XDefineCursor(toolkit().display, XtWindow(shell), cursor);
   XSync(toolkit().display, False);
-  return take_grabs(shell, cursor);
+  const bool seen = await_sight(shell);
+  if (IsWidgetTop(shell)) take_keyboard(shell);
+  return seen ? kOk : GrabNotViewable;
 }
 
 void ungrab_module(Widget shell, bool down) {
@@ -84,8 +58,6 @@ void ungrab_module(Widget shell, bool down) {
     XtPopdown(shell);
     XtVaSetValues(shell, XmNmwmInputMode, MWM_INPUT_MODELESS, nullptr);
   }
-  XUngrabPointer(toolkit().display, CurrentTime);
-  XUngrabKeyboard(toolkit().display, CurrentTime);
   FlushAllEvents();
   mp(3, "ungrab_module\n");
 }
@@ -101,20 +73,15 @@ void ungrab_wt(ScreenEntry entry, bool down) {
   ungrab_module(entry.widget, down);
 }
 
-// Without a window manager nobody else gives the keyboard back. The shell hands it on to the widget
-// that had it.
-void focus_on(Widget shell) {
-  if (toolkit().display && WindowIsViewable(shell))
-    XSetInputFocus(toolkit().display, XtWindow(shell), RevertToPointerRoot, CurrentTime);
-}
-
 void remove_top(Widget shell, bool pop_down) {
   const ScreenEntry entry = screens.back();
   screens.pop_back();
   ungrab_wt(entry, pop_down);
   // Another screen may have come up while the events were served.
   if (!screens.empty() && screens.back().widget != shell) grab_wt(screens.back(), false);
-  if (pop_down) focus_on(screens.empty() ? toolkit().toplevel : screens.back().widget);
+  // Without a window manager nobody else gives the keyboard back. The shell hands it on to the widget
+  // that had it.
+  if (pop_down) take_keyboard(screens.empty() ? toolkit().toplevel : screens.back().widget);
 }
 
 void move_to(Widget shell, int x, int y) {
@@ -124,7 +91,8 @@ void move_to(Widget shell, int x, int y) {
 }  // namespace
 
 int Wt_push(const ScreenEntry& entry, int x, int y, int width, int height) {
-  if (!IsWidgetTop(entry.widget)) {
+  const bool stays = IsWidgetTop(entry.widget);
+  if (!stays) {
     if (screens.size() >= kMostScreens) assertion_failed("m_widget", 244);
     if (!screens.empty()) ungrab_wt(screens.back(), false);
     screens.push_back(entry);
@@ -134,6 +102,7 @@ int Wt_push(const ScreenEntry& entry, int x, int y, int width, int height) {
   if (x >= 0 && width != -1 && height != -1 && !std::strcmp(name_of(entry.widget), "input_SHELL"))
     XtVaSetValues(entry.widget, XtNwidth, scaled(width), XtNheight, scaled(height), nullptr);
   const int result = grab_wt(entry, true);
+  if (!stays) question_came_up();
   mp(3, "widget_push: %s\n", name_of(entry.widget));
   return result;
 }
@@ -171,6 +140,7 @@ void widget_clear(int level) {
 
 void forget_screens() { screens.clear(); }
 int Wt_num() { return static_cast<int>(screens.size()); }
+Widget top_screen() { return screens.empty() ? nullptr : screens.back().widget; }
 bool IsWidgetTop(Widget shell) { return !screens.empty() && screens.back().widget == shell; }
 
 bool IsInputBlock() {
@@ -189,13 +159,35 @@ void widget_ungrab_top(const char* name) {
 
 void widget_popup(Widget shell, int grab, int x, int y) {
   move_to(shell, x, y);
+  keep_keyboard();
   XtPopup(shell, static_cast<XtGrabKind>(grab));
-  FlushAllEvents();
+  await_sight(shell);
+}
+
+void let_close(Widget shell, std::function<void()> close) {
+  closable.emplace_back(shell, std::move(close));
+}
+
+bool close_windows_above() {
+  bool closed = false;
+  for (const auto& [shell, close] : closable)
+    if (IsPopup(shell)) close(), closed = true;
+  return closed;
+}
+
+bool await_sight(Widget shell) {
+  constexpr int kAttempts = 100;
+  for (int attempt = 0; attempt < kAttempts; ++attempt) {
+    FlushAllEvents();
+    if (WindowIsViewable(shell)) return true;
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+  return false;
 }
 
 int widget_warppointer(Widget widget, int x, int y) {
   if (!widget || !XtWindow(widget)) return -1;
-  XWarpPointer(XtDisplay(widget), 0, XtWindow(widget), 0, 0, 0, 0, scaled(x), scaled(y));
+  move_pointer_to(widget, scaled(x), scaled(y));
   mp(3, "widget_warppointer: %s\n", name_of(widget));
   return 0;
 }

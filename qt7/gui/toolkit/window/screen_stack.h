@@ -1,5 +1,5 @@
-// Popups above the main window. Only the top one takes input: it holds pointer and keyboard, and
-// the one below gets them back when it goes. Positions and sizes are those of a screen of 800 x
+// Popups above the main window. Of this program's windows only the top one takes input, and the one
+// below again when it goes. Other programs keep keyboard and pointer (keyboard.h). Positions and sizes are those of a screen of 800 x
 // 600.
 #pragma once
 #include <cstdint>
@@ -15,8 +15,8 @@ struct ButtonGroup;
 
 struct ScreenEntry {
   Widget widget = nullptr;   // the popup's shell
-  unsigned long cursor = 0;  // while it holds the pointer
-  // Called before it takes or gives up the pointer; the flag: it comes up or goes down for good.
+  unsigned long cursor = 0;
+  // Called before it takes or gives up input; the flag: it comes up or goes down for good.
   std::function<void(ScreenEntry&, bool)> up, down;
   const ButtonGroup* buttons = nullptr;  // while none of them may act, clicks are refused
 };
@@ -31,6 +31,7 @@ void widget_clear(int level);  // pops down to that many screens
 void forget_screens();         // without touching their widgets
 int Wt_num();
 bool IsWidgetTop(Widget shell);
+Widget top_screen();  // null: none
 bool IsInputBlock();  // the top screen takes no click now
 
 void widget_grab_top(const char* name);
@@ -38,6 +39,12 @@ void widget_ungrab_top(const char* name);
 
 // Without the stack.
 void widget_popup(Widget shell, int grab, int x, int y);  // grab: the toolkit's XtGrabKind
+// For windows to look at, such as the history. One that is open closes when a question comes up below
+// it, and the jog box's DONE key closes it before it answers anything.
+void let_close(Widget shell, std::function<void()> close);
+bool close_windows_above();  // whether one was open
+// A window manager takes its time. What isn't seen can't have the keyboard, and nobody can read it.
+bool await_sight(Widget shell);
 int widget_warppointer(Widget widget, int x, int y);
 
 // One operation on several widgets. The text is its letter, any character, and what `resolve` turns
