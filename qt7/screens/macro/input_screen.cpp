@@ -27,6 +27,7 @@
 #include "qt7/ipc/screen_journal.h"
 #include "qt7/ipc/segments/hit_buffer.h"
 #include "qt7/link/controller.h"
+#include "qt7/screens/arguments/argument_screen.h"
 #include "qt7/screens/common/state_confirmation.h"
 #include "qt7/screens/macro/input_kinds.h"
 #include "qt7/screens/measure/hits.h"
@@ -123,7 +124,8 @@ void xinputcmds_esc() {
   command(kEscButton, "xinputcmds_esc", [] {
     if (screen.header_wait) return answer_header(kErrAborted);
     const bool confirm = top_frame() && top_frame()->inputConfirm;
-    state_entry({"ABORT", kMarkMacro, xinputcmds_esc_cmds, confirm ? kAlwaysAsk : kNeverAsk});
+    state_entry({GetTextPtr(kText20, kThrowAwayText), kMarkMacro, xinputcmds_esc_cmds,
+                 confirm ? kAlwaysAsk : kNeverAsk});
   });
 }
 
@@ -216,13 +218,18 @@ void ask(const char* name, std::string_view text) {
 }
 
 int show_entries(bool again, bool keeps_focus) {
+  Widget focused = XmGetFocusWidget(screen.form.widget());
   const int y = MI_manage(again);
   const InputEntry* exclusive = exclusive_entry();
   const bool wide = exclusive && exclusive->kind == InputKind::kMulti;
   const int height = y < 250 ? 350 : y < 400 ? y + 175 : 585;
   show(MI.title, wide ? kMultiWidth : kUsualWidth, y, height, y < 400 ? 70 : 35);
   MI_choose();
-  if (!keeps_focus) give_focus();
+  // A list that is filled again loses it, to Cancel.
+  if (!keeps_focus || !focused || !WindowIsViewable(focused))
+    give_focus();
+  else
+    GrabTheFocus(focused);
   ask("inputscreen", MI.title);
   return kMacroWaits;
 }

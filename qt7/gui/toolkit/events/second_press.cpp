@@ -16,6 +16,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 constexpr int32_t kReading_ms = 600;
 constexpr std::chrono::milliseconds kLookingUp{1500};
+constexpr std::chrono::seconds kPauseInTyping{3};
 
 struct Presses {
   Time latest = 0;                   // of the click or key that was served last
@@ -24,6 +25,7 @@ struct Presses {
   bool drops_release = false;
 } presses;
 std::optional<Clock::time_point> unseen_since;  // by the hand at the jog box
+std::optional<Clock::time_point> typed;         // the latest key that presses no button
 
 // The display's clock has 32 bits and wraps round.
 int32_t between(Time earlier, Time later) { return static_cast<int32_t>(later - earlier); }
@@ -67,6 +69,8 @@ void question_came_up() {
   unseen_since = Clock::now();
 }
 
+bool somebody_types() { return typed && Clock::now() - *typed < kPauseInTyping; }
+
 void question_is_known() { unseen_since.reset(); }
 
 bool is_second_press(const XEvent& event) {
@@ -87,6 +91,7 @@ bool is_second_press(const XEvent& event) {
       }
       if (presses_buttons(event.xkey) && follows_answer(event.xkey.time)) return true;
       presses = {event.xkey.time};
+      if (!presses_buttons(event.xkey)) typed = Clock::now();
       return false;
     case KeyRelease:  // a key that is held is released and pressed again and again
       if (presses.answered && presses_buttons(event.xkey)) presses.answered = event.xkey.time;

@@ -9,6 +9,8 @@ void question_answered();  // by the press that is being served
 void question_came_up();   // and is drawn. Whatever is pressed before it can be read doesn't count
 void question_is_known();  // the machine was touched for it
 
+bool somebody_types();     // in this program
+
 // Sees every event before the widgets do. True: it is dropped.
 bool is_second_press(const XEvent&);
 // Whoever holds the jog box stands at the machine, and has to look up first.

@@ -2,6 +2,7 @@
 
 #include <Xm/XmAll.h>
 
+#include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/icon_cache.h"
@@ -17,6 +18,13 @@ constexpr struct {
   std::string_view icon;
   int text;
 } kUsualTexts[] = {{"OK.ICN", 600}, {"ESC.ICN", 601}, {"HELP.ICN", 602}, {"LOGO.ICN", 603}};
+
+// The rest of the word would be lost, and its next blank would press the button.
+bool has_typed_field(Widget form) {
+  Widget focused = XmGetFocusWidget(form);
+  return focused && (XmIsText(focused) || XmIsTextField(focused)) && WindowIsViewable(focused) &&
+         somebody_types();
+}
 
 }  // namespace
 
@@ -53,6 +61,7 @@ void let_return_press(Widget button) {
 }
 
 void offer_button(Widget button) {
+  if (has_typed_field(button)) return;
   widget_warppointer(button, 20, 20);
   GrabTheFocus(button);
 }

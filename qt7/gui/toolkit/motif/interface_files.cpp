@@ -27,20 +27,23 @@ namespace qt7 {
 namespace {
 
 // For the parts that no class colours: dialogs that the toolkit builds itself.
-constexpr const char* kFallbacks[] = {"*background: WhiteSmoke",
-                                      "*foreground: Black",
-                                      "*shadowThickness: 1",
-                                      "*highlightThickness: 1",
-                                      "*XmForm.shadowThickness: 0",
-                                      "*multiClickTime: 400",
-                                      "*toolTipEnable: True",
-                                      "*toolTipPostDelay: 500",
-                                      "*toolTipPostDuration: 0",
-                                      "*TipShell*background: LemonChiffon",
-                                      "*TipLabel.marginWidth: 6",
-                                      "*TipLabel.marginHeight: 4",
-                                      "*windowRole: QT7",  // see is_of_the_system
-                                      nullptr};
+constexpr const char* kFallbacks[] = {
+    "*background: WhiteSmoke",
+    "*foreground: Black",
+    "*shadowThickness: 1",
+    "*highlightThickness: 1",
+    "*XmForm.shadowThickness: 0",
+    "*multiClickTime: 400",
+    "*toolTipEnable: True",
+    "*toolTipPostDelay: 500",
+    "*toolTipPostDuration: 0",
+    "*TipShell*background: LemonChiffon",
+    "*TipLabel.marginWidth: 6",
+    "*TipLabel.marginHeight: 4",
+    "*XmText.translations: #override Ctrl<Key>a: select-all()",
+    "*XmTextField.translations: #override Ctrl<Key>a: select-all()",
+    "*windowRole: QT7",  // see is_of_the_system
+    nullptr};
 constexpr int kScrollBarWidth = 16;
 
 MrmHierarchy hierarchy = nullptr;

@@ -461,6 +461,7 @@ int qualmsg_entry(std::string_view title, std::string_view text) {
 int statemsg_entry(std::string_view title, std::string_view text, PopupCallback callback,
                    int flags) {
   screen.set_help("DCCSTATE", kLongestHelpKey);
+  screen.ok_may_move = true;  // or throw something away
   msg_message("StateIconMsg", "HELP.ICN", title, text);
   const int ok = flags & 4 ? kOkFace : flags & 2 ? kYesDccFace : kNoButton;
   return msg_manage(flags & 1 ? kEscFace : 0, 0, flags & 2 ? kNoDccFace : 0, ok,
