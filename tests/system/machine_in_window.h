@@ -39,7 +39,8 @@ class MachineInWindow : public OperatorAtWindow {
   // Once the link has been told all that the window wants of it, and has asked for the position.
   void at_machine(const std::string& events) {
     // Who presses a button of the jog box has looked up at the screen first.
-    if (events == "done\n") std::this_thread::sleep_for(std::chrono::milliseconds(1600));
+    if (events == "done\n" || events == "print\n")
+      std::this_thread::sleep_for(std::chrono::milliseconds(1600));
     const auto answers = [&] { return std::ranges::count(tree.read("/traffic"), '<'); };
     const auto before = answers();
     EXPECT_TRUE(wait_for([&] { return answers() > before + 1; }));

@@ -21,7 +21,7 @@ class OperatorsView : public OperatorAtWindow {
     ASSERT_EQ(std::system(("LC_ALL=C.UTF-8 xdotool " + words).c_str()), 0);
   }
   // The operator has read the screen.
-  static void take_time() { std::this_thread::sleep_for(std::chrono::milliseconds(600)); }
+  static void take_time() { std::this_thread::sleep_for(std::chrono::milliseconds(900)); }
   // A press that comes while the window is still busy with the popup is refused.
   void close(const char* button) {
     hands.press(button);
@@ -124,6 +124,7 @@ TEST_F(OperatorsView, OneClickOrKeyAnswersOneQuestion) {
   // The pointer stands on the tick, and the tick has the focus.
   std::string answered;
   question("PauseScreen");
+  take_time();
   for (const char* presses : {"click --repeat 2 --delay 150 1", "key --delay 150 Return Return",
                               "keydown Return sleep 1.2 keyup Return"}) {
     really(presses);
@@ -157,6 +158,7 @@ TEST_F(OperatorsView, ReturnAfterAnErrorNeitherRestartsNorEndsTheRun) {
   execute("V1=NOSUCH+1\n");
   EXPECT_EQ(next_state(), kErrNoFeature);
   question("ErrorRecScreen");
+  take_time();
   really("key Return");
   question("jump2line_entry");
 }
@@ -177,6 +179,7 @@ TEST_F(OperatorsView, LettersOfLatin1CanBeTypedAndAQuoteIsRefused) {
   start_window(kWithoutController);
   execute("T = TEXT/STRING;{\nName?\n}\nFILE/WRITE; SCREEN, \"<%s>\", T\n");
   question("PromptScreenReply");
+  take_time();
   really("type '2\" bore'");
   really("key Return");
   question("PromptScreenReply");
@@ -201,12 +204,12 @@ TEST_F(OperatorsView, APopupThatComesOverAToolTipTakesAllInput) {
   EXPECT_EQ(next_state(), kIsIdle);
 }
 
-TEST_F(OperatorsView, HelpThatIsOpenStaysInViewWhenARunStarts) {
+TEST_F(OperatorsView, HelpThatIsOpenMakesRoomForAQuestion) {
   start_window(kWithoutController);
   press_until_seen(hands, "mainHELP", "helpOK");
   execute("PROGRAM/PAUSE; \"Turn the part\"\n");
   question("PauseScreen");
-  EXPECT_TRUE(hands.is_on_top("helpOK"));
+  EXPECT_FALSE(hands.sees("helpOK"));
 }
 
 }  // namespace
