@@ -8,6 +8,7 @@
 #include "qt7/foundation/settings/fonts_locale.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/popups/password.h"
+#include "qt7/gui/toolkit/window/keyboard.h"
 #include "qyd/startup/brand_startup.h"
 #include "qyd/startup/machine.h"
 #include "qyd/station/labels.h"
@@ -106,6 +107,7 @@ bool has_dmis() {
 
 void run_tool(Launch mode, const std::string& tool, const Arguments& arguments) {
   const ButtonMessage plate(GetLabText(kToolIsOpen));
+  leave_keyboard();
   FORKEXEC(mode, tool, arguments);
   raise_shell();
 }

@@ -14,6 +14,7 @@
 #include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/popups.h"
+#include "qt7/gui/toolkit/window/keyboard.h"
 #include "qt7/interpreter/commands/external_program.h"
 #include "qt7/ipc/processes/processes.h"
 #include "qt7/screens/run/run_record.h"
@@ -69,8 +70,7 @@ int wait_for_editor() {
 int NewEdit(const std::string& file) {
   editor = {start_program(kEditor, {kEditor, real_path(file)})};
   if (editor.process <= 0) return warn(kNoEditor, kEditor), 0;
-  // Without a window manager the editor gets the keys only while nobody holds the focus.
-  XSetInputFocus(toolkit().display, PointerRoot, RevertToPointerRoot, CurrentTime);
+  leave_keyboard();
   const int result = wait_for_editor();
   if (result || editor.status == 0) return result;
   const bool missing = WIFEXITED(editor.status) && WEXITSTATUS(editor.status) == kNotStarted;

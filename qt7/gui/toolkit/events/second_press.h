@@ -1,5 +1,6 @@
-// A press answers only what its hand has seen. The second half of a double click, a key that bounces
-// or is held, and a line that is still being typed were meant for what was there before the question.
+// A press answers only what its hand has seen. The second half of a double click, a key that
+// bounces or is held, and a line that is still being typed were meant for what was there before the
+// question.
 #pragma once
 #include "qt7/gui/toolkit/motif/toolkit.h"
 
@@ -9,7 +10,7 @@ void question_answered();  // by the press that is being served
 void question_came_up();   // and is drawn. Whatever is pressed before it can be read doesn't count
 void question_is_known();  // the machine was touched for it
 
-bool somebody_types();     // in this program
+bool somebody_types();  // in this program
 
 // Sees every event before the widgets do. True: it is dropped.
 bool is_second_press(const XEvent&);

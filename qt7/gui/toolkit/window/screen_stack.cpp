@@ -79,8 +79,8 @@ void remove_top(Widget shell, bool pop_down) {
   ungrab_wt(entry, pop_down);
   // Another screen may have come up while the events were served.
   if (!screens.empty() && screens.back().widget != shell) grab_wt(screens.back(), false);
-  // Without a window manager nobody else gives the keyboard back. The shell hands it on to the widget
-  // that had it.
+  // Without a window manager nobody else gives the keyboard back. The shell hands it on to the
+  // widget that had it.
   if (pop_down) take_keyboard(screens.empty() ? toolkit().toplevel : screens.back().widget);
 }
 

@@ -1,6 +1,6 @@
 // Popups above the main window. Of this program's windows only the top one takes input, and the one
-// below again when it goes. Other programs keep keyboard and pointer (keyboard.h). Positions and sizes are those of a screen of 800 x
-// 600.
+// below again when it goes. Other programs keep keyboard and pointer (keyboard.h). Positions and
+// sizes are those of a screen of 800 x 600.
 #pragma once
 #include <cstdint>
 #include <functional>
@@ -14,7 +14,7 @@ namespace qt7 {
 struct ButtonGroup;
 
 struct ScreenEntry {
-  Widget widget = nullptr;   // the popup's shell
+  Widget widget = nullptr;  // the popup's shell
   unsigned long cursor = 0;
   // Called before it takes or gives up input; the flag: it comes up or goes down for good.
   std::function<void(ScreenEntry&, bool)> up, down;
@@ -39,8 +39,8 @@ void widget_ungrab_top(const char* name);
 
 // Without the stack.
 void widget_popup(Widget shell, int grab, int x, int y);  // grab: the toolkit's XtGrabKind
-// For windows to look at, such as the history. One that is open closes when a question comes up below
-// it, and the jog box's DONE key closes it before it answers anything.
+// For windows to look at, such as the history. One that is open closes when a question comes up
+// below it, and the jog box's DONE key closes it before it answers anything.
 void let_close(Widget shell, std::function<void()> close);
 bool close_windows_above();  // whether one was open
 // A window manager takes its time. What isn't seen can't have the keyboard, and nobody can read it.
