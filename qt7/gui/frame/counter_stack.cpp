@@ -11,6 +11,7 @@
 #include "qt7/gui/frame/servo_errors.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/events/second_press.h"
+#include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/running_program.h"
 
@@ -169,7 +170,7 @@ int CheckForCounterEv() {
     if (event < 0) event = servo_error(event);
     if (event == kDoneButton && !counters.done_pending) counters.by_escape = false;
     if (event == kNewHit) question_is_known();
-    if (is_jog_key(event) && jog_key_is_too_early()) return event;
+    if (is_jog_key(event) && (jog_key_is_too_early() || close_windows_above())) return event;
   } else {
     counters.done_pending = false;
   }

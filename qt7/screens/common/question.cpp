@@ -66,7 +66,6 @@ int Question::take_event(int event, CounterLevel& level) {
   const Question& question = *open_questions[level.value];
   if (event != kPrintButton && event != kDoneButton)
     return question.other_event ? question.other_event(event, level) : event != kNewPosition;
-  if (close_windows_above()) return 1;
   if (const Action& key = event == kPrintButton ? question.print_key : question.done_key) key();
   return 1;
 }

@@ -170,8 +170,9 @@ void let_close(Widget shell, std::function<void()> close) {
 
 bool close_windows_above() {
   bool closed = false;
+  Widget top = top_screen();  // a question there lies above the others
   for (const auto& [shell, close] : closable)
-    if (IsPopup(shell)) close(), closed = true;
+    if (IsPopup(shell) && (!top || shell == top)) close(), closed |= !IsPopup(shell);
   return closed;
 }
 
