@@ -8,6 +8,7 @@
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/files/record_file.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/geometry/construct/projection.h"
 #include "qt7/geometry/feature_frame.h"
@@ -82,6 +83,12 @@ int setupplot(const FeatureRec& feature, std::span<const SetPoint> hits,
   write(&count, sizeof count);
   write(points.data(), sizeof points);
   return result == kOk ? file.commit() : result;
+}
+
+void forget_form_plot_data(std::string label) {
+  std::string path;
+  if (label.empty() || fix_feature_name(label) != kOk) return;
+  if (f_MakeName(GetElementName(label), kFormPlotKind, path) == kOk) remove_file(path);
 }
 
 }  // namespace qt7

@@ -134,6 +134,14 @@ TEST_F(FormPlot, TheValleyOfALineIsTheHitThatIsDrawnLowest) {
   EXPECT_THAT(printed, ElementsAre(HasSubstr("\"   -0.0200     0.0200\"")));
 }
 
+TEST_F(FormPlot, TheTitleTellsWhenTheHitsWereTaken) {
+  constexpr int32_t kNoonInGreenwich = 1'000'036'800;
+  std::string data = data_file(kCircle, three_lobes());
+  data.replace(0, sizeof(FileHead), bytes_of(FileHead{5, 5020, kNoonInGreenwich}));
+  ASSERT_EQ(plot_of(data, kFormOnPrinter), kOk);
+  EXPECT_THAT(printed, ElementsAre(HasSubstr("\"09-Sep-01/")));
+}
+
 TEST_F(FormPlot, HitsThatAllLieInOnePlaceAreDrawn) {
   for (const int kind : {kLine, kCircle, kPlane, kSphere}) {
     ASSERT_EQ(plot_of(data_file(kind, std::vector(12, Triple())), kFormOnPrinter), kOk);

@@ -14,6 +14,7 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/alignment/alignment.h"
+#include "qt7/geometry/form_plot_data.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/roles/run_display.h"
@@ -137,6 +138,13 @@ int record_in_scan(const Co& co) {
   return result == kMustSynchronise ? kErrScanNotInStep : result;
 }
 
+// A feature that fails before its first hit mustn't be taken for the one of the last part either.
+void forget_earlier_hits(const Co& co) {
+  const OptionRec* option = GetOptId(co.comm_opt_num);
+  if (option && (option->kind_letter == 'D' || option->kind_letter == 'F'))
+    forget_form_plot_data(co.Label.str());
+}
+
 int call_handler(Co& co, int flags) {
   const Handler handler = FindFunc(co);
   if (!handler) {
@@ -237,6 +245,7 @@ int ExecComm(Co& co, int flags) {
     return checked;
   }
   if (!(flags & kWholeProgram) && pass.show_history) the_run_display().HistUpdateUI(co);
+  if (!checked || executing()) forget_earlier_hits(co);
   if (checked) return failed_check(co, flags, checked);
 
   forget_explanation();  // the check has looked for the label, which needn't exist

@@ -57,6 +57,7 @@ int read_form_data(std::string_view path, FormData& data) {
       !take_point(bytes, sizeof(Triple), data.pmin) || !take(bytes, &count, sizeof count) ||
       count < 1 || count > kMaxHits)
     return kErrRead;
+  data.time = static_cast<uint32_t>(head.time);
   data.points.resize(count);
   for (Triple& point : data.points)
     if (!take_point(bytes, sizeof(SetPoint), point)) return kErrRead;

@@ -1,5 +1,6 @@
 // What a fit has kept for a form plot, and the deviations that follow from it. Lengths in mm.
 #pragma once
+#include <ctime>
 #include <string_view>
 #include <vector>
 
@@ -9,6 +10,7 @@
 namespace qt7::plot {
 
 struct FormData {
+  std::time_t time;            // when the hits were taken
   FeatureRec userfeat;         // in part coordinates
   FeatureRec curfeat;          // in its own frame, as the points are
   Triple pmax, pmin;           // where the extreme deviations are, in part coordinates

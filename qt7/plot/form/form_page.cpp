@@ -52,11 +52,10 @@ const char* title_font(std::string_view title) {
   return title.size() > kLongestLargeTitle ? "F8X13" : "F9X15";
 }
 
-std::string date_and_time() {
-  const std::time_t now = std::time(nullptr);
+std::string date_and_time(std::time_t time) {
   std::tm local = {};
   char text[31];
-  return {text, std::strftime(text, sizeof text, "%d-%b-%y/%H:%M:%S", localtime_r(&now, &local))};
+  return {text, std::strftime(text, sizeof text, "%d-%b-%y/%H:%M:%S", localtime_r(&time, &local))};
 }
 
 }  // namespace
@@ -116,7 +115,7 @@ void FormPage::DrawBorder() {
     std::string text;
   } titles[] = {{2, 208, 10, label(kPartText) + " " + current_part()},
                 {210, 210, 220, label(kFeatureText) + " " + data.curfeat.name.str()},
-                {420, kPageSize.x - 422, 430, date_and_time()}};
+                {420, kPageSize.x - 422, 430, date_and_time(data.time)}};
   const double height = by_language(25, 35);
   for (const auto& title : titles) {
     box({title.left, height + 2}, title.width, height);
