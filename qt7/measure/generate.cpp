@@ -70,7 +70,7 @@ Co hit_command(int point_switch) {
 
 int write_number(CoArg& argument, double value) {
   std::string text;
-  const int error = StripTrail0s(text, -1, value, 26);
+  const int error = touched_number(text, value, 26);
   argument.arg = text;
   argument.u.d = value;
   return error;

@@ -187,6 +187,15 @@ TEST_F(MeasureScreen, TouchesAreLearnedAndRepeatedInInchesToo) {
   await_text("1.980 1.567 0.787.");
 }
 
+TEST_F(MeasureScreen, TouchesKeepTheirDirectionHoweverFewDecimalsAreConfigured) {
+  set_setting(setting::kMoveMode, 1);
+  set_setting(setting::kProgramDecimals, 0);
+  measure("MOVE/CONFIRM; NEVER, NEVER\nP = MACRO/POINT;\n");
+  touch_all({"20.5 20 5  0.6 0 -0.8"});
+  press("MEAS_OK");
+  EXPECT_THAT(learned(), HasSubstr("MEASURE/;22.75,20,2,0.6,0,-0.8\n"));
+}
+
 TEST_F(MeasureScreen, TheHitAfterTheLastThatFitsChangesNothing) {
   measure("HOLE = MACRO/CIRCLE;\nWIDE = %HOLE_D\n");
   std::string touches;

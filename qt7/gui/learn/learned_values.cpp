@@ -37,10 +37,10 @@ int put_numbers(pcd& p, int first, const LearnedValues& values, int count) {
   return kOk;
 }
 
-int put_judged_numbers(pcd& p, int first, const LearnedValues& values, int count) {
+int put_exact_numbers(pcd& p, int first, const LearnedValues& values, int count, NumberText write) {
   std::string text;
   for (int i = 0; i < count; ++i) {
-    if (const int bad = judged_number(text, number_of(values, i), kNumberRoom)) return bad;
+    if (const int bad = write(text, number_of(values, i), kNumberRoom)) return bad;
     if (const int bad = varlate_put(p, first + i, text)) return bad;
   }
   return kOk;
@@ -56,7 +56,7 @@ int put_measured_point(pcd& p, LearnedValues values) {
   double* n = values.numbers.data();
   mp(3, "to_meas-MEASURE_: newpart[] = %f %f %f %f %f %f\n", n[0], n[1], n[2], n[3], n[4], n[5]);
   if (const int bad = the_measuring().AdjustMEASUREMDP(n)) return bad;
-  return put_numbers(p, 0, values, 6);
+  return put_exact_numbers(p, 0, values, 6, touched_number);
 }
 
 }  // namespace
@@ -65,7 +65,7 @@ int fill_from_report(pcd& p, const LearnedValues& values) {
   switch (p.minor) {
     case op::kReportNominal:
       if (const int bad = varlate_put(p, 0, {&values.letter, 1})) return bad;
-      return put_judged_numbers(p, 1, values, 3);
+      return put_exact_numbers(p, 1, values, 3, judged_number);
     case op::kReportFormat:
       return put_texts(p, 0, values, 0, 3);
     case op::kReportFeature:

@@ -55,7 +55,7 @@ int fill_move(Co& co, Position position) {
   switch (co.comm_opt_num) {
     case op::kMeasure:
     case op::kMeasureValues:
-      return FillDoubleCo(co, 0, position.first(6), kNoUnit);
+      return FillDoubleCo(co, 0, position.first(6), kNoUnit, touched_number);
     case op::kMoveProbe:
       return FillDoubleCo(co, 0, position.first(3), kNoUnit);
     case op::kMoveWrist:
@@ -65,7 +65,7 @@ int fill_move(Co& co, Position position) {
     case op::kMoveTable:
       return fill_table_angle(co, 1, position);
     case op::kQualifyDirection:
-      return FillDoubleCo(co, 0, position.subspan(3, 3), kNoUnit);
+      return FillDoubleCo(co, 0, position.subspan(3, 3), kNoUnit, touched_number);
     default:
       return kErrBadRequest;
   }

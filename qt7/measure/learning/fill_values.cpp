@@ -8,7 +8,6 @@
 #include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/measure/command_table.h"
 #include "qt7/measure/machine.h"
-#include "qt7/store/program/program_number.h"
 
 namespace qt7 {
 namespace {
@@ -40,13 +39,12 @@ bool has_direction(const Co& co, int first) {
          (co.ar[first].u.d != 0 || co.ar[first + 1].u.d != 0 || co.ar[first + 2].u.d != 0);
 }
 
-int FillDoubleCo(Co& co, int first, std::span<const double> values, int units) {
+int FillDoubleCo(Co& co, int first, std::span<const double> values, int units, NumberText write) {
   for (int slot = first; double value : values) {
     if (co.ar[slot].ArgError == kErrArgumentEmpty) {
       std::string text;
       UserAxis(units, value);
-      if (const int error = StripTrail0s(text, -1, value, co.ar[slot].arg.capacity() + 1))
-        return error;
+      if (const int error = write(text, value, co.ar[slot].arg.capacity() + 1)) return error;
       if (text.find_first_not_of("-0.") == text.npos && text.starts_with('-')) text.erase(0, 1);
       put_text(co, slot, text).u.d = value;
     }
@@ -67,7 +65,7 @@ int BuildIJKCo(Co& co, int first, const Vec3& direction) {
   a_mach2part(direction.v, false, cv()->part_alignment, in_part.v);
   if (const int error = normalise(in_part)) return error;
   if (all_given(co, first, 3)) mark_empty(co, first, 3);
-  return FillDoubleCo(co, first, in_part.v, kNoUnit);
+  return FillDoubleCo(co, first, in_part.v, kNoUnit, touched_number);
 }
 
 int BuildGTZeroCo(Co& co, int slot, double length) {

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "qt7/geometry/vector_matrix.h"
+#include "qt7/store/program/program_number.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
@@ -12,7 +13,8 @@ bool all_given(const Co& co, int first, int count);
 bool has_direction(const Co& co, int first);  // three given arguments that aren't all 0
 
 // units: UnitKind of the values, which are the system's.
-[[nodiscard]] int FillDoubleCo(Co& co, int first, std::span<const double> values, int units);
+[[nodiscard]] int FillDoubleCo(Co& co, int first, std::span<const double> values, int units,
+                               NumberText write = configured_number);
 
 [[nodiscard]] int BuildGXYZCo(Co& co, int first, const Vec3& point);
 [[nodiscard]] int BuildIJKCo(Co& co, int first, const Vec3& direction);  // zeros count as empty

@@ -11,6 +11,10 @@ namespace qt7 {
 namespace {
 constexpr int kScanDecimals = 6;
 constexpr int kMostDecimals = 100;
+
+int with_decimals(int least, std::string& text, double value, int room) {
+  return StripTrail0s(text, std::max(IntConf(setting::kProgramDecimals), least), value, room);
+}
 }  // namespace
 
 int StripTrail0s(std::string& text, int decimals, double value, int room) {
@@ -29,10 +33,16 @@ int StripTrail0s(std::string& text, int decimals, double value, int room) {
   return kErrTooLong;
 }
 
+int configured_number(std::string& text, double value, int room) {
+  return StripTrail0s(text, -1, value, room);
+}
+
 int judged_number(std::string& text, double value, int room) {
-  constexpr int kLeastDecimals = 6;
-  return StripTrail0s(text, std::max(IntConf(setting::kProgramDecimals), kLeastDecimals), value,
-                      room);
+  return with_decimals(6, text, value, room);
+}
+
+int touched_number(std::string& text, double value, int room) {
+  return with_decimals(4, text, value, room);
 }
 
 }  // namespace qt7
