@@ -248,9 +248,10 @@ int TS_chart(Co& co, int) {
   return StatMapErrors(result);
 }
 
-int store_number(double value) {
-  CurFeat.id = kNumericVariable;
-  CurFeat.scn[0] = value;
+int store_feedback(double value) {
+  constexpr int kValueRow = 50;
+  if (const int error = PutNumericAXIS_(kStatFeedbackRecord, kValueRow, value, CurFeat))
+    return error;
   return UpdateFeatureFile(CurFeat);
 }
 
@@ -264,7 +265,7 @@ int TS_feedback(Co& co, int) {
     if (const int error = StatMapErrors(ask("STAT/FEEDBACK;", request, text_of(co, 3), answer)))
       return error;
   }
-  return store_number(answer.number);
+  return store_feedback(answer.number);
 }
 
 // STATISTICS/MACRO

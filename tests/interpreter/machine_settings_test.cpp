@@ -85,6 +85,7 @@ TEST_F(MachineSettings, MotionIsGivenInPartsOfWhatTheMachineCanDo) {
 TEST_F(MachineSettings, SwitchesOfTheRun) {
   EXPECT_EQ(run("SETUP/PREHIT; 0, 1, 0, 2"), 0);
   EXPECT_EQ(OverridePrehit, 10);
+  EXPECT_EQ(run("SETUP/COMPENSATE; ON"), -111);            // nor the machine's errors
   EXPECT_EQ(run("SETUP/COMPENSATE; , ON, ON, OFF"), -90);  // no table has been measured
   EXPECT_EQ(cv()->tip.comp, 1);
   EXPECT_EQ(run("SETUP/COMPENSATE; , OFF, OFF, OFF"), 0);

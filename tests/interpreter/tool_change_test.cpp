@@ -111,6 +111,9 @@ TEST_F(ToolChange, TheOtherRackNeedsItsHolder) {
   EXPECT_EQ(FindToolMatch("STYLUS1"), 1);
   EXPECT_EQ(execute(), 0);  // it is in use
   EXPECT_EQ(screen, "slot 3 ");
+  ASSERT_EQ(compile("TOOL/SELECTRACK; ACR3\n"), 0);
+  EXPECT_EQ(execute(), -198) << "this machine has none";
+  EXPECT_EQ(tree.read(std::string(kRacks) + "LastRackUsed"), "3");
 }
 
 }  // namespace

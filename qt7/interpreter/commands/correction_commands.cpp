@@ -1,5 +1,6 @@
 #include "qt7/interpreter/commands/correction_commands.h"
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/geometry/alignment/alignment.h"
 #include "qt7/geometry/alignment/head_alignment.h"
 #include "qt7/geometry/tips/tip_vector_comp.h"
@@ -28,7 +29,12 @@ int use_table_alignment() {
 
 // SETUP/COMPENSATE
 int N_1202(Co& co, int) {
-  if (int32_t on; take_given(co, 0, on)) the_station().comp_force(on);
+  if (int32_t on; take_given(co, 0, on)) {
+    the_station().comp_force(on);
+    // At a desk there is nothing to correct.
+    if (on && cv()->volcomp_switch != 1 && !without_controller())
+      return co.ar[0].ArgError = kErrCompensationData;
+  }
   take_given(co, 1, cv()->tip.comp);
   if (int32_t on; take_given(co, 2, on)) {
     if (!on)

@@ -7,6 +7,7 @@
 #include "qt7/foundation/text/units.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/values/argument_values.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/store/features/feature_db.h"
@@ -87,9 +88,10 @@ int sizes(const Co& co, const NominalKind& kind, FeatureRec& feature) {
   return extra_values(co, feature);
 }
 
+// A point may do without.
 bool has_direction(const Co& co, const NominalKind& kind) {
   if (kind.code != op::kDefinePoint) return kind.direction != kNone;
-  return given(co, 3) && given(co, 4) && given(co, 5);
+  return given(co, 3) || given(co, 4) || given(co, 5);
 }
 
 int CNFeat(Co& co, const NominalKind& kind) {
@@ -97,8 +99,11 @@ int CNFeat(Co& co, const NominalKind& kind) {
   FeatureRec feature = CurFeat;
   if (const int error = values_of(co, 0, kLength, feature.xyz)) return error;
   a_part2mach(feature.xyz, true, cv()->part_alignment, feature.xyz);
-  if (has_direction(co, kind))
+  if (has_direction(co, kind)) {
+    for (int slot = kind.direction; slot < kind.direction + 3; ++slot)
+      if (!given(co, slot)) return mark_argument(co, slot, kErrAutoArgumentEmpty);
     if (const int error = direction_of(co, kind.direction, feature.ijk)) return error;
+  }
   if (const int error = sizes(co, kind, feature)) return error;
   if (kind.id == kPlane) feature.scn[0] = feature.scn[1] = dot(feature.xyz, feature.ijk);
   feature.id = kind.id;

@@ -181,6 +181,7 @@ int N_8104(Co& co, int) {
   const int32_t current = ToolData.rack;
   if (std::find(std::begin(kRacks), std::end(kRacks), current) == std::end(kRacks))
     return kErrBlockFile;
+  if (!has_rack(wanted)) return mark_argument(co, 0, kErrBlockFile);
   if (wanted != current)
     if (const int error = fetch_holder(wanted)) return error;
   std::string path;

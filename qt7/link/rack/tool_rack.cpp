@@ -102,6 +102,11 @@ void trace_tool_data() {
 
 }  // namespace
 
+bool has_rack(int32_t rack) {
+  const RackPair* pair = pair_of(ToolData.configured);
+  return pair ? rack == pair->usual || rack == pair->other : rack == ToolData.rack;
+}
+
 int FindToolMatch(std::string_view tool) {
   for (int slot = 1; slot <= 8; ++slot)
     if (!tool.empty() && ToolData.tool_names[slot] == tool) return slot;

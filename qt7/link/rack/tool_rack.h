@@ -30,7 +30,8 @@ extern ToolRackData ToolData;
 inline constexpr std::string_view kLastRackFile = "LastRackUsed";  // holds the rack's number
 inline constexpr int kRackFileKind = 4;
 
-int tool_init(int flag);  // reads the rack's files; -1 forgets what was known first
+int tool_init(int flag);      // reads the rack's files; -1 forgets what was known first
+bool has_rack(int32_t rack);  // in use or beside that one
 int FindToolMatch(std::string_view tool);  // slot 1 to 8, 0 when the rack hasn't got it
 
 }  // namespace qt7
