@@ -153,7 +153,7 @@ struct LengthEnds {
 
 LengthEnds ends_of_length(double length, double face, const Vec3& normal, const FeatureRec& first,
                           const FeatureRec& second, const AlignRec& alignment) {
-  constexpr double kOnThePlane = 0.001;
+  constexpr double kOnThePlane = 0.1;  // hits on both sides of it tell none
   const bool second_is_measured = first.pts == 0 && second.pts != 0;
   for (const FeatureRec* feature : {second_is_measured ? &second : &first, &first, &second}) {
     Vec3 place;
