@@ -13,12 +13,12 @@ constexpr int kUnknownError = 265;
 
 struct ErrorRow {
   std::string_view text;     // of the controller, as far as it counts
-  std::string_view command;  // empty: any
+  std::string_view command;  // its beginning, as of PROBENR; empty: any
   int servo_text;
   int jump_error;
 };
 constexpr ErrorRow kErrors[] = {
-    {"Probe Head deflected", "PROBE   ", 69, 192},
+    {"Probe Head deflected", "PROBE", 69, 192},
     {"Probe Head deflected", "RESEAT  ", 27, 265},
     {"Movement Interupted ", "", 69, 192},
     {"Machine Air Pressure", "", 20, 20},

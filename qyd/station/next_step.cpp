@@ -11,7 +11,9 @@ enum Text {
   kExecuteNext,
   kRuns,
   kIsPaused,
-  kEndNext
+  kEndNext,
+  kLoadOffLine = 393,
+  kExecuteOffLine
 };
 
 }  // namespace
@@ -24,8 +26,9 @@ NextStep next_step(const MeasuringSlot& slot) {
   if (!now.panel.usable[kStatusButton]) return {kPauseButton, kEndNext};
   if (!now.SERVO.power) return {kPowerButton, kSwitchOnNext};
   if (!now.SERVO.homed) return {kInitButton, kHomeNext};
-  if (now.Selection.empty()) return {kLoadButton, kLoadNext};
-  return {kExecuteButton, kExecuteNext};
+  const bool measures = now.SERVO.on_line;
+  if (now.Selection.empty()) return {kLoadButton, measures ? kLoadNext : kLoadOffLine};
+  return {kExecuteButton, measures ? kExecuteNext : kExecuteOffLine};
 }
 
 }  // namespace qt7::qyd

@@ -167,12 +167,14 @@ TEST_F(BrandLinkTest, ErrorsBecomeServoErrors) {
     const char* event;
     int jump_error;
     const char* text;
+    std::string touch = kTouchAt20;
   };
   for (const Case& c :
-       {Case{"deflect", 192, ""}, Case{"fail Machine Air Pressure is low", 20, ""},
-        Case{"fail Excess Lag Error", 32, ""}, Case{"fail Door is open", 265, "Door is open"}}) {
+       {Case{"deflect", 192, ""}, Case{"deflect", 192, "", "PROBENR" + std::string(kTouchAt20 + 5)},
+        Case{"fail Machine Air Pressure is low", 20, ""}, Case{"fail Excess Lag Error", 32, ""},
+        Case{"fail Door is open", 265, "Door is open"}}) {
     EXPECT_EQ(controller.play(c.event, 0), "");
-    queue(33, kTouchAt20, 3);
+    queue(33, c.touch.c_str(), 3);
     settle();
     EXPECT_EQ(cv()->jump_error, c.jump_error) << c.event;
     EXPECT_THAT(answers(), ElementsAre(kAnswerServoError)) << c.event;

@@ -4,6 +4,7 @@
 #include <stdlib.h>
 #include <unistd.h>
 
+#include "qt7/foundation/log.h"
 #include "qt7/ipc/serial_ports.h"
 #include "tests/interpreter/running_program.h"
 #include "tests/support/fakes.h"
@@ -83,11 +84,20 @@ TEST_F(ReadWrite, PagesOfAReportDevice) {
   for (int i = 1; i <= 4; ++i)
     ASSERT_EQ(run("FILE/WRITE; REP, \"line %d\\n\"," + std::to_string(i)), 0);
   ASSERT_EQ(run("FILE/WRITE; REP, \"A\\FB\\27\\f\""), 0);
+  const int32_t off_line = std::exchange(XdvName, 0);
+  EXPECT_EQ(run("FILE/NEW_PAGE; , REP"), 0);
+  XdvName = off_line;
   ASSERT_EQ(run("FILE/CLOSE; REP"), 0);
   const auto page = [](const std::string& number) {
-    return "\\\\!2FF[0-9A-Za-z/:-]{18} +P +-  " + number + "-\n-{80}\n\n";
+    return "\\\\!2FF[0-9A-Za-z/:-]{18} +P +-  " + number +
+           "-\n-+ OFF LINE: the machine wasn't used, and no part was measured -+\n\n";
   };
-  EXPECT_THAT(tree.read("/u/qt7/part/P/info/REPORT"),
+  const std::string report = tree.read("/u/qt7/part/P/info/REPORT");
+  const std::size_t last_page = report.rfind("\\!2FF");
+  ASSERT_NE(last_page, report.npos);
+  EXPECT_THAT(report.substr(last_page),
+              testing::EndsWith("-  9-\n" + std::string(80, '-') + "\n\n"));
+  EXPECT_THAT(report.substr(0, last_page),
               testing::MatchesRegex(page("5") + "line 1\nline 2\nline 3\n" + page("6") +
                                     "line 4\nA" + page("7") + "B\x1b\\\\!2FF"));
 }

@@ -2,6 +2,7 @@
 #include "qt7/foundation/settings/settings.h"
 #include "qyd/station/launching.h"
 #include "qyd/station/measuring_slot.h"
+#include "qyd/station/next_step.h"
 #include "qyd/station/parts.h"
 #include "tests/shell/at_the_shell.h"
 
@@ -249,6 +250,19 @@ TEST_F(AtTheShell, MissingSettingsAndLabelsHaveStandIns) {
   std::filesystem::remove(tree("/u/qt7/sys_data/files/sysconfed.bin"));
   EXPECT_TRUE(InitOpMode());
   EXPECT_FALSE(InitOpMode());
+}
+
+// Power and homing are lit off line too.
+TEST_F(WithAPart, TheHintSaysThatTheMachineIsNotUsed) {
+  for (const std::string part : {"", "PLATE"}) {
+    state().Selection = part;
+    for (const bool on_line : {false, true}) {
+      state().SERVO.on_line = on_line;
+      const std::string hint = GetLabText(next_step(slot).hint);
+      EXPECT_EQ(hint.starts_with("Off line: the machine isn't used"), !on_line) << hint;
+      EXPECT_THAT(hint, HasSubstr(part.empty() ? "\"Load a part\"" : "\"Execute\""));
+    }
+  }
 }
 
 }  // namespace

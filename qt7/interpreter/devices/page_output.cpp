@@ -17,6 +17,7 @@
 #include "qt7/interpreter/roles/run_display.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/ipc/station.h"
+#include "qt7/link/controller.h"
 #include "qt7/store/roles/output.h"
 
 namespace qt7 {
@@ -24,6 +25,7 @@ namespace {
 
 constexpr std::string_view kFormFeed = "\\!2FF";
 constexpr int kHeaderLines = 3;
+constexpr std::size_t kPageWidth = 80;
 constexpr std::size_t kPieceLength = 1990;        // of a text with escapes
 constexpr std::size_t kPrinterPieceLength = 195;  // a print request has no more room
 constexpr std::size_t kLongestEscape = 12;        // "\!" with a digit and a name
@@ -53,20 +55,31 @@ int write_device(int device, std::string_view text) {
   return 0;
 }
 
+// The line below a page's head. Values that no machine measured look like measured ones, so it says
+// which they are.
+std::string head_rule() {
+  constexpr int kNotMeasured = 24;
+  std::string rule(kPageWidth, '-');
+  if (!without_controller()) return rule;
+  const std::string notice =
+      ' ' + GetTextPtr(kText80, kNotMeasured).substr(0, kPageWidth - 2) + ' ';
+  return rule.replace((kPageWidth - notice.size()) / 2, notice.size(), notice);
+}
+
 std::string page_header(int page) {
-  constexpr std::size_t kWidth = 80, kPageAt = 74;
-  std::string line(kWidth, ' ');
+  constexpr std::size_t kPageAt = 74;
+  std::string line(kPageWidth, ' ');
   char now[40] = "";
   const std::time_t seconds = std::time(nullptr);
   std::tm parts;
   if (localtime_r(&seconds, &parts)) strftime(now, sizeof now, "%d-%b-%y/%H:%M:%S", &parts);
   line.replace(0, std::string_view(now).size(), now);
   const std::string part = current_part().substr(0, 40);
-  std::size_t part_at = (kWidth - part.size()) / 2;
+  std::size_t part_at = (kPageWidth - part.size()) / 2;
   if (part_at < 30) part_at = 31;
   line.replace(part_at, part.size(), part);
   line.replace(kPageAt, std::string::npos, format_text("-%3d-\n", page));
-  return line + std::string(kWidth, '-') + "\n\n";
+  return line + head_rule() + "\n\n";
 }
 
 int start_page(int number, int mode) {
