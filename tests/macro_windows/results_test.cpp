@@ -196,6 +196,47 @@ TEST_F(Results, InEveryUnitTheReportIsThePreview) {
   }
 }
 
+TEST_F(Results, ConfirmedNominalsAndLimitsComeBackInThePresentUnit) {
+  const auto fields = [](int axis) {
+    std::string row;
+    for (const char* column : {"tolNORM-", "keyinUPPER-", "keyinLOWER-"})
+      row += text_value(part(column + std::to_string(axis))) + " ";
+    return row;
+  };
+  open(kBore + "C = DEFINE/CIRCLE; 40, 20, 0, 0, 0, 1, 12.003, INNER\n" + kOnlyNominalsDiffer);
+  press("resNOMINAL"), tolerate(axis::D, "8", "0.0508", "0"), press("tolOK");
+  press("resNOMINAL");
+  EXPECT_EQ(fields(axis::D), "8 0.0508 0 ");
+  press("nomWIDTHMINUS");
+  EXPECT_EQ(fields(axis::D), "8 0.0508 0 ");
+  press("tolOK"), press("resOK");
+
+  run("MACRO/REPORT; C");
+  press("resNOMINAL");
+  EXPECT_EQ(fields(axis::D), " 12.003 0.0508 0 ");
+  tolerate(axis::D, "12", "0.1", "0.1"), press("tolOK"), press("resOK");
+  run("UNITS/INCH;\nMACRO/REPORT; B");
+  press("resNOMINAL");
+  EXPECT_EQ(fields(axis::D), "0.314961 0.002 0 ");
+  toggle("nomTYPE1"), toggle("nomTYPE0");
+  EXPECT_EQ(fields(axis::D), "  0.315 0.002 0 ");
+  press("tolESC"), press("resESC"), press("msgOK");
+  run("UNITS/MM;\nALIGN/MOVE; 5, 0, 0\nMACRO/REPORT; B");
+  press("resNOMINAL");
+  EXPECT_EQ(fields(axis::X).substr(0, 7), "  5.030");
+  press("tolESC"), press("resOK");
+}
+
+TEST_F(Results, AnEarlierReportOfTheMacroCountsInItsOwnUnit) {
+  open(kBore + kOnlyNominalsDiffer, "MACRO/REPORT; B, D\nUNITS/INCH;\nMACRO/REPORT; B, D");
+  press("resNOMINAL"), tolerate(axis::D, "24.7405", "", ""), press("tolOK"), press("resOK");
+  EXPECT_THAT(preview(), HasSubstr("0.9740"));
+  press("resOK");
+  EXPECT_EQ(added(),
+            "REPORT/NOMINAL;D,24.7405,0,0\nREPORT/FEATURE;B,D,,SCREEN\nUNITS/INCH;\n"
+            "REPORT/FEATURE;B,D,,SCREEN\n");
+}
+
 TEST_F(Results, AFullDiskAtOkIsToldAndLearnsNothing) {
   open(kBore + kOnlyNominalsDiffer);
   press("resNOMINAL"), tolerate(axis::D, "8", "0.1", "0.1"), press("tolOK");
@@ -411,9 +452,11 @@ TEST_F(Tolerances, InchesKeepTextsAndSmallTolerances) {
   auto& values = choices().Tolppv.values;
   EXPECT_NEAR(values[1][axis::D] * kMmPerInch, 0.001, 0.00002);
   SystemAxis(kLength, values[0][axis::X]), UserAxis(kLength, values[0][axis::X]);
+  EXPECT_FALSE(entry.offers_decimals()) << "the table is for millimetres";
   entry.nomTYPE = kNominalAsBefore;
   entry.begin();
   EXPECT_EQ(x.nominal, "0.003");
+  EXPECT_EQ(entry.tolTYPE, kTypedTolerances);
 }
 
 TEST_F(Tolerances, AnglesAndDirectionsTakeTheTablesNumberInInchesToo) {
@@ -432,7 +475,7 @@ TEST_F(Tolerances, AnglesAndDirectionsTakeTheTablesNumberInInchesToo) {
 
 TEST_F(Tolerances, OnlyTheFeaturesOwnCommandGivesNominals) {
   entry.nomTYPE = NOM_TYPE_AUTO;
-  entry.nomRESOLUTION = 2;
+  entry.nomRESOLUTION = 2, entry.nomTRUNC = false;
   for (const auto& [label, nominals] : {std::pair{"C", " 10.03  8.00"}, {"B", "  7.00 20.00"}}) {
     gm->line = label + std::string(" = GEOM/CIRCLE; , INNER, 4, 7, 8, 0, 20");
     ASSERT_EQ(GuiInter(kParseLine | kExecute | kCallHandler), 0);

@@ -95,8 +95,9 @@ int GetUserUnits(int kind, double& value) {
   return kOk;
 }
 
-void SystemAxis(int kind, double& value) {
-  const UnitModes modes = unit_modes();
+void SystemAxis(int kind, double& value) { SystemAxis(kind, value, unit_modes()); }
+
+void SystemAxis(int kind, double& value, const UnitModes& modes) {
   switch (kind) {
     case kLength:
       if (modes.inch) value *= kMmPerInch;

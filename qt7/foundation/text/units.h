@@ -30,6 +30,7 @@ void UserAxis(int kind, double& value);
 int GetUserUnits(int kind,
                  double& value);  // as UserAxis, percentages too; -110 for an unknown kind
 void SystemAxis(int kind, double& value);
+void SystemAxis(int kind, double& value, const UnitModes&);  // from other units than the present
 // SystemAxis and percentages: what arguments of commands go through.
 void ArgumentUnits(int kind, double& value);
 

@@ -98,6 +98,7 @@ int LoadReportTable(std::string_view name) {
   if (!take_numbers(lines, 1, numbers) || (numbers[0] != 0 && numbers[0] != 1)) return kErrRead;
   const double scale = numbers[0] == 1 ? kMmPerInch : 1;
   ReportTable table;
+  table.inch = numbers[0] == 1;
   for (const auto& [upper, lower] : {std::pair{table.code_upper, table.code_lower},
                                      std::pair{table.nominal_upper, table.nominal_lower}})
     for (int i = 1; i <= kTolerances; ++i) {

@@ -6,8 +6,10 @@
 
 namespace qt7 {
 
-// Tolerances by code, and by class of the nominal value. Index 0 is always 0. Millimetres.
+// Tolerances by code, and by class of the nominal value. Index 0 is always 0. Millimetres, also of
+// a table that was written in inches.
 struct ReportTable {
+  bool inch = false;
   double code_upper[6] = {}, code_lower[6] = {};
   double nominal_upper[6] = {}, nominal_lower[6] = {};
 };

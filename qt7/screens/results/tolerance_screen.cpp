@@ -61,8 +61,9 @@ constexpr struct {
   const char* name;
   std::string_view letters;
   int first_text, heading;
+  int first_choice = 0;
 } kRadioBoxes[] = {
-    {"nomTYPE", "abc", 345, 4290}, {"nomTRUNC", "tr", 348, 4292}, {"tolTYPE", "012", 350, 4293}};
+    {"nomTYPE", "abc", 345, 4290}, {"nomTRUNC", "tr", 348, 4292, 1}, {"tolTYPE", "012", 350, 4293}};
 constexpr int kDecimalsHeading = 4291;
 
 constexpr int kEveryType = -1;
@@ -179,8 +180,15 @@ int tol_counter(int event, CounterLevel&) {
   return offer_to_popup(event, [](JogKey) { ResCmds("cLO"); });
 }
 
+void show_tolerance_types() {
+  Widget box = screen.form["tolTYPE"];
+  XtSetSensitive(p_GetIndexChild(box, kTolerancesByDecimals), screen.entry.offers_decimals());
+  p_RadioBoxSetIndex(box, screen.entry.tolTYPE);
+}
+
 void tol_entry() {
   screen.entry.begin();
+  show_tolerance_types();
   const bool tall = tol_set() >= kRowsOfTallForm;
   show_fields();
   show_columns();
@@ -230,7 +238,7 @@ void NomType(char letter) {
   entry.nomRESOLUTION =
       std::clamp(entry.nomRESOLUTION + (letter == 'p') - (letter == 'm'), 0, kMostNominalDecimals);
   if (settings() == before) return;
-  entry.nomtype_set();
+  entry.nomtype_set(std::get<0>(before) != entry.nomTYPE);
   show_fields();
 }
 
@@ -303,7 +311,7 @@ void make_settings(const Form& form) {
                  });
       ++i;
     }
-    p_RadioBoxSetIndex(form[box.name], 0);
+    p_RadioBoxSetIndex(form[box.name], box.first_choice);
   }
   heading(kDecimalsHeading, 62, 76, 1);
 }

@@ -222,8 +222,10 @@ int OutputPreview(const ReportChoices& choices) {
   int error = writer.standard_plane();
   if (!error) error = writer.nominals();
   if (!error) error = writer.reports();
-  if (!error) AdvancePreview(choices);
-  return error;
+  if (error) return error;
+  AdvancePreview(choices);
+  note_confirmed(choices.feature.name.str(), choices.confirmed, choices.Tolppv, choices.measured);
+  return kOk;
 }
 
 }  // namespace qt7

@@ -1,11 +1,15 @@
 #include "qt7/screens/results/rules/report_state.h"
 
 #include <algorithm>
+#include <cmath>
+#include <map>
+#include <optional>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/plot/report/report.h"
 #include "qt7/screens/display/preview_lines.h"
@@ -19,9 +23,16 @@ struct SavedState {
   Devices FD;
   AxisTable Tolerance = {};
   FeatureRec plane;
+  UnitModes units;
 };
 SavedState _ppv;
 UnsureSettings unsure_of_written;  // behind the program's last line
+
+struct ConfirmedFeature {
+  AxisFlags axes = {};
+  AxisTable tolerance = {}, measured = {};  // in the system's units
+};
+std::map<std::string, ConfirmedFeature> confirmed_features;
 
 void doubt(UnsureSettings& unsure) {
   unsure.nominals.fill(true);
@@ -41,11 +52,13 @@ int place_among(const std::vector<std::string>& words, std::string_view word) {
 }
 
 // Follows the commands of the buffer. The results screen writes plain numbers and words; whatever
-// isn't one comes from a line that has run already, so its value is the live one.
+// isn't one comes from a line that has run already, so its value is the live one. A number counts
+// in the units of its place.
 class Follower {
  public:
   Follower() {
     static_cast<ReportState&>(held) = live_;
+    held.tolerance = Tolerance;
     held.unsure = unsure_of_written;
   }
 
@@ -65,12 +78,23 @@ class Follower {
         return print_axes(p);
       case op::kReportStdPlane:
         return plane(slot_text(p, 0));
+      case op::kUnitsMm:
+      case op::kUnitsInch:
+        units_.inch = p.minor == op::kUnitsInch;
+        return;
+      case op::kUnitsAngle:
+        return angles(slot_text(p, 0));
       default:
         held.plane_in_doubt |= (p.type & kFeatureRecord) != 0;  // it follows the work plane
     }
   }
 
-  HeldReportState held;
+  HeldReportState in_user_units() const {
+    HeldReportState state = held;
+    for (auto& values : state.tolerance.values)
+      for (int axis = 0; axis < axis::kCount; ++axis) UserAxis(axis_unit(axis), values[axis]);
+    return state;
+  }
 
  private:
   void nominal(const pcd& p) {
@@ -79,15 +103,24 @@ class Follower {
     if (letter.size() != 1 || axis == kReportAxes.npos) return;
     held.unsure.nominals[axis] = false;
     for (int i = 0; i < 3; ++i)
-      if (const std::string_view text = slot_text(p, i + 1); !text.empty())
-        held.tolerance.values[i][axis] =
-            parse_number(text).value_or(live_.tolerance.values[i][axis]);
+      if (const std::string_view text = slot_text(p, i + 1); !text.empty()) {
+        std::optional<double> value = parse_number(text);
+        if (value) SystemAxis(axis_unit(static_cast<int>(axis)), *value, units_);
+        held.tolerance.values[i][axis] = value.value_or(Tolerance.values[i][axis]);
+      }
+  }
+
+  void angles(std::string_view format) {
+    constexpr std::string_view kFormats[] = {"RADIANS", "DEGREES", "DMS"};
+    const auto* found = std::ranges::find(kFormats, format);
+    if (found != std::end(kFormats))
+      units_.angle_format = static_cast<int32_t>(found - std::begin(kFormats));
   }
 
   void nominals(std::string_view letters) {
     for (const char letter : letters)
       if (const std::size_t axis = kReportAxes.find(letter); axis != kReportAxes.npos) {
-        held.tolerance.values[0][axis] = live_.tolerance.values[0][axis];
+        held.tolerance.values[0][axis] = Tolerance.values[0][axis];
         held.unsure.nominals[axis] = false;
       }
   }
@@ -125,10 +158,49 @@ class Follower {
     held.plane_in_doubt = false;
   }
 
+  HeldReportState held;  // in the system's units
+  UnitModes units_ = _ppv.units;
   const ReportState live_ = live_report_state();
 };
 
+// In another alignment an axis has another value, for which the nominal wasn't meant.
+bool is_same_place(int axis, double measured, double then) {
+  constexpr double kSamePlace_mm = 1, kSameAngle = CCDEGTORAD;  // and directions
+  return std::abs(measured - then) < (axis_unit(axis) == kLength ? kSamePlace_mm : kSameAngle);
+}
+
 }  // namespace
+
+void note_confirmed(const std::string& feature, const AxisFlags& axes, const AxisTable& tolerance,
+                    const double (&measured)[axis::kCount]) {
+  ConfirmedFeature& noted = confirmed_features[feature];
+  for (int axis = 0; axis < axis::kCount; ++axis) {
+    if (!axes[axis]) continue;
+    noted.axes[axis] = true;
+    for (int i = 0; i < 3; ++i) noted.tolerance.values[i][axis] = tolerance.values[i][axis];
+    noted.measured.values[0][axis] = measured[axis];
+    for (double* value : {&noted.tolerance.values[0][axis], &noted.tolerance.values[1][axis],
+                          &noted.tolerance.values[2][axis], &noted.measured.values[0][axis]})
+      SystemAxis(axis_unit(axis), *value);
+  }
+}
+
+AxisFlags confirmed_before(const std::string& feature, const double (&measured)[axis::kCount],
+                           AxisTable& tolerance) {
+  AxisFlags axes = {};
+  const auto noted = confirmed_features.find(feature);
+  if (noted == confirmed_features.end()) return axes;
+  for (int axis = 0; axis < axis::kCount; ++axis) {
+    double now = measured[axis];
+    SystemAxis(axis_unit(axis), now);
+    axes[axis] = noted->second.axes[axis] &&
+                 is_same_place(axis, now, noted->second.measured.values[0][axis]);
+    for (int i = 0; i < 3 && axes[axis]; ++i)
+      UserAxis(axis_unit(axis),
+               tolerance.values[i][axis] = noted->second.tolerance.values[i][axis]);
+  }
+  return axes;
+}
 
 ReportState live_report_state() {
   ReportState state;
@@ -142,10 +214,13 @@ HeldReportState held_by_program() {
   pcd p;
   for (const MbNode* node = buf_first(); node; node = node->next)
     if (!(node->attributes & kBufPoint) && buf_get_data(p, node->record) == kOk) follower.follow(p);
-  return follower.held;
+  return follower.in_user_units();
 }
 
-void trust_report_settings() { unsure_of_written = {}; }
+void trust_report_settings() {
+  unsure_of_written = {};
+  confirmed_features.clear();
+}
 void doubt_report_settings() { doubt(unsure_of_written); }
 void note_written_commands() { unsure_of_written = held_by_program().unsure; }
 
@@ -165,6 +240,7 @@ int PP_enter(int status) {
   std::ranges::copy(files().FD, _ppv.FD.begin());
   _ppv.Tolerance = Tolerance;
   _ppv.plane = Misc.refpl;
+  _ppv.units = unit_modes();
   return status;
 }
 

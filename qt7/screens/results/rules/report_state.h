@@ -3,6 +3,7 @@
 #pragma once
 #include <array>
 #include <cstdint>
+#include <string>
 
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/plot/report/report_axes.h"
@@ -43,6 +44,13 @@ void trust_report_settings();    // a new program begins
 void doubt_report_settings();    // learning goes on after a run that may have left lines out
 void note_written_commands();    // just before the command buffer is written
 void note_discarded_commands();  // some of them may have run
+
+// The nominals and limits that OK has confirmed for a feature of this program, for the axes given.
+void note_confirmed(const std::string& feature, const AxisFlags& axes, const AxisTable& tolerance,
+                    const double (&measured)[axis::kCount]);
+// Puts those that still count into the table, and tells their axes.
+AxisFlags confirmed_before(const std::string& feature, const double (&measured)[axis::kCount],
+                           AxisTable& tolerance);
 
 int PP_enter(int status);                 // saves the live settings and the work plane
 void RestorePreview(const char* reason);  // and puts them back

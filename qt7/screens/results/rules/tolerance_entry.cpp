@@ -58,6 +58,12 @@ std::string table_text(int axis, double tolerance) {
                          cv()->inch ? std::max(decimals, kLeastInchDecimals) : decimals);
 }
 
+std::string written(double value) {
+  std::string text;
+  (void)judged_number(text, value, kArgumentRoom);
+  return text;
+}
+
 // With the decimals that the program's line will have, so that the preview judges as a run does.
 std::optional<double> value_of(const std::string& text) {
   if (StripBlanksTabs(text).empty()) return 0;
@@ -71,13 +77,43 @@ std::optional<double> value_of(const std::string& text) {
 
 void ToleranceEntry::begin() {
   if (nomRESOLUTION < 0) nomRESOLUTION = std::clamp<int>(cv()->decimals, 0, kMostNominalDecimals);
+  if (tolTYPE == kTolerancesByDecimals && !offers_decimals()) tolTYPE = kTypedTolerances;
   offered = choices_.axesON();
-  nomtype_set();
+  open_with_present_values();
   toltype_set();
 }
 
+// "As measured" would put the part's errors in the place of nominals that were confirmed.
+void ToleranceEntry::open_with_present_values() {
+  AxisTable present = choices_.Tolppv;
+  confirmed_ = choices_.confirmed;
+  if (nomTYPE == kNominalAsBefore)
+    confirmed_ = {};
+  else if (confirmed_ == AxisFlags{})
+    confirmed_ = confirmed_before(choices_.feature.name.str(), choices_.measured, present);
+  for (int axis = 0; axis < axis::kCount; ++axis) {
+    if (!offered[axis]) continue;
+    AxisFields& row = fields[axis];
+    const auto& [nominal, upper, lower] = present.values;
+    row.nominal = confirmed_[axis] ? confirmed_text(axis, nominal[axis]) : tol_get_nominal(axis);
+    const bool has_limits = upper[axis] != 0 || lower[axis] != 0;
+    row.upper = has_limits ? written(upper[axis]) : "";
+    row.lower = has_limits ? written(lower[axis]) : "";
+    if (lower_is_negated() && lower[axis] > 0) row.lower.insert(0, 1, '+');
+  }
+}
+
+bool ToleranceEntry::offers_decimals() const { return rtab.inch == (cv()->inch != 0); }
+
 bool ToleranceEntry::has_nominal(int axis) const {
   return axis != axis::P || !(choices_.PP() & kSheetMetalFeature);
+}
+
+// The text that was typed, as long as it says the same.
+std::string ToleranceEntry::confirmed_text(int axis, double value) const {
+  if (!has_nominal(axis)) return "";
+  const std::optional<double> typed = value_of(fields[axis].nomTYPEcurr);
+  return typed && std::abs(*typed - value) < kRounding ? fields[axis].nomTYPEcurr : written(value);
 }
 
 std::string ToleranceEntry::tol_get_nominal(int axis) const {
@@ -94,10 +130,11 @@ std::string ToleranceEntry::tol_get_nominal(int axis) const {
   return rounded(shown_as_dms(axis) ? rounded_dms(value, nomRESOLUTION) : value, nomRESOLUTION);
 }
 
-void ToleranceEntry::nomtype_set() {
+void ToleranceEntry::nomtype_set(bool other_type) {
+  if (other_type) confirmed_ = {};
   for (int axis = 0; axis < axis::kCount; ++axis) {
     if (!offered[axis]) continue;
-    fields[axis].nominal = tol_get_nominal(axis);
+    if (!confirmed_[axis]) fields[axis].nominal = tol_get_nominal(axis);
     set_tolnominal(axis);
   }
 }
@@ -154,7 +191,8 @@ void ToleranceEntry::upper_left(int axis) {
 void ToleranceEntry::lower_left(int axis) {
   std::string& text = fields[axis].lower;
   const std::size_t first = text.find_first_not_of(' ');
-  if (lower_is_negated() && first != text.npos && text[first] != '-' && text[first] != '+')
+  if (lower_is_negated() && first != text.npos && text[first] != '-' && text[first] != '+' &&
+      parse_number(text) != 0)
     text = '-' + text.substr(first);
 }
 
