@@ -236,7 +236,7 @@ TEST_F(MeasureScreen, ButtonMacrosLeaveTheFeatureItsHits) {
   key_hit({"-8", "0", "0", "-1", "0", "0"});
   key_hit({"0", "-8", "0", "0", "-1", "0"});
   press("MEAS_OK");
-  EXPECT_THAT(learned(), ContainsRegex("CIRCLE;XY_PLANE\nMANUAL/HITS;4\nDONE/;\nWIDE = 20[.0]*\n"));
+  EXPECT_THAT(learned(), ContainsRegex("CIRCLE;XY_PLANE\nMANUAL/HITS;4\nDONE/;\nWIDE = 16[.0]*\n"));
 }
 
 TEST_F(MeasureScreen, HitsAreCalculatedOrRecalledAndTakenBack) {

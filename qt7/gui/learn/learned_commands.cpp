@@ -234,7 +234,7 @@ int take_user_point(const pcd& p) {
   for (int i = 0; i < 9; ++i) texts[i] = varlate_get(p, i).substr(0, 24);
   for (int i = 3; i < 6; ++i)  // the direction may be left out
     if (texts[i].empty()) texts[i] = "0";
-  return PutUserPoint(texts);
+  return PutUserPoint(texts, p.minor == op::kMeasure ? texts[6] : "");
 }
 
 int start_geometry(const pcd& p, char action) {

@@ -5,6 +5,7 @@
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/values/expression.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/measure/features/manual_hits.h"
 #include "qt7/measure/machine.h"
 #include "qt7/store/features/set_points.h"
 
@@ -19,7 +20,7 @@ int evaluate(std::span<const std::string> texts, std::size_t first, Vec3& vector
 
 }  // namespace
 
-int PutUserPoint(std::span<const std::string> texts) {
+int PutUserPoint(std::span<const std::string> texts, const std::string& ball_diameter) {
   if (texts.size() < 6) return kErrBadRequest;
   if (learning())
     if (const int error = WriteNSetPoint(1)) return error;
@@ -35,6 +36,12 @@ int PutUserPoint(std::span<const std::string> texts) {
     if (const int error = request(CCREADCOUNTER)) return error;
     direction = point - Vec3(vtalk.xyz);
     if (const int error = normalise(direction)) return error;
+  }
+  if (!ball_diameter.empty()) {
+    double diameter = 0;
+    if (const int error = expr(ball_diameter, diameter)) return error;
+    SystemAxis(kLength, diameter);
+    point = centre_of_our_ball(point, direction, diameter);
   }
   SetPoint hit;
   point.copy_to(hit.xyz);
