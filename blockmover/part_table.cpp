@@ -5,6 +5,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/files/dirs.h"
+#include "qt7/foundation/files/former_text.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 
@@ -52,7 +53,10 @@ int PartTable::block_open(const std::string& name, BadLine& first_bad) {
 int PartTable::save() {
   if (b_is_cut()) return kErrBadRequest;
   const std::string path = program_path(current().name);
-  const int result = replace_file(path, current().blocks.as_text());
+  const std::string text = current().blocks.as_text();
+  std::string former;
+  int result = read_file(path, former) ? kOk : keep_former_text(path, former, text);
+  if (result == kOk) result = replace_file(path, text);
   if (result == kOk) current().dirty = false, current().text_time = file_time_ns(path);
   return result;
 }

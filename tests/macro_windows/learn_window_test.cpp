@@ -285,24 +285,19 @@ TEST_F(LearnWindow, KeyedCommandsScreenshot) {
   EXPECT_FALSE(p_is('K'));
 }
 
-TEST_F(LearnWindow, TheTextGoesOnlyWhenItsCopyStands) {
+TEST_F(LearnWindow, AProtectedTextIsRefusedAndAnotherGoesAside) {
   namespace fs = std::filesystem;
-  const std::string copy = std::string(kText) + ".000";
   tree().write(kText, "OLD = 1\n");
   fs::permissions(tree()(kText), fs::perms::owner_read);
   learn_entry();
   fs::permissions(tree()(kText), fs::perms::owner_all);
-  fs::remove(tree()(copy));
-  fs::create_directory(tree()(copy));  // no copy can take its place
-  learn_entry();
-  EXPECT_THAT(popups, ElementsAre(HasSubstr("can't begin"), HasSubstr("can't begin")));
+  EXPECT_THAT(popups, ElementsAre(HasSubstr("can't begin")));
   EXPECT_EQ(cv()->LearnMode, kIdleMode);
   EXPECT_EQ(tree().read(kText), "OLD = 1\n");
 
-  fs::remove(tree()(copy));
   run("#SET %LEARN , NOSUCH");
   learn_entry();
-  EXPECT_EQ(tree().read(copy), "OLD = 1\n");
+  EXPECT_EQ(tree().read(std::string(kText) + ".001"), "OLD = 1\n");
   EXPECT_FALSE(fs::exists(tree()(kText)) || IsWaitOn() || top_frame());
   EXPECT_THAT(popups.back(), HasSubstr("NOSUCH"));
   run("#SET %LEARN , \"\"");

@@ -3,6 +3,7 @@
 #include "qt7/screens/run/run_loop.h"
 
 #include "qt7/foundation/errors.h"
+#include "qt7/foundation/files/former_text.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/wait/wait_loop.h"
@@ -84,7 +85,6 @@ TEST_F(Run, RunsToItsEndWithoutAnyQuestion) {
   EXPECT_EQ(screen, "abc");
   EXPECT_EQ(errors, "");
   EXPECT_EQ(steps, "show down idle ");
-  EXPECT_EQ(tree.read(std::string(kText) + ".000"), text);
   EXPECT_FALSE(IsBlockEmpty());
 }
 
@@ -178,10 +178,23 @@ TEST_F(Run, TheTextOfAHalfBuiltProgramIsEditedAsItIs) {
   EXPECT_EQ(opened, kWriteABC);
 }
 
-TEST_F(Run, AnEmptyTextDoesNotReplaceTheBackup) {
-  execute_text(kWriteABC);
-  execute_text("");
-  EXPECT_EQ(tree.read(std::string(kText) + ".000"), kWriteABC);
+TEST_F(Run, OnlyItsFirstChangeOfTheTextKeepsTheFormerOne) {
+  const std::string former = std::string(kText) + ".000";
+  tree.write(former, "GOOD=1\n");
+  const char* typed = "width=2\nNOSUCH/THING; \"a b\"\n";
+  execute_text(typed);
+  EXPECT_THAT(tree.read(kText), HasSubstr("? NOSUCH"));
+  EXPECT_EQ(tree.read(former), "GOOD=1\n");
+  const struct {
+    const char *next, *kept;
+  } changes[] = {{"WIDTH = 2\nNOSUCH/THING;\"a b\"\nENDOF/PROGRAM;\n", "GOOD=1\n"},
+                 {"WIDTH = 2\nNOSUCH/THING;\"ab\"\n", typed},
+                 {"WIDTH = 3\n", typed}};
+  for (const auto& [next, kept] : changes) {
+    ASSERT_EQ(keep_watched_text(kText, next), 0);
+    tree.write(kText, next);
+    EXPECT_EQ(tree.read(former), kept) << next;
+  }
 }
 
 TEST_F(Run, EndsAtOnceWhenTheServerTerminatesIt) {

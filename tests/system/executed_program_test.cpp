@@ -15,10 +15,8 @@ class ExecutedProgram : public OperatorAtWindow {
 };
 
 TEST_F(ExecutedProgram, IsIdleAfterItsEndAndAfterAnErrorThatTheOperatorGivesUp) {
-  const std::string text = "V1=2+3\nENDOF/PROGRAM;\n";
-  execute(text);
+  execute("V1=2+3\nENDOF/PROGRAM;\n");
   EXPECT_EQ(next_state(), kIsIdle);
-  EXPECT_EQ(tree.read(std::string(kText) + ".000"), text);
 
   execute("V1=2+3\nNOSUCH/THING;1\nV2=4\nENDOF/PROGRAM;\n");
   expect_to_stop_with(kErrNoCommand);

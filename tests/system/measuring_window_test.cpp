@@ -60,12 +60,11 @@ TEST_F(MeasuringWindow, EndsWhenTheServerWasKilled) {
 }
 
 TEST_F(MeasuringWindow, ExecutesAPartProgram) {
-  const std::string text = "V1=2+3\nENDOF/PROGRAM;\n", stored = std::string(kText) + ".R";
+  const std::string stored = std::string(kText) + ".R";
   tree.write(stored, "an earlier version");
   start_window(2);
-  execute(text);
+  execute("V1=2+3\nENDOF/PROGRAM;\n");
   EXPECT_EQ(next_state(), kIsIdle);
-  EXPECT_EQ(tree.read(std::string(kText) + ".000"), text);
   EXPECT_NE(tree.read(stored), "an earlier version");
 }
 
@@ -95,7 +94,7 @@ TEST_F(MeasuringWindow, OneCommandRunsATextInTheWindowAndStopsTheSystem) {
   install("msgserver", "/u/qt7/xeq/msgserver");
   tree.write("/hole pattern.txt", "V1=2+3\nENDOF/PROGRAM;\n");
   EXPECT_EQ(run("run_in_window", {"--desk", tree("/hole pattern.txt")}), 0);
-  EXPECT_TRUE(tree.exists("/u/qt7/part/HOLE_PATTERN/program/llf.000"));
+  EXPECT_TRUE(tree.exists("/u/qt7/part/HOLE_PATTERN/program/llf"));
   EXPECT_EQ(run("run_in_window", {tree("/missing.txt")}), 1);
   expect_nothing_left();
 }

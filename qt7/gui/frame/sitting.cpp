@@ -96,7 +96,8 @@ void mark_start_of_sitting() {
 int end_sitting() {
   if (const int error = bBuildAscii("arg_eop")) return error;
   if (sitting.former.empty() || nothing_learned()) return kOk;  // going idle brings it back
-  remove_file(std::exchange(sitting, {}).former);               // ".000" still has it
+  const std::string former = std::exchange(sitting, {}).former;
+  if (move_file(former, GetNameRTL(-1) + ".000")) mp(5, "end_sitting: %s stays\n", former.c_str());
   return kOk;
 }
 

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/files/former_text.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/log.h"
@@ -152,7 +153,9 @@ int write_joined_text(bool with_end) {
   if (const int error = read_file(bTmpTail(), tail)) return error;
   std::string end = one_end(take_end(tail), take_end(text));
   if (end.empty() && with_end) end = end_line();
-  return replace_file(real_texts[SubLevel], text + tail + end);
+  text += tail + end;
+  if (const int error = keep_watched_text(real_texts[SubLevel], text)) return error;
+  return replace_file(real_texts[SubLevel], text);
 }
 
 int join_tail(bool with_end) {
@@ -177,6 +180,7 @@ int write_with_end() {
   if (text == former) return kOk;
   if (SubLevel > 0 && has_former && !only_grows)
     if (const int error = copy_file(name_for_former_text(path), path)) return error;
+  if (const int error = keep_watched_text(path, text)) return error;
   if (const int error = replace_file(path, text)) return error;
   return SubLevel > 0 ? compile() : kOk;  // a call runs the stored form
 }

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/files/former_text.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
@@ -162,6 +163,7 @@ int BuildAscii(std::string_view path) {
   ProgramWriter writer(text);
   if (const int result = writer.write_program()) return result;
   if (add_end && !writer.has_end()) text += end_line();
+  if (const int result = keep_watched_text(target, text)) return result;
   SafeFile out;
   if (out.open(target)) return kErrFileMissing;
   if (text.empty()) return remove_file(target);

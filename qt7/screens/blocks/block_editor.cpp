@@ -5,6 +5,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/files/former_text.h"
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/gui/blocks/block_pane.h"
@@ -89,10 +90,16 @@ void edit_insert() {
              kNotInserted);
 }
 
+int write_blocks() {
+  const std::string path = GetNameRTL(-1), text = editor.blocks.as_text();
+  const int error = keep_watched_text(path, text);
+  return error ? error : replace_file(path, text);
+}
+
 void edit_func_ok() {
   const bool changed = editor.blockDIRTY;
   if (MsgeConfirm("BLOCKMOVER_SAVE", changed ? "Save Changes And Quit Editor?" : "Quit Editor?"))
-    end_unless(changed ? replace_file(GetNameRTL(-1), editor.blocks.as_text()) : kOk, kNotWritten);
+    end_unless(changed ? write_blocks() : kOk, kNotWritten);
 }
 
 void edit_func_esc() {

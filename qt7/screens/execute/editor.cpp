@@ -7,6 +7,7 @@
 #include <string>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/files/former_text.h"
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
@@ -98,6 +99,8 @@ int EditScreen(std::string_view path, std::string_view line, const char* caller)
   if (had_lines && !has_lines(file, after)) {
     if (const int error = replace_file(file, before)) result = error;
     if (result == 0) warn(kTextWasGone, file);
+  } else if (const int error = keep_watched_text(file, after)) {
+    mp(3, "EditScreen: no copy of the former text: %d\n", error);
   }
   mp(3, "<EXIT.< EditScreen(file=%s, line=%s, from=%s)\n", file.c_str(), at.c_str(), caller);
   return result;

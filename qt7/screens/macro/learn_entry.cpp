@@ -9,6 +9,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
+#include "qt7/foundation/files/former_text.h"
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/gui/frame/life_cycle.h"
@@ -33,7 +34,6 @@
 #include "qt7/screens/macro/menus.h"
 #include "qt7/screens/macro/pages.h"
 #include "qt7/screens/macro/recall_screen.h"
-#include "qt7/screens/run/entries.h"
 #include "qt7/screens/run/lines_in_force.h"
 #include "qt7/store/program/program_set.h"
 
@@ -42,14 +42,12 @@ namespace {
 
 constexpr int kNoCopyText = 1203, kTryAgainText = 1204, kLearningHint = 1220;
 
-// The text goes only when its whole copy stands.
 int put_text_aside(const std::string& path) {
   const std::string real = real_path(path);
   struct stat file = {};
   if (stat(real.c_str(), &file)) return errno == ENOENT ? kOk : kErrOpen;
   const bool is_protected = !(file.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH));  // for root too
   if (is_protected || access(real.c_str(), R_OK | W_OK)) return kErrOpen;
-  if (const int error = llf_backup("learn_entry")) return error;
   return put_former_text_aside();
 }
 
@@ -81,6 +79,7 @@ void learn_entry() {
   const BusyScope busy("learn_entry");
   cv()->LearnMode = kLearnMode;
   const std::string path = GetNameRTL(-1);
+  watch_program_text({});  // the former text goes aside as a whole
   if (const int error = put_text_aside(path)) return refuse(path, error);
   for (const int request : {RESETALL, RESETTREE, PREPROCBLK}) {
     const int error = TestFatal(GuiInter(request));

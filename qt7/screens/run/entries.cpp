@@ -1,13 +1,10 @@
 #include "qt7/screens/run/entries.h"
 
-#include <unistd.h>
-
 #include <string>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/files/former_text.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/paths.h"
-#include "qt7/foundation/safe_file.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/screens/run/block_list.h"
@@ -70,7 +67,7 @@ void x_entry() {
   RunWindow& window = run_window();
   cv()->LearnMode = kExecuteMode;
   set_block_flags(kBlocksRun);
-  if (const int error = llf_backup("x_entry")) mp(5, "x_entry: no backup of the text: %d\n", error);
+  llf_backup("x_entry");
   window.xset_func(kAllFunctions, 0);
   window.x_down("x_entry");
   window.TextScreen("");
@@ -88,7 +85,7 @@ void append_entry() {
   RunWindow& window = run_window();
   cv()->LearnMode = kAppendMode;
   set_block_flags(block_flags() | kBlocksRun);
-  if (const int error = llf_backup("append_entry")) window.main_fatal(error);
+  llf_backup("append_entry");
   window.xset_func(kAllFunctions, 0);
   window.TextScreen("");
   window.x_down("append_entry");
@@ -126,13 +123,10 @@ int executeeditor_entry(std::string_view argument) {
   return 1;
 }
 
-int llf_backup(const char* caller) {
+void llf_backup(const char* caller) {
   const std::string path = GetNameRTL(-1);
-  const std::string real = real_path(path);
-  if (access(real.c_str(), R_OK | W_OK) || file_size(path) == 0) return 0;
-  const int result = copy_file(path + ".000", path);
-  mp(3, "llf_backup: %s, %s: %d\n", caller, path.c_str(), result);
-  return result;
+  mp(3, "llf_backup: %s, %s\n", caller, path.c_str());
+  watch_program_text(path);
 }
 
 }  // namespace qt7

@@ -14,8 +14,7 @@ void noxeqprofile_entry(char mode);
 int executellf_entry();
 int executeeditor_entry(std::string_view argument);  // "BLOCK": with the block editor
 
-// Copies the text of the current level's program to the same name with ".000". 0 or an error; a
-// text that can't be written, is empty or doesn't exist isn't copied.
-int llf_backup(const char* caller);
+// From here on the first change of the program's text keeps the former one.
+void llf_backup(const char* caller);
 
 }  // namespace qt7

@@ -1,6 +1,10 @@
 // Opens files in the editor that suits them, and afterwards runs the script that the shop's table
 // names for their folder.
+#include <cstdio>
+
+#include "qt7/foundation/files/former_text.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/safe_file.h"
 #include "qyd/files/files_window.h"
 #include "qyd/files/job.h"
 #include "qyd/files/navigator.h"
@@ -66,6 +70,17 @@ bool refuse_program_in_use(Paths files) {
   return refuse_part_in_use(files);
 }
 
+// A program's former text stays beside it.
+bool edit_text(const std::string& path) {
+  std::string former, next;
+  const bool is_program = contains(path, "/program/") && !contains(name_of(path), ".");
+  if (!is_program || read_file(path, former)) return Wordpad(path);
+  const bool edited = Wordpad(path);
+  if (read_file(path, next) == 0 && keep_former_text(path, former, next))
+    std::printf("%s: the former text could not be kept\n", path.c_str());
+  return edited;
+}
+
 // The first file says which editor it is.
 void MultiEdit(const Paths& files) {
   if (refuse_program_in_use(files)) return;
@@ -75,7 +90,7 @@ void MultiEdit(const Paths& files) {
   for (const std::string& path : files) real.push_back(real_path(path));
   if (script && !FORKEXEC(Launch::kByStarter, script, real)) return;
   for (const std::string& path : files) {
-    if (the_shell_window().ending() || (!script && !Wordpad(path))) return;
+    if (the_shell_window().ending() || (!script && !edit_text(path))) return;
     PostProcess(path);
   }
 }

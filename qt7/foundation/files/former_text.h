@@ -1,0 +1,17 @@
+// What a program's text was before it was changed stands beside it as "llf.000". A run that shows
+// that a new text is worse than the last one leaves it there.
+#pragma once
+#include <string>
+
+namespace qt7 {
+
+// 0 or an error. Another layout, a line that was marked as wrong and an end line are no change.
+[[nodiscard]] int keep_former_text(const std::string& path, const std::string& former,
+                                   const std::string& next);
+
+// A run or a sitting begins with the text at path; an empty path: with none. The first change that
+// it makes keeps that text.
+void watch_program_text(const std::string& path);
+[[nodiscard]] int keep_watched_text(const std::string& path, const std::string& next);
+
+}  // namespace qt7
