@@ -339,6 +339,20 @@ TEST_F(AtTheFiles, EditChoosesTheEditorAndRunsTheShopsRule) {
   EXPECT_THAT(window.shown, has_text(263));
 }
 
+TEST_F(AtTheFiles, OnlyAnEditedProgramLeavesItsFormerText) {
+  make({"part/P/program/llf", "part/P/info/a"});
+  for (const char* command : {"true", "echo 'B = 2' >> \"$1\""}) {
+    script("shell/dovi", command);
+    for (const char* file : {"part/P/program/llf", "part/P/info/a"}) {
+      open(FileEdit);
+      type(kTree + file);
+    }
+    EXPECT_EQ(fs::exists(on_disk("part/P/program/llf.000")), command[0] == 'e');
+  }
+  EXPECT_EQ(read("part/P/program/llf.000"), "part/P/program/llf");
+  EXPECT_THAT(files_in("part/P/info"), ElementsAre("a"));
+}
+
 TEST_F(AtTheFiles, AnEditedFileKeepsItsModeItsLinkAndItsNeighbours) {
   namespace fs = std::filesystem;
   script("terminal", "for last; do :; done; echo '# more' >> \"$last\"");
@@ -357,10 +371,15 @@ TEST_F(AtTheFiles, AnEditedFileKeepsItsModeItsLinkAndItsNeighbours) {
               testing::ElementsAre("FRESH", "LINK", "LINK.new", "RUN", "RUN.new"));
 }
 
-TEST_F(AtTheFiles, AnEditThatMetAFullDiskOrNewResultsLeavesTheFile) {
+TEST_F(AtTheFiles, AnEditThatWasCutOffLeavesTheFileAndACopy) {
   make({"part/P/info/a"});
   const std::pair<const char*, std::string> variables[] = {
-      {"XXTERM", on_disk("terminal")}, {"EDITOR", "true"}, {"TMPDIR", tree("/u/tmp")}};
+      {"XXTERM", on_disk("terminal")}, {"EDITOR", on_disk("editor")}, {"TMPDIR", tree("/u/tmp")}};
+  // As nano: it outlives its window for a moment.
+  script("editor",
+         "for copy; do :; done; touch \"$copy.open\"\n"
+         "trap 'sleep 0.5; echo typed > \"$copy.save\"; exit' HUP\n"
+         "while :; do sleep 0.1; done");
   for (const auto& [name, value] : variables) setenv(name, value.c_str(), 1);
   const auto edit = [this](const std::string& meanwhile) {
     script("terminal", "for copy; do :; done; echo edited > \"$copy\"\n" + meanwhile);
@@ -374,6 +393,22 @@ TEST_F(AtTheFiles, AnEditThatMetAFullDiskOrNewResultsLeavesTheFile) {
     EXPECT_EQ(edit(""), "part/P/info/a");
   }
   EXPECT_EQ(edit("echo result > \"$QT7_ROOT/u/qt7/part/P/info/a\""), "result\n");
+
+  const auto rescued = [&](const char* before) {
+    script("terminal", std::string("for copy; do :; done\n") + before +
+                           "\nwhile [ \"$1\" != -e ]; do shift; done; shift; \"$@\" &\n"
+                           "until [ -e \"$copy.open\" ]; do sleep 0.1; done; kill -HUP $!");
+    open(FileEdit);
+    type("/u/qt7/part/P/info/a");
+    EXPECT_THAT(window.shown, has_text(390));
+    std::string found;
+    for (const auto& entry : fs::recursive_directory_iterator(tree("/u/tmp")))
+      if (entry.path().filename() == "a.save")
+        found += tree.read(entry.path().string().substr(tree("/").string().size() - 1));
+    return found + read("part/P/info/a");
+  };
+  EXPECT_EQ(rescued(""), "typed\nresult\n");
+  EXPECT_EQ(rescued("echo saved > \"$copy\""), "typed\ntyped\nsaved\n");
   for (const auto& [name, value] : variables) unsetenv(name);
 }
 
