@@ -1,4 +1,7 @@
 // Features and variables of a running program: where they are kept, and what their names may be.
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include <random>
 
 #include "tests/store/store_fixture.h"
@@ -26,6 +29,17 @@ TEST_F(Features, OneRecordPerName) {
   find("C1", kErrNoFeature);
   ASSERT_EQ(store("C1", kPoint), 0);
   EXPECT_EQ(find("C1").id, kPoint);
+}
+
+TEST_F(Features, AnotherRunOfThePartHasItsOwn) {
+  ASSERT_EQ(store("P", kPoint, 3), 0);
+  if (const pid_t other = fork(); other == 0)
+    _exit(open_working_features() || store("P", kPoint, 4) || store("Q", kPoint, 5));
+  int status = -1;
+  ASSERT_TRUE(wait(&status) > 0 && status == 0);
+  FeatureRec feature;
+  ASSERT_EQ(FindFeature("P", feature), 0);
+  EXPECT_EQ(feature.scn[0], 3);
 }
 
 TEST_F(Features, StandardFeaturesAnswerForTheirNames) {

@@ -131,6 +131,8 @@ int open_working_features() {
   close_working_features();
   FileHead head;
   std::string path;
+  // Another run of the same part goes on with the file that it has open.
+  if (f_MakeName("features", kFeatureFile, path) == kOk) remove_file(path);
   if (const int bad = f_WriteFileHead("features", kFeatureFile, path, head, store.file)) return bad;
   store.path = path;
   store.end = sizeof head;

@@ -171,6 +171,8 @@ int OpenAllRTL(const char* mode) {
   const bool makes_set = mode[0] == 'w';
   const bool only_runs = SubLevel > 0 && program.run_mode == kExecuteMode && !makes_set;
   const auto open = [&](int section) {
+    if (makes_set && four_files(program))
+      remove_file(state.paths[section]);  // another run may be reading it
     if (!four_files(program)) return ProgramFile::open(state.paths[section], "r");
     auto file = ProgramFile::open(state.paths[section], mode);
     if (!file && only_runs) file = ProgramFile::open(state.paths[section], "r");
