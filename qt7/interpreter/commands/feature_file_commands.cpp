@@ -75,6 +75,12 @@ bool is_of_kind(const NamedFeature& feature, int32_t kind) {
   return ElementMatches(feature.id, kind) || (kind == kAll && is_feature(feature.id));
 }
 
+// Of all kinds SAVE takes what MERGE reads back, variables too. DELETE leaves those.
+bool is_selected(const Selection& selection, const NamedFeature& feature, int32_t kind) {
+  if (selection.code != op::kFeatureSave || kind != kAll) return is_of_kind(feature, kind);
+  return feature.id != kLoopRecord && is_merged(feature.name, feature.id, kAll);
+}
+
 int do_everything(const Selection& selection) {
   switch (selection.code) {
     case op::kFeatureMerge:
@@ -103,7 +109,8 @@ int do_kind(const Selection& selection, int32_t kind, const std::string& pattern
     return read_features_by_name(selection.file, kind, wanted);
   std::vector<std::string> names;
   for_each_feature([&](const NamedFeature& feature) {
-    if (is_of_kind(feature, kind) && wanted(feature.name)) names.emplace_back(feature.name);
+    if (is_selected(selection, feature, kind) && wanted(feature.name))
+      names.emplace_back(feature.name);
   });
   for (const std::string& name : names) {
     const int result = selection.code == op::kFeatureSave

@@ -190,11 +190,6 @@ bool has_lower_case(std::string_view name) {
   return false;
 }
 
-bool is_listed(const FeatureRec& feature, int32_t kind) {
-  return !(feature.id & (kCadTable | kCadFeature)) &&
-         (kind == 0 || ElementMatches(feature.id, kind)) && !has_lower_case(feature.name);
-}
-
 // The record that is stored last is the current feature afterwards.
 template <typename Wanted>
 int store_from_file(std::string_view file, Wanted wanted) {
@@ -221,6 +216,11 @@ void take(const void* old, std::size_t offset, FixedText<N>& field) {
 }
 
 }  // namespace
+
+bool is_merged(std::string_view name, int32_t id, int32_t kind) {
+  return !(id & (kCadTable | kCadFeature)) && (kind == 0 || ElementMatches(id, kind)) &&
+         !has_lower_case(name);
+}
 
 int WriteFeatureData(std::string_view name, bool confirm) {
   (void)WFDWA.close();
@@ -265,7 +265,7 @@ int read_features_by_name(std::string_view file, int32_t kind,
                           const std::function<bool(std::string_view)>& wanted) {
   std::set<std::string> stored;  // of several records of a name the first one counts
   return store_from_file(file, [&](const FeatureRec& feature) {
-    return is_listed(feature, kind) && wanted(feature.name) &&
+    return is_merged(feature.name, feature.id, kind) && wanted(feature.name) &&
            stored.insert(feature.name.str()).second;
   });
 }
@@ -289,7 +289,7 @@ int ReadFeatureDataList(std::string_view file, std::string_view list_path, int32
   int count = 0;
   FeatureRec feature;
   while ((result = reader.next(feature)) == kOk) {
-    if (!is_listed(feature, kind)) continue;
+    if (!is_merged(feature.name, feature.id, kind)) continue;
     std::fprintf(list, "%4d %s\n", feature.time, feature.name.c_str());
     ++count;
   }

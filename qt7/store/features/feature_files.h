@@ -32,6 +32,9 @@ inline constexpr int kFeatureFileVersions[] = {17, 24, 37, 40};  // their kinds,
 // old: a record of that version's size.
 void MapFeatureToCurrentVersion(int version, const void* old, FeatureRec& feature);
 
+// Whether a merge by kind and name takes such a record; kind 0: of any kind.
+bool is_merged(std::string_view name, int32_t id, int32_t kind);
+
 // The features that ReadFeatureDataList would list, as far as their names are wanted.
 [[nodiscard]] int read_features_by_name(std::string_view file, int32_t kind,
                                         const std::function<bool(std::string_view)>& wanted);
