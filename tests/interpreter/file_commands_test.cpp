@@ -56,6 +56,22 @@ TEST_F(FileCommands, WriteAppendReadAndClose) {
   EXPECT_EQ(run("FILE/OPEN; F, READ, NOTHERE"), -90);
 }
 
+TEST_F(FileCommands, ALineThatIsTooLongIsPassedOverWhole) {
+  tree.write("/u/qt7/part/P/info/LONG", "7\n1 " + std::string(190, '.') +
+                                            " 23456789 one\n2 two\n3 " + std::string(196, '.') +
+                                            "\n4 four\n");
+  ASSERT_EQ(run("FILE/OPEN; F, READ, LONG"), 0);
+  ASSERT_EQ(run("FILE/READ; F, \"%d\", N"), 0);
+  EXPECT_NE(run("FILE/READ; F, \"%d %s %d\", M, S, N"), 0);
+  EXPECT_EQ(value_of("N"), "7") << "half a number";
+  for (const char* line : {"2two", "", "4four"}) {
+    EXPECT_EQ(run("FILE/READ; F, \"%d %s\", N, S"), 0);
+    if (*line) {
+      EXPECT_EQ(value_of("N") + text_of("S"), line);
+    }
+  }
+}
+
 TEST_F(FileCommands, TenDevicesWithNamesThatFit) {
   for (int i = 0; i < 10; ++i) {
     const std::string n = std::to_string(i);

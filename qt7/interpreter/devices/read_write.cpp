@@ -106,12 +106,23 @@ int take_port(Co& co, PortDirection direction, int& port) {
   return error ? mark_argument(co, 0, error) : 0;
 }
 
+// The next line is the next one of the file. Of a number that is cut in two nothing is read.
+void drop_rest_of_line(FILE* stream, std::string& line) {
+  constexpr std::string_view kBetween = " \t\r\n,;";
+  int letter = std::getc(stream);
+  const bool cut = letter != EOF && kBetween.find(static_cast<char>(letter)) == kBetween.npos;
+  while (letter != '\n' && letter != EOF) letter = std::getc(stream);
+  if (const std::size_t blank = line.find_last_of(kBetween); cut && blank != line.npos)
+    line.resize(blank);
+}
+
 int read_device_line(int device, std::string& line) {
   if (device == kKeyboard) return the_run_display().UpdateKeyboard(line);
   char buffer[kLongestLine + 1] = "";
   FILE* stream = files().FD[device].fd;
   if (!stream || !fgets(buffer, sizeof buffer, stream)) return kErrEndOfFile;
   line = buffer;
+  if (line.size() == kLongestLine && line.back() != '\n') drop_rest_of_line(stream, line);
   return 0;
 }
 
