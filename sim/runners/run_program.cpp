@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "qt7/foundation/text/latin1.h"
+#include "sim/runners/interruption.h"
 #include "sim/runners/program_runner.h"
 
 int main(int argc, char** argv) {
@@ -19,6 +20,7 @@ int main(int argc, char** argv) {
     std::fputs("Usage: run_program [--own] [--machine] PROGRAM [SUBROUTINE...]\n", stderr);
     return 2;
   }
+  qt7::keep_output_when_interrupted();
   const qt7::ProgramError error = qt7::run_program(*program, {program + 1, argv + argc},
                                                    at_machine ? qt7::kAtMachine : qt7::kAtDesk);
   if (error.code == 0) return 0;
