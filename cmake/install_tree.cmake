@@ -20,5 +20,6 @@ install(CODE [[
     set(file "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/usr/bin/${name}")
     if(NOT EXISTS "${file}")
       file(WRITE "${file}" "")
+      file(CHMOD "${file}" PERMISSIONS OWNER_READ OWNER_WRITE)  # others could lock it
     endif()
   endforeach()]])

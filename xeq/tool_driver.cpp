@@ -18,6 +18,7 @@
 #include "qt7/interpreter/text/compile_text.h"
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/text/write_text.h"
+#include "qt7/ipc/owner_only.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/store/program/libraries.h"
 #include "qt7/store/program/program_set.h"
@@ -45,8 +46,9 @@ struct State {
 int wait_for_other_tools() {
   if (state.lock >= 0) return kOk;
   const std::string path = real_path("/u/tmp/QT7_TOOLS");
-  state.lock = ::open(path.c_str(), O_RDONLY | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0644);
+  state.lock = ::open(path.c_str(), O_RDONLY | O_CREAT | O_NOFOLLOW | O_CLOEXEC, kOwnerOnly);
   if (state.lock < 0) return kErrCreate;
+  leave_lock_to_owner(state.lock);
   return flock(state.lock, LOCK_EX) == 0 ? kOk : kErrSystem;
 }
 

@@ -1,12 +1,14 @@
 // Queues, and the connection to the message server.
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <cerrno>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/paths.h"
 #include "qt7/ipc/messages/controller_message.h"
 #include "qt7/ipc/messages/server_client.h"
 #include "qt7/ipc/processes/processes.h"
@@ -89,6 +91,9 @@ TEST_F(Messages, OnlyOneProcessServesAKeyFile) {
     EXPECT_TRUE(first.take(kServerKeyFile, 0));
     EXPECT_FALSE(second.take(kServerKeyFile, 20));
     EXPECT_TRUE(is_served(kServerKeyFile));
+    struct stat file;
+    ASSERT_EQ(stat(real_path(kServerKeyFile).c_str(), &file), 0);
+    EXPECT_EQ(file.st_mode & 066, 0u) << "others could take the lock";
   }
   EXPECT_FALSE(is_served(kServerKeyFile));
 }

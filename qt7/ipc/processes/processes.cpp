@@ -14,6 +14,7 @@
 #include <thread>
 
 #include "qt7/foundation/paths.h"
+#include "qt7/ipc/owner_only.h"
 
 namespace qt7 {
 namespace {
@@ -81,6 +82,7 @@ void ServingLock::release() {
 bool ServingLock::take(std::string_view key_file, int timeout_ms) {
   if (descriptor_ < 0) descriptor_ = open_key_file(key_file);
   if (descriptor_ < 0) return false;
+  leave_lock_to_owner(descriptor_);
   using Clock = std::chrono::steady_clock;
   const auto end = Clock::now() + std::chrono::milliseconds(timeout_ms);
   while (flock(descriptor_, LOCK_EX | LOCK_NB) != 0) {
