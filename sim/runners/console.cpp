@@ -10,8 +10,8 @@
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/foundation/text/latin1.h"
+#include "qt7/foundation/text/printer_escapes.h"
 #include "qt7/interpreter/devices/part_header.h"
-#include "qt7/plot/printers/printer_files.h"
 #include "qt7/plot/report/print_requests.h"
 #include "qt7/store/program/text_section.h"
 

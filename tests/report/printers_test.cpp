@@ -1,6 +1,7 @@
 // Definitions of printers, and where what is printed ends up.
 #include <gmock/gmock.h>
 
+#include "qt7/foundation/text/printer_escapes.h"
 #include "qt7/link/server/attach.h"
 #include "qt7/plot/printers/printer_table.h"
 #include "qt7/plot/report/print_requests.h"
@@ -115,6 +116,14 @@ TEST_F(PrintingTest, DriversTellWhatTheirPrintersAre) {
   EXPECT_EQ(request.new_paper, 1);
   EXPECT_EQ(request.plot_feeds, 0x1 | 0x2 | 0x4 | 0x20);
   EXPECT_EQ(PrIn[1].paper, "A3");  // it still has that
+  EXPECT_EQ(run("PRINT/SETUP; P2, LETTER"), kErrNoSuchSwitch);
+}
+
+TEST_F(PrintingTest, APenPlotterTakesNoReports) {
+  tree.write("/u/tmp/P3", "Pens\nPLOT 2 69 1\nA3 1016 1016 0\n");
+  InitPrinterSettings();
+  EXPECT_EQ(run("PRINTER/REDIRECT; P3"), kErrBadRequest);
+  EXPECT_EQ(CurrPrRedirect, kUsualPrinter);
 }
 
 }  // namespace

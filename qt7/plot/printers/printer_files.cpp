@@ -6,6 +6,7 @@
 #include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/printer_escapes.h"
 #include "qt7/foundation/text/text.h"
 #include "qt7/foundation/text/units.h"
 
@@ -46,20 +47,6 @@ std::string code_bytes(std::string_view line, const std::vector<std::string_view
 bool stays_inside(std::string_view name) {
   return !name.empty() && name[0] != '/' && !name.starts_with("../") &&
          name.find("/../") == name.npos;
-}
-
-template <typename BytesOfCode>
-std::string replace_escapes(std::string_view text, BytesOfCode bytes_of) {
-  constexpr std::string_view kEscape = "\\!";
-  std::string result;
-  for (std::size_t at; (at = text.find(kEscape)) != text.npos;) {
-    const std::string_view rest = text.substr(at + kEscape.size());
-    const bool names_code = !rest.empty() && rest[0] >= '0' && rest[0] <= '9';
-    const std::string_view name = rest.substr(0, names_code ? 1 + rest[0] - '0' : 0);
-    result.append(text, 0, at).append(names_code ? bytes_of(name) : kEscape);
-    text = rest.substr(name.size());
-  }
-  return result.append(text);
 }
 
 void take_margins(std::string_view paper, PaperSize& size) {
@@ -128,10 +115,6 @@ std::string MapCodes(std::string_view text, std::string_view page_feed) {
   return replace_escapes(text, [&](std::string_view name) {
     return name == "2FF" || name == "5EJECT" ? page_feed : find_printer_code(name).value_or("");
   });
-}
-
-std::string without_escapes(std::string_view text) {
-  return replace_escapes(text, [](std::string_view) { return std::string_view(); });
 }
 
 bool find_paper(std::string_view caller, std::string_view paper, PaperSize& size) {

@@ -28,7 +28,6 @@ std::string_view named_code(std::string_view name);  // "FF" for "2FF"; empty wh
 // Printer text names a code by the escape "\!" and its name. Here each one becomes the code's
 // bytes, and "2FF" and "5EJECT" both become page_feed.
 std::string MapCodes(std::string_view text, std::string_view page_feed);
-std::string without_escapes(std::string_view text);
 
 struct PaperSize {  // inches
   double width = 8.5, height = 11;

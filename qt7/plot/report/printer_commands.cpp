@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/values/argument_values.h"
@@ -31,6 +32,9 @@ int N_10200(Co& co, int) {
   request.printer = printer;
   request.plot_feeds = feed_flags(co, 2, spool::kFeedBefore) | feed_flags(co, 3, spool::kFeedAfter);
   const bool paper_given = given(co, 1);
+  PaperSize size;
+  if (paper_given && !find_paper("PRINT/SETUP", co.ar[1].arg, size))
+    return mark_argument(co, 1, kErrNoSuchSwitch);
   if (paper_given && co.ar[1].arg != definition.paper.view()) {
     if (co.ar[1].arg.view().size() > request.paper.capacity()) return kErrTooLong;
     request.paper = co.ar[1].arg.view();
@@ -55,6 +59,9 @@ int N_10201(Co& co, int) {
     if (const int error = OpenPrinter(name, name, append ? "a+" : "w+")) return error;
     CurrPrRedirect = kIntoFile;
   } else if (target >= 0 && target < kPrinters) {
+    // It would take the text for instructions.
+    if (HavePrinter[target] && PrIn[target].kind == kPenPlotter)
+      return mark_argument(co, 0, error_about(kErrBadRequest, PrIn[target].description));
     CurrPrRedirect = 2 * target + 6;
     return std::min(ClosePrinter(), 0);
   }

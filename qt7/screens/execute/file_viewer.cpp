@@ -4,6 +4,7 @@
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text/printer_escapes.h"
 #include "qt7/gui/toolkit/help/text_viewer.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/popups/popups.h"
@@ -45,7 +46,7 @@ int DisplayFile(std::string_view path, std::string_view title) {
                                     .has_escape = true});
   if (!viewer) return kNothingToShow;
   question.print_key = question.done_key = [] { answer(true); };
-  const int result = question.ask(text, [viewer] {
+  const int result = question.ask(without_escapes(text), [viewer] {
     widget_push(viewer, window_cursor(kHandCursor), kViewerPlace, kViewerPlace);
     focus_text_viewer();
     return kOk;

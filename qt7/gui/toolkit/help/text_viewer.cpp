@@ -10,6 +10,7 @@
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text/printer_escapes.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
@@ -124,7 +125,7 @@ void add_button_row(Widget form) {
 Widget make_text_viewer(ViewedFile file) {
   close_text_viewer();
   if (read_file(file.path, viewer.bytes) || viewer.bytes.empty()) return nullptr;
-  viewer.text = viewer.bytes;
+  viewer.text = without_escapes(viewer.bytes);
   std::ranges::replace_if(
       viewer.text, [](char c) { return c == '\r' || c == '\0'; }, ' ');
   viewer.file = std::move(file);
