@@ -47,5 +47,18 @@ TEST_F(Printing, EveryRequestWaitsForItsAnswer) {
   EXPECT_FALSE(tree.exists("/u/tmp/report"));
 }
 
+TEST_F(Printing, WhatARunPrintsWithoutAPrinterIsToldOnce) {
+  send(request(kPrinterNames));  // all empty, so the server drops what comes
+  EXPECT_EQ(SendToPrinter("TEST", kPrintText, "learned\n"), 0);
+  EXPECT_FALSE(take_lost_prints()) << "only reports of a run are missed";
+  cv()->LearnMode = kExecuteMode;
+  for (int line = 0; line < 2; ++line) EXPECT_EQ(SendToPrinter("TEST", kPrintText, "report\n"), 0);
+  EXPECT_TRUE(take_lost_prints());
+  EXPECT_FALSE(take_lost_prints());
+  tree.write("/u/tmp/P2", "of a driver");
+  EXPECT_EQ(SendToPrinter("TEST", kPrintText, "report\n"), 0);
+  EXPECT_FALSE(take_lost_prints());
+}
+
 }  // namespace
 }  // namespace qt7

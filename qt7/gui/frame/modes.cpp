@@ -20,6 +20,7 @@
 #include "qt7/link/controller.h"
 #include "qt7/link/frame.h"
 #include "qt7/link/server/events.h"
+#include "qt7/plot/report/print_requests.h"
 #include "qt7/store/program/program_set.h"
 
 namespace qt7 {
@@ -36,6 +37,11 @@ void tell_unwritten(int error) {
           [](int) {});
 }
 
+void tell_lost_prints() {
+  constexpr int kNoPrinter = 1560, kWhatToDo = 1561;
+  msge_ok("", GetTextPtr(kText20, kNoPrinter) + "\n" + GetTextPtr(kText20, kWhatToDo), [](int) {});
+}
+
 void tell_kept_lines(const std::string& path) {
   constexpr int kOtherLines = 1542, kKeptIn = 1543;
   MsgeWarning("",
@@ -46,7 +52,11 @@ void end_session(int unwritten) {
   if (learning() && top_frame()) (void)QT_clear(kErrAborted);
   QT_endsession(0);
   qt7_down(unwritten != kOk);
-  if (unwritten) tell_unwritten(unwritten);
+  const bool lost_prints = take_lost_prints();
+  if (unwritten)
+    tell_unwritten(unwritten);
+  else if (lost_prints)
+    tell_lost_prints();
 }
 
 int be_idle() {

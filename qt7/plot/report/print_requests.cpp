@@ -1,17 +1,31 @@
 #include "qt7/plot/report/print_requests.h"
 
 #include <cstddef>
+#include <utility>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/interpreter/devices/file_table.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/server/attach.h"
 #include "qt7/link/server/events.h"
 #include "qt7/plot/printers/printer_table.h"
 #include "qt7/plot/report/print_state.h"
 
 namespace qt7 {
+namespace {
+
+bool prints_are_lost = false;
+
+// Each driver leaves the description of its printer.
+bool station_has_printer() {
+  for (int printer = 0; printer < kPrinters; ++printer)
+    if (file_exists(printer_setup_file(printer))) return true;
+  return false;
+}
+
+}  // namespace
 
 int send_to_server(const char* caller, int32_t code, std::string_view text, int device) {
   ServerMessage& message = attachment().sent;
@@ -31,8 +45,13 @@ int send_to_server(const char* caller, int32_t code, std::string_view text, int 
     if (device != kUsualPrinter && (code == kPrintFile || code == kPrintAndRemoveFile))
       answer = code = code == kPrintFile ? 57 : 59;
   }
-  return SendServerMessage(caller, code, answer);
+  const int result = SendServerMessage(caller, code, answer);
+  if (result == 0 && cv()->LearnMode == kExecuteMode && !prints_are_lost)
+    prints_are_lost = !station_has_printer();
+  return result;
 }
+
+bool take_lost_prints() { return std::exchange(prints_are_lost, false); }
 
 namespace {
 

@@ -22,6 +22,10 @@ using PrintService =
 void use_print_service(PrintService service);
 int send_to_server(const char* caller, int32_t code, std::string_view text, int device);
 
+// Whether a run has printed although the station has no printer, which the spooler passes over in
+// silence. Then it is forgotten.
+bool take_lost_prints();
+
 int send_form_feeds(int printer, bool program_ends, int count);  // at the start and end of a run
 
 }  // namespace qt7
