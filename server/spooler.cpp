@@ -17,6 +17,7 @@ using namespace spool;
 
 constexpr const char* kName = "MSGSERVER";
 constexpr int32_t kPassAnswerOn = 12345;
+constexpr std::size_t kMostJobs = 2000;  // in a queue
 
 bool IsNotPrintLine(const ServerMessage& job) {
   return job.code != kPrintLine && job.code != kSetupPrinter && job.code != kSetupAnswer;
@@ -79,11 +80,24 @@ void MovePrint(Server& server, PrintQueue& queue) {
   send_current(server, queue);
 }
 
+bool is_page_control(const ServerMessage& job) {
+  return job.code == kSetupPrinter && job.get<PrinterSetup>().sub_command == kPageControl;
+}
+
+// Every run controls the pages of all printers, also of those that are off for months. Of several
+// controls in a row the first has a page to feed, and the last says how the next page begins.
+void append(std::deque<ServerMessage>& jobs, const ServerMessage& job) {
+  const bool is_third = is_page_control(job) && jobs.size() > 1 && is_page_control(jobs.back()) &&
+                        is_page_control(jobs.end()[-2]);
+  if (is_third) jobs.pop_back();
+  jobs.push_back(job);
+}
+
 // deciding_code: whether the requested file is deleted once it has been copied.
 int32_t AddPrint(Server& server, PrintQueue& queue, ServerMessage job, int32_t deciding_code) {
   if (queue.absent) return kDone;
   if (!queue.open()) return kNotFound;
-  if (queue.jobs.size() >= queue.capacity) return kQueueFull;
+  if (queue.jobs.size() >= kMostJobs && !is_page_control(job)) return kQueueFull;
   job.tag = queue.role.question_tag;
   if (IsNotPrintLine(job)) {
     auto data = job.get<PrintData>();
@@ -96,7 +110,7 @@ int32_t AddPrint(Server& server, PrintQueue& queue, ServerMessage job, int32_t d
     job.set(data);
     if (deciding_code == kPrintAndDelete || deciding_code == kPlotAndDelete) remove_file(requested);
   }
-  queue.jobs.push_back(job);
+  append(queue.jobs, job);
   if (!queue.error_pending && !queue.busy) MovePrint(server, queue);
   return kDone;
 }

@@ -13,7 +13,6 @@ struct Server;
 
 struct PrintQueue {
   spool::Role role;
-  std::size_t capacity;
   std::deque<ServerMessage> jobs = {};
   ServerMessage current = {};  // at the driver, or failed and waiting for the operator's answer
   int driver = -1;
@@ -26,8 +25,7 @@ struct PrintQueue {
 };
 
 struct PrintQueues {
-  PrintQueue printer[3] = {
-      {spool::kRoles[0], 2000}, {spool::kRoles[1], 100}, {spool::kRoles[2], 100}};
+  PrintQueue printer[3] = {{spool::kRoles[0]}, {spool::kRoles[1]}, {spool::kRoles[2]}};
   int64_t last_file_second = 0;
 };
 

@@ -30,6 +30,13 @@ void choose_feed(const Printer& printer, int32_t flags, const spool::FeedBits& b
          (when == bits.single_sheets && printer.definition.feed == kSingleSheets);
 }
 
+// Report files begin with a feed, for the printer may hold a page with lines.
+std::string_view without_first_feed(std::string_view text) {
+  for (const std::string_view feed : {"\\!2FF", "\\!5EJECT"})
+    if (text.starts_with(feed)) return text.substr(feed.size());
+  return text;
+}
+
 std::string_view font_spacing(const Printer& printer) {
   return printer.definition.is_japanese() ? named_code("FSPACE") : "";
 }
@@ -56,6 +63,8 @@ ServerMessage Jobs::run(const ServerMessage& job) {
 
 spool::JobStatus Jobs::status_of(const ServerMessage& job) {
   const auto printed_if = [](bool done) { return done ? spool::kPrinted : spool::kPrinterFailed; };
+  if (job.code == spool::kSetupPrinter)
+    return printed_if(ProcessCMDTO(job.get<spool::PrinterSetup>()));
   if (!make_ready()) return spool::kPrinterFailed;
   switch (job.code) {
     case spool::kPlot:
@@ -70,8 +79,6 @@ spool::JobStatus Jobs::status_of(const ServerMessage& job) {
       return printed_if(print_file(job.get<PrintData>()));
     case kPrintLine:
       return printed_if(print_line(line_of(job)));
-    case spool::kSetupPrinter:
-      return printed_if(ProcessCMDTO(job.get<spool::PrinterSetup>()));
     default:
       return spool::kPlotFailed;
   }
@@ -95,9 +102,11 @@ bool Jobs::print_file(const PrintData& job) {
     std::printf("ERROR: %s: unable to open %s\n", printer_.name(), path.c_str());
     return false;
   }
+  const bool on_new_page = page_is_empty_ || ffpending;
   const bool printed = JCFile(printer_, path, text) &&
                        step(printer_.send(font_spacing(printer_)), "FONTSPACING") &&
-                       step(printer_.send_codes({"INITLN"}), "INITLN") && print_lines(text, path);
+                       step(printer_.send_codes({"INITLN"}), "INITLN") &&
+                       print_lines(on_new_page ? without_first_feed(text) : text, path);
   printer_.device.reopen();
   std::printf("End Print: %s on %s\n", requested.c_str(), printer_.name());
   return printed;
@@ -139,7 +148,9 @@ std::optional<std::string> Jobs::printable(std::string_view text) {
     ffpending = false;
     didlines = true;
   }
-  return MapCodes(text, printer_.page_feed());
+  const std::string bytes = MapCodes(text, printer_.page_feed());
+  if (!bytes.empty()) page_is_empty_ = bytes.ends_with(printer_.page_feed());
+  return bytes;
 }
 
 bool Jobs::plot(const PrintData& job) {
@@ -153,25 +164,31 @@ bool Jobs::plot(const PrintData& job) {
                        printer_.EndPlot();
   PlotError = !plotted && printer_.device.bytes_taken() != taken_before;
   if (!PlotError) printer_.RecoverFromPlotnb = 0;
+  page_is_empty_ = plotted && printer_.FFaft;
   printer_.device.reopen();
   std::printf("End plot: %s on %s\n", requested.c_str(), printer_.name());
   return plotted;
 }
 
+// Every run sends these to all printers, so one that is switched off hears of it only when it has a
+// page to feed. The next job brings the paper's codes.
 bool Jobs::ProcessCMDTO(const spool::PrinterSetup& setup) {
   if (setup.sub_command == spool::kPageControl) return control_pages(setup);
   if (setup.sub_command != spool::kPaperAndFeeds) return true;
   choose_feed(printer_, setup.plot_feeds, spool::kFeedBefore, printer_.FFbef);
   choose_feed(printer_, setup.plot_feeds, spool::kFeedAfter, printer_.FFaft);
+  if (!setup.paper.empty()) printer_.GetPageSize(setup.paper);
   if (setup.new_paper) DidInit = false;
-  return setup.paper.empty() || printer_.GetPageSize(setup.paper);
+  return true;
 }
 
 // A feed that fails changes nothing, so that the operator can have it tried again.
 bool Jobs::control_pages(const spool::PrinterSetup& setup) {
   const bool feed_now = setup.page_feed && didlines;
-  if (feed_now && !step(printer_.Eject(), setup.program_ends ? "PRINTER_END" : "PRINTER_BEGIN"))
+  if (feed_now && !(make_ready() &&
+                    step(printer_.Eject(), setup.program_ends ? "PRINTER_END" : "PRINTER_BEGIN")))
     return false;
+  if (feed_now) page_is_empty_ = true;
   if (feed_now && setup.program_ends) printer_.device.reopen();
   ffpending = setup.page_feed && !feed_now && !setup.program_ends;
   didlines = false;

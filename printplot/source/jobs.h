@@ -35,6 +35,7 @@ class Jobs {
   bool PlotError = false;  // a plot broke off after some of it was sent
   bool ffpending = false;  // a page is to be fed before the run's first line
   bool didlines = false;   // since the last page control
+  bool page_is_empty_ = true;
 };
 
 }  // namespace qt7::driver

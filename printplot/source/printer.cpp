@@ -14,10 +14,8 @@ Printer::Printer(int printer_number, std::string_view description, Device& its_d
   FFbef = FFaft = definition.feed == kSingleSheets;
   device.set_timeout(std::chrono::seconds(definition.timeout_s));
   if (definition.kind == kPenPlotter) device.use_xon_xoff();
-  // First, for a printer that is switched off must not hold up the start of the system.
   if (WritePrinterSetupData(definition, number))
     std::printf("ERROR: %s: unable to write %s\n", name(), printer_setup_file(number).c_str());
-  send_page_size();  // if it is off, the first job will tell
 }
 
 bool Printer::send(std::string_view bytes) {
@@ -40,13 +38,13 @@ std::string_view Printer::page_feed() const {
 }
 
 bool Printer::GetPageSize(std::string_view paper_name) {
-  if (!find_paper(name(), paper_name, paper)) return true;
+  if (!find_paper(name(), paper_name, paper)) return false;
   definition.paper = paper_name;
-  return send_page_size();
+  return true;
 }
 
 bool Printer::InitPrinter() {
-  return !takes_pcl() || (send_codes({"RESET", "MAPLF", "PORT"}) && send(paper_code("SZ")));
+  return (!takes_pcl() || send_codes({"RESET", "MAPLF", "PORT"})) && send_page_size();
 }
 
 bool Printer::EndPlot() {

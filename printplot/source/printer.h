@@ -22,7 +22,7 @@ class Printer {
   std::string_view paper_code(std::string_view suffix) const;  // "SZ" is "A4SZ" with A4
   std::string_view page_feed() const;
 
-  [[nodiscard]] bool GetPageSize(std::string_view paper_name);  // an unknown one is no failure
+  bool GetPageSize(std::string_view paper_name);  // false: unknown, and the paper stays
   [[nodiscard]] bool InitPrinter();
   [[nodiscard]] bool Eject() { return send(page_feed()); }
   [[nodiscard]] bool EndPlot();

@@ -24,6 +24,7 @@ using namespace plot;
 constexpr int kLongestSide = 32767;        // of a pixmap
 constexpr int kRowsAtOnce = 64;            // a whole page in the display's depth is too much memory
 constexpr double kSmallestDashedArc = 30;  // radius in dots; dashes would leave nothing of less
+constexpr int kWhite = 2;
 // By plot colour. White and yellow wouldn't show on paper.
 constexpr PageIndex Kolor[] = {kBlack, kBlack, kBlack, kBlack, kRed, kGreen, kBlue, kBlack, kCyan};
 
@@ -129,8 +130,10 @@ class Page : public Sheet {
     paint_round(ellipse, std::min(std::abs(axes.x), std::abs(axes.y)));
   }
   void paint(Bitmap bitmap) {
-    bitmap.foreground = index_of(bitmap.foreground);
-    bitmap.background = printer_.definition.colour ? index_of(bitmap.background) : kNoInk;
+    const PageIndex ink = index_of(bitmap.foreground), behind = index_of(bitmap.background);
+    // White is the paper here, and a background like the picture's own ink would hide it.
+    bitmap.background = bitmap.background == kWhite || behind == ink ? kNoInk : behind;
+    bitmap.foreground = ink;
     painter_.paint(bitmap);
   }
   void paint(const auto& other) { painter_.paint(other); }

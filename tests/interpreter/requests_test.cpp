@@ -2,7 +2,10 @@
 #include "tests/interpreter/requests.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/interpreter/run/program_levels.h"
+#include "qt7/ipc/messages/print_messages.h"
 #include "qt7/link/running_program.h"
+#include "qt7/link/server/attach.h"
+#include "qt7/plot/printers/printer_table.h"
 #include "qt7/store/features/feature_names.h"
 #include "qt7/store/program/program_set.h"
 #include "tests/support/fakes.h"
@@ -221,6 +224,24 @@ TEST_F(Requests, AProgramWhoseOutputIsLostFails) {
             0);
   EXPECT_EQ(execute(), kErrWrite);
   EXPECT_EQ(gm->co.comm_opt_num, 3301);
+}
+
+TEST_F(Requests, TheLastPageIsFedHoweverARunEnds) {
+  HavePrinter[0] = true;
+  const auto fed_at_end = [] {
+    const ServerMessage last = std::exchange(attachment().sent, {});
+    const auto setup = last.get<spool::PrinterSetup>();
+    return last.code == spool::kSetupPrinter && setup.program_ends && setup.page_feed;
+  };
+  for (const char* text : {"A = 1 / 0\nENDOF/PROGRAM;\n", "A = 1\n"}) {
+    ASSERT_EQ(compile(text), 0);
+    EXPECT_FALSE(fed_at_end());
+    execute();
+    EXPECT_FALSE(fed_at_end()) << "the operator may go on";
+    GuiInter(PURGEFILES);
+    EXPECT_TRUE(fed_at_end()) << text;
+  }
+  HavePrinter[0] = false;
 }
 
 TEST_F(Requests, AFatalErrorSavesWhatIsBeingLearned) {

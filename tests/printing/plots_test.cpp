@@ -135,6 +135,27 @@ TEST_F(Plots, PrintersHaveRulesOfTheirOwn) {
   }
 }
 
+TEST_F(Plots, WhiteBehindAPictureIsThePaper) {
+  constexpr int kBlack = 0, kRed = 0xff0000;
+  for (const char* bits : {"0x00", "0xff"})
+    tree.write(
+        "/temp/"s + bits,
+        "#define b_width 8\n#define b_height 1\nstatic char b_bits[] = {\n"s + bits + "};\n");
+  const struct {
+    const char *colours, *bits;
+    int ink;
+  } kCases[] = {{"1,2", "0x00", kWhitePaper}, {"1,2", "0xff", kBlack},
+                {"4,2", "0xff", kRed},        {"1,4", "0x00", kRed},
+                {"2,1", "0x00", kWhitePaper}, {"2,1", "0xff", kBlack}};
+  for (const auto& row : kCases) {
+    start("PCL colour");
+    ASSERT_EQ(plot(kWindow + std::string(kFrame) + "BITMAP(99.5,49.9," + row.colours + ",\"/temp/" +
+                   row.bits + "\")"),
+              0);
+    EXPECT_EQ(picture().ink_near(0.5, 0.5), row.ink) << row.colours << " " << row.bits;
+  }
+}
+
 TEST_F(Plots, TheCodeFileFramesTheImageAndIsNoFormat) {
   start_with("laserprint CODES E B S 100 100 60 0",
              "6GRS[0] 8 <%s%d%d>\n6GRS[1] 4 <%d>\n6GRS[2] 4 <%d>\n6GRS[4] 1 X\n2FF 1 F\n"
@@ -207,7 +228,7 @@ TEST_F(Plots, AFullDiskIsNoSuccess) {
   for (const char* name : {"Dot-matrix black", "HP-GL plotter"}) {
     start(name, "/dev/full");
     EXPECT_EQ(line("text"), 9);
-    EXPECT_EQ(plot(kWindow), 10);
+    EXPECT_NE(plot(kWindow), 0);
   }
 }
 

@@ -91,6 +91,29 @@ TEST_F(Asked, EveryFailedJobIsAQuestion) {
   EXPECT_EQ(tree.read("/temp/drawing"), "");
 }
 
+TEST_F(Asked, APrinterThatIsOffHoldsUpNoRunThatLeavesItAlone) {
+  connect(1, "/dev/full", "dotprint", "PCL colour");
+  start_drivers();
+  const auto control_pages = [&](bool program_ends) {
+    spool::PrinterSetup setup;
+    setup.printer = 1;
+    setup.program_ends = setup.page_feed = program_ends;
+    ServerMessage job = request(spool::kSetupPrinter);
+    job.set(setup);
+    return ask(job).status;
+  };
+  ASSERT_EQ(control_pages(false), kDone);
+  ASSERT_EQ(control_pages(true), kDone);
+  EXPECT_TRUE(comes_to_rest());
+
+  // A report has failed, and nobody answers for days.
+  queue_line(1, "fails");
+  ASSERT_TRUE(wait_for([&] { return hands.sees("RETRY"); }));
+  for (int line = 0; line < 150; ++line) queue_line(1, "waits");
+  for (int run = 0; run < 1000; ++run) ASSERT_EQ(control_pages(run % 2 == 1), kDone);
+  for (int line = 0; line < 1840; ++line) queue_line(1, "waits");
+}
+
 TEST_F(Asked, AfterRetryTheJobArrivesAndThenThoseThatWaited) {
   const std::string pipe = tree("/temp/pipe");
   ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);

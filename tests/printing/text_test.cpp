@@ -71,7 +71,6 @@ TEST_F(Text, LinesAndSequencesGoOutWholeAndInOrder) {
       "6INITLN 1 >\n5EJECT 3 <E>\n6HASPCL 1 1\n4A4SZ 2 A4\n?BINARY\n2FF 1 12\n5RESET 31";
   for (const char byte : reset) codes += " " + std::to_string(byte);
   start_with("laserprint CODES E B S 100 100 60 0", codes);
-  EXPECT_EQ(printed(), "A4");
 
   const std::string long_line(497, 'x'), full_line(196, 'y');
   EXPECT_EQ(print(long_line + "\\!4A4SZ" + long_line + "\r\none\\!2FFtwo\0\\!4NONE."s), 0);
@@ -108,6 +107,30 @@ TEST_F(Text, APageIsFedOnlyForARunThatPrints) {
   EXPECT_EQ(print("c\nd\n"), 0);
   EXPECT_EQ(page_control(kEnd, true), 0);
   EXPECT_EQ(printed(), "Fc\nd\nF");
+}
+
+TEST_F(Text, AReportFileBeginsWithNoEmptySheet) {
+  start_with(kDotMatrixFields, "2FF 1 F\n");
+  const std::string report = "\\!2FFone\n\\!2FFtwo\n";
+  EXPECT_EQ(print(report), 0);
+  EXPECT_EQ(printed(), "one\nFtwo\n");
+  EXPECT_EQ(print(report), 0);
+  EXPECT_EQ(printed(), "Fone\nFtwo\n") << "the page had lines";
+  EXPECT_EQ(page_control(true, true), 0);
+  EXPECT_EQ(print(report), 0);
+  EXPECT_EQ(printed(), "Fone\nFtwo\n") << "only the feed at the run's end";
+}
+
+TEST_F(Text, SettingUpTouchesNoPrinterThatHasNoPageToFeed) {
+  define("laserprint CODES E B S 100 100 60 0", "6HASPCL 1 1\n5RESET 5 RESET\n2FF 1 F\n");
+  start("Model", "/dev/full");
+  spool::PrinterSetup setup;
+  setup.sub_command = spool::kPaperAndFeeds;
+  setup.paper = "A3";
+  setup.new_paper = 1;
+  EXPECT_EQ(set_up(setup), 0);
+  for (const bool program_ends : {false, true}) EXPECT_EQ(page_control(program_ends, true), 0);
+  EXPECT_EQ(line("a"), 9);
 }
 
 TEST_F(Text, FeedsAroundPlotsFollowTheSetUp) {

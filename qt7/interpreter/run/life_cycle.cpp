@@ -215,7 +215,9 @@ int reset_tree() {
   const bool real_part = current_part() != kNoRealPart;
   if (real_part) {
     if (const int error = OpenFeature()) return fail(error, "OpenFeature()");
-    DoSysconfedFormFeeds("RESETTREE", 0, kStartOfProgram);
+    // A run that is begun again, or whose process died, has left its last page in the printer.
+    for (const FormFeedItem item : {kEndOfProgramFeed, kStartOfProgram})
+      DoSysconfedFormFeeds("RESETTREE", 0, item);
   }
   FreeArgDb();
   if (const int error = InitArgDb()) return fail(error, "InitArgDb()");
@@ -228,6 +230,9 @@ int reset_tree() {
 }
 
 int close_programs(bool delete_program) {
+  // A stopped run and a program without ENDOF/PROGRAM have a last page too. Where the process ends
+  // with its display, nobody could wait for the answer.
+  if (GuiInterFlag != CLEANUP) DoSysconfedFormFeeds("CLOSE", 0, kEndOfProgramFeed);
   for (; SubLevel > 0; --SubLevel) CloseAllRTL(1);
   if (delete_program)
     DeleteAllRTL();
