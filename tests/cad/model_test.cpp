@@ -339,6 +339,30 @@ TEST_F(Model, ArcsKeepTheirPlaceInATurnedModel) {
   expect_values(angles);
 }
 
+TEST_F(Model, AnglesAreWrittenAsTheyAreRead) {
+  lines(R"(F = CAD/PLANEV; , , , , 0, 0, 0, 0, 0, 1
+           TILTED = CAD/PLANEV; , , , , 0, 0, 0, 0.3, 0.2, 0.9
+           L = CAD/LINEV; , , , , 0, 0, 0, 1, 0, 0
+           UP = CAD/ARCV; , , , , 0, 0, 0, 8, 0, 0, 1, 10, 80
+           DOWN = CAD/ARCV; , , , , 0, 0, 0, 8, 0, 0, -1, 10, 80
+           TURNED = CAD/CYL2PTS; , , , , 0, 0, 0, 8, -1, 1, 2, 10, 80
+           UPRIGHT = CAD/ARCV; , , , , 0, 0, 0, 8, 1, 0, 0, 10, 80)");
+  for (const std::string alignment : {"F, L, F, XYZ", "F, L, F, XY-Z", "TILTED, L, F, YXZ"}) {
+    lines("CADMAN/ALIGN; " + alignment);
+    for (const std::string name : {"UP", "DOWN", "TURNED", "UPRIGHT"}) {
+      const Vec3 before = middle_of(name.c_str());
+      lines("'" + name + ".SA = '" + name + ".SA\n'" + name + ".EA = '" + name + ".EA");
+      EXPECT_LT(length(middle_of(name.c_str()) - before), 1e-9) << alignment << name;
+      if (name == "UPRIGHT") continue;
+      lines("START = '" + name + ".SA\nEND = '" + name + ".EA\n'" + name + ".SA = 200\n'" + name +
+            ".EA = 230");
+      expect_values("'" + name + ".SA=200 '" + name + ".EA=230");
+      lines("'" + name + ".SA = START\n'" + name + ".EA = END");
+      EXPECT_LT(length(middle_of(name.c_str()) - before), 1e-9) << alignment << name;
+    }
+  }
+}
+
 // The part lies at 100, 0, 0 on the machine.
 class Measured : public ModelTest {
  protected:

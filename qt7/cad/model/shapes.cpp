@@ -185,4 +185,25 @@ int CadCalcAngles(const CadFeatureRec& record, bool open_when_full,
   return kOk;
 }
 
+void put_angle(CadFeatureRec& record, int end, double angle_deg) {
+  std::array<double, 2> angles_deg;
+  if (CadCalcAngles(record, false, angles_deg) != kOk || angles_deg[end] == angle_deg) return;
+  const Ring ring(record);
+  const Vec3 x = MapToDisplayed(ring.x, kAsDirection), y = MapToDisplayed(ring.y, kAsDirection);
+  const double turn = cross(x, y)[2];
+  CadShape& shape = record.shape;
+  if (std::abs(turn) <= kFaceOn) {
+    angles_to_displayed(record);
+    (end == 0 ? shape.SA : shape.EA) = angle_deg;
+    return angles_from_displayed(record);
+  }
+  angles_deg[end] = angle_deg;
+  const Span seen = Span::between(angles_deg[0], angles_deg[1]);
+  const double start_rad = seen.start_deg * CCDEGTORAD;
+  const Vec3 start = (turn < 0 ? -1 : 1) * Vec3(std::cos(start_rad), std::sin(start_rad), 0);
+  const double first = direction_deg({cross(start, y)[2], cross(x, start)[2], 0});
+  shape.SA = within_circle(first - (turn < 0 ? seen.sweep_deg : 0));
+  shape.EA = within_circle(shape.SA + seen.sweep_deg);
+}
+
 }  // namespace qt7::cad

@@ -72,5 +72,8 @@ Span seen_from_above(const Ring& ring, const Span& span, Vec3 (*map)(const Vec3&
 inline constexpr double kNoAngle = 999;
 [[nodiscard]] int CadCalcAngles(const CadFeatureRec& record, bool open_when_full,
                                 std::array<double, 2>& angles_deg);
+// Puts the start (0) or the end (1) where CadCalcAngles then gives this angle. From above an
+// upright plane shows none, and there it counts as in the feature's statement.
+void put_angle(CadFeatureRec& record, int end, double angle_deg);
 
 }  // namespace qt7::cad

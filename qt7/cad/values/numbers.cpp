@@ -142,9 +142,7 @@ int put_of_shape(int index, int which, double value, CadFeatureRec& record) {
     (which == 0 ? shape.D1 : shape.D2) = value * size_unit(record);
     if (record.id == kCadCone && second_ring(record)) follow_ends(record);
   } else {
-    angles_to_displayed(record);
-    (index == kStartAngle ? shape.SA : shape.EA) = value;
-    angles_from_displayed(record);
+    put_angle(record, index - kStartAngle, value);
   }
   return kOk;
 }
