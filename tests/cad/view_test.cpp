@@ -78,14 +78,23 @@ TEST_F(View, ViewCommandsFitFirstAndHiddenLayersFitLater) {
 }
 
 TEST_F(View, TheOriginStaysInTheMiddleAndAPanMovesByWhatIsGiven) {
-  lines(R"(L = CAD/LINE2PTS; SHOWN, , , , 0, 0, 0, 100, 50, 20
+  lines(R"(F = CAD/PLANEV; HIDDEN, , , , 0, 0, 0, 0, 0, 1
+           E = CAD/LINE2PTS; HIDDEN, , , , 7, 9, 11, 8, 9, 11
+           L = CAD/LINE2PTS; SHOWN, , , , 0, 0, 0, 100, 50, 20
            CADVIEW/ORIGIN; 100, 50, 20)");
   const auto end_of_line = [] {
     const plot::Point end = plot::current_plot().state().position;
     return place_of(end.x, end.y);
   };
-  for (const char* step : {"CADVIEW/ROTATE; 30, Z", "CADVIEW/ROTATE; 50, X", "CADVIEW/ZOOM; 2",
-                           "CADVIEW/ROTATE; -70, Y"}) {
+  const std::pair<const char*, bool> steps[] = {{"CADVIEW/ROTATE; 30, Z", false},
+                                                {"CADVIEW/ROTATE; 50, X", false},
+                                                {"CADVIEW/ZOOM; 2", false},
+                                                {"CADVIEW/ROTATE; -70, Y", false},
+                                                {"CADMAN/REDRAW;", true},
+                                                {"CADMAN/ALIGN; F, E, E, YX-Z", true},
+                                                {"CADVIEW/ORIGIN; 41, 93, -9", false}};
+  for (const auto& [step, inch] : steps) {
+    cv()->inch = inch;
     lines(step);
     EXPECT_NEAR(end_of_line().x, 100, 1e-6) << step;
     EXPECT_NEAR(end_of_line().y, 50, 1e-6) << step;

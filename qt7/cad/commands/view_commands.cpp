@@ -43,7 +43,8 @@ int N_1952(Co& co, int) {
   if (!fit) return CadRedraw(false);
   fit->CadPan = {};
   const bool is_first = !state().view.CadLastOrig;
-  state().view.CadLastOrig = {number(co, 0), number(co, 1), number(co, 2)};
+  state().view.CadLastOrig =
+      CadDisplayed2Store3({number(co, 0), number(co, 1), number(co, 2)}, kAsPoint);
   return CadRedraw(is_first);
 }
 

@@ -35,8 +35,8 @@ struct Defaults {
 
 struct View {
   AlignRec CadView = kNoAlignment;
-  std::optional<Vec3>
-      CadLastOrig;  // displayed: it stays in the window's middle while the view turns
+  // Stored: this point of the model stays in the window's middle while the view turns.
+  std::optional<Vec3> CadLastOrig;
 };
 
 // How the model lies in the window since it was last fitted into it.

@@ -124,7 +124,7 @@ Fit fit_of(const Bounds& bounds) {
 void place_model(const Fit& fit) {
   plot::Engine& plot = plot::current_plot();
   const View& view = state().view;
-  const Vec3 middle = view.CadLastOrig ? MapToView(*view.CadLastOrig, kAsPoint) : fit.middle;
+  const Vec3 middle = view.CadLastOrig ? stored_to_view(*view.CadLastOrig) : fit.middle;
   const double scale = fit.CadMinScale * fit.CadZoom;
   const plot::Window& window = plot.settings().window;
   const Vec3 corner = middle + fit.CadPan - 0.5 / scale * Vec3(window.width, window.height, 0);
