@@ -338,6 +338,26 @@ TEST(Fits, AFewHitsByHandGiveTheSurfaceThatWasTouched) {
     }
 }
 
+// They leave no form error with any of the surfaces: only pushes and levels could tell.
+TEST(Fits, AsFewHitsAsUnknownsAreRefusedWhereAnotherSurfaceIsNearlyAsLikely) {
+  use_two_tips();
+  // A short lying taper of 75.1 degrees, which would become one of 46.
+  const std::vector<SetPoint> taper = {
+      hit_at(-0.1324, -0.0002, -0.3197, {0, 0, -1}),  hit_at(-0.164, -9.9495, -28.5291, {0, 1, 0}),
+      hit_at(-0.1256, 22.0785, -22.9198, {0, -1, 0}), hit_at(0.5617, -5.2207, -32.3421, {0, 0, 1}),
+      hit_at(0.5935, 21.0289, -24.2799, {0, -1, 0}),  hit_at(0.5512, 3.2793, -0.2838, {0, 0, -1})};
+  // An upright bore of 68.13, touched at five heights, which would become one of 71.42.
+  const std::vector<SetPoint> bore = {
+      hit_at(-0.3857, -0.0245, 0.1114, {1, 0, 0}), hit_at(-38.5486, 18.6816, 6.0331, {0, 1, 0}),
+      hit_at(-6.6757, -34.1972, 14.8138, {1, 0, 0}), hit_at(-57.3804, 4.5116, -17.7959, {-1, 0, 0}),
+      hit_at(-55.3564, -31.9042, -23.8, {-1, 0, 0})};
+  FeatureRec seed, out;
+  std::vector<SetPoint> hits = taper;
+  EXPECT_EQ(cone_meas(false, seed, hits, out), kErrConeFit) << out.scn[2] / CCDEGTORAD;
+  hits = bore;
+  EXPECT_EQ(cylinder_meas(seed, hits, out), kErrCylinderFit) << out.scn[1];
+}
+
 // Hits as ball centres: the features are those of the surfaces that were touched, from outside and
 // from inside, also when the tip was changed between the hits.
 TEST(Fits, HitsAreCompensatedForTheBall) {

@@ -147,10 +147,20 @@ const FewHits::Candidate* FewHits::rough_one_that_was_meant(const Candidate& bes
   return rough == found_.end() ? nullptr : &*rough;
 }
 
+// How much better than another surface the chosen one must be. Levels speak for it; so do hits that
+// are left over, because hardly another surface goes through all of them.
+double FewHits::least_lead(const Candidate& best) const {
+  constexpr double kPushedAlike = 0.01, kLevelCylinder = 0.01, kLevelCone = 0.02, kOffLevels = 0.02;
+  constexpr double kOffLevelsAndNoneLeft = 0.04;
+  if (!pushes_differ_) return kPushedAlike;
+  if (best.unlevel > kUnlevel)
+    return best.hits.count() > best.hits.unknowns() ? kOffLevels : kOffLevelsAndNoneLeft;
+  return best.hits.kind == AxialKind::kConeSurface ? kLevelCone : kLevelCylinder;
+}
+
 bool FewHits::is_ambiguous(const Candidate& best) const {
-  constexpr double kSameScore = 0.02, kSameScoreAlike = 0.01, kOtherSize = 0.05, kOtherAxis = 0.03;
-  if (pushes_differ_ && best.unlevel <= kUnlevel) return false;
-  const double same = best.score + (pushes_differ_ ? kSameScore : kSameScoreAlike);
+  constexpr double kOtherSize = 0.05, kOtherAxis = 0.03;
+  const double same = best.score + least_lead(best);
   const bool cone = best.hits.kind == AxialKind::kConeSurface;
   return std::ranges::any_of(found_, [&](const Candidate& other) {
     const double larger = 2 * std::fabs(best.surface.offset - other.surface.offset);

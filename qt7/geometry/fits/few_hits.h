@@ -27,6 +27,7 @@ class FewHits {
   void consider(const AxialHits& hits, const Vec3& axis, const Vec3& middle);
   const Candidate& best_that_fits();
   const Candidate* rough_one_that_was_meant(const Candidate& best) const;
+  double least_lead(const Candidate& best) const;
   bool is_ambiguous(const Candidate& best) const;
 
   std::span<const SetPoint> touched_;
