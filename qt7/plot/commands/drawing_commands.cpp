@@ -29,9 +29,7 @@ int draw_pair(Co& co, int) {
 
 // x,y,marker,scaled,width,height
 Marker marker_of(const Co& co) {
-  const auto size = [&](int slot) {
-    return given(co, slot) ? std::trunc(real(co, slot)) : kUsualSize;
-  };
+  const auto size = [&](int slot) { return given(co, slot) ? real(co, slot) : kUsualSize; };
   return {co.ar[2].u.i, real(co, 0), real(co, 1), integer_or(co, 3, 0), size(4), size(5)};
 }
 
