@@ -25,6 +25,8 @@ TEST_F(Requests, StartupLinesShowSettingsAndNames) {
   EXPECT_EQ(decoded("! @P @!rest\n"), "! " + product + " \n");
   EXPECT_EQ(decoded("@-@P\n"), std::string((80 - product.size()) / 2, ' ') + product + '\n');
   EXPECT_EQ(decoded("@!only a note\n"), "skipped");
+  EXPECT_EQ(decoded("@-! @C\n"), "skipped");  // no company is set
+  EXPECT_EQ(decoded("! by @C\n"), "! by \n");
   EXPECT_EQ(decoded("a@b @\r\n"), "a@b @\n");
   EXPECT_EQ(decoded("! @D%Y\n").size(), 7u);
   EXPECT_THAT(decoded("@v\n"), HasSubstr("VERSION/; 5.020\n"));

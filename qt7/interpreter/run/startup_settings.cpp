@@ -218,7 +218,7 @@ int ProcessStartupFile(int flags) {
 
 bool DecodeStartup(std::string_view line, std::string& text) {
   text.clear();
-  bool centred = false;
+  bool centred = false, lacks_company = false;
   for (std::size_t i = 0; i < line.size() && line[i] != '\n' && line[i] != '\r'; ++i) {
     const char next = i + 1 < line.size() ? line[i + 1] : '\0';
     std::string insertion;
@@ -234,13 +234,15 @@ bool DecodeStartup(std::string_view line, std::string& text) {
       AppendString(text, insertion.substr(0, insertion.find_first_of("\r\n")), centred);
       break;
     } else if (escape_text(next, insertion)) {
+      lacks_company |= next == 'C' && insertion.empty();
       AppendString(text, insertion, centred);
       ++i;
     } else {
       AppendString(text, "@", false);
     }
   }
-  if (text.empty()) return false;
+  // Without a company its comment would be empty.
+  if (text.empty() || (lacks_company && text.find_first_not_of("! ") == text.npos)) return false;
   text += '\n';
   return true;
 }
