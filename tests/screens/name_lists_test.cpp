@@ -98,6 +98,15 @@ TEST_F(Lists, OfferFilesOfTheirKindOnly) {
   EXPECT_EQ(of_kind(43), "C.001 LONG.DXF M.QT7 sub/B ");
 }
 
+TEST_F(Lists, AreEmptyWhereNothingHasBeenStored) {
+  std::filesystem::remove_all(tree("/u/qt7/run_data/tip"));
+  for (const int kind : {1, 9}) EXPECT_EQ(of_kind(kind), "") << kind;  // tip files, tips
+  for (const char* name : {"temptip", "STAR"})
+    tree.write(std::string("/u/qt7/run_data/tip/") + name, "");
+  EXPECT_EQ(of_kind(1), "STAR ");  // the other is the program's own
+  EXPECT_EQ(of_kind(9), "");
+}
+
 TEST_F(Lists, OfferTheShippedReportFormatsWithTheUsersOwn) {
   tree.write("/u/qt7/def_data/format/ONE_LINE", "x");
   EXPECT_EQ(of_kind(20), "ONE_LINE ");

@@ -259,6 +259,7 @@ bool passes(std::string_view name, int file_kind, FileFilter filter) {
   }
   if (file_kind >= kFirstContourFormat && file_kind <= kLastContourFormat)
     return name.size() > 5 && name.ends_with(file_kind <= 34 ? ".CTOA" : ".ATOC");
+  if (file_kind == kTipFile) return name != kTempTip;  // the program's own
   if (file_kind != kToleranceFile && file_kind != kCadFile) return true;
   if (file_kind == kCadFile && filter == kModels) return may_be_model(name);
   if (name.size() <= 4) return false;
@@ -290,6 +291,7 @@ int add_files(Builder& to, int file_kind, FileFilter filter = kAllFiles, bool sh
   std::error_code failed;
   const std::size_t first = to.list.items.size();
   fs::recursive_directory_iterator entry(directory, failed), end;
+  if (failed == std::errc::no_such_file_or_directory) return 0;  // nothing has been stored yet
   if (failed) return kErrDirectoryRead;
   int result = 0;
   while (entry != end) {
@@ -338,8 +340,13 @@ int add_records(Builder& to, std::string_view file, int file_kind_number) {
   if (file_kind_number == kFeatureFile) return add_feature_file(to, file);
   const FileKindRow* kind = file_kind(file_kind_number);
   if (!kind || kind->record_size < static_cast<int>(sizeof(NamedRecord))) return kErrBadRequest;
+  std::string path;
+  if (const int error = f_MakeName(file, file_kind_number, path)) return error;
+  if (file_size(path) <= 0) return 0;  // nothing has been stored yet
   FileHead head;
-  if (const int error = f_ReadOpen(file, file_kind_number, head)) return error;
+  const int opened = f_ReadOpen(file, file_kind_number, head);
+  if (opened == kErrOnlyHead) return 0;
+  if (opened) return opened;
   std::vector<char> bytes(kind->record_size);
   int result = 0;
   while (result == 0 && f_ReadNext(bytes.data()) == 0) {
