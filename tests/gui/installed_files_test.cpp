@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "qt7/foundation/files/dirs.h"
+#include "qt7/foundation/paths.h"
 #include "qt7/gui/frame/frame_hooks.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/toolkit/help/help_window.h"
@@ -32,12 +35,21 @@ TEST_F(InstalledFiles, TheStandardIconsArePicturesOfTheDisplay) {
   EXPECT_NE(icons.reset, icons.blue_reset);
 }
 
-TEST_F(InstalledFiles, EveryHelpTopicHasItsPage) {
-  std::vector<HelpTopicEntry> topics;
-  ASSERT_EQ(get_topic_list("HELP.IDX", topics), 0);
+TEST_F(InstalledFiles, EveryHelpTopicHasItsPageAndEveryPageATopic) {
+  std::set<std::string> keys;
   std::string path;
-  for (const HelpTopicEntry& topic : topics)
-    EXPECT_EQ(dirPath(path, topic.key, kHelpClass), 0) << topic.key;
+  for (const char* index : {"HELP.IDX", "PWADMIN.IDX"}) {
+    std::vector<HelpTopicEntry> topics;
+    ASSERT_EQ(get_topic_list(index, topics), 0);
+    for (const HelpTopicEntry& topic : topics) {
+      EXPECT_EQ(dirPath(path, topic.key, kHelpClass), 0) << topic.key;
+      keys.insert(topic.key);
+    }
+  }
+  for (const std::string& file : list_directory(path.substr(0, path.rfind('/')))) {
+    if (!file.ends_with(".HLP")) continue;
+    EXPECT_TRUE(keys.contains(file.substr(0, file.size() - 4))) << file;
+  }
 }
 
 }  // namespace

@@ -58,6 +58,12 @@ int leave_it_at_that() {
 int call_program(pcd& record, bool only_warns) {
   const int result =
       do_pcd(record, AR.valid ? "arginsnop" : "nopinsnop", "1", record.major, record.minor);
+  if (result == as_warning(kErrNoProgram) && record.minor == op::kA321Execute) {
+    const std::string name = gm->co.ar[0].arg.str();
+    msge_ok("A321", "There is no alignment program " + name +
+                        " yet.\nA321/START with this name learns it.\n");
+    return leave_it_at_that();
+  }
   if (is_warning(result)) {
     the_learn_screens().MsgeWarningPCD("ARGWARNING", record, as_error(result));
     return leave_it_at_that();
