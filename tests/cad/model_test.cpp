@@ -151,9 +151,9 @@ TEST_F(Model, FaultyLinesEndTheReadingAsTheErrorModeSays) {
 
 TEST_F(Model, WhatIsLearnedKeepsItsUnitAndTheOperatorIsAskedAboutFaults) {
   cv()->LearnMode = kLearnMode;
-  tree.write(
-      kFolder + "M",
-      "CADMAN/UNITS; ENGLISH, DEGREES\nT = CAD/TEXT; , , , , 1, 2, 3, \"50% done\"\nnonsense\n");
+  tree.write(kFolder + "M",
+             "CADMAN/UNITS; ENGLISH, DEGREES\nT = CAD/TEXT; , , , , 1, 2, 3, \"50% \\ "
+             "done\"\nnonsense\n");
   bool keeps = true;
   fakes().PrteAskOk = [&](std::string_view, std::string_view question) {
     EXPECT_THAT(std::string(question), HasSubstr("line 3:"));
@@ -161,11 +161,17 @@ TEST_F(Model, WhatIsLearnedKeepsItsUnitAndTheOperatorIsAskedAboutFaults) {
   };
   ASSERT_EQ(run("CAD/READ; M, YES, METRIC, DEGREES, ASK"), 0);
   std::vector<int> codes;
-  std::string line, all;
-  for (int command; GetAdditionalCo(co, line, command); all += line)
+  std::string line, text;
+  for (int command; GetAdditionalCo(co, line, command);) {
     codes.push_back(co.comm_opt_num);
+    if (co.comm_opt_num == op::kCadText) text = line;
+  }
   EXPECT_THAT(codes, testing::ElementsAre(1101, 1732, 1100));
-  EXPECT_THAT(all, HasSubstr("50%% done"));
+  cv()->LearnMode = 0;
+  InitTnode();
+  lines(text);
+  EXPECT_EQ(text_of("'T.TEXT"), "50% \\ done");
+  cv()->LearnMode = kLearnMode;
   keeps = false;
   EXPECT_EQ(run("CAD/READ; M, YES, ENGLISH, DEGREES, ASK"), -357);
   int command;

@@ -48,11 +48,15 @@ bool is_remark(std::string_view line) {
   return first == line.npos || line[first] == '!';
 }
 
-// In a part program the text is a format again.
-std::string with_doubled_percents(std::string_view line) {
-  std::string doubled;
-  for (const char c : line) doubled.append(c == '%' ? 2 : 1, c);
-  return doubled;
+// In a part program the text is a format, where only a value can give these signs.
+std::string with_signs_as_values(std::string_view line) {
+  std::string format, values;
+  for (const char c : line.substr(0, line.find_last_not_of(" ,") + 1)) {
+    const bool is_sign = c == '%' || c == '\\';
+    format += is_sign ? "%c" : std::string(1, c);
+    if (is_sign) values += ", " + std::to_string(c);
+  }
+  return format + values;
 }
 
 class ModelReader {
@@ -155,8 +159,7 @@ class ModelReader {
     if (const int error = record_unit()) return error;
     if (statement.comm_opt_num == op::kCadmanUnits) return kOk;  // it would outlast the model
     if (statement.comm_opt_num == op::kCadText && statement.num_args_act <= kSlotsOfPlainText)
-      if (const int error = BuildStruct(with_doubled_percents(line), statement = Co()))
-        return error;
+      if (const int error = BuildStruct(with_signs_as_values(line), statement = Co())) return error;
     return WriteAppendBuffer("CAD/READ", statement);
   }
 
