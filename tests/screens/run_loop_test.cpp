@@ -241,19 +241,20 @@ TEST_F(Run, OnlyAFeatureThatIsOpenInTheSameProgramCanBeRetried) {
 TEST_F(Run, AsksForMissingArgumentsAndRunsOrSkipsTheCommand) {
   execute_text(kWriteABC);  // the first run resets the stepping
   for (const auto& [reply, printed] :
-       {std::pair{int{kSkipIt}, "ac"}, {int{kExecuteIt}, "abc"}, {-197, "a"}}) {
+       {std::pair{int{kSkipIt}, "ac"}, {int{kExecuteIt}, "abc"}, {-197, "abc"}}) {
     screen.clear();
     errors.clear();
     SSM.on = 1;
     SSM.stops = kEveryCommand;
-    fakes().xstep_up = [](const char*, const Co& co, std::string_view) {
-      if (co.Lineno != 2) return 0;
+    int stops = 0;
+    fakes().xstep_up = [&stops](const char*, const Co& co, std::string_view) {
+      if (co.Lineno != 2 || ++stops > 1) return 0;
       SSM.stops = 0;
       return 5;  // its arguments are asked for
     };
     fake_screens().arg_entry = [reply = reply](pcd&, int mode, const char* tag) {
       EXPECT_EQ(mode, 4);
-      EXPECT_STREQ(tag, "error");
+      EXPECT_STREQ(tag, "manage");  // nothing is wrong with them
       fakes().ServeIdleTurn = [reply](bool polling) {
         if (!polling) WaitSet("test", reply, true);
       };
@@ -261,7 +262,8 @@ TEST_F(Run, AsksForMissingArgumentsAndRunsOrSkipsTheCommand) {
     };
     execute_text(kWriteABC);
     EXPECT_EQ(screen, printed) << reply;
-    EXPECT_EQ(errors, reply < 0 ? "-197/232 " : "") << reply;
+    EXPECT_EQ(errors, "") << reply;
+    EXPECT_EQ(stops, reply < 0 ? 2 : 1) << reply;  // who cancels is asked again what to do
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
@@ -54,6 +55,7 @@ struct StepState {
   bool first_time = true;
   int learn_block = 0;     // choice that the following moves and hits get too
   int learned_result = 0;  // of the last command learned anew
+  bool wants_arguments = false;
 } state;
 
 const OptionRec* option_of(const Co& co) {
@@ -282,6 +284,8 @@ int InitSingleStep() {
 
 void ResetSingleStep() { state.first_time = true; }
 
+bool take_wish_for_arguments() { return std::exchange(state.wants_arguments, false); }
+
 int DoSingleStep(Co& co) {
   if (never_stops(co)) return kRun;
   if (state.learn_block && is_learned_in_blocks(co)) return go_on_with_block(co);
@@ -307,6 +311,7 @@ int DoSingleStep(Co& co) {
       allow_learning_without_controller();
     }
   }
+  state.wants_arguments = choice > kAppend && choice != kDelete && choice != kInsert;
   return DoChoice(co, choice);
 }
 

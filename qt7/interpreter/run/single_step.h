@@ -48,6 +48,9 @@ enum StepResult { kRunCommand = 0, kSkipCommand = 1, kEndExecution = 2 };
 // One of them, or the result that ends the execution.
 int DoSingleStep(Co& co);
 int DoChoice(Co& co, int choice);
+// Whether the execution has ended because the operator wants to see the command's arguments. Tells
+// it once.
+bool take_wish_for_arguments();
 // 0, or why the command can't be put into the middle of the current level's program.
 int check_insertion(const Co& co);
 // The new command comes before the current one, and is the current one afterwards. When it can't

@@ -17,6 +17,7 @@
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/request.h"
+#include "qt7/interpreter/run/single_step.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/scan/scan_recovery.h"
 #include "qt7/interpreter/text/write_text.h"
@@ -84,21 +85,31 @@ int x_doexecute() {
   const bool leads_to_learning = !(xq.kind & (kRunProgram | kRunProfile | kRunAppendedProfile));
   if (leads_to_learning) run_begins_at(xq.start[SubLevel]);
   doxeq_init(xq.start[SubLevel]);
-  int request = xq.request.with_controller ? EXECPREDCC : EXECPRE;
+  const int run_from_here = xq.request.with_controller ? EXECPREDCC : EXECPRE;
+  int request = run_from_here;
   int result = 0;
+  bool wished = false;
   for (;;) {
     if (result == 0) {
       gm->co.CommOffset = xq.start[SubLevel];
       SetInExecute(1);
       result = interpret(request);
       SetInExecute(0);
+      wished = take_wish_for_arguments();
     }
     mp(3, "%s: XEQ=%X, rc=%d\n", "x_doexecute", request, result);
     if (ends_quietly(result)) break;
     if (needs_arguments(result)) {
       xq.start[SubLevel] = gm->co.CommOffset;
-      if (append_argument(gm->co, result) >= 0) {
+      const bool nothing_is_wrong = wished && result == kErrArgumentsNeeded;
+      if (append_argument(gm->co, nothing_is_wrong ? kOk : result) >= 0) {
         result = WaitLoop("x_doexecute", false);
+        if (result == kErrAborted && wished && !xq.terminated) {
+          SSM.stops |= kStopOnce;  // he is asked again what to do with the command
+          request = run_from_here;
+          result = 0;
+          continue;
+        }
         if (result < 0) continue;
         request = result == kSkipIt ? EXECSKIPDCC : EXECONEDCC;
         result = 0;
@@ -316,7 +327,7 @@ int append_argument(const Co& co, int result) {
 
   run_window().var_initarg(command, co.comm_opt_num, true);
   if (const int error = buf_save_text(record, record.argtext, text)) return error;
-  return the_corrections().arg_entry(record, kRunAsks, "error");
+  return the_corrections().arg_entry(record, kRunAsks, result ? "error" : "manage");
 }
 
 bool terminate_run() {
