@@ -13,6 +13,7 @@
 #include "qt7/link/move_consent.h"
 #include "qt7/measure/features/feature_commands.h"
 #include "qt7/measure/features/typed_point.h"
+#include "qt7/measure/learning/instructions.h"
 #include "qt7/screens/arguments/defaults.h"
 #include "qt7/screens/display/display_services.h"
 #include "qt7/screens/display/feature_text.h"
@@ -150,6 +151,29 @@ TEST_F(Display, AsksOnceBeforeTheFirstMoveAfterHitsTakenByHand) {
   EXPECT_THAT(questions[0], testing::HasSubstr("\n1.000 2.000 3.000?"));
   EXPECT_EQ(OkayToDoDCC(142, co, 0, 0), 0);
   EXPECT_EQ(questions.size(), 1u);
+}
+
+TEST_F(Display, InAStepTheTitleIsTheProgramsOrFollowsTheFeature) {
+  const auto title_of = [this](int32_t feature) {
+    Co co;
+    co.Command = "GEOM";
+    co.comm_opt_num = feature;
+    the_measure_display().UpdateMeasure(co);
+    EXPECT_EQ(the_measure_display().UpdateManual(1), 0);
+    return measured.Title;
+  };
+  the_measure_display().UpdateMacro(true);
+  EXPECT_EQ(title_of(op::kGeomPlane), "GEOM/PLANE;");
+  EXPECT_EQ(title_of(op::kGeomCircle), "GEOM/CIRCLE;");
+  the_measure_display().UpdateTitle("The face that is Z 0");
+  EXPECT_EQ(title_of(op::kGeomPlane), "The face that is Z 0");
+  EXPECT_EQ(title_of(op::kGeomCircle), "The face that is Z 0");
+  the_measure_display().UpdateMacro(false);
+  EXPECT_EQ(title_of(op::kGeomCircle), "GEOM/CIRCLE;");
+
+  title_of(op::kQualifyNewTip);
+  for (const std::string& asked : {measured.Instruct, GetAutoInstructions(op::kQualifyNewTip)})
+    EXPECT_THAT(asked, testing::EndsWith("touch the reference sphere"));
 }
 
 TEST_F(Display, AProgramChoosesBeforeWhichMovesItAsks) {

@@ -14,6 +14,7 @@
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/set_points.h"
 #include "qt7/store/measuring_context.h"
+#include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 namespace {
@@ -30,6 +31,7 @@ enum ShortText {
   kCorners = 87,
   kMorePoints,
   kTaken = 180,
+  kTouchTheReference = 1419,
   kAnglesCountFrom = 1550,
   kTowards
 };
@@ -73,7 +75,10 @@ std::string GetAutoInstructions(int32_t code) {
     if (!paragraph.empty()) said += (said.empty() ? "" : "\n\n") + paragraph;
   };
   const OptionRec* option = GetOptId(code);
-  if (!ComputeJustSample() && option) add(text(kTouchThe) + " " + option->name.str());
+  if (IsQualifyTip(code))
+    add(text(kTouchTheReference));
+  else if (!ComputeJustSample() && option)
+    add(text(kTouchThe) + " " + option->name.str());
   if (IsSheetMetalFeature(code) && SamplePoints() > 0)
     add(text(kFirstTake) + format_text(" %2d ", SamplePoints()) +
         text(code == op::kSheetMetalEdge ? kAlongTheEdge : kOnTheSheet));

@@ -28,6 +28,7 @@
 #include "qt7/store/features/set_points.h"
 #include "qt7/store/features/tolerance.h"
 #include "qt7/store/measuring_context.h"
+#include "qt7/store/program/program_set.h"
 #include "qt7/store/program/text_section.h"
 #include "qt7/store/roles/scan_recorder.h"
 
@@ -35,7 +36,7 @@ namespace qt7 {
 namespace {
 
 constexpr std::size_t kTextRoom = 40000;
-constexpr int kMachineMoves = 644, kHowToRefuse = 645;
+constexpr int kMachineMoves = 644, kHowToRefuse = 645, kTouchTheReference = 1419;
 
 // When the operator is asked before moves of a class.
 enum AskBefore { kNever = 0, kAlways = 1, kAsItIs = 2, kAsItIsButNoAnalogServo = 3 };
@@ -46,7 +47,8 @@ struct DisplayState {
   bool DCCPrompt = false;  // the next move that can be confirmed must be
   bool asks_to_move = false;
   bool DidManual = false;  // the measure screen was shown, and no move came since
-  bool Macro = false;      // the measure screen keeps the macro's title
+  bool Macro = false;      // the measure screen keeps the macro's icon
+  bool titled = false;     // and the title that the program gives it
   int Curr_comm_opt_num = 0;
   PromptSetup prompt;
   MEASSCREEN measure;
@@ -177,11 +179,11 @@ void UpdateMeasure(const Co& co) {
   state.measure.ScreenType = kFeatureScreen;
   state.measure.FlushPoints = co.comm_opt_num == op::kGeomSetpoint;
   const std::string option = option_name(co.comm_opt_num);
-  if (!state.Macro || state.measure.Title.empty())
-    set_title(command_title(GetComName(co.Command), option));
+  if (!state.titled) set_title(command_title(GetComName(co.Command), option));
   if (!state.Macro) set_icon(default_icon(co.comm_opt_num));
   state.measure.Label = CurFeat.name.str();
-  set_instruction(TextBuild(62, 20, "", " " + option));
+  set_instruction(IsQualifyTip(co.comm_opt_num) ? text(kTouchTheReference)
+                                                : TextBuild(62, 20, "", " " + option));
   state.Curr_comm_opt_num = co.comm_opt_num;
 }
 
@@ -229,12 +231,16 @@ int ReMeasure(const FeatureRec& feature, const Co& co) {
 
 void UpdateMacro(bool on) {
   state.Macro = on;
+  state.titled = false;
   state.measure.Title.clear();
   if (on && Tolerance.stdplane >= 0 && Tolerance.stdplane < kStandardFeatures)
     Misc.refpl = StandList[Tolerance.stdplane];
 }
 
-void UpdateTitle(std::string_view title) { set_title(std::string(title)); }
+void UpdateTitle(std::string_view title) {
+  set_title(std::string(title));
+  state.titled = state.Macro && !title.empty();
+}
 
 void UpdateIcon(std::string_view path) {
   set_icon(path.empty() ? default_icon(-1) : std::string(path));
