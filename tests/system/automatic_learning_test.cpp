@@ -154,6 +154,21 @@ TEST_F(AutomaticLearning, ThePaletteLeadsToPointsAndFromThereToMeasuringByHand) 
   EXPECT_THAT(end_learning(), HasSubstr("BORE = GEOM/CIRCLE; XY_PLANE\nMEASURE/;"));
 }
 
+TEST_F(AutomaticLearning, TheArgumentsHoldWhatTheMachineWasShown) {
+  learn_at_machine(kBoredPlate);
+  learn_move_to("part 30 40 20");
+  choose(kMeasuring, "ME_CIRCLE", "autoESC");
+  show_the_machine({"30 40 -5  1 0 0", "30 40 -5  0 1 0", "30 40 -5  -1 0 0"});
+  press("autoOK");
+  await("exec_manage");
+  press("autoDOARG");
+  await("arg_popup");
+  press("argOK");
+  let_it_measure();
+  press("MEAS_OK");
+  await("res_entry", "25.020");
+}
+
 TEST_F(AutomaticLearning, ATipIsQualifiedAfterARefusalAndAnEscapeScreenshot) {
   write_macro("LEARN.MAC", "MOVE/PROBE; 200, 100, 90\n");
   learn_at_machine("reference 200 100 50 12.5\n");

@@ -134,7 +134,8 @@ int macrocmd_GETCOUNTER(const Statement& s) {
   InputEntry entry = entry_of(InputKind::kGetCounter);
   for (std::size_t i = 0; i < std::min(s.size(), 2 * kCounterItems); i += 2) {
     entry.items.push_back({s.text(i + 1).substr(0, kShortPrompt), s.text(i), ""});
-    if (const int error = s.text(i).empty() ? kOk : stored(vartab_put(s.text(i), ""))) return error;
+    if (s.text(i).empty() || me.syncState) continue;  // what was typed stays when it is asked again
+    if (const int error = stored(vartab_put(s.text(i), ""))) return error;
   }
   return MI_input(entry);
 }

@@ -102,8 +102,9 @@ int auto_execok(bool with_moves) {
 }
 
 void exec_button(AutoButton button) {
-  button == kAutoExec || button == kAutoNoExec ? void(auto_execok(button == kAutoExec))
-                                               : leave(button);
+  if (button == kAutoExec || button == kAutoNoExec) return void(auto_execok(button == kAutoExec));
+  // They hold what the operator has shown the machine.
+  button == kAutoArguments ? void(autoerr_down(kOk)) : leave(button);
 }
 
 // Neither a tip nor a run's result may come from hits that were only simulated.
