@@ -53,12 +53,12 @@ TEST_F(LearnWindow, FieldsOptionsAndHitsScreenshot) {
       "#GETCOUNTER %X , \"Position\" , %Y , Y , %Z , Z , %I , \"Direction\"\n#ENDINPUT\n"
       "#INPUTERROR %A = %NULL , \"Type something first\"\n"
       "#GLOBAL %R , X\n#SET %R , %A + %B + %C + %D + %E + %Y\n#INPUT\n#ENDINPUT");
+  touch({1, 2.5, 3}, {0, 0, -1});
+  controller_says(kNewHit);
   press("aOK");
   EXPECT_EQ(label_text(part("aERROR")), "Type something first");
   text_set(part("aKEYIN-0"), " abc ");
   text_set(part("aKEYIN-1"), "\"abc\"");
-  touch({1, 2.5, 3}, {0, 0, -1});
-  controller_says(kNewHit);
   picture("input");
   press("aSELECT-0-3");
   EXPECT_FALSE(shown("aERROR"));
@@ -260,6 +260,11 @@ TEST_F(LearnWindow, APageOutlivesFailures) {
   EXPECT_EQ(label_text(part("pageLABEL0")), "MENDED");
   press("pageESC");
   EXPECT_EQ(CpyPageName(), "FIRST");
+
+  cv()->LearnMode = kAppendMode;  // the screen that will cover the page hasn't come up yet
+  const std::string before = learned();
+  press("pageICON1");
+  EXPECT_EQ(learned(), before);
 }
 
 TEST_F(LearnWindow, KeyedCommandsScreenshot) {

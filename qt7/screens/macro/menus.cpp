@@ -68,6 +68,7 @@ const PageButton* find_button(std::string PageButton::*field, const std::string&
 }
 
 void press(PageButton button) {
+  if (!learning()) return;
   if (button.kind == PageButton::kMacro) return void(macrob_activate(button.name));
   if (button.picture.empty() && !menus.menu_b1.empty()) {
     const PageButton* same = find_button(&PageButton::name, button.name);
@@ -77,6 +78,7 @@ void press(PageButton button) {
 }
 
 void activate(const MenuItem& item) {
+  if (!learning()) return;
   if (item.button) return press(*item.button);
   if (const int result = the_learn_screens().pal_activate(item.command, item.option); result < 0)
     show_error(result);

@@ -22,6 +22,7 @@
 #include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/window/busy_cursor.h"
+#include "qt7/ipc/segments/status_segment.h"
 
 namespace qt7 {
 namespace {
@@ -171,7 +172,8 @@ bool restore_page() {
 }
 
 void SetPageOn(bool on) { pages.on = on; }
-bool pages_act() { return pages.on && !m_is('\0'); }
+// A program that is being appended to shows them before its own screen covers them.
+bool pages_act() { return pages.on && learning() && !m_is('\0'); }
 std::string_view CpyPageName() { return pages.name; }
 
 }  // namespace qt7

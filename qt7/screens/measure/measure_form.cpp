@@ -176,7 +176,7 @@ void create_measure_form() {
 }
 
 const Form& measure_form() { return screen.form; }
-bool acquires() { return D1->type & kAcquires; }
+bool acquires() { return D1 && (D1->type & kAcquires); }
 
 void EEconfig_set() {
   for (const bool shown : {false, true}) {
