@@ -419,8 +419,6 @@ int do_buffer(int rc) {
   return result < 0 ? result : rc;
 }
 
-bool writes_buffer() { return writing; }
-
 int write_buffer_only() {
   if (writing) return kErrBadRequest;  // a fatal error came while it was written
   BlockWriter writer;

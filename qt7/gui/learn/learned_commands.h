@@ -37,7 +37,6 @@ int var_arg_execute();
 // Writes everything in the command buffer into the program and empties the buffer. The first error,
 // else rc.
 int do_buffer(int rc);
-bool writes_buffer();  // that is under way
 // The same for a macro that is cut short: no report is printed, and no block is opened.
 [[nodiscard]] int write_buffer_only();
 
