@@ -66,6 +66,7 @@ class Page : public Sheet {
     painter_.canvas = &canvas_.emplace(display_, pixmap_, width_, height_, kNoInk,
                                        [](int index) { return index; });
     painter_.pen.colour = kBlack;
+    canvas_->set_bitmap_pixel(painter_.transform.dots_per_unit[kPixels]);
     return true;
   }
 

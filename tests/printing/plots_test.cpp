@@ -156,6 +156,23 @@ TEST_F(Plots, WhiteBehindAPictureIsThePaper) {
   }
 }
 
+TEST_F(Plots, APictureKeepsItsSizeAndProportionOnAnyPaper) {
+  std::string square = "#define b_width 80\n#define b_height 80\nstatic char b_bits[] = {\n";
+  for (int byte = 0; byte < 800; ++byte) square += "0xff,";
+  tree.write("/temp/square.xbm", square + "};\n");
+  for (const char* name : {"Dot-matrix black", "PCL black", "PCL colour"}) {
+    start(name);
+    ASSERT_EQ(plot("WINDOW(2,0.0,0.0,200.0,100.0)\n" + std::string(kFrame) +
+                   "BITMAP(60.0,10.0,1,2,\"/temp/square.xbm\")"),
+              0);
+    const Picture paper = picture();
+    for (const auto& [x, y] : {std::pair(0.35, 0.15), {0.65, 0.15}, {0.35, 0.85}, {0.65, 0.85}})
+      EXPECT_EQ(paper.ink_near(x, y), 0) << name;
+    for (const auto& [x, y] : {std::pair(0.2, 0.5), {0.8, 0.5}, {0.5, 0.04}, {0.5, 0.96}})
+      EXPECT_EQ(paper.ink_near(x, y), kWhitePaper) << name;
+  }
+}
+
 TEST_F(Plots, TheCodeFileFramesTheImageAndIsNoFormat) {
   start_with("laserprint CODES E B S 100 100 60 0",
              "6GRS[0] 8 <%s%d%d>\n6GRS[1] 4 <%d>\n6GRS[2] 4 <%d>\n6GRS[4] 1 X\n2FF 1 F\n"

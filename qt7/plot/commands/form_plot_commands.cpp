@@ -1,6 +1,8 @@
 // FORMPLOT: whether fits keep their hits, and the picture of a form error.
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/run/dispatch_table.h"
@@ -14,7 +16,7 @@
 namespace qt7::plot {
 namespace {
 
-constexpr int kUpperTolerance = 1;
+constexpr int kUpperTolerance = 1, kPlotIsOpenText = 1562;
 
 // FORMPLOT/ON
 int N_11000(Co&, int) { return Misc.formplot = 1, kOk; }
@@ -38,7 +40,10 @@ int N_11002(Co& co, int) {
     lprintf(trace::kFormPlot, "ExitForm: %s to device %d\n", path.c_str(), device);
     return print_plot("ExitForm", path, device, is_temporary);
   };
-  return FormMain(request, the_plot_screen(), current_plot());
+  const int result = FormMain(request, the_plot_screen(), current_plot());
+  if (result == kErrOpen && current_plot().IsInitialized())
+    set_explanation(result, GetTextPtr(kText20, kPlotIsOpenText));
+  return result;
 }
 
 constexpr HandlerRow kRows[] = {

@@ -149,11 +149,34 @@ void XCanvas::bitmap(const Bitmap& bitmap, Dot corner, bool stands_on_corner) {
       XReadBitmapFile(display_, pixmap_, real_path(bitmap.file).c_str(), &width, &height, &picture,
                       nullptr, nullptr) != BitmapSuccess)
     return;
+  if (bitmap_pixel_.x != 1 || bitmap_pixel_.y != 1) picture = enlarged(picture, width, height);
   take_colour(bitmap.foreground);
   XSetBackground(display_, gc_, pixel_of_(std::max(bitmap.background, 0)));
   XCopyPlane(display_, picture, pixmap_, gc_, 0, 0, width, height, dround(corner.x),
              dround(corner.y - (stands_on_corner ? height : 0)), 1);
   XFreePixmap(display_, picture);
+}
+
+// Takes the place of the picture.
+Pixmap XCanvas::enlarged(Pixmap picture, unsigned& width, unsigned& height) const {
+  constexpr unsigned kDotsOfByte = 8;
+  const auto dots_of = [](unsigned pixels, double dots) {
+    return static_cast<unsigned>(std::clamp(std::round(pixels * dots), 1.0, kLargestCoordinate));
+  };
+  const unsigned columns = dots_of(width, bitmap_pixel_.x), rows = dots_of(height, bitmap_pixel_.y);
+  const unsigned bytes_of_row = (columns + kDotsOfByte - 1) / kDotsOfByte;
+  std::vector<char> bits(std::size_t{bytes_of_row} * rows);
+  XImage* image = XGetImage(display_, picture, 0, 0, width, height, 1, XYPixmap);
+  for (unsigned y = 0; image && y < rows; ++y)
+    for (unsigned x = 0; x < columns; ++x)
+      if (XGetPixel(image, x * width / columns, y * height / rows))
+        bits[std::size_t{y} * bytes_of_row + x / kDotsOfByte] |=
+            static_cast<char>(1 << x % kDotsOfByte);
+  if (image) XDestroyImage(image);
+  XFreePixmap(display_, picture);
+  width = columns;
+  height = rows;
+  return XCreateBitmapFromData(display_, pixmap_, bits.data(), columns, rows);
 }
 
 void XCanvas::clip(const DotBox& box) {

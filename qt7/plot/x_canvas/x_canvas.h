@@ -29,6 +29,8 @@ class XCanvas : public Canvas {
   void clip(const DotBox& box) override;
 
   void set_thinnest_line(int dots) { thinnest_line_ = dots; }
+  // The dots of a bitmap's pixel, across and down.
+  void set_bitmap_pixel(Point dots) { bitmap_pixel_ = dots; }
   // What is drawn twice while this is on is gone again.
   void set_exclusive(bool on);
   // An X bitmap file whose set bits are the dots that differ from the background. 0 or kErrWrite.
@@ -41,6 +43,7 @@ class XCanvas : public Canvas {
   void take_colour(int colour);
   void large_arc(const Pen& pen, const DotBox& box, double start_deg, double extent_deg,
                  bool filled);
+  Pixmap enlarged(Pixmap picture, unsigned& width, unsigned& height) const;
   DotBox whole() const { return {0, 0, 1.0 * width_, 1.0 * height_}; }
   DotBox reach() const;
 
@@ -53,6 +56,7 @@ class XCanvas : public Canvas {
   XFonts fonts_;
   int dashes_ = kSolid;  // whose pattern the context has
   int thinnest_line_ = 1;
+  Point bitmap_pixel_ = {1, 1};
   bool exclusive_ = false;
 };
 
