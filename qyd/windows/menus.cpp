@@ -16,18 +16,20 @@ namespace {
 
 enum Text { kPauseAskedFor = 167, kStateName = 294, kChooseHint = 381, kPauseHint = 382 };
 
+enum class OkCloses { kAlways, kWithAChoice, kAsTheOptionSays };
+
 constexpr struct MenuRow {
   Menu menu;
   const char* name;
   int title, hint;
-  bool ok_closes;
+  OkCloses ok_closes;
 } kMenus[] = {
-    {Menu::kExecute, "execute", 11, kChooseHint, true},
-    {Menu::kPause, "pause", 14, kPauseHint, true},
-    {Menu::kProgram, "program", 25, kChooseHint, false},
-    {Menu::kUtilities, "utilities", 21, kChooseHint, false},
-    {Menu::kService, "service", 41, kChooseHint, false},
-    {Menu::kFiles, "files", 62, kChooseHint, false},
+    {Menu::kExecute, "execute", 11, kChooseHint, OkCloses::kWithAChoice},
+    {Menu::kPause, "pause", 14, kPauseHint, OkCloses::kAlways},
+    {Menu::kProgram, "program", 25, kChooseHint, OkCloses::kAsTheOptionSays},
+    {Menu::kUtilities, "utilities", 21, kChooseHint, OkCloses::kAsTheOptionSays},
+    {Menu::kService, "service", 41, kChooseHint, OkCloses::kAsTheOptionSays},
+    {Menu::kFiles, "files", 62, kChooseHint, OkCloses::kAsTheOptionSays},
 };
 const MenuRow& row_of(Menu menu) { return *std::ranges::find(kMenus, menu, &MenuRow::menu); }
 
@@ -74,7 +76,10 @@ OptionButton make_option(WorkWindow& window, const Option& option) {
 void carry_out(const MenuRow& menu, const Option* option) {
   const bool checked = option && (!option->check || option->check());
   if (checked && Password(option->right)) option->act();
-  if (menu.ok_closes || (checked && option->closes)) close_window();
+  const bool closes = menu.ok_closes == OkCloses::kAlways ||
+                      (menu.ok_closes == OkCloses::kWithAChoice && option) ||
+                      (checked && option->closes);
+  if (closes) close_window();
 }
 
 WorkWindow& make_menu(Menu menu) {

@@ -16,7 +16,11 @@ TEST_F(Station, IsHomedRunsAPartPausesAndEndsWithScreenshots) {
   EXPECT_EQ(tree.read("/u/qt7/sys_data/files/partname"), "WAITS");
   picture("shell_ready");
 
-  execute();
+  press("Qyd4", "QydExecute");
+  hands->press("BigOK");  // too early: nothing is chosen
+  hands->press("QydExecute");
+  picture("shell_execute");
+  press("BigOK", "captions");
   await("xpauseOK");
   EXPECT_FALSE(hands->is_on_top("Qyd5"));
   const int program = process_named("VRXQT7.exe");
