@@ -41,7 +41,7 @@ class SettingsWindow {
 
  private:
   struct Row {
-    Widget label = nullptr, field = nullptr;
+    Widget label = nullptr, field = nullptr, range = nullptr;
     std::string refused;  // is told only once
   };
 
@@ -75,7 +75,8 @@ class SettingsWindow {
     Widget field = rows_[row].field =
         add_field(page, name, {kValueLeft, y, is_text ? kValueWidth - 3 : 125, height},
                   model_.text(row), is_text ? kLongestTextSetting : kLongestNumber);
-    if (!is_text) add_label(page, {553, y, 215, height}, model_.range(row), kFont12);
+    if (!is_text)
+      rows_[row].range = add_label(page, {553, y, 215, height}, model_.range(row), kFont12);
     on_leaving(field, [this, row] { check(row); });
   }
 
@@ -93,6 +94,7 @@ class SettingsWindow {
     for (int row = 0; row < model_.rows(); ++row) {
       show_fitted(rows_[row].label, model_.label(row), kFont14);
       if (rows_[row].field) show_in_field(rows_[row].field, model_.text(row));
+      if (rows_[row].range) show_fitted(rows_[row].range, model_.range(row), kFont12);
     }
     show_title();
   }

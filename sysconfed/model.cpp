@@ -61,6 +61,11 @@ double SettingsModel::shown_per_stored(int row) const {
   return definition(row).is_length && file_.conf[setting::kInch].whole() ? 1 / kMmPerInch : 1;
 }
 
+std::string SettingsModel::unit(int row) const {
+  if (!definition(row).is_length) return {};
+  return shown_per_stored(row) == 1 ? " mm" : " inch";
+}
+
 void SettingsModel::show(int row) {
   const char type = definition(row).type;
   if (type == 'i') fields_[row].show(std::to_string(entry(row).whole()));
@@ -74,8 +79,10 @@ std::string SettingsModel::range(int row) const {
   if (d.type == 'i')
     return format_text("[%d, %d]", value_at<int32_t>(d.minimum), value_at<int32_t>(d.maximum));
   if (d.type != 'r') return {};
-  return format_text("[%.5lf, %.5lf]", value_at<double>(d.minimum), value_at<double>(d.maximum)) +
-         (d.is_length ? " mm" : "");
+  const double scale = shown_per_stored(row);
+  return format_text("[%.5lf, %.5lf]", value_at<double>(d.minimum) * scale,
+                     value_at<double>(d.maximum) * scale) +
+         unit(row);
 }
 
 std::vector<std::string> SettingsModel::choices(int row) const {
@@ -151,7 +158,8 @@ std::string SettingsModel::printout() const {
     if (std::string_view("irst").find(type) == std::string_view::npos) continue;
     text += format_text("%3d.  %-45.45s = ", row + 1, label(row).c_str());
     if (type == 'i') text += format_text("%10d\n", value.whole());
-    if (type == 'r') text += format_text("%10.6lf\n", value.real() * shown_per_stored(row));
+    if (type == 'r')
+      text += format_text("%10.6lf", value.real() * shown_per_stored(row)) + unit(row) + '\n';
     if (type == 's') text += format_text("%10.10s\n", choices(row).at(value.whole()).c_str());
     if (type == 't') text += '"' + std::string(value.text()) + "\"\n";
   }

@@ -45,6 +45,7 @@ class SettingsModel {
   const SysConfEntry& entry(int row) const { return file_.conf[file_.FindEntry(row)]; }
   bool load_texts(int language);
   double shown_per_stored(int row) const;
+  std::string unit(int row) const;
   void show(int row);
   bool store(int row);
   bool install_logo();

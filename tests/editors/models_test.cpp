@@ -30,13 +30,15 @@ TEST_F(Settings, OnlyWhatWasEditedChanges) {
   std::string expected = tree.read(kSettingsPath);
   model.text(row(kTip)) = "6";  // still in millimetres
   EXPECT_EQ(model.unit_warning(), "");
+  EXPECT_EQ(model.range(row(kSphere)), "[0.00000, 500.00000] mm");
   model.choose(row(setting::kInch), 1);
   EXPECT_THAT(model.unit_warning(), HasSubstr("UNITS"));
   EXPECT_EQ(model.text(row(kSphere)), "0.98425");
+  EXPECT_EQ(model.range(row(kSphere)), "[0.00000, 19.68504] inch");
   model.choose(row(setting::kLanguage), 6);  // whose texts aren't installed
   ASSERT_EQ(model.GetWidgetValues(), "");
   EXPECT_THAT(model.printout(),
-              HasSubstr("Reference sphere: diameter                    =   0.984252\n"));
+              HasSubstr("Reference sphere: diameter                    =   0.984252 inch\n"));
   ASSERT_TRUE(model.save());
   const double six = 6;
   expected.replace(64 * kTip, 8, reinterpret_cast<const char*>(&six), 8);
