@@ -130,8 +130,53 @@ class RunningProgram : public testing::Test {
   }
   static std::string shown() { return show_end_of_text(), text_value(part("xTEXT")); }
 
+  // Red ones begin with "!".
+  static std::string lines_of(Widget list) {
+    XmString* items = nullptr;
+    int count = 0;
+    XtVaGetValues(list, XmNitems, &items, XmNitemCount, &count, nullptr);
+    std::string lines;
+    for (int i = 0; i < count; ++i)
+      lines += (is_red(items[i]) ? "!" : "") + plain_text(items[i]) + '\n';
+    return lines;
+  }
+  static bool is_red(XmString line) {
+    XmStringContext context;
+    if (!XmStringInitContext(&context, line)) return false;
+    bool red = false;
+    unsigned length = 0;
+    XtPointer value = nullptr;
+    for (XmStringComponentType part;
+         (part = XmStringGetNextTriple(context, &length, &value)) != XmSTRING_COMPONENT_END;
+         XtFree(static_cast<char*>(value)))
+      red |= part == XmSTRING_COMPONENT_RENDITION_BEGIN;
+    XmStringFreeContext(context);
+    return red;
+  }
+
   static void picture(const std::string& name) { test::picture(name, FlushAllEvents); }
 };
+
+TEST_F(RunningProgram, EachReportHasItsHeadingAndRedLinesAndStaysInTheTextWithScreenshot) {
+  const std::string heading =
+      "FEATURE    AX   MEASURED    NOMINAL      UPPER      LOWER  DEVIATION  IN OR OUT\n";
+  const std::string good =
+      "A          X       5.000      5.000      0.100     -0.100      0.000 -----*----\n";
+  const std::string bad =
+      "B          X       5.300      5.000      0.100     -0.100      0.300      0.200\n";
+  const auto expect_report = [&](const std::string& line) {
+    EXPECT_EQ(lines_of(part("xresVIEW")), heading + line);
+    picture("preview-in-a-run");
+    press("xresOK");
+  };
+  const int result =
+      run("A = DEFINE/POINT; 5, 6, 7\nB = DEFINE/POINT; 5.3, 6, 7\n"
+          "REPORT/FORMAT; TOLERANCE, BY_AXIS, SCREEN\nREPORT/NOMINAL; X, 5, 0.1, -0.1\n"
+          "REPORT/FEATURE; A, X, , SCREEN\nREPORT/FEATURE; B, X, , SCREEN\n",
+          {[&] { expect_report(good); }, [&] { expect_report("!" + bad); }});
+  EXPECT_EQ(result, 0);
+  EXPECT_EQ(shown(), heading + good + heading + bad);
+}
 
 TEST_F(RunningProgram, EveryPartOfEveryFormHasItsColoursItsPictureAndItsWords) {
   ColorFile colours([](std::string_view) { return 0L; });
@@ -259,7 +304,7 @@ TEST_F(RunningProgram, TheOperatorMeasuresAndSeesTheReport) {
            [] {
              ASSERT_TRUE(XtIsManaged(part("xresFORM")));
              EXPECT_EQ(label_text(part("xresLLF")), "REPORT/FEATURE; C1");
-             EXPECT_THAT(text_value(part("xresVIEW")), testing::HasSubstr("D      16.000"));
+             EXPECT_THAT(lines_of(part("xresVIEW")), testing::HasSubstr("D      16.000"));
              press("xresOK");
            }});
   EXPECT_EQ(result, 0);

@@ -63,7 +63,7 @@ class Display : public DisplayScreens {
                ? fake_screens().PromptScreenReply(code, setup, text, reply)
                : kErrAborted;
   }
-  int PPVScreen(const PreviewRecord& record) override { return UpdateText(record.report); }
+  int PPVScreen(const PreviewRecord& record) override { return append_text(record.report); }
   bool ask_large(std::string_view) override { return true; }
   int MeasureScreen(MEASSCREEN& screen) override {
     return fake_screens().MeasureScreen ? fake_screens().MeasureScreen(screen) : kOk;

@@ -282,6 +282,11 @@ int Layout::two_features() {
 
 }  // namespace
 
+bool is_line_outside(std::string_view line) {
+  constexpr std::size_t kLastColumnEnds = 79;
+  return line.size() >= kLastColumnEnds && line.back() >= '0' && line.back() <= '9';
+}
+
 int write_layout(ReportRun& run) {
   Layout layout(run);
   switch (run.judged.layout) {

@@ -16,6 +16,7 @@ class DisplayScreens {
   virtual int PauseScreen(std::string_view text) = 0;
   virtual int PromptScreenReply(int code, const PromptSetup& setup, std::string_view text,
                                 std::string& reply) = 0;
+  // The report stays in the text area.
   virtual int PPVScreen(const PreviewRecord& record) = 0;
   virtual bool ask_large(std::string_view text) = 0;
   virtual int MeasureScreen(MEASSCREEN& screen) = 0;

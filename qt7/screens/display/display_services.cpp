@@ -274,13 +274,17 @@ const MEASSCREEN& measure_screen() { return state.measure; }
 
 // Texts and questions
 
-int UpdateText(std::string_view added) {
-  if (state.LastText.size() + added.size() >= kTextRoom) {
-    state.LastText = added;
-    return display_screens().TextScreen(state.LastText);
-  }
+// False when there was no room, and the text begins anew.
+bool add_to_text(std::string_view added) {
+  const bool fits = state.LastText.size() + added.size() < kTextRoom;
+  if (!fits) state.LastText.clear();
   state.LastText += added;
-  return display_screens().append_text(added);
+  return fits;
+}
+
+int UpdateText(std::string_view added) {
+  return add_to_text(added) ? display_screens().append_text(added)
+                            : display_screens().TextScreen(state.LastText);
 }
 
 int UpdateTextControl(bool keep) {
@@ -327,7 +331,7 @@ int UpdateExternalTable(double degrees) {
 int UpdatePPV(std::string_view name, std::string_view report_text) {
   FeatureRec feature;
   if (const int error = GetResUser(name, feature)) return error;
-  const Device& device = files().FD[kTextArea];
+  Device& device = files().FD[kTextArea];
   PreviewRecord record;
   record.name = name;
   record.has_form_error = feature.id & kHasAnyPosition;
@@ -341,6 +345,8 @@ int UpdatePPV(std::string_view name, std::string_view report_text) {
   record.custom_format = device.UserFmt.str();
   record.standard_plane = Tolerance.stdplane;
   record.report = report_text;
+  add_to_text(report_text);
+  device.NeedBanner = device.BannerMode != 0;  // the next report has the screen to itself
   return display_screens().PPVScreen(record);
 }
 

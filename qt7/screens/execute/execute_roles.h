@@ -57,7 +57,11 @@ class ExecuteScreens : public DisplayScreens {
                         std::string& reply) override {
     return qt7::PromptScreenReply(code, setup, text, reply);
   }
-  int PPVScreen(const PreviewRecord& record) override { return qt7::PPVScreen(record); }
+  int PPVScreen(const PreviewRecord& record) override {
+    const int result = qt7::PPVScreen(record);
+    qt7::append_text(record.report);  // the journal has it with the question
+    return result;
+  }
   bool ask_large(std::string_view text) override { return PromptLargeText(text, true) == 0; }
   int MeasureScreen(MEASSCREEN& screen) override { return qt7::MeasureScreen(screen); }
   void MeasureScreenClear() override { qt7::MeasureScreenClear(); }

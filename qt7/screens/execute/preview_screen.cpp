@@ -1,5 +1,7 @@
 #include "qt7/screens/execute/preview_screen.h"
 
+#include <X11/Intrinsic.h>
+
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/text/units.h"
@@ -10,8 +12,10 @@
 #include "qt7/gui/toolkit/motif/labels.h"
 #include "qt7/gui/toolkit/motif/texts_lists.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
+#include "qt7/plot/report/star_field.h"
 #include "qt7/screens/common/question.h"
 #include "qt7/screens/execute/window.h"
+#include "qt7/store/report_settings.h"
 
 namespace qt7 {
 namespace {
@@ -83,8 +87,7 @@ void PPV_create() {
   Widget report = form["xresVIEW"];
   text_vColor(report, "SBExecReportOutput", kGray, kWhite);
   text_hColor(report, "SBExecReportOutput", kGray, kWhite);
-  hide_needless_bars(report);
-  AdjustXmTextColumns("xresVIEW", report, 80);
+  XtUninstallTranslations(report);  // nothing is chosen in it
   const auto ok = question.command(kOkButton, "xppvcmds_ok", [] { question.answer(0); });
   question.print_key = question.done_key = ok;
   on_press(form["xresOK"], ok);
@@ -96,7 +99,9 @@ int PPVScreen(const PreviewRecord& record) {
   const PreviewLines lines = preview_lines(record);
   for (const auto& row : kLabels) LabelSetString(form[row.name], lines.*row.line);
   xresformerr(record);
-  text_set(form["xresVIEW"], record.report);
+  ListShowText(form["xresVIEW"], record.report, [&](std::string_view line) {
+    return record.format != kByUserFormat && is_line_outside(line);
+  });
   const int result = question.ask(record.report, [] {
     xppvdisplay_buttons(true);
     x_up(form.widget());

@@ -17,6 +17,7 @@ namespace qt7 {
 namespace {
 
 constexpr int kWideScrollBar = 35;
+char kRedLine[] = "red";
 
 std::set<Widget> texts_with_hidden_bars;
 
@@ -57,6 +58,22 @@ std::string item_text(XmString item) {
   if (XmStringGetLtoR(item, const_cast<char*>(XmFONTLIST_DEFAULT_TAG), &text)) value = text;
   XtFree(text);
   return value;
+}
+
+// The list's font, with a second colour.
+void offer_red(Widget list) {
+  XmRenderTable font = nullptr;
+  XtVaGetValues(list, XmNrenderTable, &font, nullptr);
+  if (XmRendition present = XmRenderTableGetRendition(font, kRedLine))
+    return XmRenditionFree(present);
+  Arg colour;
+  XtSetArg(colour, XmNrenditionForeground, palette_color(kRed));
+  XmRendition red = XmRenditionCreate(list, kRedLine, &colour, 1);
+  XmRenderTable both =
+      XmRenderTableAddRenditions(XmRenderTableCopy(font, nullptr, 0), &red, 1, XmMERGE_NEW);
+  XtVaSetValues(list, XmNrenderTable, both, nullptr);
+  XmRenditionFree(red);
+  XmRenderTableFree(both);
 }
 
 }  // namespace
@@ -149,6 +166,22 @@ void ListAddItems(Widget list, std::span<const std::string> texts, int marker) {
                 XmNselectedItemCount, static_cast<int>(selected.size()), nullptr);
   for (XmString item : items) XmStringFree(item);
   XtManageChild(list);
+}
+
+void ListShowText(Widget list, std::string_view text,
+                  const std::function<bool(std::string_view line)>& is_red) {
+  offer_red(list);
+  std::vector<XmString> items;
+  while (!text.empty()) {
+    std::string line(text.substr(0, text.find('\n')));
+    text.remove_prefix(std::min(line.size() + 1, text.size()));
+    items.push_back(XmStringGenerate(line.data(), const_cast<char*>(XmFONTLIST_DEFAULT_TAG),
+                                     XmCHARSET_TEXT, is_red(line) ? kRedLine : nullptr));
+  }
+  ListDeleteItems(list);
+  XtVaSetValues(list, XmNitems, items.data(), XmNitemCount, static_cast<int>(items.size()),
+                nullptr);
+  for (XmString item : items) XmStringFree(item);
 }
 
 void ListDeleteItems(Widget list) {

@@ -38,6 +38,9 @@ const std::string& text_GetSelection(Widget text);      // until the next call
 // Texts with a character at position marker (not 0) are selected too.
 void ListAddItems(Widget list, std::span<const std::string> texts, int marker);
 void ListDeleteItems(Widget list);
+// For a list that is only read: a text's lines, some of them in red.
+void ListShowText(Widget list, std::string_view text,
+                  const std::function<bool(std::string_view line)>& is_red);
 int p_ListItemCount(Widget list);
 void ListGetItem(Widget list, const char* tag,
                  const std::function<void(const char* tag, std::string_view text)>& take,
