@@ -251,6 +251,14 @@ int read_geometry(int index, const FeatureRec& feature, const FeatureRec& stored
   return 0;
 }
 
+// A true position over a length has its far end where others have their direction.
+bool has_far_end(const FeatureRec& feature) { return feature.id == kTruePositionAtDepth; }
+
+int unit_of(int index, const FeatureRec& feature) {
+  constexpr int kI = 8, kK = 10;
+  return GetConversion(has_far_end(feature) && index >= kI && index <= kK ? index - kI : index);
+}
+
 int read_value(int index, const FeatureRec& feature, double& value) {
   switch (index) {
     case 30:
@@ -492,13 +500,13 @@ int GetFeatAxisValue(int index, FeatureRec feature, double& value) {
     const FeatureRec stored = feature;
     const AlignRec& part = cv()->part_alignment;
     a_mach2part(feature.xyz, !(feature.id & kUntranslated), part, feature.xyz);
-    a_mach2part(feature.ijk, false, part, feature.ijk);
+    a_mach2part(feature.ijk, has_far_end(feature), part, feature.ijk);
     error = read_geometry(index, feature, stored, found);
   } else {
     error = read_value(index, feature, found);
   }
   if (error) return error;
-  UserAxis(GetConversion(index), found);
+  UserAxis(unit_of(index, feature), found);
   value = found;
   return 0;
 }
@@ -509,7 +517,7 @@ int PutFeatAxisValue(int index, FeatureRec& feature, double value) {
     return the_cad_model().CadPutFeatAxisValue(index, feature, subscript, value);
   if (feature.id & kCadTable)
     return the_cad_model().CadPutTableAxisValue(index, feature, subscript, value);
-  SystemAxis(GetConversion(index), value);
+  SystemAxis(unit_of(index, feature), value);
   if (feature.id == kStatValuesRecord && index == kAnyName) {
     const std::size_t place = stat_value_place(feature);
     if (!place) return kErrExtension;
@@ -522,10 +530,10 @@ int PutFeatAxisValue(int index, FeatureRec& feature, double value) {
   const AlignRec& part = cv()->part_alignment;
   const bool position = !(feature.id & kUntranslated);
   a_mach2part(changed.xyz, position, part, changed.xyz);
-  a_mach2part(changed.ijk, false, part, changed.ijk);
+  a_mach2part(changed.ijk, has_far_end(feature), part, changed.ijk);
   if (const int error = write_geometry(index, changed, value)) return error;
   a_part2mach(changed.xyz, position, part, changed.xyz);
-  a_part2mach(changed.ijk, false, part, changed.ijk);
+  a_part2mach(changed.ijk, has_far_end(feature), part, changed.ijk);
   feature = changed;
   return 0;
 }
