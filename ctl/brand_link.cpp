@@ -175,7 +175,7 @@ void BrandLink::carry_out(const RingSlot& command, int slot) {
   const auto row = std::find_if(std::begin(kKinds), std::end(kKinds),
                                 [&](const KindRow& r) { return r.kind == command.tag; });
   if (row != std::end(kKinds))
-    write_command(command, {slot, command.tag, row->reply, row->is_move});
+    write_command(command, {slot, command.tag, row->reply, row->is_move, command.command});
 }
 
 void BrandLink::write_command(const RingSlot& command, const Sent& sent) {
@@ -190,6 +190,7 @@ void BrandLink::write_command(const RingSlot& command, const Sent& sent) {
   unanswered_.push_back(sent);
   if (command.text.empty()) unanswered_.back().expected = "POS ";
   update_window();
+  if (sent.command) work_has_changed();
 }
 
 void BrandLink::switch_reporting(int32_t kind) {
@@ -279,6 +280,12 @@ void BrandLink::update_window() {
       unanswered_.begin(), unanswered_.end(), [](const Sent& s) { return s.is_move; }));
 }
 
+// The oldest command is the one that is being performed.
+void BrandLink::work_has_changed() {
+  const auto oldest = std::ranges::find_if(unanswered_, [](const Sent& s) { return s.command; });
+  show_work(oldest == unanswered_.end() ? 0 : oldest->command);
+}
+
 // The oldest command that awaits such a reply. None: it came too late for its command.
 std::optional<BrandLink::Sent> BrandLink::count_reply(std::string_view keyword) {
   const auto found = std::find_if(unanswered_.begin(), unanswered_.end(),
@@ -288,6 +295,7 @@ std::optional<BrandLink::Sent> BrandLink::count_reply(std::string_view keyword) 
   unanswered_.erase(found);
   last_slot_ = sent.slot;
   update_window();
+  if (sent.command) work_has_changed();
   return sent;
 }
 
@@ -354,7 +362,7 @@ const BrandLink::ReplyRow BrandLink::kReplies[] = {
 };
 
 void BrandLink::take_reply(const std::string& line) {
-  if (!unanswered_.empty() && runs_into_next(line)) return stop_for(kDamagedReply, line_in_work());
+  if (!unanswered_.empty() && runs_into_next(line)) return stop_for(kDamagedReply);
   for (const ReplyRow& row : kReplies)
     if (line.starts_with(row.begins)) return (this->*row.action)(line);
   if (awaits_compensation_state_ && (line.starts_with(kEnabled) || line.starts_with(kDisabled)))
@@ -362,7 +370,7 @@ void BrandLink::take_reply(const std::string& line) {
   if (constant_ >= 0) return on_constant(line);
   if (awaits_resume_ && (resembles(line, kBusy) || resembles(line, kReady)))
     return write_line(kStatus);  // asks again
-  if (resembles_awaited_reply(line)) return stop_for(kDamagedReply, line_in_work());
+  if (resembles_awaited_reply(line)) return stop_for(kDamagedReply);
   if (line.find_first_not_of("\r\n") != std::string::npos)
     log("unknown response to parser - " + line.substr(0, line.find_first_of("\r\n")));
 }
@@ -460,7 +468,7 @@ bool BrandLink::read_position(const std::string& line, ReplyLayout layout,
     errors_.write(line.substr(0, line.find_first_of("\r\n")));
     const bool only_shown =
         command && command->tag == kReportPosition && !scanning_ && !wanted_position_;
-    if (!only_shown) stop_for(kDamagedReply, command ? command->line : line_in_work());
+    if (!only_shown) stop_for(kDamagedReply, command);
     return false;
   }
   last_reading_.reading.table_angle = table_angle(last_reading_.reading.table_angle);
@@ -469,7 +477,7 @@ bool BrandLink::read_position(const std::string& line, ReplyLayout layout,
     if (unanswered_.empty())
       PutJumpError(error);  // a machine that is only jogged goes on
     else if (!cv()->jump_error)
-      stop_for(error, command ? command->line : line_in_work());
+      stop_for(error, command);
     return false;
   }
   take_direction(last_reading_.ijk, layout);
@@ -576,15 +584,18 @@ void BrandLink::give_up(const std::string& line, bool no_touch) {
   report(brand_error(line, no_touch), line_in_work());
 }
 
-// The controller knows of no error, and would go on with what it was sent.
-void BrandLink::stop_for(int servo_error, int32_t program_line) {
+// The controller knows of no error, and would go on with what it was sent. The command to blame may
+// have been answered: without one it is what the machine is at.
+void BrandLink::stop_for(int servo_error, const RingSlot* command) {
+  const int32_t program_line = command ? command->line : line_in_work();
+  if (command && command->command) show_work(command->command);
   drop_all_commands();
   BrandError error{servo_error, {}};
   GetServoErrorText(servo_error, error.text);
   report(error, program_line);
 }
 
-void BrandLink::report_blocked_line() { stop_for(kLineBlocked, line_in_work()); }
+void BrandLink::report_blocked_line() { stop_for(kLineBlocked); }
 
 void BrandLink::report(const BrandError& error, int32_t program_line) {
   errors_.write(error.text);
@@ -648,7 +659,7 @@ void BrandLink::on_constant(const std::string& line) {
   if (count_constants(values) != row.values) {
     errors_.write(constant_text_);
     constant_ = -1;
-    return stop_for(kDamagedReply, -1);
+    return stop_for(kDamagedReply);
   }
   for (std::size_t at = 0; (at = values.find("    ", at)) != std::string::npos; at += 2)
     values.erase(at, 2);

@@ -37,6 +37,7 @@ class BrandLink : public LinkProcess {
     int32_t kind = 0;
     std::string_view expected;
     bool is_move = false;
+    int32_t command = 0;
   };
 
   // Sending
@@ -51,6 +52,7 @@ class BrandLink : public LinkProcess {
   std::optional<Sent> count_reply(std::string_view keyword);
   void forget_unanswered();
   void update_window();
+  void work_has_changed();
   bool line_scanning() const;  // the controller itself leads the probe
   void send_again_from(int slot);
   void send_again_after(const Sent& sent);
@@ -80,7 +82,7 @@ class BrandLink : public LinkProcess {
   // Errors
   void take_touch_by_hand(const std::string& line);
   void give_up(const std::string& line, bool no_touch);
-  void stop_for(int servo_error, int32_t program_line);
+  void stop_for(int servo_error, const RingSlot* command = nullptr);
   void report(const BrandError& error, int32_t program_line);
   bool resembles_awaited_reply(std::string_view line) const;
   int32_t line_in_work() const;

@@ -129,9 +129,11 @@ void LinkProcess::drop_messages() {
   while (receive(message)) continue;
 }
 
-void LinkProcess::drop_replies() {
+void LinkProcess::drop_replies(const std::function<bool(std::string_view)>& matters) {
   order_waits();
-  std::erase_if(kept_, [](const CtlMsg& message) { return message.sender != kMeasuringProgram; });
+  std::erase_if(kept_, [&](const CtlMsg& message) {
+    return message.sender != kMeasuringProgram && !(matters && matters(message.text.view()));
+  });
 }
 
 bool LinkProcess::order_waits() {
@@ -208,6 +210,13 @@ void LinkProcess::watch_output() {
   restart_output(fdout_);
   unsent_ = 0;
   line_was_blocked_ = true;
+}
+
+void LinkProcess::show_work(int32_t command) {
+  RingSlot next;
+  if (command == 0 && NumberToBeRead() > 0 && GetAbsolute(next, GetCurrentSlotIndex()) == 0)
+    command = next.command;
+  ring_buffer()->command_in_work = command;
 }
 
 bool LinkProcess::may_send() const {

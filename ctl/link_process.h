@@ -81,12 +81,16 @@ class LinkProcess {
   // The next message for this process; false when none waits.
   bool receive(CtlMsg& message);
   void drop_messages();
-  void drop_replies();                      // the codes of the measuring program are kept
+  // The codes of the measuring program are kept, and the lines that `matters` wants.
+  void drop_replies(const std::function<bool(std::string_view)>& matters = {});
   bool line_is_free() const;                // no XOFF stands, and all that was written has gone out
   void write_line(std::string_view bytes);  // to the controller, unchanged
   void write_at_once(std::string_view bytes);  // even against an XOFF
   void pause_ms(int milliseconds);
   void give_up_link() { i_must_die_ = true; }
+  // Tells the measuring program what the machine performs; 0: what comes next in the ring. What
+  // stops the machine and drops its commands leaves this as it is.
+  void show_work(int32_t command);
   // Neither an error nor a purge stands against sending.
   bool may_send() const;
   void share_display_settings();  // with the open settings file

@@ -112,12 +112,20 @@ bool OwnLink::send_next() {
   }
   under_way_.add(head);
   write_line(text + "\r\n");
+  work_has_changed();
   return true;
+}
+
+void OwnLink::work_has_changed() {
+  RingSlot command;
+  const int slot = under_way_.slot_in_work();
+  show_work(slot >= 0 && GetAbsolute(command, slot) == 0 ? command.command : 0);
 }
 
 bool OwnLink::in_between() {
   if (pending_ == 0 && cv()->kill_request) {
     purge();
+    ++purges_;
     queue("N4B63m80");
     queue("N4B60M55");
     cv()->kill_request = 0;
@@ -167,7 +175,8 @@ void OwnLink::full_reset() {
   purge();
   cv()->kill_request = cv()->link_busy = 0;
   wait_for_purge_ = kill_wrist_ = paused_ = names_every_axis_ = false;
-  pending_ = repeats_ = retract_tries_ = 0;
+  pending_ = repeats_ = retract_tries_ = purges_ = 0;
+  next_error_.clear();
   finish_error();
   ResetAll();
   queue_rearming();
@@ -202,6 +211,7 @@ void OwnLink::take_error_report(const std::string& line, const ReplyHead& head) 
     wait_for_purge_ = false;
     clear_manual();
   } else if (downloading_ || wait_for_purge_ || under_way_.was_dropped(head)) {
+    if (wait_for_purge_) next_error_ = line;
     cv()->link_busy = 0;  // set by the port process; the lines that clear this error must go out
   } else {
     blame(head);
@@ -229,8 +239,8 @@ void OwnLink::take_answer(const std::string& line, const ReplyHead& head) {
   if (tag == kProbe && slot == kOwnSlot && !under_way_.holds(head))
     return take_hit(line, kSwitchHitsOn, slot);
   if (is_awaited(tag)) {
-    under_way_.answered(head);
-    repeats_ = 0;
+    if (under_way_.answered(head)) work_has_changed();
+    repeats_ = purges_ = 0;
   }
   if (take_switch(tag)) return;
   switch (tag) {
@@ -288,8 +298,8 @@ void OwnLink::take_answer(const std::string& line, const ReplyHead& head) {
       blame(head);
       if (tag >= kFirstGroupTag && tag <= kLastGroupTag)
         take_status_group(line, tag);
-      else if ((downloading_ || !has_error(line)) && is_move(tag))
-        under_way_.answered(head);
+      else if ((downloading_ || !has_error(line)) && is_move(tag) && under_way_.answered(head))
+        work_has_changed();
   }
 }
 

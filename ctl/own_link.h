@@ -55,6 +55,7 @@ class OwnLink : public LinkProcess {
   void queue(std::string command) { own_commands_.push_back(std::move(command)); }
   void queue_awaited(std::string command);
   void queue_rearming();
+  void work_has_changed();
   void write_own_commands();
   void go_on();
   void full_reset();
@@ -82,6 +83,7 @@ class OwnLink : public LinkProcess {
   void reset_servo(const ErrorKinds& found);
   void end_of_look_up();
   void clear_manual();
+  bool stands_again(const std::string& error);
   void recover(const std::string& line);
   bool make_move_again();
   bool take_touch_by_hand();
@@ -121,6 +123,8 @@ class OwnLink : public LinkProcess {
   bool names_every_axis_ = false;  // in the next move: the probe isn't where the ring has left it
   int32_t turns_dropped_ = 0;      // of a halted table, by the controller; in counts
   int repeats_ = 0, retract_tries_ = 0;
+  std::string next_error_;  // reported while a purge was under way: the machine stands again
+  int purges_ = 0;          // since the controller has carried out a command
   Counts lifted_ = {}, contact_ = {};  // of a probe that is seated anew
 };
 

@@ -17,6 +17,7 @@ namespace {
 
 constexpr int kMostRetracts = 3;
 constexpr int kMostRepeats = 3;  // of one move: then something is in its way
+constexpr int kMostPurges = 10;
 constexpr int kArcEnd_counts = 50;
 constexpr double kSameAngle_deg = 2;
 
@@ -41,6 +42,11 @@ enum ProcessCode {
   kReseat,
   kProbeStatus
 };
+
+bool is_error_report(std::string_view line) {
+  const auto head = read_head(line);
+  return head && head->is_error_report;
+}
 
 int tag_of(const RingSlot& command) {
   return read_head(command.text.view()).value_or(ReplyHead()).tag;
@@ -185,10 +191,21 @@ void OwnLink::end_of_look_up() {
 
 void OwnLink::clear_manual() {
   own_commands_.clear();
-  drop_replies();
-  queue_rearming();
+  drop_replies(is_error_report);
   pending_ = 0;
+  if (!next_error_.empty() && stands_again(std::exchange(next_error_, ""))) return;
+  queue_rearming();
   queue_awaited("N4B70m80");
+}
+
+// A probe that rattles reports one error after the other, and each needs a purge of its own.
+bool OwnLink::stands_again(const std::string& error) {
+  error_.awaits_step = false;
+  if (purges_ <= kMostPurges)
+    has_error(error);
+  else if (cv()->jump_error == 0)
+    give_up(kServoChoke);
+  return pending_ > 0 || cv()->kill_request;
 }
 
 void OwnLink::recover(const std::string& line) {
@@ -351,7 +368,10 @@ void OwnLink::finish_error() {
 void OwnLink::give_up(int jump_error) {
   ServoErrorRecord report;
   RingSlot command;
-  if (failed_command(command)) report.line = command.line;
+  if (failed_command(command)) {
+    report.line = command.line;
+    if (command.command) ring_buffer()->command_in_work = command.command;
+  }
   report.text = error_.text;
   if (jump_error != error_.number) {
     int process_code, display_code;

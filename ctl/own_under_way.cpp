@@ -36,10 +36,17 @@ bool LinesUnderWay::holds(const ReplyHead& line) const {
   return find_in(lines_, line) != lines_.end();
 }
 
-void LinesUnderWay::answered(const ReplyHead& line) {
-  if (!holds(line)) return;
+bool LinesUnderWay::answered(const ReplyHead& line) {
+  if (!holds(line)) return false;
   if (is_move(line.tag)) answered_tags_.insert(line.tag);
   lines_.erase(lines_.begin(), find_in(lines_, line) + 1);
+  return true;
+}
+
+int LinesUnderWay::slot_in_work() const {
+  const auto oldest = std::ranges::find_if(
+      lines_, [](const ReplyHead& line) { return is_move(line.tag) || is_awaited(line.tag); });
+  return oldest == lines_.end() ? -1 : oldest->slot;
 }
 
 void LinesUnderWay::drop_all() {

@@ -16,7 +16,9 @@ class LinesUnderWay {
   bool empty() const { return lines_.empty(); }
   void add(const ReplyHead& line);
   bool holds(const ReplyHead& line) const;
-  void answered(const ReplyHead& line);  // all before it are done with too
+  bool answered(const ReplyHead& line);  // all before it are done with too; false: it isn't there
+  // Slot of the oldest line that moves the machine or is awaited; -1: none.
+  int slot_in_work() const;
 
   void drop_all();                                // the controller is purged
   bool was_dropped(const ReplyHead& line) const;  // a reply to it is late, and counts for nothing

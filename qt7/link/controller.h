@@ -1,5 +1,7 @@
 // The machine controller, as the rest of the measuring program knows it.
 #pragma once
+#include <cstdint>
+
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/run_flags.h"
 #include "qt7/link/controller_request.h"
@@ -45,6 +47,10 @@ double GETservovalue(int index);
 void SETservovalue(int index, double value);
 int GETservotypemodel(int& type, int& model);
 void SETservotypemodel(int type, int model);
+
+// The command, by vtalk.command, that the machine performs, or that it was at when it stopped. 0:
+// it has done all that it was told.
+int32_t command_in_work();
 
 int CheckCtllinkError();  // takes an error that the controller link has reported; 0 when none
 

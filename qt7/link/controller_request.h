@@ -2,6 +2,7 @@
 // carries a request's values.
 #pragma once
 #include <cstdint>
+#include <optional>
 
 #include "qt7/foundation/fixed_text.h"
 
@@ -88,6 +89,9 @@ struct ControllerRequest {
   // Program line of the command being executed. The machine runs behind the interpreter: after a
   // servo error this is the command that it was at; -1 when not known.
   int32_t line = -1;
+  int32_t command = 0;                // its number among those that the machine gets to do
+  int32_t commanded = 0;              // the last one that has told the machine something
+  std::optional<int32_t> stopped_at;  // the one that the machine was at when it was stopped
   int32_t servomode = 0;
   double xyz[3] = {};
   double center[3] = {};

@@ -38,6 +38,7 @@ bool to_counts(double value, double counts_per_unit, int32_t& counts) {
 Node::Node(int id, Fields fields) : id_(id) {
   const TipRecord& tip = cv()->tip.data;
   slot_.line = vtalk.line;
+  slot_.command = vtalk.commanded = vtalk.command;
   slot_.tag = id;
   std::ranges::fill(slot_.target, kNoTarget);
   slot_.tip_address = tip.rbyteoffset;

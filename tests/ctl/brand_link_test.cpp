@@ -23,7 +23,7 @@ class BrandLinkTest : public LinkTest<BrandLink> {
 
   void queue(int32_t tag, std::string_view text, int32_t line = 1, int16_t selector = 0) {
     RingSlot slot;
-    slot.line = line;
+    slot.line = slot.command = line;
     slot.tag = tag;
     slot.text = text;
     slot.ijk[2] = -1;
@@ -133,6 +133,7 @@ TEST_F(BrandLinkTest, AMissedTouchNamesItsLineAndStopsTheRest) {
   settle();
   EXPECT_THAT(answers(), ElementsAre(kAnswerServoError));
   EXPECT_EQ(last.get<ServoErrorRecord>().line, 9);
+  EXPECT_EQ(ring_buffer()->command_in_work, 9);
   EXPECT_EQ(cv()->jump_error, 321);
   EXPECT_TRUE(hits().empty());
   EXPECT_EQ(NumberToBeRead(), 0);
@@ -370,6 +371,7 @@ TEST_F(BrandLinkTest, WithoutItsCorrectionTheMachineMakesNoFurtherMove) {
   EXPECT_EQ(cv()->jump_error, -83);
   EXPECT_THAT(answers(), ElementsAre(kAnswerServoError));
   EXPECT_EQ(last.get<ServoErrorRecord>().line, 7);
+  EXPECT_EQ(ring_buffer()->command_in_work, 7);
   EXPECT_EQ(hits().size(), 0u);
 }
 

@@ -38,7 +38,7 @@ class OwnRecovery : public LinkTest<OwnLink> {
 
   void queue(int tag, const std::string& fields, int32_t line = 0, int x = 0, int z = 0) {
     RingSlot slot;
-    slot.line = line;
+    slot.line = slot.command = line;
     slot.text = format_text("N%X", GetEndSlotIndex() * 256 + tag) + fields;
     slot.target[0] = x * kMm, slot.target[1] = 100 * kMm, slot.target[2] = z * kMm;
     slot.ijk[0] = slot.tip_address = line;
@@ -57,8 +57,13 @@ class OwnRecovery : public LinkTest<OwnLink> {
   bool exchange() {
     bool busy = false;
     while (link.turn()) busy = true;
-    for (std::string bytes; !(bytes = written()).empty(); sent += bytes)
-      controller.receive(bytes, 0);
+    for (std::string bytes; !(bytes = written()).empty(); sent += bytes) {
+      const std::size_t purged = bytes.find("m42");
+      const std::size_t until = purged == bytes.npos ? bytes.size() : bytes.find('\n', purged) + 1;
+      controller.receive(bytes.substr(0, until), 0);
+      if (purged != bytes.npos && after_purge) after_purge();
+      controller.receive(bytes.substr(until), 0);
+    }
     for (const char byte : controller.take_output(0)) {
       if (byte == kXon || byte == kXoff)
         reply({&byte, 1});
@@ -86,6 +91,7 @@ class OwnRecovery : public LinkTest<OwnLink> {
     EXPECT_THAT(answers(), ElementsAre(kAnswerServoError));
     EXPECT_EQ(cv()->jump_error, error);
     EXPECT_EQ(last.get<ServoErrorRecord>().line, line);
+    EXPECT_TRUE(line < 0 || ring_buffer()->command_in_work == line);
   }
   // As the measuring program does after it has taken the error.
   void expect_to_work_again() {
@@ -102,6 +108,7 @@ class OwnRecovery : public LinkTest<OwnLink> {
   sim::OwnController controller{machine};
   std::string sent;
   int event_touch = -1;
+  std::function<void()> after_purge;  // it has been carried out, and its replies are on their way
 
  private:
   std::string event_;
@@ -155,6 +162,38 @@ TEST_F(OwnRecovery, AMoveThatIsInterruptedEveryTimeIsGivenUp) {
   touch(7);
   settle();
   expect_given_up(192, 7);
+}
+
+TEST_F(OwnRecovery, AProbeThatRattlesIsPurgedAsOftenAsItStopsTheMachine) {
+  int bumps = 4;
+  after_purge = [&] {
+    if (bumps-- > 0) play("bump");
+  };
+  for (const int line : {41, 42, 43}) touch(line);
+  before_touch(2, "bump");
+  settle();
+  EXPECT_THAT(answers(), IsEmpty());
+  EXPECT_THAT(lines_of_hits(), ElementsAre(41, 42, 43));
+
+  after_purge = [&] { play("bump"); };
+  for (const int line : {44, 45}) touch(line);
+  before_touch(5, "bump");
+  settle();
+  expect_given_up(75, 44);
+  after_purge = nullptr;
+  control(kPurgeLink);
+  settle();
+  expect_to_work_again();
+}
+
+TEST_F(OwnRecovery, AnErrorDuringAPurgeIsJudgedByWhatItIs) {
+  after_purge = [this] { play("estop"), after_purge = nullptr; };
+  touch(41);
+  before_touch(1, "bump");
+  settle();
+  expect_given_up(21, 41);
+  EXPECT_THAT(sent, Not(HasSubstr("M58")));
+  expect_to_work_again();
 }
 
 TEST_F(OwnRecovery, ErrorsThatBelongToNoMoveSendNothingAgain) {
@@ -284,7 +323,7 @@ class HaltedMove : public OwnRecovery {
   }
   void begin_move(int tag, const std::string& fields, int table_deg) {
     RingSlot slot;
-    slot.line = 7;
+    slot.line = slot.command = 7;
     number_ = format_text("%X", GetEndSlotIndex() * 256 + tag);
     slot.text = 'N' + number_ + fields;
     slot.target[3] = table_deg * kMm;

@@ -160,6 +160,42 @@ TEST_F(Requests, TheOperatorsPauseGoesToTheProgramsLabel) {
   EXPECT_EQ(screen, "AL");
 }
 
+TEST_F(Requests, AHandlerThatFailsItselfEndsTheProgram) {
+  ASSERT_EQ(compile("ON_ERROR/GENERAL; G\nA = MISSING\nG = MISSING\n"), 0);
+  EXPECT_EQ(execute(), -29);
+  EXPECT_EQ(gm->co.Lineno, 3);
+  // What it has done before may have mended the cause.
+  ASSERT_EQ(compile("N = 0\nON_ERROR/GENERAL; G\nA = MISSING\n"
+                    "G = FILE/WRITE; SCREEN, \"%d \", N\nN = N + 1\nBRANCH/TEST; N, LT, 3, A\n"),
+            0);
+  EXPECT_EQ(execute(), 0);
+  EXPECT_EQ(screen, "0 1 2 ");
+
+  screen.clear();
+  ASSERT_EQ(compile("ON_ERROR/GENERAL; LOOP.CONTINUE\nLOOP/START; 3\nA = MISSING\nLOOP/END;\n"
+                    "FILE/WRITE; SCREEN, \"end\"\n"),
+            0);
+  EXPECT_EQ(execute(), 0);
+  EXPECT_EQ(screen, "end");
+}
+
+TEST_F(Requests, WhatTheMachineWasToldIsDoneBeforeAnErrorIsHandled) {
+  std::string order;
+  fakes().fpxvaltalk = [&](int code) {
+    if (code == 21) order += "moves ";
+    return 0;
+  };
+  fakes().StartErrorRecovery = [&](int) { return order += "purge ", 0; };
+  ASSERT_EQ(compile("ON_ERROR/GENERAL; G\nA = MISSING\nG = 1\n"), 0);
+  order.clear();
+  ASSERT_EQ(execute(), 0);
+  EXPECT_THAT(order, testing::StartsWith("moves purge "));
+
+  // The machine fails on the way: no label of the program's own errors hides that.
+  fakes().fpxvaltalk = [&](int code) { return code == 21 ? -128 : 0; };
+  EXPECT_EQ(execute(), -128);
+}
+
 TEST_F(Requests, WarningsAndQuietEndsStopWithoutErrorHandling) {
   static int result;
   static constexpr HandlerRow kRow[] = {{6101, [](Co&, int) { return result; }}};

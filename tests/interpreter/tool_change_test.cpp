@@ -86,6 +86,26 @@ TEST_F(ToolChange, AFaultInTheRacksProgramEndsOnlyThat) {
   EXPECT_EQ(screen, "on");
 }
 
+TEST_F(ToolChange, AnErrorInItGoesToTheProgramsLabel) {
+  rack_file("TC_ACR1", "TC_ACR1 = SUBROUTINE/START;\nP = MISSING\nSUBROUTINE/END;\n");
+  std::filesystem::create_directories(tree("/u/qt7/usr_data/sub"));
+  ASSERT_EQ(compile("! nothing\n", kLearnMode), 0);
+  ASSERT_EQ(line(87, "CHANGE = SUBROUTINE/START;"), 0);
+  ASSERT_EQ(line(83, "TOOL/CHANGE; TP2"), 0);
+  ASSERT_EQ(line(87, "FILE/WRITE; SCREEN, \"old probe \""), 0);
+  ASSERT_EQ(line(87, "SUBROUTINE/END;"), 0);
+  for (const char* call : {"TOOL/CHANGE; TP2", "EXEC/SUBROUTINE; CHANGE"}) {
+    SCOPED_TRACE(call);
+    screen.clear();
+    ASSERT_EQ(compile("ON_ERROR/GENERAL; GONE\n" + std::string(call) +
+                      "\nFILE/WRITE; SCREEN, \"old probe \"\nENDOF/PROGRAM;\n"
+                      "GONE = FILE/WRITE; SCREEN, \"gone %d\", SYSTEM.ERROR\n"),
+              0);
+    EXPECT_EQ(execute(), 0);
+    EXPECT_EQ(screen, "gone -29");
+  }
+}
+
 TEST_F(ToolChange, LearningGoesOnBehindIt) {
   ASSERT_EQ(compile("! first\n", kLearnMode), 0);
   EXPECT_EQ(line(95, "A = 1"), 0);
@@ -93,12 +113,15 @@ TEST_F(ToolChange, LearningGoesOnBehindIt) {
   EXPECT_EQ(line(95, "B = P"), 0);
   EXPECT_EQ(screen, "slot 2 ");
   EXPECT_EQ(cv()->LearnMode, kLearnMode);
+  rack_file("TC_ACR1", "TC_ACR1 = SUBROUTINE/START;\nP = MISSING\nSUBROUTINE/END;\n");
+  EXPECT_EQ(line(95, "ON_ERROR/GENERAL; A"), 0);
+  EXPECT_EQ(line(95, "TOOL/CHANGE; TP2"), -29) << "a learned program isn't jumped about in";
   EXPECT_EQ(GuiInter(FLUSHFILES), 0);
   std::string program;
   int64_t position = 0;
   RewindCoRTL(position);
   for (Co co; ReadCoRTL(co);) program += co.Label.str() + co.Command.str() + ' ';
-  EXPECT_EQ(program, " A TOOL B ");
+  EXPECT_EQ(program, " A TOOL B ON_ERROR ");
 }
 
 TEST_F(ToolChange, TheOtherRackNeedsItsHolder) {

@@ -47,32 +47,39 @@ class InterruptedProgram {
     IgnoreOkayToDoDCC(true);
   }
   ~InterruptedProgram() {
-    for (int open = SubLevel; SubLevel > start_level_; open = SubLevel) {
-      CloseSub(kDropLevelText);
-      if (SubLevel == open) --SubLevel;  // its files can't be closed properly
-    }
-    SubLevel = level_;
-    cv()->LearnMode = run_mode_;
+    if (!left_) go_back();
     GuiInterFlag = request_;
     CurFeat = feature_;
-    if (have_positions_ && SetAllPosRTL(positions_))
-      lprintf(trace::kTools, "TOOL/CHANGE: the program's position is lost\n");
     the_measure_display().tool_changed();
     AllowCommandsDuringScan("TOOL/CHANGE", false);
     IgnoreOkayToDoDCC(false);
   }
   InterruptedProgram(const InterruptedProgram&) = delete;
 
+  // One of its labels takes an error: that has closed the levels and set the position.
+  void leave_by_jump() { left_ = true; }
   int start_level() const { return start_level_; }
   bool in_scan() const { return start_level_ > level_; }
 
  private:
+  void go_back() {
+    for (int open = SubLevel; SubLevel > start_level_; open = SubLevel) {
+      CloseSub(kDropLevelText);
+      if (SubLevel == open) --SubLevel;  // its files can't be closed properly
+    }
+    SubLevel = level_;
+    cv()->LearnMode = run_mode_;
+    if (have_positions_ && SetAllPosRTL(positions_))
+      lprintf(trace::kTools, "TOOL/CHANGE: the program's position is lost\n");
+  }
+
   const int level_ = SubLevel, request_ = GuiInterFlag;
   const int32_t run_mode_ = cv()->LearnMode;
   const FeatureRec feature_ = CurFeat;
   std::array<int64_t, kSections> positions_{};
   bool have_positions_ = false;
   int start_level_ = 0;
+  bool left_ = false;
 };
 
 int run_subprogram(const InterruptedProgram& interrupted) {
@@ -80,13 +87,14 @@ int run_subprogram(const InterruptedProgram& interrupted) {
   while (ReadCoRTL(co)) {
     if (co.comm_opt_num == op::kComment) continue;
     const int action = the_station().CheckForAction("execpass()");
-    if (action == kJumped) continue;
+    if (action == kJumped && SubLevel > interrupted.start_level()) continue;
     if (action) return action;
     const int32_t code = co.comm_opt_num;
     const int result = ExecComm(co, EXECPREDCC);
-    if (SubLevel <= interrupted.start_level())
-      return result == kJumped || (code == op::kSubroutineEnd && interrupted.in_scan()) ? 0
-                                                                                        : result;
+    if (SubLevel <= interrupted.start_level()) {
+      const bool has_ended = code == op::kSubroutineEnd && interrupted.in_scan();
+      return has_ended && result != kJumped ? 0 : result;
+    }
     if (result && result != kJumped) return result;
   }
   return end_of_commands();
@@ -110,10 +118,12 @@ class FlyModeOff {
 };
 
 int call_subprogram(Co& call) {
-  const InterruptedProgram interrupted;
+  InterruptedProgram interrupted;
   if (const int error = GetSubRTL(call)) return error;
   const FlyModeOff fly_mode;
-  return run_subprogram(interrupted);
+  const int result = run_subprogram(interrupted);
+  if (result == kJumped) interrupted.leave_by_jump();
+  return result;
 }
 
 // TOOL/CHANGE

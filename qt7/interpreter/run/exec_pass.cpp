@@ -18,6 +18,7 @@
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/roles/run_display.h"
+#include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/count_commands.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/explain_failure.h"
@@ -67,7 +68,8 @@ struct ExecPass {
   Co last_done;  // the last command that measures until DONE/
   int last_done_level = 0;
   std::string last_done_program;
-  Co automatic;  // the last automatic element learned
+  int32_t last_done_number = 0;  // vtalk.command
+  Co automatic;                  // the last automatic element learned
   std::optional<OpenFeature> set_aside;
   bool show_history = true;
   int done_pause_ms = 350;
@@ -94,6 +96,7 @@ int start_measuring(Co& co, Handler handler) {
   pass.last_done = co;
   pass.last_done_level = SubLevel;
   pass.last_done_program = current_program().program_name;
+  pass.last_done_number = vtalk.command;
   pass.set_aside.reset();
   the_measuring().begin_feature();
   const int result = handler(co, 0);
@@ -152,7 +155,7 @@ int call_handler(Co& co, int flags) {
     return kErrFatal;
   }
   const OptionRec* option = GetOptId(co.comm_opt_num);
-  vtalk.line = co.Lineno;
+  const CommandAhead ahead(co);
   if (const int error = record_in_scan(co)) return error;
   if (executing() && option && (option->controller & option_bit::kWaits))
     if (const int error = fpxvaltalk(CCVALWAIT)) return error;
@@ -172,12 +175,22 @@ int call_handler(Co& co, int flags) {
   return ScanDiameter();
 }
 
+// A command that fails takes nothing back from the machine, which still has to do what it was told
+// before. Should that fail, it is the graver error.
+int after_moves(int result) {
+  const bool is_own = result != 0 && RecoverableError(result) && !stops_machine(result);
+  if (!is_own || !executing()) return result;
+  const int error = fpxvaltalk(CCVALWAIT);
+  return error ? error : result;
+}
+
 int failed_check(Co& co, int flags, int result) {
   if (learning()) {
     explain_failure(co, result, result);
     CheckForDelete(flags, result, co);
     return result;
   }
+  result = after_moves(result);
   if (aerror("CheckArguments", result) == kJumped) {
     the_argument_defaults().ArgDefUpdateDb(co);
     return kJumped;
@@ -189,10 +202,7 @@ int failed_check(Co& co, int flags, int result) {
 
 // After a program has ended with an error, the command that called it is the one that has failed.
 void take_calling_command(Co& co) {
-  const int64_t behind_call = program_level(SubLevel + 1).calling_position;
-  int64_t position = 0;
-  if (RewindCoRTL(position)) return;
-  for (Co next; ReadCoRTL(next) && next.CommOffset < behind_call;) co = next;
+  read_command_before(program_level(SubLevel + 1).calling_position, co);
 }
 
 // What waits in the buffers of files would get lost unnoticed when they are closed later.
@@ -218,7 +228,7 @@ int run_program(int flags, Co& co) {
     if (result && result != kJumped) return result;
     if (result == 0 && ends_program(co)) return 0;  // what follows is reached by jumps only
   }
-  return end_of_commands();
+  return after_moves(end_of_commands());
 }
 
 }  // namespace
@@ -227,8 +237,8 @@ int execpass(Co& co, int flags) {
   if (!(flags & kWholeProgram)) return NotErrors(ExecComm(co, flags));
   Co current;
   int result = NotErrors(run_program(flags, current));
-  if (result == 0) result = flush_devices();
-  if (result) co = current;
+  if (result == 0) result = after_moves(flush_devices());
+  co = current;
   the_measure_display().UpdateMacro(false);
   return result;
 }
@@ -250,11 +260,13 @@ int ExecComm(Co& co, int flags) {
 
   forget_explanation();  // the check has looked for the label, which needn't exist
   const int level = SubLevel;
-  const int result = call_handler(co, flags);
+  int result = call_handler(co, flags);
   if (result == 0 || result == kPassEnds || is_warning(result)) {
+    handler_goes_well();
     the_argument_defaults().ArgDefUpdateDb(co);
     return result;
   }
+  if (result != kJumped) result = after_moves(result);
   if (result == kJumped) return result;
   if (executing() && aerror("FunctionLayer", result) == kJumped) {
     the_argument_defaults().ArgDefUpdateDb(co);
@@ -341,6 +353,11 @@ Co& LastCo() { return pass.last_done; }
 bool open_feature_began_here() {
   return Misc.donepending && pass.last_done_level == SubLevel &&
          pass.last_done_program == current_program().program_name;
+}
+
+bool machine_has_begun_open_feature() {
+  const int32_t at = command_in_work();
+  return open_feature_began_here() && (at == 0 || pass.last_done_number <= at);
 }
 
 const Co& AutoFeatCo() { return pass.automatic; }

@@ -40,14 +40,6 @@ constexpr double D_TEST_EPSILON = 1e-6;
 constexpr int kContinueExtension = 74, kExitExtension = 75;
 constexpr int kRsvStart = 0, kRsvEnd = 2, kRsvIncrement = 4;
 
-struct Loop {
-  int32_t counter = 1, start = 1, end = 0, increment = 1;
-  int64_t body = 0;  // position of the command after LOOP/START
-  int level = 0;
-  std::string feature;  // empty: the loop has none
-  int32_t identity = 0;
-};
-
 struct LoopStack {
   std::vector<Loop> loops;
   int32_t last_identity = 0;
@@ -275,10 +267,25 @@ int PopLoopStack() {
   return UpdateLoopFeature(false);
 }
 
-void move_loops(int64_t position, int64_t shift) {
-  for (Loop& loop : stack.loops)
+const std::vector<Loop>& open_loops() { return stack.loops; }
+
+// Each also brings its counter back into its feature.
+void restore_loops(const std::vector<Loop>& loops) {
+  stack.loops.clear();
+  UpdateLoopFeature(false);
+  for (const Loop& loop : loops) {
+    if (loop.level > SubLevel) continue;
+    stack.loops.push_back(loop);
+    UpdateLoopFeature(false);
+  }
+}
+
+void move_loops(std::vector<Loop>& loops, int64_t position, int64_t shift) {
+  for (Loop& loop : loops)
     if (loop.level == SubLevel && loop.body > position) loop.body += shift;
 }
+
+void move_loops(int64_t position, int64_t shift) { move_loops(stack.loops, position, shift); }
 
 void keep_loops_around(int64_t position) {
   if (!in_loop()) return;

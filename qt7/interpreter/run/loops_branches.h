@@ -1,6 +1,7 @@
 // Loops, jumps and comparisons inside one program level.
 #pragma once
 #include <cstdint>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -14,7 +15,18 @@ int InitLoopStack();
 void ReleaseStack();
 // Ends the newest loop of the current level; -20 when there is none.
 int PopLoopStack();
+
+struct Loop {
+  int32_t counter = 1, start = 1, end = 0, increment = 1;
+  int64_t body = 0;  // position of the command after LOOP/START
+  int level = 0;
+  std::string feature;  // empty: the loop has none
+  int32_t identity = 0;
+};
+const std::vector<Loop>& open_loops();               // of all levels
+void restore_loops(const std::vector<Loop>& loops);  // those of closed levels are left out
 // The current level's commands behind the position have moved; the one at it is new.
+void move_loops(std::vector<Loop>& loops, int64_t position, int64_t shift);
 void move_loops(int64_t position, int64_t shift);
 // The operator jumps there: the current level's loops end unless the position lies in them.
 void keep_loops_around(int64_t position);

@@ -1,5 +1,6 @@
 #include "qt7/interpreter/run/on_error.h"
 
+#include <algorithm>
 #include <array>
 #include <string>
 #include <vector>
@@ -38,6 +39,7 @@ struct HandlerNode {
   std::string label;  // empty: no handler
   int level = 0;
   int limit = 0;  // of results out of tolerance
+  bool operator==(const HandlerNode&) const = default;
 };
 
 // The newest handler is at the back. The first node belongs to the main program and stays.
@@ -45,6 +47,7 @@ using HandlerStack = std::vector<HandlerNode>;
 
 struct ErrorHandlers {
   std::array<HandlerStack, kClasses> stack;
+  std::vector<HandlerNode> entered;  // since a command has succeeded
 } handlers;
 
 int remove_handler(HandlerStack& stack) {
@@ -77,6 +80,18 @@ ErrorClass class_of(int code) {
   if (code == kErrOutOfTolerance) return kOutOfTolerance;
   if (code == kAskPause) return kPause;
   return kGeneral;
+}
+
+// One whose own first command fails would be entered for ever. A loop comes to its end all the
+// same.
+bool helps(const HandlerNode& handler) {
+  if (is_loop_jump(handler.label)) return true;
+  if (std::ranges::count(handlers.entered, handler) == 0) {
+    handlers.entered.push_back(handler);
+    return true;
+  }
+  handlers.entered.clear();
+  return false;
 }
 
 // Whether a jump to the label would succeed once the levels below have been closed.
@@ -154,6 +169,7 @@ int N_3405(Co& co, int) {
 
 int InitErrorStacks() {
   for (int c = kServo; c < kClasses; ++c) handlers.stack[c].assign(1, {});
+  handlers.entered.clear();
   SystemErrNo = 0;
   SystemErrMsg.clear();
   return 0;
@@ -199,6 +215,14 @@ bool RecoverableError(int code) {
   return true;
 }
 
+bool stops_machine(int code) {
+  for (const int stop : {kErrServo, kErrServoFatal, kErrAborted, kAskPause})
+    if (code == stop) return true;
+  return false;
+}
+
+void handler_goes_well() { handlers.entered.clear(); }
+
 int aerror(const char* caller, int code) {
   if (!RecoverableError(code)) return code;
   BuildErrorStr(code);
@@ -206,12 +230,15 @@ int aerror(const char* caller, int code) {
   const HandlerStack& stack = handlers.stack[error_class];
   if (!has_handler(stack)) return 0;
   const HandlerNode handler = stack.back();
+  // What is being learned isn't jumped about in.
+  if (program_level(handler.level).run_mode == kLearnMode) return 0;
   // Looked up before anything is closed: without the label the failing command must still stand
   // where it failed.
   if (!reaches(handler.label, handler.level)) {
     lprintf(trace::kOnErr, "%s: no label %s for error %d\n", caller, handler.label.c_str(), code);
     return 0;
   }
+  if (error_class != kPause && !helps(handler)) return 0;
 
   if (error_class == kPause) the_run_display().x_down("Bring down the X Window");
   SystemErrNo = is_missed_touch(code) ? kErrMissedTouch : code;

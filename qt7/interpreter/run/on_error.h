@@ -14,7 +14,9 @@ int ResetON_ERROR(int scope, int error_class);
 // may take it, 0 when none does.
 int aerror(const char* caller, int code);
 bool RecoverableError(int code);
-int CheckOutTol();  // -88 when more results are out of tolerance than the program allows
+bool stops_machine(int code);  // amid its moves: a servo error, or the operator
+void handler_goes_well();      // a command has succeeded
+int CheckOutTol();             // -88 when more results are out of tolerance than the program allows
 
 extern int32_t SystemErrNo;  // what a handler took last
 extern std::string SystemErrMsg;

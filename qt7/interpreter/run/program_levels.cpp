@@ -13,6 +13,7 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/run_flags.h"
 #include "qt7/interpreter/roles/learning.h"
+#include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/level_text.h"
 #include "qt7/interpreter/run/loops_branches.h"
@@ -187,6 +188,7 @@ int CloseSub(int flags) {
     if (const int error = BuildAscii()) return error;
   leave_its_unit();
   if (const int error = CloseAllRTL(flags | 1)) return error;
+  level_closes();
   const int upper = --SubLevel;
   if (const int error = RestoreAllBlocksRTL()) return error;
 

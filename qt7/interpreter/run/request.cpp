@@ -19,10 +19,12 @@
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/roles/learning.h"
+#include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/explain_failure.h"
 #include "qt7/interpreter/run/life_cycle.h"
 #include "qt7/interpreter/run/loops_branches.h"
+#include "qt7/interpreter/run/on_error.h"
 #include "qt7/interpreter/run/startup_settings.h"
 #include "qt7/interpreter/text/compile_text.h"
 #include "qt7/interpreter/text/pass1.h"
@@ -319,17 +321,15 @@ void report_command(const Co& co, RequestRecord& request) {
   BuildFullCmd(co, request.line);
 }
 
-// The controller runs behind the interpreter: after a servo error the command counts that the
-// machine was performing.
-void report_controller_line(const Co& failed, RequestRecord& request) {
-  if (vtalk.line == -1 || vtalk.line == failed.Lineno) return;
-  Co co;
-  if (const int error = SetCoToLineNoRTL(vtalk.line, co)) {
-    BuildErrorStr(error, "SetCoToLineNoRTL()");
-    return;
-  }
-  request.result = -1;
-  report_command(co, request);
+// The machine runs behind the interpreter: when it was stopped, the command counts that it was
+// performing.
+void report_failure(int result, const Co& failed, RequestRecord& request) {
+  const int level = SubLevel;
+  Co at_machine;
+  const bool other = stops_machine(result) && return_to_machine(at_machine) &&
+                     (SubLevel != level || at_machine.CommOffset != failed.CommOffset);
+  request.result = other ? int16_t{-1} : static_cast<int16_t>(GetComId(failed.Command));
+  report_command(other ? at_machine : failed, request);
 }
 
 int ExecPreProc(int flags, RequestRecord& request) {
@@ -340,6 +340,7 @@ int ExecPreProc(int flags, RequestRecord& request) {
     BuildErrorStr(error, "SetPosRTL(gm->Co.CommOffset)");
     return kErrFatal;
   }
+  vtalk.stopped_at.reset();
   Co failed;
   int result = 0;
   {
@@ -347,14 +348,12 @@ int ExecPreProc(int flags, RequestRecord& request) {
     result = execpass(failed, flags);
   }
   if (result) {
-    request.result = static_cast<int16_t>(GetComId(failed.Command));
-    report_command(failed, request);
     BuildErrorStr(result, "execpass()");
   } else {
     result = fpxvaltalk(CCVALWAIT);
     if (result == 0) result = fpxvaltalk(CCVALMANUAL);
   }
-  if (result == kErrServo || result == kErrServoFatal) report_controller_line(failed, request);
+  if (result) report_failure(result, failed, request);
   trace_profile();
   lprintf(trace::kPass, "GuiInter(EXIT ExecPreProc): return = %d\n", result);
   return result;
@@ -399,7 +398,10 @@ int go_on(bool execute_first, RequestRecord& request) {
     const OptionWord option_word(true);
     const int result = ExecComm(request.co, kExecute | kCallHandler | kUseController);
     if (result == kPassEnds || (result == 0 && ends_program(request.co))) return 0;
-    if (result && result != kJumped) return fail(result, "execpass()");
+    if (result && result != kJumped) {
+      report_failure(result, Co(request.co), request);
+      return fail(result, "execpass()");
+    }
   }
   if (const int error = GetPosRTL(kCommandSection, false, request.co.CommOffset))
     return fail(error, "GetPosRTL()");

@@ -17,6 +17,7 @@
 #include "qt7/foundation/run_flags.h"
 #include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/roles/stepping.h"
+#include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/loops_branches.h"
@@ -252,6 +253,7 @@ void give_defaults(Co& insertion) {
 // What the run remembers of places in the program.
 void follow_insertion(int64_t position, int64_t shift) {
   move_loops(position, shift);
+  follow_commands_ahead(position, shift);
   if (LastCo().CommOffset >= position) LastCo().CommOffset += shift;
   if (CurFeat.CommAddr >= position) CurFeat.CommAddr += static_cast<int32_t>(shift);
   the_program_view().LocateBlock(position, true);

@@ -14,7 +14,7 @@ struct RingSlot {
   FixedText<100> text;
   int32_t target[4] = {};  // of a move: X, Y, Z, W times 10000
   int32_t tip_address = 0;
-  int32_t unused1 = 0;
+  int32_t command = 0;  // number of the command (vtalk.command); 0 for the link process's own lines
   double tip_offset[3] = {};
   double ijk[3] = {};  // probing direction
   int16_t diameter_selector = 0;
@@ -38,7 +38,7 @@ struct RingBuffer {
   int32_t read_index = -1;
   int32_t waiting = -1;
   int32_t unread = 0;
-  int32_t unused = 0;
+  int32_t command_in_work = 0;  // that the machine performs or has stopped in; 0: all are done
   RingSlot slots[kRingSlots];
 };
 static_assert(sizeof(RingBuffer) == 27632);

@@ -29,6 +29,7 @@ void start_line(CommandTag tag) {
   Shold = {};
   Shold.tag = tag;
   Shold.line = vtalk.line;
+  Shold.command = vtalk.commanded = vtalk.command;
   Shold.tip_address = tip.rbyteoffset;
   Shold.diameter_selector = WhichDiam;
   // Only the hit of a probing line reads it; a query in between doesn't use it up.

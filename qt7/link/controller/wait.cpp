@@ -37,6 +37,16 @@ using std::chrono::seconds;
 constexpr int kStartLimit_s = 4, kLearnLimit_s = 60;
 constexpr milliseconds kMessageLimit{250};
 
+// Lines that put the machine in order again may follow before anybody asks.
+void note_stop() {
+  if (!vtalk.stopped_at) vtalk.stopped_at = ring_buffer()->command_in_work;
+}
+
+void forget_commands() {
+  note_stop();
+  ring_buffer()->command_in_work = 0;
+}
+
 // The command that failed is not the one that the interpreter is at.
 void note_servo_error(int error) {
   const auto data = answer().get<ServoErrorRecord>();
@@ -44,10 +54,12 @@ void note_servo_error(int error) {
   SetServoError(error, data.text);
   // The controllers have it only in words.
   if (data.text.view().find("homed") != std::string_view::npos) link_state.homing_in_doubt = true;
+  note_stop();
 }
 
 // What was queued for the machine is dropped, and nobody knows where its probe stands.
 int end_link_error(int jump_error) {
+  forget_commands();
   ResetAll();
   PutJumpError(0);
   PutValMode(kManualMode);
@@ -197,6 +209,10 @@ int wait_for(int limit_s, int code, std::optional<int> other_code) {
 
 bool has_learn_limits() { return learning() && servo_kind() == kVarel; }
 
+int32_t command_in_work() {
+  return without_controller() ? 0 : vtalk.stopped_at.value_or(ring_buffer()->command_in_work);
+}
+
 int movwaittimed(int limit_s) {
   if (const int error = drop_late_answers()) return error;
   if (const int error = protocol().say(Phrase::kAwaitEndOfMove)) return error;
@@ -322,6 +338,7 @@ int go_estop() {
 int no_estop() { return protocol().say(Phrase::kRelaysOn); }
 
 void await_purge(bool (*is_done)()) {
+  note_stop();
   ++link_state.purges;
   const auto end = Clock::now() + seconds(5);
   for (Doorbell bell(kMeasuringProgram); !is_done(); bell.wait(kLookForRequests)) {
@@ -331,6 +348,7 @@ void await_purge(bool (*is_done)()) {
     lprintf(0, "Timeout from DoPurge\n");
     break;
   }
+  forget_commands();
   PutJumpError(0);
   PutValMode(kManualMode);  // the probe isn't where it was sent
   settings_may_be_lost();

@@ -117,7 +117,7 @@ int x_doexecute() {
       }
     }
     xq.valid[SubLevel] &= ~kRetryFeature;
-    if (open_feature_began_here()) xq.valid[SubLevel] |= kRetryFeature;
+    if (machine_has_begun_open_feature()) xq.valid[SubLevel] |= kRetryFeature;
     break;
   }
   if (!(XdvRun & kMayRecover)) xq.valid[SubLevel] = kAbortBit;

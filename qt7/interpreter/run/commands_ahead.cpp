@@ -1,0 +1,122 @@
+#include "qt7/interpreter/run/commands_ahead.h"
+
+#include <algorithm>
+#include <deque>
+#include <vector>
+
+#include "qt7/interpreter/run/loops_branches.h"
+#include "qt7/interpreter/run/program_levels.h"
+#include "qt7/interpreter/scan/scan_files.h"
+#include "qt7/ipc/segments/ring_buffer.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/link/controller.h"
+#include "qt7/link/controller_request.h"
+#include "qt7/store/program/command_records.h"
+#include "qt7/store/program/program_set.h"
+
+namespace qt7 {
+namespace {
+
+// Each has told the machine something, and no more lines than these are on their way.
+constexpr std::size_t kMostPlaces = kRingSlots;
+
+struct Place {
+  int32_t number = 0;  // vtalk.command
+  int level = 0;
+  int64_t position = 0;
+  bool is_behind = false;  // the command in front of the position is meant
+  std::vector<Loop> loops;
+};
+
+struct {
+  std::deque<Place> places;
+  int32_t last_number = 0;
+  int running_level = -1;  // of the command whose handler runs; -1: none
+} ahead;
+
+// A level that is being learned or holds a scan's results isn't closed for the machine's sake.
+bool may_return_to(int level) {
+  if (level > SubLevel || (level < SubLevel && IsSCANNominalActive())) return false;
+  for (int upper = level; upper < SubLevel; ++upper)
+    if (program_level(upper).run_mode == kLearnMode) return false;
+  return true;
+}
+
+bool close_levels_above(int level) {
+  for (int open = SubLevel; SubLevel > level; open = SubLevel) {
+    CloseSub(kDropLevelText);
+    if (SubLevel == open) return false;  // its files can't be closed
+  }
+  return true;
+}
+
+}  // namespace
+
+CommandAhead::CommandAhead(const Co& co)
+    : outer_number_(vtalk.command),
+      outer_line_(vtalk.line),
+      outer_level_(ahead.running_level),
+      is_part_of_outer_(outer_level_ == SubLevel) {
+  vtalk.stopped_at.reset();
+  if (is_part_of_outer_) return;
+  ahead.running_level = SubLevel;
+  vtalk.line = co.Lineno;
+  vtalk.command = ++ahead.last_number;
+  if (ahead.places.size() == kMostPlaces) ahead.places.pop_front();
+  ahead.places.push_back({vtalk.command, SubLevel, co.CommOffset, false, {}});
+}
+
+CommandAhead::~CommandAhead() {
+  if (is_part_of_outer_) return;
+  const auto newest = ahead.places.rbegin();
+  const auto own = std::find_if(newest, ahead.places.rend(),
+                                [](const Place& p) { return p.number == vtalk.command; });
+  if (own == newest && vtalk.commanded != vtalk.command) {
+    ahead.places.pop_back();
+    --ahead.last_number;
+  } else if (own != ahead.places.rend()) {
+    own->loops = open_loops();
+  }
+  ahead.running_level = outer_level_;
+  if (outer_level_ < 0) return;
+  vtalk.command = outer_number_;
+  vtalk.line = outer_line_;
+}
+
+void level_closes() {
+  for (Place& place : ahead.places) {
+    if (place.level != SubLevel) continue;
+    place.position = current_program().calling_position;
+    place.is_behind = true;
+    --place.level;
+  }
+}
+
+void follow_commands_ahead(int64_t position, int64_t shift) {
+  for (Place& place : ahead.places) {
+    if (place.level == SubLevel && place.position >= position) place.position += shift;
+    move_loops(place.loops, position, shift);
+  }
+}
+
+bool return_to_machine(Co& co) {
+  const int32_t number = command_in_work();
+  const auto found = std::ranges::find(ahead.places, number, &Place::number);
+  if (number == 0 || found == ahead.places.end() || !may_return_to(found->level)) return false;
+  const Place there = *found;
+  if (!close_levels_above(there.level)) return false;
+  if (there.is_behind)
+    read_command_before(there.position, co);
+  else if (ReadCoPosRTL(co, there.position, false))
+    return false;
+  restore_loops(there.loops);
+  return SetPosRTL(kCommandSection, co.CommOffset) == 0;
+}
+
+void read_command_before(int64_t position, Co& co) {
+  int64_t former = 0;
+  if (RewindCoRTL(former)) return;
+  for (Co next; ReadCoRTL(next) && next.CommOffset < position;) co = next;
+}
+
+}  // namespace qt7

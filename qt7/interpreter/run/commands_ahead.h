@@ -1,0 +1,36 @@
+// The program runs ahead of the machine. This remembers where the commands stand that the machine
+// may still have to perform, so that a stop leads back to the one that it was at.
+#pragma once
+#include <cstdint>
+
+#include "qt7/store/records.h"
+
+namespace qt7 {
+
+// Lives while a command's handler runs. What the handler executes on the same program level counts
+// as that command's.
+class CommandAhead {
+ public:
+  explicit CommandAhead(const Co& co);
+  ~CommandAhead();
+  CommandAhead(const CommandAhead&) = delete;
+
+ private:
+  const int32_t outer_number_, outer_line_;
+  const int outer_level_;
+  const bool is_part_of_outer_;
+};
+
+// The current level closes: whatever the machine still has to do of it counts as its call.
+void level_closes();
+// The current level's commands from the position on have moved.
+void follow_commands_ahead(int64_t position, int64_t shift);
+
+// Reading goes on at the command that the machine was at, on its level and with its loops as they
+// were. False: the machine had done all that it was told, or nobody knows where it was.
+[[nodiscard]] bool return_to_machine(Co& co);
+
+// The last command that ends before or at the position.
+void read_command_before(int64_t position, Co& co);
+
+}  // namespace qt7

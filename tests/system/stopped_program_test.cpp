@@ -1,0 +1,94 @@
+// The program runs ahead of the machine: what an error or a stop does to the moves in between, and
+// where the operator can go on. The machine moves at its real speed.
+#include <gmock/gmock.h>
+
+#include "qt7/foundation/error_codes.h"
+#include "tests/system/machine_in_window.h"
+
+namespace qt7::test {
+namespace {
+
+using testing::HasSubstr;
+
+class StoppedProgram : public MachineInWindow {
+ protected:
+  void start() {
+    start_with_part(
+        "plane 0 0 0  0 0 1\nbore 50 40 0  0 0 -1  10  25\n"
+        "bore 300 40 0  0 0 -1  10  25\nblock 150 0 0  200 100 100\n",
+        "", {"--real-speed"});
+    ASSERT_EQ(GetAttachedSys(0), 0);
+  }
+  ~StoppedProgram() override { detach_status_segment(); }
+
+  // What the operator reads on the recovery screen.
+  std::string stop() {
+    send(pass_through(program, kPauseProgram));
+    EXPECT_EQ(next_state(), kHasPaused);
+    answer("Pause_manage", "PauseESC");
+    EXPECT_EQ(next_state(), kErrAborted);
+    return question("ErrorRecScreen");
+  }
+  // The usual way on, at the line that the screen proposes.
+  void go_on_at(const char* line) {
+    hands.strike_key("xerrJUMP2LINE", "Return");
+    EXPECT_EQ(next_state(), kHasContinued);
+    answer("jump2line_entry", "xjumpOK");
+    EXPECT_THAT(question("msge_manage"), HasSubstr(std::string(" ") + line + "?"));
+    hands.press("msgeOK");
+  }
+};
+
+TEST_F(StoppedProgram, MovesBeforeAnErrorOfItsOwnAreMade) {
+  start();
+  const std::string out_of_the_bore =
+      "MOVE/PROBE; 50, 40, 20\nB = GEOM/CIRCLE; , INNER, 4, 50, 40, -15, 20\nDONE/;\n"
+      "MOVE/PROBE; 50, 40, 20\nV1=NOSUCH\n";
+  execute("ON_ERROR/GENERAL; GONE\n" + out_of_the_bore +
+          "GONE = MOVE/PROBE; 90, 40, 20\nFILE/WRITE; SCREEN, \"beside the bore\"\n");
+  EXPECT_EQ(next_state(), kIsIdle);
+  await_text("beside the bore");
+
+  execute(out_of_the_bore);
+  EXPECT_EQ(next_state(), kErrNoFeature);
+  EXPECT_NEAR(cv()->counter_xyz[2], 20, 0.1);
+}
+
+TEST_F(StoppedProgram, GoesOnWithTheMoveThatTheMachineWasAt) {
+  start();
+  execute(
+      "MOVE/PROBE; 50, 40, 20\nB1 = GEOM/CIRCLE; , INNER, 4, 50, 40, -5, 20\nDONE/;\n"
+      "MOVE/PROBE; 50, 40, 150\nMOVE/PROBE; 300, 40, 150\nMOVE/PROBE; 300, 40, 20\n"
+      "B2 = GEOM/CIRCLE; , INNER, 4, 300, 40, -5, 20\nDONE/;\n"
+      "FILE/WRITE; SCREEN, \"X %.3f\", B2.X\n");
+  await_traffic(own ? "Z16E360" : "MOVABS 50.0000,40.0000,150");
+  EXPECT_THAT(stop(), HasSubstr("MOVE/PROBE;50,40,150"));
+  go_on_at("4");
+  EXPECT_EQ(next_state(), kIsIdle);
+  await_text("X 300.000");
+}
+
+TEST_F(StoppedProgram, ReturnsFromTheSubroutineThatItHadCalledMeanwhile) {
+  start();
+  tree.write("/u/qt7/usr_data/sub/CALC",
+             "CALC = SUBROUTINE/START;\nV1=1\nV1=2\nV1=3\nPROGRAM/DELAY; 100\nSUBROUTINE/END;\n");
+  tree.write("/u/tmp/script", ".I USER\n.O USER\n.S CALC\n");
+  ASSERT_EQ(run("sublibmake", {"/u/tmp/script"}), 0);
+  execute(
+      "LOOP/START; 2\nMOVE/PROBE; 5, 5, 20\nMOVE/PROBE; 5, 5, 300\nLOOP/END;\n"
+      "EXEC/SUBROUTINE; CALC\n");
+  const auto z = [] { return cv()->counter_xyz[2]; };
+  // The other controller tells no positions amid a move.
+  const auto rises_again = [&, lowest = 1000.0]() mutable {
+    if (z() > 0) lowest = std::min(lowest, z());  // 0: nothing has been reported
+    return own ? lowest < 100 && z() > lowest + 5 : std::abs(z() - 20) < 1e-3;
+  };
+  EXPECT_TRUE(wait_for(rises_again));
+  EXPECT_THAT(stop(), HasSubstr("MOVE/PROBE;5,5,300"));
+  const std::size_t so_far = tree.read("/traffic").size();
+  go_on_at("3");
+  await_traffic(own ? "Z30D40" : "MOVABS 5.0000,5.0000,20", so_far);  // the loop's second pass
+}
+
+}  // namespace
+}  // namespace qt7::test
