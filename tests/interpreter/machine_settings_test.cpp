@@ -46,7 +46,7 @@ TEST_F(MachineSettings, TheControllerIsAsked) {
   EXPECT_EQ(program_settings().FlyMode, 1);
 
   EXPECT_EQ(run("SERVO/ECHO; \"ABC\""), 0);
-  EXPECT_EQ(program_settings().ServoEcho, "ABC");
+  EXPECT_EQ(ServoEcho, "ABC");
   EXPECT_EQ(run("SERVO/REINIT;"), -129);
 
   vtalk.probetype = 1;

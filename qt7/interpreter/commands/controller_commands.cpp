@@ -1,5 +1,7 @@
 #include "qt7/interpreter/commands/controller_commands.h"
 
+#include <string>
+
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/text/format_text.h"
@@ -26,9 +28,10 @@ int N_1500(Co& co, int) {
 
 // SERVO/ECHO
 int N_1501(Co& co, int) {
-  std::string& echo = program_settings().ServoEcho;
-  if (const int error = GetStringArg(co, 0, echo))
+  std::string text;
+  if (const int error = GetStringArg(co, 0, text))
     return co.ar[0].ArgError = static_cast<int16_t>(error);
+  ServoEcho = text;
   return without_controller() ? 0 : request(CCSERVOECHO);
 }
 

@@ -1,7 +1,6 @@
 // Commands that change how machine, probe and program run, and those that end or delay a program.
 #pragma once
 #include <cstdint>
-#include <string>
 
 namespace qt7 {
 
@@ -15,7 +14,6 @@ struct ProgramSettings {
   int32_t WritePLOTtoLLF = 1, WritePLOTtoMETA = 1;
   int32_t FlyMode = 0;
   int32_t servo_control = 0;  // chosen last
-  std::string ServoEcho;
 };
 ProgramSettings& program_settings();
 
