@@ -123,11 +123,33 @@ TEST_F(Run, GoesOnAsTheOperatorChooses) {
   EXPECT_EQ(steps, "show line2 down idle ");
 }
 
-TEST_F(Run, AnEscapedJumpComesBackToTheErrorWithAllChoices) {
+TEST_F(Run, AnEscapedJumpChangesNeitherTheErrorNorTheChoices) {
   fake_screens().jump2line_entry = [](int64_t&, int) { return -197; };
   answers = {kJumpToLine};
   execute_text("V2=NO_SUCH_VALUE+1\n");
-  EXPECT_THAT(errors, testing::EndsWith("-197/232 "));
+  EXPECT_EQ(errors, "-29/232 -29/232 ");
+}
+
+TEST_F(Run, TheFailedLineIsStillProposedAfterAnEdit) {
+  const struct {
+    const char *above, *instead, *errors, *place, *line;
+  } cases[] = {{"", "NOSUCH", "-29/232 -29/232 ", "Line 3: ", "=NOSUCH"},  // a look
+               {"! two\n! more\n", "NOSUCH", "-29/232 -343/232 ", "Line 5: ", "=NOSUCH"},
+               {"", "7", "-29/232 -343/232 ", "Line 3: ", "=7"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.place);
+    fake_screens().EditScreen = [&](auto...) {
+      std::string text = tree.read(kText);
+      text.replace(text.find("NOSUCH"), 6, c.instead);
+      return tree.write(kText, c.above + text), 0;
+    };
+    errors.clear();
+    answers = {kEditProgram};
+    execute_text("V0=0\nV1=1\nV2=NOSUCH\nV3=3\nENDOF/PROGRAM;\n");
+    EXPECT_EQ(errors, c.errors);
+    EXPECT_EQ(failed_place, c.place);
+    EXPECT_THAT(failed_line, testing::EndsWith(c.line));
+  }
 }
 
 TEST_F(Run, AfterAnEditTheProgramWaitsToBeStarted) {

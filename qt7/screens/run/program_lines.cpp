@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <cstring>
 #include <limits>
+#include <sstream>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
@@ -17,6 +18,13 @@ namespace {
 
 int64_t position_of(const JumpLine& line) {
   return static_cast<int64_t>(line.position_high) << 32 | static_cast<uint32_t>(line.position_low);
+}
+
+std::vector<std::string> lines_of(std::string_view text) {
+  std::vector<std::string> lines;
+  std::istringstream stream{std::string(text)};
+  for (std::string line; std::getline(stream, line);) lines.push_back(line);
+  return lines;
 }
 
 bool exists(const ProgramLines& program, int line) {
@@ -72,6 +80,18 @@ std::string whole_line(const ProgramLines& program, int line) {
   if (!exists(program, line)) return {};
   const std::string text = program.lines[line - 1].text.str();
   return text.substr(std::min(text.find_first_not_of(' '), text.size()));
+}
+
+int line_after_edit(std::string_view before, std::string_view after, int line) {
+  const std::vector<std::string> old_text = lines_of(before), new_text = lines_of(after);
+  const int old_lines = std::ssize(old_text), new_lines = std::ssize(new_text);
+  const auto first_change = std::ranges::mismatch(old_text, new_text).in1;
+  if (line <= first_change - old_text.begin()) return line;
+  const int shorter = std::min(old_lines, new_lines);
+  int same_end = 0;
+  while (same_end < shorter && old_text.end()[-1 - same_end] == new_text.end()[-1 - same_end])
+    ++same_end;
+  return line > old_lines - same_end ? line + new_lines - old_lines : std::min(line, new_lines);
 }
 
 int GetLabelExpr(std::string_view pattern, int64_t start, int64_t& position) {

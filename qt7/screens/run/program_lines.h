@@ -24,6 +24,9 @@ bool may_start_at(const ProgramLines& program, int line);
 std::string shown_line(const ProgramLines& program, int line);  // as a row of the list
 std::string whole_line(const ProgramLines& program, int line);  // without its indentation
 
+// Where a line stands after the text around it was edited; for a changed one, what took its place.
+int line_after_edit(std::string_view before, std::string_view after, int line);
+
 // The next label behind the position that matches the pattern, else the first in the program. 0,
 // -1 for a bad pattern, or kErrNoLabel.
 int GetLabelExpr(std::string_view pattern, int64_t start, int64_t& position);

@@ -26,13 +26,6 @@ constexpr int kRestartText = 4301, kRetryText = 4303, kLineText = 643;
 constexpr int kTextBehind = 6;  // the language whose verbs end the sentence
 constexpr size_t kShownLine = 50;
 
-// As the editor and the jump screen count; 0: the error has no line.
-int failed_line(const Co& co) {
-  constexpr int kAsk = 2;
-  if (SetInPreprocess(kAsk)) return compiler_place().BuildRandLineNo;
-  return co.Lineno > 0 ? line_in_text(co) : 0;
-}
-
 std::string level_name() {
   return "[" + std::to_string(SubLevel) + "] " + current_program().program_name;
 }
@@ -98,6 +91,12 @@ int recovery_action(int button) {
 std::string restart_label() {
   const std::string verb = GetSID(kRestartText), program = level_name();
   return IntConf(setting::kLanguage) == kTextBehind ? program + " " + verb : verb + " " + program;
+}
+
+int failed_line(const Co& co) {
+  constexpr int kAsk = 2;
+  if (SetInPreprocess(kAsk)) return compiler_place().BuildRandLineNo;
+  return co.Lineno > 0 ? line_in_text(co) : 0;
 }
 
 std::string line_place(const Co& co) {

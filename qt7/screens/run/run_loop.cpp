@@ -8,6 +8,7 @@
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/run_flags.h"
+#include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/settings/access_table.h"
 #include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/gui/learn/command_buffer.h"
@@ -20,6 +21,7 @@
 #include "qt7/interpreter/run/single_step.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/scan/scan_recovery.h"
+#include "qt7/interpreter/text/text_line.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/ipc/screen_journal.h"
 #include "qt7/ipc/segments/status_segment.h"
@@ -27,11 +29,13 @@
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/corrections.h"
 #include "qt7/screens/run/lines_in_force.h"
+#include "qt7/screens/run/program_lines.h"
 #include "qt7/screens/run/recovery.h"
 #include "qt7/screens/run/run_window.h"
 #include "qt7/screens/run/scan_screens.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program/command_records.h"
+#include "qt7/store/program/line_writer.h"
 #include "qt7/store/program/text_section.h"
 
 namespace qt7 {
@@ -137,20 +141,33 @@ int jump() {
 }
 
 // The text is written from the stored program first; when that fails, both stay as they are. Of a
-// half-built program only the text is whole, and is opened as it is.
-int edit() {
+// half-built program only the text is whole, and is opened as it is. The failed line follows what
+// is changed above it. kErrAborted: nothing was changed.
+int edit(int& line) {
   constexpr const char* kCaller = "x_process_action()";
   RunWindow& window = run_window();
   const bool whole = stored_program_is_whole();
   if (const int error = whole ? BuildAscii() : 0) return error;
   constexpr int kBlockEditor = kEditBlocks | kBlocksRun;
   if (whole && (block_flags() & kBlockEditor) == kBlockEditor) {
-    if (!window.Password(right::kEditBlocks)) return 0;
+    if (!window.Password(right::kEditBlocks)) return kErrAborted;
     return the_corrections().block_entry("edit", kCaller);
   }
-  if (!window.Password(right::kEditText)) return 0;
-  const int result = window.EditScreen(GetNameRTL(-1), "+1", kCaller);
-  return xq.terminated ? 0 : result;  // what was saved in the editor is compiled all the same
+  if (!window.Password(right::kEditText)) return kErrAborted;
+  const std::string path = GetNameRTL(-1);
+  std::string before, after;
+  const bool comparable = read_file(path, before) == 0;
+  const int result = window.EditScreen(path, "+1", kCaller);
+  if (xq.terminated) return 0;  // what was saved in the editor is compiled all the same
+  if (!comparable || read_file(path, after)) return result;
+  if (result == 0 && whole && before == after) return kErrAborted;
+  line = line_after_edit(before, after, line);
+  return result;
+}
+
+// After an edit the program still stands where it had stopped, not at its end.
+void stand_at(int line) {
+  if (line > 0 && command_at_line(line, gm->co)) BuildFullCmd(gm->co, gm->line);
 }
 
 }  // namespace
@@ -224,7 +241,7 @@ int x_process_action(const char* name, int action, bool& scan_check) {
     scan_check = false;
     return action;
   }
-  int process = 0, pending = 0;
+  int process = 0, pending = 0, line = 0;
   Misc.donepending = 0;
   switch (action) {
     case kRestart:
@@ -242,7 +259,8 @@ int x_process_action(const char* name, int action, bool& scan_check) {
       break;
     case kEditProgram:
       if (xq.kind & kRunProgram) pending = kErrProgramChanged;
-      action = edit();
+      line = failed_line(gm->co);
+      action = edit(line);
       process = kCompileText;
       break;
     case kErrAborted:
@@ -250,14 +268,16 @@ int x_process_action(const char* name, int action, bool& scan_check) {
       break;
   }
   xq.not_carried_out = process && action;
+  const bool given_up = process && action == kErrAborted;  // the error and the choices stay
   if (process == 0) {
     xq.err[SubLevel] = action;
-  } else if (action) {
+  } else if (action && !given_up) {
     xq.err[SubLevel] = action;
     xq.valid[SubLevel] = kAllButRetry;
-  } else {
+  } else if (action == 0) {
     action = x_do(name, process);
     if (action == 0) action = xq.err[SubLevel] = pending;
+    if (pending && action == pending) stand_at(line);
   }
   return test_fatal(action);
 }
