@@ -464,6 +464,8 @@ TEST_F(Run, HistoryKeepsTheLastTenCommands) {
   EXPECT_EQ(history_line(*history_command(9)).substr(0, 7), " 12 V12");
   cv()->LearnMode = kLearnMode;
   EXPECT_EQ(history_line(*history_command(9)).substr(0, 7), "    V12");
+  execute_text("TEXT/REMARK;{\nTwo\nlines\n}\nV1=1\n");
+  EXPECT_EQ(history_command(9)->Lineno, 5) << "as the editor counts";
   forget_history();
   Co co;
   HistUpdateUI(co);  // without a line number

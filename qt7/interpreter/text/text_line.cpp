@@ -6,15 +6,12 @@
 #include "qt7/store/program/program_set.h"
 
 namespace qt7 {
-namespace {
 
 int lines_of(const Co& co) {
   const bool has_block = std::any_of(std::begin(co.ar), std::end(co.ar),
                                      [](const CoArg& a) { return a.ArgKind == kBlockArgument; });
   return has_block ? 1 + co.NumLines : 1;
 }
-
-}  // namespace
 
 int line_in_text(const Co& command) {
   int64_t position = 0;

@@ -4,6 +4,7 @@
 
 namespace qt7 {
 
+int lines_of(const Co& command);  // with its text block
 // From 1, as an editor counts: a command's own number leaves out the text blocks above it. The
 // current program stays where it is.
 int line_in_text(const Co& command);
