@@ -4,9 +4,11 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <cctype>
 #include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <sstream>
 #include <thread>
 #include <utility>
 
@@ -31,6 +33,23 @@ int find_text(const std::string& part, std::string& path) {
   return result == kErrFileMissing ? 0 : result;
 }
 
+// After an error in the text the compiler writes it anew, with "? " before the line and with its
+// own blanks and signs between the words.
+std::string without_compilers_marks(const std::string& text) {
+  std::string plain;
+  std::istringstream lines(text);
+  for (std::string line; std::getline(lines, line); plain += '\n') {
+    if (line.starts_with("? ")) line.erase(0, 1);
+    bool quoted = false;
+    for (const char c : line) {
+      if (c == '"') quoted = !quoted;
+      if (quoted || !std::isspace(static_cast<unsigned char>(c))) plain += c;
+    }
+    plain.resize(plain.find_last_not_of(",;/") + 1);
+  }
+  return plain;
+}
+
 }  // namespace
 
 int store_program(const std::string& part, const std::string& text) {
@@ -44,6 +63,7 @@ std::string keep_edited_text(const std::string& part, const std::string& given_t
                              const std::string& given_file) {
   std::string path, text;
   if (find_text(part, path) || read_file(path, text) || text == given_text) return {};
+  if (without_compilers_marks(text) == without_compilers_marks(given_text)) return {};
   const std::filesystem::path given = given_file;
   std::filesystem::path copy;
   for (int number = 1; copy.empty() || std::filesystem::exists(copy); ++number)

@@ -12,10 +12,6 @@ if [ "$1" = --own ]; then
   shift
 fi
 beside=${1%.*}
-if [ $controller = own ] && [ ! -f "$beside.part" ]; then
-  echo "$1: This controller isn't told where a touch is expected; describe the part in $beside.part" >&2
-  exit 1
-fi
 logs=$QT7_ROOT/u/tmp
 options=(--ends-with-input --log "$logs/traffic")
 if [ -f "$beside.part" ]; then options+=(--part "$beside.part"); fi
@@ -77,6 +73,9 @@ trap clear_up EXIT
 trap 'echo "$1: The run was interrupted" >&2; exit 1' INT TERM HUP QUIT
 wait $program 2> /dev/null
 status=$?
+if [ $status != 0 ] && [ $controller = own ] && [ ! -f "$beside.part" ]; then
+  echo "  This controller isn't told where a touch is expected: for touches, describe the part in $beside.part" >&2
+fi
 [ $status -gt 128 ] || exit $status
 echo "$1: The measuring program was ended by signal $(kill -l $status)" >&2
 exit 1

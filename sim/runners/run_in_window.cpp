@@ -38,7 +38,7 @@ constexpr const char* kUsage =
     "  PROGRAM.part beside it describes the part on the machine, else every touch is a hit on its\n"
     "  target; PROGRAM.events says what happens at the machine meanwhile, and so do lines of\n"
     "  standard input; PROGRAM.touches has the hits by hand for when nobody types\n"
-    "  --own            with the own-protocol controller; its machine needs PROGRAM.part\n"
+    "  --own            with the own-protocol controller; its touches need PROGRAM.part\n"
     "  --desk           without a machine\n"
     "  --unattended     OK is pressed, and replies are lines of standard input\n"
     "  --picture FILE   of the display, when the last question was asked\n";
@@ -286,9 +286,6 @@ std::string run(Options options) {
   std::string text;
   const std::string part = program_name(options.program);
   if (const int error = read_outside_text(options.program, text)) return describe(error);
-  if (options.own && !options.at_desk && options.beside("part").empty())
-    return "This controller isn't told where a touch is expected; describe the part in " +
-           std::filesystem::path(options.program).replace_extension("part").string();
   if (is_served(kServerKeyFile)) return "Another system runs in this tree; xstop ends it";
   if (const int error = store_program(part, text)) return describe(error);
   if (const int error = bring_files_along(options.program, part))
@@ -317,7 +314,12 @@ std::string run(Options options) {
           shell.start(options.at_desk ? kWithoutController : 0, options.own ? kOwnServo : kVarel);
     if (error) return last_words(describe(error));
   }
-  const std::string failure = Run(options, shell, printers, machine).follow(part);
+  std::string failure = Run(options, shell, printers, machine).follow(part);
+  if (!failure.empty() && options.own && !options.at_desk && options.beside("part").empty())
+    failure +=
+        "\n  This controller isn't told where a touch is expected: for touches, describe the part "
+        "in " +
+        std::filesystem::path(options.program).replace_extension("part").string();
   if (const std::string copy = keep_edited_text(part, text, options.program); !copy.empty())
     std::cerr << "The program as it was edited lies in " << copy << '\n';
   return failure;

@@ -18,7 +18,7 @@ constexpr const char* kHole =
 
 class RunnerFaults : public RunningMachine {
  protected:
-  RunnerFaults() {
+  explicit RunnerFaults(bool with_own = std::getenv("QT7_TEST_OWN")) : RunningMachine(with_own) {
     install("VRXQT7", "/u/qt7/xeq/VRXQT7.exe");
     install("msgserver", "/u/qt7/xeq/msgserver");
     tree.write("/temp/p.part", "plane 0 0 0  0 0 1\nbore 50 40 0  0 0 -1  10  25\n");
@@ -159,6 +159,26 @@ TEST_F(RunnerFaults, ADamagedErrorTableFailsTheStart) {
     EXPECT_THAT(outcome(window, kHole),
                 testing::AllOf(HasSubstr("comp.bin is damaged"), EndsWith("status 1\n")));
   expect_nothing_left();
+}
+
+TEST_F(RunnerFaults, AMistakeInTheTextLeavesNoCopyOfIt) {
+  EXPECT_THAT(outcome(true, "UNITS/MM;\nMOVE/NOWHERE;1,2\n\nV1=6\n"),
+              testing::AllOf(HasSubstr("NOWHERE"), testing::Not(HasSubstr("edited")),
+                             EndsWith("status 1\n")));
+  EXPECT_FALSE(std::filesystem::exists(tree("/temp/p.edited.txt")));
+}
+
+class RunnerWithOwnController : public RunnerFaults {
+ protected:
+  RunnerWithOwnController() : RunnerFaults(true) {}
+};
+
+TEST_F(RunnerWithOwnController, NeedsAPartOnlyForTouches) {
+  std::filesystem::remove(tree("/temp/p.part"));
+  for (const bool window : {false, true}) {
+    EXPECT_THAT(outcome(window, "FILE/WRITE; SCREEN, \"here\\n\"\n"), EndsWith("here\nstatus 0\n"));
+    EXPECT_THAT(outcome(window, kHole), HasSubstr("describe the part in p.part\nstatus 1\n"));
+  }
 }
 
 TEST_F(RunnerFaults, AnEditedTextIsKeptBesideTheGivenOne) {
