@@ -108,7 +108,12 @@ class ViewedModel : public plot::ShownModel {
   int GetFeatureClick(const plot::FeatureClick& click) override {
     return cad::GetFeatureClick(click);
   }
-  void InitCadData() override { cad::InitCadData(); }
+  // Programs take their values from the aligned model also without its picture.
+  void InitCadData() override {
+    const AlignRec alignment = state().CadAlign;
+    cad::InitCadData();
+    state().CadAlign = alignment;
+  }
 };
 
 }  // namespace

@@ -122,6 +122,20 @@ TEST_F(View, AWindowThatIsOpenedAgainShowsTheFeaturesThatExist) {
   }
 }
 
+TEST_F(View, TheModelStaysAlignedWhenTheWindowCloses) {
+  lines(R"(F = CAD/PLANEV; , , , , 0, 0, 0, 0, 0, 1
+           L = CAD/LINEV; , , , , 0, 0, 0, 0, 1, 0
+           O = CAD/POINT; , , , , 10, 20, 5
+           P = CAD/POINT; , , , , 60, 40, 0
+           CADMAN/ALIGN; F, L, O, XYZ)");
+  expect_values("'P.X=20 'P.Y=-50 'P.Z=-5");
+  ASSERT_EQ(plot::CloseDraw(true), 0);
+  expect_values("'P.X=20 'P.Y=-50 'P.Z=-5");
+  const double origin[] = {1, 2, 3};
+  ASSERT_EQ(cad::model().CadAlignTranslate(origin), 0);  // with the part's alignment
+  expect_values("'P.X=19 'P.Y=-52 'P.Z=-8");
+}
+
 TEST_F(View, EachKindHasItsLines) {
   tree.write(kFolder + "W", "0 0 0\n1 0 0\n1 2 0\nend\n5 5 5\n");
   lines("DASH = CADTABLE/LINE; DASHED, 1, CIRCLE, NO, 4\nCADMAN/AXES;");

@@ -38,13 +38,13 @@ int CadAlignDraw(const Vec3& normal, const Vec3& direction, const Vec3& origin,
 }
 
 int CadAlignSave(std::string_view file, std::string_view name) {
-  if (!state().CadIsActive || state().CadAlign.state == 0) return kOk;
+  if (!has_model() || state().CadAlign.state == 0) return kOk;
   return align_write(file, with_prefix(kSavedPrefix, name), 0, kPartAlignmentFile,
                      state().CadAlign);
 }
 
 int CadAlignRecall(std::string_view file, std::string_view name) {
-  if (!state().CadIsActive) return kOk;
+  if (!has_model()) return kOk;
   AlignRec saved;
   if (align_read(file, with_prefix(kSavedPrefix, name), kPartAlignmentFile, saved) == kOk)
     state().CadAlign = saved;
@@ -52,12 +52,12 @@ int CadAlignRecall(std::string_view file, std::string_view name) {
 }
 
 int CadAlignState(bool on) {
-  if (!state().CadIsActive || std::exchange(state().CadAlign.state, on) == on) return kOk;
+  if (!has_model() || std::exchange(state().CadAlign.state, on) == on) return kOk;
   return CadRedraw(true);
 }
 
 int CadAlignTranslate(const Vec3& displayed_mm) {
-  if (!state().CadIsActive) return kOk;
+  if (!has_model()) return kOk;
   AlignRec& alignment = switched_on();
   MapFromDisplayed(displayed_mm, kAsPoint).copy_to(alignment.origin);
   return CadRedraw(true);
