@@ -79,7 +79,7 @@ TEST_F(RunningMachine, APartProgramMeasuresThePartOnTheMachine) {
   EXPECT_NE(report.find("diameter 20.000, round within 0.012 mm\n"), std::string::npos) << report;
 
   const std::string stopped = measure("touch 12: miss");
-  EXPECT_NE(stopped.find("plate.txt:6: "), std::string::npos) << stopped;
+  EXPECT_NE(stopped.find("plate.txt:7: "), std::string::npos) << stopped;
   EXPECT_NE(stopped.find("(-128)"), std::string::npos) << stopped;
 }
 

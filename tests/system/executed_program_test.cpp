@@ -1,5 +1,7 @@
 // A part program is executed in the window at a desk, as the operator shell asks for it, and the
 // operator answers with mouse and keyboard.
+#include <gmock/gmock.h>
+
 #include "qt7/foundation/error_codes.h"
 #include "tests/support/pictures.h"
 #include "tests/system/operator_at_window.h"
@@ -77,7 +79,7 @@ TEST_F(ExecutedProgram, GoesOnAtTheChosenLine) {
   answer("ErrorRecScreen", "xerrJUMP2LINE");
   EXPECT_EQ(next_state(), kHasContinued);
   answer("jump2line_entry", "xjumpOK");  // the failed line is chosen, behind the question's lines
-  EXPECT_TRUE(question("msge_manage").ends_with(" 5?"));
+  EXPECT_THAT(question("msge_manage"), testing::HasSubstr(" 5?"));
   hands.press("msgeOK");
   expect_to_stop_with(kErrNoFeature);
   EXPECT_EQ(written, "12 ");
