@@ -131,10 +131,8 @@ TEST_F(Blocks, ARunIsViewedAndGoesOnAtABlockScreenshot) {
   press("jumpFORM/bOK"), reply("Go on", "msgeOK");
   await("PauseScreen");
   EXPECT_EQ(written, "TOPSLOT");
-  await_sight("bMOVE");  // the view is back
-  picture("block-view-follows");
+  await_sight("bMOVE", false);  // nothing covers the question of the pause
   send(pass_through(program, kTerminateProgram));
-  await_sight("bMOVE", false);
 }
 
 }  // namespace
