@@ -11,6 +11,7 @@
 #include "qt7/interpreter/run/single_step.h"
 #include "qt7/interpreter/text/line_parser.h"
 #include "qt7/interpreter/text/write_text.h"
+#include "qt7/screens/results/rules/report_state.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/command_history.h"
 #include "qt7/screens/run/entries.h"
@@ -86,6 +87,17 @@ TEST_F(Run, RunsToItsEndWithoutAnyQuestion) {
   EXPECT_EQ(errors, "");
   EXPECT_EQ(steps, "show down idle ");
   EXPECT_FALSE(IsBlockEmpty());
+}
+
+TEST_F(Run, ANominalThatWasConfirmedForAnotherProgramIsForgotten) {
+  const double measured[axis::kCount] = {};
+  AxisFlags axes = {};
+  axes[axis::D] = true;
+  AxisTable tolerance = {};
+  note_confirmed("CIR1", axes, tolerance, measured);
+  EXPECT_EQ(confirmed_before("CIR1", measured, tolerance), axes);
+  append_entry();
+  EXPECT_EQ(confirmed_before("CIR1", measured, tolerance), AxisFlags{});
 }
 
 TEST_F(Run, IsOnlyCompiledWhenTheRequestSaysSo) {

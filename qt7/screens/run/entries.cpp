@@ -7,6 +7,7 @@
 #include "qt7/foundation/log.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/ipc/segments/status_segment.h"
+#include "qt7/screens/results/rules/report_state.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/corrections.h"
 #include "qt7/screens/run/run_loop.h"
@@ -86,6 +87,7 @@ void append_entry() {
   cv()->LearnMode = kAppendMode;
   set_block_flags(block_flags() | kBlocksRun);
   llf_backup("append_entry");
+  forget_confirmed_nominals();
   window.xset_func(kAllFunctions, 0);
   window.TextScreen("");
   window.x_down("append_entry");

@@ -202,6 +202,8 @@ AxisFlags confirmed_before(const std::string& feature, const double (&measured)[
   return axes;
 }
 
+void forget_confirmed_nominals() { confirmed_features.clear(); }
+
 ReportState live_report_state() {
   ReportState state;
   std::ranges::copy(files().FD, state.FD.begin());
@@ -219,7 +221,7 @@ HeldReportState held_by_program() {
 
 void trust_report_settings() {
   unsure_of_written = {};
-  confirmed_features.clear();
+  forget_confirmed_nominals();
 }
 void doubt_report_settings() { doubt(unsure_of_written); }
 void note_written_commands() { unsure_of_written = held_by_program().unsure; }

@@ -51,6 +51,7 @@ void note_confirmed(const std::string& feature, const AxisFlags& axes, const Axi
 // Puts those that still count into the table, and tells their axes.
 AxisFlags confirmed_before(const std::string& feature, const double (&measured)[axis::kCount],
                            AxisTable& tolerance);
+void forget_confirmed_nominals();  // another program has features of the same names
 
 int PP_enter(int status);                 // saves the live settings and the work plane
 void RestorePreview(const char* reason);  // and puts them back
