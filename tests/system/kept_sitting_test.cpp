@@ -21,6 +21,13 @@ class KeptSitting : public LearnSitting {
     kill(program, signal);
     EXPECT_TRUE(wait_for([&] { return ended(program); }));
   }
+  void execute_stored() {
+    ServerMessage message = pass_through(program, kExecuteProgram);
+    auto data = message.get<PassThroughData>();
+    data.process_part = 3;  // compile and execute
+    message.set(data);
+    send(message);
+  }
 };
 
 TEST_F(KeptSitting, ATerminateRequestWritesWhatWasLearned) {
@@ -73,6 +80,20 @@ TEST_F(KeptSitting, ASignalKeepsTheFeaturesThatAMacroHasFinished) {
   EXPECT_EQ(tree.read(kept), kFormer);
 }
 
+TEST_F(KeptSitting, TheFormerTextRunsAfterASittingThatWasKilledAtItsBeginning) {
+  learn_at_desk();
+  end_by(SIGKILL);
+  EXPECT_EQ(next(kStartMeasuring).status, kProgramEnded);
+  EXPECT_FALSE(tree.exists(kText));
+  program = ask(start_request(kAtADesk, kVarel)).other_pid;
+  EXPECT_EQ(next_state(), kIsIdle);
+  execute_stored();
+  EXPECT_EQ(next_state(), kIsExecuting);
+  EXPECT_EQ(next_state(), kIsIdle);
+  EXPECT_EQ(tree.read(kText), kFormer);
+  EXPECT_FALSE(tree.exists(kept));
+}
+
 TEST_F(KeptSitting, ATextThatCantBeWrittenComesFromTheStoredProgramLater) {
   learn_at_desk();
   learn("FILE/WRITE; SCREEN, \"learned\"");
@@ -83,11 +104,7 @@ TEST_F(KeptSitting, ATextThatCantBeWrittenComesFromTheStoredProgramLater) {
   std::filesystem::remove(tree(kText));
 
   written.clear();
-  ServerMessage message = pass_through(program, kExecuteProgram);
-  auto data = message.get<PassThroughData>();
-  data.process_part = 3;  // compile and execute
-  message.set(data);
-  send(message);
+  execute_stored();
   await_text("learned");
   EXPECT_EQ(tree.read(kept), kFormer);
 }

@@ -28,6 +28,16 @@ struct Sitting {
   std::string first_lines;  // of the start-up file and the learn macro
 } sitting;
 
+// Outlives a kill: where the former text is, and what the sitting began with.
+constexpr const char* kNotePath = "/u/tmp/Dsitting";
+
+void write_note() {
+  FILE* file = sitting.former.empty() ? nullptr : open_scratch(kNotePath, "w");
+  if (!file) return (void)remove_file(kNotePath);
+  std::fprintf(file, "%s\n%s", sitting.former.c_str(), sitting.first_lines.c_str());
+  std::fclose(file);
+}
+
 int move_file(const std::string& from, const std::string& to) {
   return std::rename(real_path(from).c_str(), real_path(to).c_str()) ? kErrWrite : kOk;
 }
@@ -65,6 +75,23 @@ int lines_of_text(const std::string& path, std::string& lines) {
   return result;
 }
 
+// After a sitting that was killed before anything was learned, the program is what it was.
+void restore_former_text(const std::string& path) {
+  std::string note, learned, text;
+  if (file_exists(path) || read_file(kNotePath, note)) return;
+  if (file_size(GetNameRTL(kCommandSection)) > kFirstCommand) {
+    const int error = OpenAllRTL("r+") ? kErrOpen : lines_before_end(learned);
+    CloseAllRTL(0);
+    if (error) return;
+  }
+  const std::string former = note.substr(0, note.find('\n'));
+  if (!former.starts_with(path + '.') || note != former + '\n' + learned) return;
+  // Written anew, it is younger than the stored program.
+  if (read_file(former, text) || replace_file(path, text)) return;
+  remove_file(former);
+  remove_file(kNotePath);
+}
+
 enum class Lost { kNothing, kLinesBehind, kOtherLines };
 
 // Only a sitting that was killed leaves a stored program that has more than its text: every other
@@ -86,11 +113,13 @@ int put_former_text_aside() {
   if (!file_exists(path)) return kOk;
   const int error = move_file(path, former);
   if (!error) sitting.former = former;
+  write_note();
   return error;
 }
 
 void mark_start_of_sitting() {
   if (lines_before_end(sitting.first_lines)) sitting.first_lines.clear();
+  write_note();
 }
 
 int end_sitting() {
@@ -108,6 +137,7 @@ int leave_sitting() {
   if (!sitting.former.empty() && nothing_learned())
     result = move_file(sitting.former, GetNameRTL(-1));
   sitting = {};
+  write_note();
   return result;
 }
 
@@ -115,6 +145,7 @@ int recover_lost_text(std::string& kept_in) {
   kept_in.clear();
   if (const int error = join_lost_insertion()) return error;
   const std::string path = GetNameRTL(-1), stored = GetNameRTL(kCommandSection);
+  restore_former_text(path);
   if (file_size(stored) <= kFirstCommand || file_time_ns(path) > file_time_ns(stored)) return kOk;
   const Lost lost = lost_from(path);
   if (lost == Lost::kOtherLines) kept_in = name_for_former_text(path);
