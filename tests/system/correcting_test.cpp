@@ -50,6 +50,18 @@ class CorrectingAnywhere : public LearnSitting {
     EXPECT_THAT(two_lines.substr(0, two_lines.find('\n')), HasSubstr(command));
   }
   void learn_on() { press("xappendCONTINUE"), question("ContinueLearn"); }
+  // A line is in the stored program once the next one is answered.
+  void learn_and_kill(const std::string& line) {
+    learn(line);
+    key_in("NOSUCH/LINE;"), await("keyboard");
+    kill(program, SIGKILL);
+    EXPECT_EQ(next(kStartMeasuring).status, kProgramEnded);
+    has_keyboard = false;
+  }
+  void start_again() {
+    program = ask(start_request(kAtADesk, kVarel)).other_pid;
+    EXPECT_EQ(next_state(), kIsIdle);
+  }
   void terminate() {
     send(pass_through(program, kTerminateProgram));
     EXPECT_EQ(next_state(), kIsIdle);
@@ -336,6 +348,17 @@ TEST_F(InASubroutine, CommandsAreInsertedBehindABlock) {
   EXPECT_EQ(what_a_call_writes(), "ns");
 }
 
+TEST_F(InASubroutine, WhatWasLearnedThereOutlivesAKilledProgram) {
+  fail_in_it();
+  learn_on();
+  learn_and_kill("FILE/WRITE; SCREEN, \"n\"");
+  start_again();
+  execute("SIZE = 1\nEXEC/SUBROUTINE; SUB\n");
+  EXPECT_EQ(next_state(), kIsIdle);
+  await_text("sn");
+  EXPECT_THAT(tree.read(kSub), HasSubstr("\"n\"\n"));
+}
+
 TEST_F(Correcting, AMacroDoesNotGoOnInTheSubroutineThatWasStopped) {
   write_macro("LEARN.MAC", subroutine("N = 1\nSTEP/STATE; ON\nM = 2\n") +
                                "STEP/STATE; OFF\nEXEC/SUBROUTINE; SUB\nAFTER = 2\n");
@@ -431,13 +454,10 @@ TEST_F(Correcting, TheEditorLosesNothing) {
 TEST_F(Correcting, WhatWasAddedOutlivesAKilledProgram) {
   append(writes("a") + kEnd);
   learn_on();
-  learn("V = 9");
-  kill(program, SIGKILL);
-  EXPECT_EQ(next(kStartMeasuring).status, kProgramEnded);
+  learn_and_kill("V = 9");
   EXPECT_THAT(learned_text(), testing::Not(HasSubstr("V = 9")));
 
-  program = ask(start_request(kAtADesk, kVarel)).other_pid;
-  EXPECT_EQ(next_state(), kIsIdle);
+  start_again();
   ServerMessage message = pass_through(program, kExecuteProgram);
   auto data = message.get<PassThroughData>();
   data.process_part = 3;
@@ -455,14 +475,10 @@ TEST_F(Correcting, WhatWasAddedToAHandwrittenTextOutlivesAKilledProgram) {
        {std::pair<std::string, std::string>{"! By hand\n\n  A=1\n B = A+1",
                                             "B = A+1\nV = 9\n" + kEnd},
         {"A=1\nFIN=ENDOF/PROGRAM;\n" + writes("r"), "\nV = 9\nFIN = " + kEnd + writes("r")}}) {
-    has_keyboard = false;
     append(text);
     learn_on();
-    learn("V = 9");
-    kill(program, SIGKILL);
-    EXPECT_EQ(next(kStartMeasuring).status, kProgramEnded);
-    program = ask(start_request(kAtADesk, kVarel)).other_pid;
-    EXPECT_EQ(next_state(), kIsIdle);
+    learn_and_kill("V = 9");
+    start_again();
     ServerMessage message = pass_through(program, kLearnPart);
     auto data = message.get<PassThroughData>();
     data.process_part = 3 | kAppendToPart;

@@ -17,6 +17,7 @@
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/run/request.h"
+#include "qt7/interpreter/text/compile_text.h"
 #include "qt7/interpreter/text/line_parser.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/ipc/segments/status_segment.h"
@@ -25,6 +26,7 @@
 #include "qt7/store/program/half_built.h"
 #include "qt7/store/program/labels.h"
 #include "qt7/store/program/program_set.h"
+#include "qt7/store/program/program_types.h"
 #include "qt7/store/program/view_blocks.h"
 
 namespace qt7 {
@@ -213,6 +215,40 @@ std::optional<int64_t> place_of_ending() {
   return {};
 }
 
+// A call runs the stored form, which needs the text's lines.
+int build_lost_subroutine(const std::string& text) {
+  if (SubLevel == 0 || !file_exists(text + ".R")) return kOk;
+  LookUp entry;
+  const std::string name = text.substr(text.rfind('/') + 1);
+  int error = MakeStdAloneRTL(SubLevel, kSubroutineType, "", text, name, "w+", entry);
+  if (!error) error = BuildRand(name, text, kSubroutineType, false);
+  CloseAllRTL(kKeepFiles);
+  return error;
+}
+
+// No call has said yet that this level's program is one with files of its own.
+int open_lost_lines() {
+  LookUp entry;
+  return SubLevel == 0
+             ? OpenAllRTL("r+")
+             : MakeStdAloneRTL(SubLevel, kSubroutineType, "", head_path(), "", "r+", entry);
+}
+
+int join_lost_level() {
+  std::string place;
+  if (binsert_on() || read_file(place_path(), place) || place.empty()) return kOk;
+  const std::string present = GetNameRTL(-1);
+  const bool edited = file_time_ns(place) > file_time_ns(head_path() + ".R");
+  real_texts[SubLevel] = edited ? name_for_former_text(place) : place;
+  name_level(head_path());
+  int error = open_lost_lines() ? kOk : write_joined_text(true);
+  end_insert();
+  name_level(present);
+  if (!error && !edited) error = build_lost_subroutine(place);
+  if (!error) remove_scratch_files();
+  return error;
+}
+
 }  // namespace
 
 bool binsert_on() { return !real_texts[SubLevel].empty(); }
@@ -258,16 +294,11 @@ int insert_before_end() {
 }
 
 int join_lost_insertion() {
-  std::string place;
-  if (binsert_on() || read_file(place_path(), place) || place.empty()) return kOk;
-  const std::string present = GetNameRTL(-1);
-  const bool edited = file_time_ns(place) > file_time_ns(head_path() + ".R");
-  real_texts[SubLevel] = edited ? name_for_former_text(place) : place;
-  name_level(head_path());
-  const int error = OpenAllRTL("r+") ? kOk : write_joined_text(true);
-  end_insert();
-  name_level(present);
-  if (!error) remove_scratch_files();
+  const int present = SubLevel;
+  for (SubLevel = kProgramLevels - 1; SubLevel > 0; --SubLevel)
+    if (const int error = join_lost_level()) mp(5, "join_lost_level: %d: %d\n", SubLevel, error);
+  const int error = join_lost_level();
+  SetPathNamesRTL(SubLevel = present);
   return error;
 }
 
