@@ -86,7 +86,7 @@ TEST_F(ExecutedProgram, GoesOnAtTheChosenLine) {
 }
 
 TEST_F(ExecutedProgram, ShowsAFileUntilOkOrEscapeWithScreenshot) {
-  tree.write("/u/qt7/part/PLATE/info/NOTES", "Clean the part first.\n");
+  tree.write("/u/qt7/part/PLATE/info/NOTES", "\\!2FFClean the \\!3REDpart\\!5BLACK first.\n");
   execute("FILE/COPY; \"NOTES\", \"SCREEN\"\nFILE/COPY; \"NOTES\", \"SCREEN\"\n");
   EXPECT_EQ(question("Numeric Output"), "Clean the part first.\n");
   picture("file_viewer");
@@ -96,6 +96,14 @@ TEST_F(ExecutedProgram, ShowsAFileUntilOkOrEscapeWithScreenshot) {
   hands.press("viewBigOK");
   answer("Numeric Output", "viewBigEscape");
   EXPECT_EQ(next_state(), kErrAborted);
+}
+
+TEST_F(ExecutedProgram, TellsAfterwardsThatThereWasNoPrinterScreenshot) {
+  send(request(kPrinterNames));  // the shell has none to name
+  execute("FILE/WRITE; PRINTER, \"a report\\n\"\nENDOF/PROGRAM;\n");
+  EXPECT_THAT(question("msge_manage"), testing::HasSubstr("has no printer"));
+  EXPECT_EQ(next_state(), kIsIdle) << "nobody needs to answer";
+  picture("no_printer");
 }
 
 TEST_F(ExecutedProgram, RunsTheEditedTextFromItsStart) {
