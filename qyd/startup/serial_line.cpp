@@ -25,9 +25,11 @@ constexpr double kLastWords_s = 1;
 const char* SerialLine::open(const PortEntry& port, std::string_view device, bool flow_control) {
   close();
   error_ = 0;
-  descriptor_ = ::open(real_path(device).c_str(), O_RDWR | O_NONBLOCK | O_NOCTTY | O_CLOEXEC);
+  const std::string path = real_path(device);
+  descriptor_ = ::open(path.c_str(), O_RDWR | O_NONBLOCK | O_NOCTTY | O_CLOEXEC);
   if (descriptor_ < 0) {
     std::perror("ServoOpen()");
+    std::fprintf(stderr, "The servo device is %s\n", path.c_str());
     return "unable to open servo device";
   }
   const char* fault = !IOCTLbaudrate(descriptor_, port.line) ? "unable to set servo baud rate"
