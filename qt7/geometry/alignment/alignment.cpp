@@ -13,6 +13,7 @@
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/measuring_context.h"
 #include "qt7/store/record_dumps.h"
 #include "qt7/store/variables/reserved_vars.h"
 
@@ -57,6 +58,30 @@ void set_compensated() {
   for (const int i : {kOrigin, kXAxis, kYAxis, kZAxis}) SetProbeCompInfo(StandList[i], 0, 0, 1, 0);
 }
 
+// The work plane is a copy. Where it is one of the part's own planes it has to turn with the part.
+class FollowingWorkPlane {
+ public:
+  FollowingWorkPlane() {
+    for (const int i : {kXyPlane, kYzPlane, kZxPlane})
+      if (!StandList[i].name.empty() && StandList[i].name == Misc.refpl.name) {
+        plane_ = &StandList[i];
+        sign_ = dot(Vec3(plane_->ijk), Vec3(Misc.refpl.ijk)) < 0 ? -1 : 1;
+      }
+  }
+  ~FollowingWorkPlane() {
+    if (!plane_) return;
+    Misc.refpl = *plane_;
+    (sign_ * Vec3(plane_->ijk)).copy_to(Misc.refpl.ijk);
+    Misc.refpl.scn[0] *= sign_;
+    Misc.refpl.scn[1] *= sign_;
+  }
+  FollowingWorkPlane(const FollowingWorkPlane&) = delete;
+
+ private:
+  const FeatureRec* plane_ = nullptr;
+  double sign_ = 1;
+};
+
 // The CAD view keeps its alignments beside those of the part, under names that begin with c.
 bool of_part(int kind, std::string_view name) {
   return kind == kPartAlignmentFile && !name.starts_with('c');
@@ -82,6 +107,7 @@ void align_init() {
 
 void StdAlignInit() {
   lprintf(trace::kAlign, "<< StdAlignInit\n");
+  const FollowingWorkPlane work_plane;
   for (int i = 0; i < kFrameFeatures; ++i) {
     FeatureRec& feature = StandList[i] = {};
     BuildFeature(rsv[i], feature);
@@ -95,6 +121,7 @@ void StdAlignInit() {
 
 void BuildStdAlign() {
   lprintf(trace::kAlign, "<< BuildStdAlign\n");
+  const FollowingWorkPlane work_plane;
   const AlignRec& part = cv()->part_alignment;
   const int32_t now = time_now();
   for (int i = 0; i < kFrameFeatures; ++i) {
