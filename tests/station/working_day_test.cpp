@@ -128,7 +128,8 @@ class WorkingDay : public AtTheStation {
   }
 
   void learn_and_tolerance_the_features() {
-    give(he.kPlots, "PL_KEEP", {});
+    he.show_page(he.kPlots);
+    he.press(he.icon(he.kPages[he.kPlots], "PL_KEEP").c_str());  // this one asks nothing
     measure_the_large_bore(he);
     for (const Words& buttons : {Words{"resAXES1", "menuITEM0", "menuITEM1", "menuITEM12"},
                                  Words{"resFORMAT1", "menuITEM1"}}) {  // the printer: XYD, judged

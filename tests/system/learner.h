@@ -102,12 +102,15 @@ class Learner {
     press_until_seen(("menu_B" + std::to_string(page)).c_str(), kPages[page]);
   }
   // Its place is that of its line in the page's file.
-  void press_icon(const std::string& page, const char* macro, const char* opens) {
+  std::string icon(const std::string& page, const char* macro) const {
     std::istringstream lines(tree_.read("/u/qt7/def_data/macro/english/" + page + ".PAG"));
     int place = 0;
     for (std::string line; std::getline(lines, line) && !line.starts_with(macro);)
       place += !line.starts_with('!');
-    press_until_seen(("pageICON" + std::to_string(place)).c_str(), opens);
+    return "pageICON" + std::to_string(place);
+  }
+  void press_icon(const std::string& page, const char* macro, const char* opens) {
+    press_until_seen(icon(page, macro).c_str(), opens);
   }
   void choose(Page page, const char* macro, const char* opens) {
     show_page(page);
