@@ -28,6 +28,9 @@ class CorrectingAnywhere : public LearnSitting {
 
   void request(PassThroughRequest what, int32_t how, const std::string& text) {
     EXPECT_EQ(sim::store_program("PLATE", text), 0);
+    request(what, how);
+  }
+  void request(PassThroughRequest what, int32_t how) {  // with the text as it stands
     ServerMessage message = pass_through(program, what);
     auto data = message.get<PassThroughData>();
     data.process_part = 3 | how;
@@ -479,12 +482,7 @@ TEST_F(Correcting, WhatWasAddedToAHandwrittenTextOutlivesAKilledProgram) {
     learn_on();
     learn_and_kill("V = 9");
     start_again();
-    ServerMessage message = pass_through(program, kLearnPart);
-    auto data = message.get<PassThroughData>();
-    data.process_part = 3 | kAppendToPart;
-    message.set(data);
-    send(message);
-    EXPECT_EQ(next_state(), kIsLearning);
+    request(kLearnPart, kAppendToPart);
     await("AppendScreen");
     terminate();
     EXPECT_THAT(learned_text(), HasSubstr(whole)) << text;
