@@ -114,6 +114,8 @@ TEST_F(ToolChange, LearningGoesOnBehindIt) {
   EXPECT_EQ(screen, "slot 2 ");
   EXPECT_EQ(cv()->LearnMode, kLearnMode);
   rack_file("TC_ACR1", "TC_ACR1 = SUBROUTINE/START;\nP = MISSING\nSUBROUTINE/END;\n");
+  const std::string text = tree(std::string(kRacks) + "TC_ACR1");
+  std::filesystem::last_write_time(text, std::filesystem::last_write_time(text + ".R"));
   EXPECT_EQ(line(95, "ON_ERROR/GENERAL; A"), 0);
   EXPECT_EQ(line(95, "TOOL/CHANGE; TP2"), -29) << "a learned program isn't jumped about in";
   EXPECT_EQ(GuiInter(FLUSHFILES), 0);

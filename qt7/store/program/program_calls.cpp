@@ -83,13 +83,14 @@ class KeptRunMode {
   int32_t old_;
 };
 
+// Equal times don't tell: the clock of files stands still for some milliseconds.
 bool runtime_set_is_newer(const std::string& text_path) {
   const int64_t text_time = file_time_ns(text_path);
   if (is_half_built(text_path + kSuffixes[kCommandSection])) return false;
   return std::all_of(std::begin(kSuffixes), std::end(kSuffixes), [&](const char* suffix) {
     const std::string path = text_path + suffix;
     const bool may_be_empty = suffix[1] == 'T';  // few of these programs have texts
-    return file_size(path) >= (may_be_empty ? 0 : 1) && file_time_ns(path) >= text_time;
+    return file_size(path) >= (may_be_empty ? 0 : 1) && file_time_ns(path) > text_time;
   });
 }
 
