@@ -46,6 +46,7 @@ class ModelExport {
   void AddLayer(std::string_view name);
   int add_feature(IgesEntity entity, const Statement& statement);
   int add_arc(const Statement& statement);
+  int add_polyline(const Statement& statement);
   int add_solid(const Statement& statement);
 
   IgesWriter& file_;
@@ -97,6 +98,18 @@ int ModelExport::add_arc(const Statement& statement) {
   return add_feature(std::move(placed.arc), statement);
 }
 
+// As lines, which every reader takes, ours included.
+int ModelExport::add_polyline(const Statement& statement) {
+  const std::vector<Vec3> points = statement.point_file(kCadValues);
+  if (points.empty())
+    return statement.refuse("No points in file " + std::string(statement.word(kCadValues)));
+  for (std::size_t i = 1; i < points.size(); ++i) {
+    if (length(points[i] - points[i - 1]) == 0) continue;
+    if (const int bad = add_feature(line_entity(points[i - 1], points[i]), statement)) return bad;
+  }
+  return 0;
+}
+
 int ModelExport::add_solid(const Statement& statement) {
   const Face first{statement.point(kCadValues), statement.length(7)};
   const Vec3 second = statement.point(8);
@@ -127,11 +140,15 @@ int ModelExport::operator()(const Statement& s) {
           line_entity(point(), point() + kLengthOfEndlessLine * s.vector(kBehindPoint)), s);
     case op::kCadLine2pts:
       return add_feature(line_entity(point(), s.point(kBehindPoint)), s);
+    case op::kCadPolyline:
+      return add_polyline(s);
     case op::kCadArcv:
       return add_arc(s);
     case op::kCadCone2pts:
     case op::kCadCyl2pts:
       return add_solid(s);
+    case op::kCadSphere:
+      return add_feature(sphere_entity(point(), s.length(kBehindPoint) / 2), s);
     case op::kCadPlanev:
       if (length(s.vector(kBehindPoint)) == 0) return s.refuse("The plane's normal has no length");
       return add_feature(plane_entity(point(), s.vector(kBehindPoint)), s);
@@ -183,6 +200,7 @@ IgesGlobal fixglobal(const std::string& path, bool inches) {
   IgesGlobal g;
   g.glbl04 = upper(path);
   g.glbl03 = g.glbl12 = upper(path.substr(0, path.find('.')));
+  g.glbl06 = std::string(kOurVersion);
   g.glbl07 = 32;
   g.glbl08 = 38;
   g.glbl09 = 6;
@@ -196,7 +214,7 @@ IgesGlobal fixglobal(const std::string& path, bool inches) {
   g.glbl18 = g.glbl25 = igesdate();
   g.glbl19 = 5.46e-07;
   g.glbl20 = 546.0;
-  g.glbl21 = g.glbl22 = std::string("TOVIN & KERROW MFG CO");
+  g.glbl21 = g.glbl22 = std::string(kOurName);
   g.glbl23 = 11;
   g.glbl24 = 0;
   return g;

@@ -49,6 +49,10 @@ IgesEntity note_entity(const Vec3& start, const std::string& text) {
                    kStandardFont, D_PI2, kNotTurned, kNotMirrored, kHorizontal, start, text);
 }
 
+IgesEntity sphere_entity(const Vec3& centre, double radius) {
+  return entity_of(kSphere, radius, centre);
+}
+
 IgesEntity cylinder_entity(const Face& first, const Vec3& second_centre) {
   const Vec3 axis = second_centre - first.centre;
   return entity_of(kCylinder, length(axis), first.diameter / 2, first.centre, unit(axis));

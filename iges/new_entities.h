@@ -9,6 +9,8 @@ IgesEntity line_entity(const Vec3& start, const Vec3& end);
 IgesEntity plane_entity(const Vec3& point, const Vec3& normal);
 IgesEntity note_entity(const Vec3& start, const std::string& text);
 
+IgesEntity sphere_entity(const Vec3& centre, double radius);
+
 struct Face {
   Vec3 centre;
   double diameter;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "iges/conversions.h"
 #include "iges/curve_uses.h"
 #include "qt7/foundation/files/file_kinds.h"
 #include "xeq/translate/outputs.h"
@@ -12,6 +13,12 @@ namespace {
 
 constexpr int32_t kParametricUse = 5;
 constexpr int32_t kPhysicallyDependent = 1;  // a bit of the subordinate switch
+
+bool may_be_mislabelled(const IgesGlobal& global) {
+  constexpr int32_t kMillimetres = 2;
+  return global.glbl21.value == kOurName && global.glbl06.value.empty() &&
+         global.glbl14.value == kMillimetres;
+}
 
 bool says_it_is_parametric(const IgesEntity& entity) {
   constexpr int32_t kCurves[] = {kLine, kCircularArc, kConicArc, kPoint};
@@ -35,6 +42,18 @@ int SourceFile::open(const Options& options) {
     default:
       return 0;
   }
+}
+
+Units SourceFile::units() const {
+  constexpr int32_t kByName = 3;
+  constexpr const char* kNames[] = {"",  "IN", "MM",  "",   "FT", "MI",
+                                    "M", "KM", "MIL", "UM", "CM", "UIN"};
+  IgesGlobal named = global();
+  if (may_be_mislabelled(named)) return {"", 1};
+  const int32_t flag = named.glbl14.value;
+  if (named.glbl14.given() && flag != kByName)
+    named.glbl15 = std::string(flag > 0 && flag < std::ssize(kNames) ? kNames[flag] : "");
+  return GetUnits(named);
 }
 
 int SourceFile::each_entity(std::span<const int32_t> types, const Visit& visit) {

@@ -16,6 +16,8 @@ class SourceFile {
   [[nodiscard]] int open(const Options& options);
   const std::string& path() const { return file_.iges_ifn(); }
   const IgesGlobal& global() const { return file_.global(); }
+  // As the file says it. Without a system, and with the factor 1, where that can't be relied on.
+  Units units() const;
 
   // In the order of the file, until a visit fails. A fault in the parameters of other types stops
   // nothing, unless they tell which curves lie in the model.

@@ -8,6 +8,7 @@
 #include "qt7/foundation/files/file_kinds.h"
 #include "xeq/translate/model_text.h"
 #include "xeq/translate/outputs.h"
+#include "xeq/translate/program_reader.h"
 
 namespace qt7::iges {
 namespace {
@@ -29,6 +30,7 @@ class ModelText {
  public:
   explicit ModelText(SourceFile& source) : source_(source) {}
 
+  void add_unit();
   void add_remark(std::string line);
   int LSTent(const IgesEntity& entity, const Placement& placement);
   std::string take() { return std::move(text_); }
@@ -52,11 +54,15 @@ class ModelText {
            const std::string& values);
   void add_statement(const std::string& line);
   std::string number(double value);
+  std::string length(double in_file) { return number(unit_ * in_file); }
   std::string numbers(const Vec3& v) {
     return number(v[0]) + ", " + number(v[1]) + ", " + number(v[2]);
   }
 
+  std::string point(const Vec3& in_file) { return numbers(unit_ * in_file); }
+
   SourceFile& source_;
+  double unit_ = 1;  // of the file, in the model's
   std::string text_;
   const char* fault_ = nullptr;
   std::map<std::pair<int32_t, int>, std::string> ftab_;  // by pattern and width
@@ -70,6 +76,13 @@ void ModelText::add_remark(std::string line) {
   std::ranges::replace_if(
       line, [](unsigned char c) { return c < ' ' || c == 0x7f; }, '_');
   text_ += line.substr(0, kLongestModelLine) + '\n';
+}
+
+// Without it CAD/READ takes the unit that the operator chooses.
+void ModelText::add_unit() {
+  const Units units = source_.units();
+  unit_ = units.Umult;
+  if (!units.system.empty()) text_ += "CADMAN/UNITS; " + std::string(units.system) + ", DEGREES\n";
 }
 
 std::string ModelText::line_table(const IgesEntity& entity) {
@@ -133,7 +146,7 @@ void ModelText::LST100(const IgesEntity& entity, const Placement& placement) {
     if (std::abs(normal[0]) < D_EN10 && std::abs(normal[1]) < D_EN10) normal[2] = 1;
   }
   add(entity, circle ? "CIRC" : "ARC", "ARCV",
-      numbers(arc.centre) + ", " + number(2 * arc.radius) + ", " + numbers(normal) + ", " +
+      point(arc.centre) + ", " + length(2 * arc.radius) + ", " + numbers(normal) + ", " +
           number(arc.start_rad * RADI) + ", " + number(arc.end_rad * RADI) + ", NO");
 }
 
@@ -143,9 +156,9 @@ void ModelText::LST108(const IgesEntity& entity, const Placement& placement) {
   const double height = dot(normal, location) - entity.real(3) / dot(normal, abc);
   const bool bounded = entity.form.value != 0;
   add_statement(begin(entity, "PLNE", "PLANEV", bounded ? LFW(entity) : ", ") +
-                numbers(placement.RotTrans(location - height * normal)) + ", " +
+                point(placement.RotTrans(location - height * normal)) + ", " +
                 numbers(unit(placement.turn(normal))) + '\n');
-  if (length(normal) == 0) fault_ = "the plane's normal has no length";
+  if (qt7::length(normal) == 0) fault_ = "the plane's normal has no length";
 }
 
 // Of a cylinder or a cone, whose height is the first parameter. An axis left empty is the z axis.
@@ -160,14 +173,14 @@ std::pair<Vec3, Vec3> face_centres(const IgesEntity& solid, std::size_t centre_a
 void ModelText::LST154(const IgesEntity& entity, const Placement& placement) {
   const auto [first, second] = face_centres(entity, 2, placement);
   add(entity, "CYL", "CYL2PTS",
-      numbers(first) + ", " + number(2 * entity.real(1)) + ", " + numbers(second) + ", 0,0,NO");
+      point(first) + ", " + length(2 * entity.real(1)) + ", " + point(second) + ", 0,0,NO");
 }
 
 void ModelText::LST156(const IgesEntity& entity, const Placement& placement) {
   const auto [first, second] = face_centres(entity, 3, placement);
   add(entity, "CONE", "CONE2PTS",
-      number(first[0]) + "," + number(first[1]) + ", " + number(first[2]) + ", " +
-          number(2 * entity.real(1)) + ", " + numbers(second) + ", " + number(2 * entity.real(2)) +
+      length(first[0]) + "," + length(first[1]) + ", " + length(first[2]) + ", " +
+          length(2 * entity.real(1)) + ", " + point(second) + ", " + length(2 * entity.real(2)) +
           ", 0,0,NO");
 }
 
@@ -178,14 +191,14 @@ void ModelText::LST212(const IgesEntity& entity, const Placement& placement) {
     const std::string quoted = PRNttext(entity.at<IgesText>(at + kNoteText));
     if (quoted.empty()) continue;
     const Vec3 start = placement.RotTrans(vector_at(entity, at + kNoteStart));
-    add_statement(line_with_text(begin(entity, "TXT", "TEXT", tables) + numbers(start) + ", ",
+    add_statement(line_with_text(begin(entity, "TXT", "TEXT", tables) + point(start) + ", ",
                                  quoted.substr(1, quoted.size() - 2)));
   }
 }
 
 int ModelText::LSTent(const IgesEntity& entity, const Placement& placement) {
-  const auto point = [&](std::size_t first) {
-    return numbers(placement.RotTrans(vector_at(entity, first)));
+  const auto point_at = [&](std::size_t first) {
+    return point(placement.RotTrans(vector_at(entity, first)));
   };
   switch (entity.type) {
     case kCircularArc:
@@ -195,10 +208,10 @@ int ModelText::LSTent(const IgesEntity& entity, const Placement& placement) {
       LST108(entity, placement);
       break;
     case kLine:
-      add(entity, "LINE", "LINE2PTS", point(0) + ", " + point(3));
+      add(entity, "LINE", "LINE2PTS", point_at(0) + ", " + point_at(3));
       break;
     case kPoint:
-      if (entity.blank.value == 0) add(entity, "PNT", "POINT", point(0));
+      if (entity.blank.value == 0) add(entity, "PNT", "POINT", point_at(0));
       break;
     case kCylinder:
       LST154(entity, placement);
@@ -207,7 +220,8 @@ int ModelText::LSTent(const IgesEntity& entity, const Placement& placement) {
       LST156(entity, placement);
       break;
     case kSphere:
-      add(entity, "SPHERE", "SPHERE", point(1) + ", " + number(2 * entity.real(0)) + ", 0, 0, NO");
+      add(entity, "SPHERE", "SPHERE",
+          point_at(1) + ", " + length(2 * entity.real(0)) + ", 0, 0, NO");
       break;
     case kGeneralNote:
       LST212(entity, placement);
@@ -229,8 +243,11 @@ int iges_to_model(const Options& options) {
   ModelText model(source);
   model.add_remark("! IGES CAD Translator Version 0.1");
   model.add_remark("! Input file name: " + options.path);
-  for (const std::string& line : PRTglobal(source.global())) model.add_remark(line);
+  const bool has_unit = !source.units().system.empty();
+  for (const std::string& line : PRTglobal(source.global()))
+    if (has_unit || !line.starts_with(kUnitRemark)) model.add_remark(line);
   model.add_remark("");
+  model.add_unit();
   if (const int bad = source.each_entity(kTypes, std::bind_front(&ModelText::LSTent, &model)))
     return bad;
   return write_output(path, model.take(), source.path(), "Unable to open: ");

@@ -8,6 +8,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/units.h"
 #include "xeq/translate/outputs.h"
 #include "xeq/translate/reply.h"
 
@@ -31,18 +32,27 @@ bool round_as_written(Vec3& point) {
   return true;
 }
 
+// A length of the file in the scan's unit.
+double unit_of(const SourceFile& source, const Options& options) {
+  const Units units = source.units();
+  const std::string_view system = SUnits[options.scan.ScanUnits];
+  if (units.system.empty() || units.system == system) return units.Umult;
+  return units.system == SUnits[0] ? units.Umult / kMmPerInch : units.Umult * kMmPerInch;
+}
+
 int sample(SourceFile& source, const Options& options, Samples& samples) {
   constexpr int32_t kTypes[] = {kPoint, kLine, kCircularArc, kConicArc};
+  const double unit = unit_of(source, options);
   const bool curves_too = options.conversion == Conversion::CURVESTOSCAN;
   const auto add = [&](const IgesEntity& entity, const Placement& placement) {
     const std::optional<Curve> curve = curve_of(entity, placement);
     if (!curve) return 0;
-    const Spread spread = spread_along(*curve, options.MinDist, options.EdgeOffset);
+    const Spread spread = spread_along(*curve, options.MinDist / unit, options.EdgeOffset / unit);
     if (!(static_cast<double>(samples.points.size()) + spread.count <= kMostScanPoints))
       return source.refuse(entity.de, "more than ten million points");
     samples.segments.push_back({samples.points.size(), static_cast<std::size_t>(spread.count)});
     for (double step = 0; step < spread.count; ++step) {
-      Vec3 point = curve->point_after(spread.first + step * spread.step);
+      Vec3 point = unit * curve->point_after(spread.first + step * spread.step);
       if (!round_as_written(point)) return source.refuse(entity.de, "its values are too large");
       samples.points.push_back(point);
     }

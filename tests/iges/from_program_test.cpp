@@ -54,6 +54,11 @@ TEST_F(FromProgram, TheModelSaysItsUnitAndSignsSurviveTheWayBack) {
       "T = CAD/TEXT; , , , , 0, 0, 0, " +
       text + "\n");
   EXPECT_THAT(lines_with(seen(), "box"), ElementsAre("box (25.4 0 0) (50.8 0 0)"));
+  // As models were once that came from a file in inches.
+  export_model("! Unit Flag                        = 1 - Inches\nP = CAD/POINT; , , , , 2, 0, 0\n");
+  EXPECT_THAT(lines_with(seen(), "box"), ElementsAre("box (50.8 0 0) (50.8 0 0)"));
+
+  export_model("T = CAD/TEXT; , , , , 0, 0, 0, " + text + "\nP = CAD/POINT; , , , , 1, 2, 3\n");
   const std::string plain = tree.read(kDrawing);
   EXPECT_EQ(convert("IGESTOLLF"), "0\n");
   EXPECT_THAT(tree.read(kModel), HasSubstr(text));
@@ -77,18 +82,19 @@ TEST_F(FromProgram, EachStatementWithItsTables) {
       "E = CAD/PLANEV; , , , , 1, 2, 3, 0, 0, 2\n"
       "Z = CAD/CYL2PTS; , , , , 1, 0, 0, 6, 1, 4, 0\n"
       "K = CAD/CONE2PTS; , , , , 0, 0, 0, 2, 0, 0, 10, 4\n"
-      "S = CAD/SPHERE; , , , , 0, 0, 0, 2\n"
+      "S = CAD/SPHERE; , , , , 1, 2, 3, 4\n"
       "T = CAD/TEXT; , , , , 1, 2, 3, \"a;\xd8\"\n");
-  EXPECT_THAT(written(),
-              ElementsAre("116,1.,2.,600.,0;", "110,0.,0.,0.,10.,0.,0.;",
-                          "124,-1.,0.,0.,5.,0.,-1.,0.,5.,0.,0.,1.,0.;",
-                          "100,0.,0.,0.,-1.,0.,0.,-1.;", "108,0.,0.,1.,3.,0,1.,2.,3.,0.;",
-                          "154,4.,3.,1.,0.,0.,0.,1.,0.;", "156,10.,2.,1.,0.,0.,10.,0.,0.,-1.;",
-                          "212,1,3,0.,0.,1,1.570796,0.,0,0,1.,2.,3.,3Ha;\xd8;"));
-  EXPECT_THAT(seen(), HasSubstr("8 entities, 0 faulty"));
+  EXPECT_THAT(
+      written(),
+      ElementsAre("116,1.,2.,600.,0;", "110,0.,0.,0.,10.,0.,0.;",
+                  "124,-1.,0.,0.,5.,0.,-1.,0.,5.,0.,0.,1.,0.;", "100,0.,0.,0.,-1.,0.,0.,-1.;",
+                  "108,0.,0.,1.,3.,0,1.,2.,3.,0.;", "154,4.,3.,1.,0.,0.,0.,1.,0.;",
+                  "156,10.,2.,1.,0.,0.,10.,0.,0.,-1.;", "158,2.,1.,2.,3.;",
+                  "212,1,3,0.,0.,1,1.570796,0.,0,0,1.,2.,3.,3Ha;\xd8;"));
+  EXPECT_THAT(seen(), HasSubstr("9 entities, 0 faulty"));
 
   iges::IgesReader file;
-  ASSERT_EQ(file.openiges(kDrawing), 15);
+  ASSERT_EQ(file.openiges(kDrawing), 17);
   EXPECT_EQ(file.global().glbl04.value, "/U/QT7/PART/PART/CAD/DRAWING");
   EXPECT_EQ(file.global().glbl20.value, 600);
   const auto fields = [&](int de) {
@@ -99,6 +105,20 @@ TEST_F(FromProgram, EachStatementWithItsTables) {
   EXPECT_THAT(fields(1), ElementsAre(7, 5, 3, 3, 0));
   EXPECT_THAT(fields(3), ElementsAre(0, 1, 1, 1, 0));
   EXPECT_THAT(fields(7), ElementsAre(0, 1, 1, 1, 5));
+}
+
+TEST_F(FromProgram, PolylinesAreWrittenAsLines) {
+  const std::string folder = std::filesystem::path(kModel).parent_path().string() + "/";
+  tree.write(folder + "PTS", "0 0 0\n25.4 0 0\n25.4 0 0\n25.4 50.8 0\n");
+  const std::string model =
+      "CADMAN/UNITS; ENGLISH, DEGREES\nP = CAD/POINT; , , , , 9, 0, 0\n"
+      "CADMAN/UNITS; METRIC, DEGREES\nL = CAD/POLYLINE; , , , GREEN, PTS\n";
+  export_model(model);
+  EXPECT_THAT(written(),
+              ElementsAre("116,9.,0.,0.,0;", "110,0.,0.,0.,1.,0.,0.;", "110,1.,0.,0.,1.,2.,0.;"));
+  std::filesystem::remove(tree(folder + "PTS"));
+  EXPECT_EQ(convert("LLFTOIGES"),
+            "-1\n" + std::string(kModel) + ", line 4: No points in file PTS\n");
 }
 
 TEST_F(FromProgram, PointsAreJoinedIntoLines) {

@@ -53,12 +53,14 @@ TEST_F(ToModel, ARealFileGivesTheLinesOfTheModelOnly) {
 TEST_F(ToModel, AnArcOnATiltedPlaneComesBackAsItWas) {
   draw({{"124,0,0,1,0, 1,0,0,0, 0,1,0,0;"}, {.parameters = "100,0,0,0,1,0,0,1;", .matrix = "1"}});
   EXPECT_EQ(convert("IGESTOLLF"), "0\n");
-  EXPECT_THAT(tree.read(kModel),
-              testing::EndsWith("\n\nLINETAB1 = CADTABLE/LINE; SOLID, 1, POINT, NO, 1.5\n"
-                                "CADMAN/COMMENT; \"DE 3\"\n"
-                                "ARC1 = CAD/ARCV; BYLAYER, NOMLAYER, LINETAB1, BLACK, 0.000000, "
-                                "0.000000, 0.000000, 2.000000, 1.000000, 0.000000, 0.000000, "
-                                "0.000000, 90.000000, NO\n"));
+  EXPECT_THAT(
+      tree.read(kModel),
+      testing::EndsWith(
+          "\n\nCADMAN/UNITS; METRIC, DEGREES\nLINETAB1 = CADTABLE/LINE; SOLID, 1, POINT, NO, 1.5\n"
+          "CADMAN/COMMENT; \"DE 3\"\n"
+          "ARC1 = CAD/ARCV; BYLAYER, NOMLAYER, LINETAB1, BLACK, 0.000000, "
+          "0.000000, 0.000000, 2.000000, 1.000000, 0.000000, 0.000000, "
+          "0.000000, 90.000000, NO\n"));
   EXPECT_EQ(convert("LLFTOIGES"), "0\n");
   EXPECT_THAT(seen_independently(tree(kDrawing)),
               HasSubstr("edge (0 1 0) (0 0.707 0.707) (0 0 1)"));
@@ -91,6 +93,40 @@ TEST_F(ToModel, EachTypeInItsPlace) {
                   "CONE1 = CAD/CONE2PTS" + common + "0,0, 1, 4, 0, 0, 6, 2, 0,0,NO",
                   "SPHERE1 = CAD/SPHERE" + common + "11, 0, 0, 4, 0, 0, NO"));
   EXPECT_EQ(convert("LLFTOIGES"), "0\n");  // the language takes all of it
+}
+
+TEST_F(ToModel, LengthsComeInTheUnitThatTheFileSays) {
+  const struct {
+    const char *version, *unit, *author;
+    const char *said, *sphere;
+  } cases[] = {
+      {"1HV", "1,2HIN", "", "ENGLISH", "1, 2, 3, 8"},
+      {"1HV", "10,2HCM", "", "METRIC", "10, 20, 30, 80"},
+      {"1HV", "4,", "", "ENGLISH", "12, 24, 36, 96"},
+      {"1HV", "3,1HM", "", "METRIC", "1000, 2000, 3000, 8000"},
+      {"1HV", ",4HINCH", "", "ENGLISH", "1, 2, 3, 8"},
+      // Nothing, and what this system wrote once for every model.
+      {"1HV", "3,5HCUBIT", "", "", "1, 2, 3, 8"},
+      {"", "0,2HMM", "21HTOVIN & KERROW MFG CO", "", "1, 2, 3, 8"},
+      {"", "2,2HMM", "21HTOVIN & KERROW MFG CO", "", "1, 2, 3, 8"},
+      {"1H2", "2,2HMM", "21HTOVIN & KERROW MFG CO", "METRIC", "1, 2, 3, 8"},
+  };
+  for (const auto& c : cases) {
+    tree.write(kDrawing, iges_file({{"158,4,1,2,3;"}, {"108,0,0,9,0,0;"}},
+                                   format_text(",,1HP,1HF,1HS,%s,32,38,6,308,4,1HR,1.,%s,2,0.5,"
+                                               "13H991231.235959,0.01,10.,%s,,9,0;",
+                                               c.version, c.unit, c.author)));
+    EXPECT_EQ(convert("IGESTOLLF"), "0\n");
+    std::string model = tree.read(kModel);
+    for (std::size_t at; (at = model.find(".000000")) != model.npos;) model.erase(at, 7);
+    EXPECT_THAT(model, HasSubstr("BLACK, " + std::string(c.sphere) + ", 0, 0, NO\n")) << c.unit;
+    EXPECT_THAT(model, testing::EndsWith("BLACK, 0, 0, 0, 0, 0, 1\n"));
+    const auto said = lines_with(model, "CADMAN/UNITS");
+    EXPECT_EQ(said.empty() ? "" : said[0],
+              *c.said ? "CADMAN/UNITS; " + std::string(c.said) + ", DEGREES" : "")
+        << c.unit;
+    EXPECT_EQ(lines_with(model, "! Unit Flag").size(), *c.said ? 1u : 0u);  // it would be believed
+  }
 }
 
 TEST_F(ToModel, TablesAreSharedAndLimited) {

@@ -31,7 +31,7 @@ class ToScan : public Translator {
 };
 
 TEST_F(ToScan, PointsWithAllSettings) {
-  draw({{"116,1,2,3;"}, {"110,0,0,0,9,0,0;"}});
+  draw({{"116,25.4,50.8,76.2;"}, {"110,0,0,0,9,0,0;"}});
   EXPECT_EQ(convert("POINTSTOSCAN",
                     "UNITS ENGLISH\nDUNITS METRIC\nDECRES 2\nOPENCLOSED CLOSED\nMANUALDCC MANUAL\n"
                     "REFFEAT PLN1\nREFXYZ 1 2 x\nREFIJK 0 1\nDIRPT 0 0 2\nTOLERANCE 0.1 -0.2\n"

@@ -125,6 +125,44 @@ TEST_F(Commands, ADrawingGoesThroughAScanIntoEveryFormat) {
   EXPECT_THAT(tree.read(kPlot + "PIC"), HasSubstr("F(\"9x15\")"));
 }
 
+// The scan is 25.4 mm long, and its program isn't in the unit of those that read the drawings.
+TEST_F(Commands, OurOwnDrawingsKeepTheirSizeInAProgramOfTheOtherUnit) {
+  tree.write(kContour + "S.NOM",
+             "S = SCAN/START;\n SCAN/SETUP; METRIC, PROFILE, OPEN, NO\n"
+             " MEAS/; 0, 0, 0, 0, 0, -1\n MEAS/; 25.4, 0, 0, 0, 0, -1\n SCAN/END;\n");
+  for (const char* line : {"DXF/FROMSCAN; S, A.DXF, 3", "IGES/FROMSCAN; S, A.IGS, 3, NO, LINES, 5"})
+    ASSERT_EQ(run(line), 0) << line;
+  cv()->inch = 1;
+  const auto has_last_point = [&](const std::string& line, const std::string& point) {
+    ASSERT_EQ(run(line), 0) << line << ": " << GetError(kErrWithOwnText);
+    EXPECT_THAT(tree.read(kContour + "T.NOM"), HasSubstr(" MEAS/; " + point)) << line;
+  };
+  const std::string to_scan = ", T, 3, OPEN, DCC, PL1, 0, 0, 9, 0, 0, 0";
+  // The direction leads away from a point 9 inches above.
+  has_last_point("DXF/POINTSTOSCAN; A.DXF" + to_scan, "1.000, 0.000, 0.000, 0.110, 0.000, -0.994");
+  has_last_point("IGES/CURVESTOSCAN; A.IGS" + to_scan + ", 0.5, NO, NO, 0",
+                 "0.500000, 0.000000, 0.000000");
+  ASSERT_EQ(run("DXF/TOPLOT; A.DXF, PIC, , , , 20, 10, , F9X15"), 0);
+  EXPECT_THAT(tree.read(kPlot + "PIC"), HasSubstr("A(1.0,0.0,"));
+
+  // Through a model, and back out.
+  for (const std::string format : {"DXF", "IGES"}) {
+    const std::string drawing = format == "DXF" ? "DXF" : "IGS";
+    ASSERT_EQ(run(format + "/TOMODEL; A." + drawing + ", " + format), 0);
+    EXPECT_THAT(tree.read(kCad + format), HasSubstr("\nCADMAN/UNITS; METRIC, DEGREES\n"));
+    ASSERT_EQ(run(format + "/FROMMODEL; " + format + ", B." + drawing), 0);
+  }
+  has_last_point("DXF/POINTSTOSCAN; B.DXF" + to_scan, "1.000, 0.000, 0.000, ");
+  has_last_point("IGES/CURVESTOSCAN; B.IGS" + to_scan + ", 0.5, NO, NO, 0",
+                 "0.500000, 0.000000, 0.000000");
+
+  // Of a model that doesn't say its unit the program's counts, also on its way back.
+  tree.write(kCad + "M", "L = CAD/LINE2PTS; , , , , 0, 0, 0, 1, 0, 0\n");
+  ASSERT_EQ(run("IGES/FROMMODEL; M, C.IGS"), 0);
+  has_last_point("IGES/CURVESTOSCAN; C.IGS" + to_scan + ", 0.5, NO, NO, 0",
+                 "0.500000, 0.000000, 0.000000");
+}
+
 // Neither model nor scanning is needed to see that the language takes each line.
 TEST_F(Commands, EveryStatementOfAConvertedDrawingIsAccepted) {
   fs::copy_file(kSamples + "multiple-layers.dxf", tree(kCad + "A.DXF"));

@@ -148,6 +148,21 @@ TEST_F(Dxf, ADrawingHasTheUnitThatItsModelSaysFirst) {
   EXPECT_THAT(dxf("LLFTODXF"), EndsWith("write!\n3\n"));
   EXPECT_EQ(written_drawing(), "POINT 1 2 3\nPOLYLINE 1 0 0 2 0 0\nCIRCLE 1 0 0 1 0 0 1\n");
   EXPECT_THAT(tree.read(kCad + "A.DXF"), HasSubstr("$INSUNITS\n 70\n1\n"));
+
+  // DUNITS counts for the spacing, and for a drawing of others, whatever that says.
+  const std::string units = "UNITS METRIC\nDUNITS METRIC\nDECRES 1\n";
+  EXPECT_EQ(dxf("DXFCURVESTOSCAN", units + "MINDISTANCE 8"), "21\n");
+  EXPECT_THAT(scan_body(), HasSubstr(" MEAS/; 50.8, 0.0, 0.0,"));
+  EXPECT_EQ(dxf("DXFTOPLOT", units), "0\n");
+  EXPECT_THAT(tree.read(kPlot + "S"),
+              AllOf(HasSubstr("A(50.8,76.2,"), HasSubstr("E(0.0,0.0,50.8,")));
+  EXPECT_EQ(dxf("DXFTOLLF"), "");
+  EXPECT_THAT(tree.read(kCad + "S"), HasSubstr("\nCADMAN/UNITS; ENGLISH, DEGREES\n"));
+  draw("0 POINT|10 5", "0 SECTION|2 HEADER|9 $INSUNITS|70 1|0 ENDSEC|");
+  EXPECT_EQ(dxf("DXFPOINTSTOSCAN", units), "1\n");
+  EXPECT_THAT(scan_body(), HasSubstr(" MEAS/; 5.0, 0.0, 0.0,"));
+  EXPECT_EQ(dxf("DXFTOLLF"), "");
+  EXPECT_THAT(tree.read(kCad + "S"), Not(HasSubstr("UNITS")));
 }
 
 TEST_F(Dxf, AModelThatCannotBeWrittenLeavesTheOldDrawing) {

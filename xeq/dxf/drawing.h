@@ -84,16 +84,24 @@ struct Drawing {
   std::vector<Layer> layers;
   std::vector<Block> blocks;
   Entities entities;
-  std::optional<bool> inches = {};  // as far as the model said it; a drawing's own word isn't read
+  std::optional<bool> inches = {};  // what the model says, or a drawing that we wrote
 };
+
+enum UnitCode { kInches = 1, kMillimetres = 4 };                    // of $INSUNITS
+inline constexpr std::string_view kOurMark = "DXF CAD Translator";  // begins a comment
 
 // Entities of other types, those of paper space, and arcs without a radius are passed over.
 // kErrWithOwnText for a file that is missing or damaged: the message is `refusal`, the path, and
 // what is wrong in which line.
 [[nodiscard]] int read_drawing(const std::string& path, std::string_view refusal, Drawing& drawing);
+// The same for callers that count in one unit: the entities of a drawing that says that it has the
+// other one are converted.
+[[nodiscard]] int read_drawing_in(bool inches, const std::string& path, std::string_view refusal,
+                                  Drawing& drawing);
 
 // In the plain, old form of the format that every reader takes.
 std::string drawing_text(const Drawing& drawing, const std::vector<std::string>& comments = {});
-std::string drawing_text(const std::vector<Vec3>& points, bool inches);  // nothing but points
+std::string drawing_text(const std::vector<Vec3>& points, bool inches,  // nothing but points
+                         const std::vector<std::string>& comments);
 
 }  // namespace qt7::dxf

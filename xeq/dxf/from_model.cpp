@@ -5,9 +5,7 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text/format_text.h"
 #include "xeq/dxf/colours.h"
 #include "xeq/dxf/conversions.h"
@@ -38,25 +36,6 @@ int add_entry(std::vector<Entry>& table, const char* kind, Entry entry) {
     return failure(format_text("Unable to export %s %zu", kind, table.size()));
   table.push_back(std::move(entry));
   return kOk;
-}
-
-// As far as the lines are points.
-std::vector<Vertex> read_point_file(std::string_view name, double unit) {
-  std::string path, text;
-  if (f_MakeName(name, kCadFile, path) != kOk || read_file(path, text) != kOk) return {};
-  std::vector<Vertex> vertices;
-  TextLines lines(text);
-  for (std::string_view line; lines.next(line);) {
-    if (line.find_first_not_of(" \t") == line.npos) continue;
-    Vertex vertex;
-    for (double& coordinate : vertex.point.v) {
-      const std::optional<double> value = parse_number(take_word(line, " \t"));
-      if (!value) return vertices;
-      coordinate = unit * *value;
-    }
-    vertices.push_back(vertex);
-  }
-  return vertices;
 }
 
 // The entities of one CAD feature.
@@ -122,8 +101,9 @@ bool Shapes::make() {
       made.back().style = ChangeName(s_.word(kCadStyle));
       break;
     case op::kCadPolyline:
-      if (std::vector<Vertex> vertices = read_point_file(s_.word(4), s_.unit()); !vertices.empty())
-        add(Type::kPolyline, {}).vertices = std::move(vertices);
+      if (const std::vector<Vec3> points = s_.point_file(4); !points.empty())
+        for (Entity& polyline = add(Type::kPolyline, {}); const Vec3& point : points)
+          polyline.vertices.push_back({point});
       break;
     case op::kCadArcv:
       add_ring(s_.point(4), s_.length(7), s_.vector(8), 11);

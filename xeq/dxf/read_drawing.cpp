@@ -7,6 +7,7 @@
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/foundation/text/text.h"
+#include "qt7/foundation/text/units.h"
 #include "xeq/dxf/drawing.h"
 #include "xeq/translate/entity_frame.h"
 #include "xeq/translate/reply.h"
@@ -53,6 +54,7 @@ class Records {
     return fault_.empty();
   }
   std::string_view kind() const { return kind_; }
+  bool are_ours() const { return are_ours_; }
   const std::vector<Group>& groups() const { return groups_; }
 
   // Each leaves the value as it is when the record has no such group.
@@ -95,7 +97,10 @@ class Records {
       if (!code || *code < SHRT_MIN || *code > SHRT_MAX)
         return refuse("not a group code", lines_.number() - 1);
       if (*code == 0) return void(following_ = trimmed(value));
-      if (*code != kComment) groups_.push_back({static_cast<int>(*code), lines_.number(), value});
+      if (*code != kComment)
+        groups_.push_back({static_cast<int>(*code), lines_.number(), value});
+      else
+        are_ours_ = are_ours_ || value.starts_with(kOurMark);
     }
   }
 
@@ -103,8 +108,20 @@ class Records {
   std::string_view kind_;
   std::optional<std::string_view> following_;
   std::vector<Group> groups_;
+  bool are_ours_ = false;
   std::string fault_;
 };
+
+// Our drawings name nothing but their unit. Others often name that of the template that they were
+// drawn on.
+void read_unit(Records& header, Drawing& drawing) {
+  std::string variable;
+  int code = 0;
+  header.get(9, variable);
+  if (!header.are_ours() || variable != "$INSUNITS") return;
+  header.get(70, code);
+  if (code == kInches || code == kMillimetres) drawing.inches = code == kInches;
+}
 
 void read_table_entry(Records& record, Drawing& drawing) {
   if (record.kind() == "LTYPE") {
@@ -261,6 +278,7 @@ void read_sections(Records& records, Drawing& drawing) {
     std::string name;
     if (records.kind() == "SECTION") {
       records.get(2, name);
+      if (name == "HEADER") read_unit(records, drawing);
       read_section(records, name, drawing);
     }
     complete = complete || name == "ENTITIES" || records.kind() == "EOF";
@@ -281,6 +299,21 @@ int read_drawing(const std::string& path, std::string_view refusal, Drawing& dra
   if (!records.fault().empty()) return failure(message + records.fault());
   // Entries without a name stand for the symbols of line types.
   std::erase_if(drawing.styles, [](const TextStyle& style) { return style.name.empty(); });
+  return kOk;
+}
+
+int read_drawing_in(bool inches, const std::string& path, std::string_view refusal,
+                    Drawing& drawing) {
+  if (const int bad = read_drawing(path, refusal, drawing)) return bad;
+  if (drawing.inches.value_or(inches) == inches) return kOk;
+  const double unit = inches ? 1 / kMmPerInch : kMmPerInch;
+  for (Entity& entity : drawing.entities) {
+    entity.point = unit * entity.point;
+    entity.end = unit * entity.end;
+    entity.radius *= unit;
+    for (Vertex& vertex : entity.vertices) vertex.point = unit * vertex.point;
+  }
+  drawing.inches = inches;
   return kOk;
 }
 

@@ -265,6 +265,8 @@ void ModelWriter::put_block(const Block& block) {
 
 int ModelWriter::write(const Drawing& drawing, const ConversionPaths& paths) {
   for (const std::string& comment : origin_comments(paths.drawing)) text_ += "! " + comment + '\n';
+  if (drawing.inches)
+    text_ += std::string("CADMAN/UNITS; ") + SUnits[*drawing.inches] + ", DEGREES\n";
   text_.reserve(kUsualBytesOfEntity * drawing.entities.size());
   reserve_names(drawing);
   DumpTables(drawing);
@@ -280,7 +282,7 @@ int ModelWriter::write(const Drawing& drawing, const ConversionPaths& paths) {
 }  // namespace
 
 std::vector<std::string> origin_comments(const std::string& drawing_path) {
-  return {"Tovin & Kerrow - Quantora IV V5.020000", "DXF CAD Translator V1.000000",
+  return {"Tovin & Kerrow - Quantora IV V5.020000", std::string(kOurMark) + " V1.000000",
           "File " + drawing_path + " converted " + BuildTimeString()};
 }
 

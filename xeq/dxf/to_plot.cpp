@@ -206,7 +206,9 @@ void Plotter::draw(const Entity& entity) {
 
 int DXFToPlot(const TranslatorOptions& options, const ConversionPaths& paths) {
   Drawing drawing;
-  if (const int bad = read_drawing(paths.drawing, "Could not read DXF file: ", drawing)) return bad;
+  if (const int bad = read_drawing_in(options.DXFUnits != 0, paths.drawing,
+                                      "Could not read DXF file: ", drawing))
+    return bad;
   Plotter plotter(options, extents_of(drawing.entities));
   for (const Entity& entity : drawing.entities) plotter.draw(entity);
 

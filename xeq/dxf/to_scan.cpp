@@ -32,7 +32,8 @@ double sample_count(const Curve& curve, double spacing) {
 
 int DXFPointsToScan(const TranslatorOptions& options, const ConversionPaths& paths) {
   Drawing drawing;
-  if (const int bad = read_drawing(paths.drawing, "Could not read DXF Point file: ", drawing))
+  if (const int bad = read_drawing_in(options.DXFUnits != 0, paths.drawing,
+                                      "Could not read DXF Point file: ", drawing))
     return bad;
   std::vector<Vec3> points;
   for (const Entity& entity : drawing.entities)
@@ -45,7 +46,8 @@ int DXFCurvesToScan(const TranslatorOptions& options, const ConversionPaths& pat
   const double spacing = options.MinDistance;
   if (spacing <= 0) return failure("MINDISTANCE must be above 0 to scan " + paths.drawing);
   Drawing drawing;
-  if (const int bad = read_drawing(paths.drawing, "Could not read DXF Curve file: ", drawing))
+  if (const int bad = read_drawing_in(options.DXFUnits != 0, paths.drawing,
+                                      "Could not read DXF Curve file: ", drawing))
     return bad;
   std::vector<Curve> curves;
   double total_length = 0, total_count = 0;

@@ -156,8 +156,8 @@ void put_tables_and_blocks(Groups& out, const Drawing& drawing) {
   });
 }
 
-void put_header(Groups& out, std::optional<bool> inches) {
-  constexpr int kInches = 1, kMillimetres = 4;
+void put_head(Groups& out, std::optional<bool> inches, const std::vector<std::string>& comments) {
+  for (const std::string& comment : comments) out.put(999, comment);
   out.section("HEADER", [&] {
     if (!inches) return;
     out.put(9, "$INSUNITS");
@@ -167,9 +167,10 @@ void put_header(Groups& out, std::optional<bool> inches) {
 
 }  // namespace
 
-std::string drawing_text(const std::vector<Vec3>& points, bool inches) {
+std::string drawing_text(const std::vector<Vec3>& points, bool inches,
+                         const std::vector<std::string>& comments) {
   Groups out;
-  put_header(out, inches);
+  put_head(out, inches, comments);
   put_tables_and_blocks(out, {});
   out.section("ENTITIES", [&] {
     Entity entity;
@@ -181,8 +182,7 @@ std::string drawing_text(const std::vector<Vec3>& points, bool inches) {
 
 std::string drawing_text(const Drawing& drawing, const std::vector<std::string>& comments) {
   Groups out;
-  for (const std::string& comment : comments) out.put(999, comment);
-  put_header(out, drawing.inches);
+  put_head(out, drawing.inches, comments);
   put_tables_and_blocks(out, drawing);
   out.section("ENTITIES", [&] {
     for (const Entity& entity : drawing.entities) put_entity(out, entity);

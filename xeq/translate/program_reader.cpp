@@ -5,9 +5,11 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/language/argument_db.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/foundation/text/whole_numbers.h"
 #include "qt7/interpreter/text/compile_text.h"
@@ -16,6 +18,7 @@
 #include "qt7/store/program/text_section.h"
 #include "xeq/tool_driver.h"
 #include "xeq/translate/reply.h"
+#include "xeq/translate/text_lines.h"
 
 namespace qt7 {
 namespace {
@@ -52,6 +55,13 @@ int name_the_place(int status, const std::string& path) {
   if (!place.BuildRandNextCmd.empty() && !place.BuildRandNextCmd.ends_with('\n'))
     std::putchar('\n');
   return failure_at(status, path, place.BuildRandLineNo);
+}
+
+void read_unit_remark(std::string_view remark, std::optional<bool>& inches) {
+  constexpr int kInches = 1, kMillimetres = 2;
+  if (!remark.starts_with(kUnitRemark)) return;
+  const int flag = leading_integer(remark.substr(remark.find('=') + 1));
+  if (flag == kInches || flag == kMillimetres) inches = flag == kInches;
 }
 
 int read_program(const std::string& path, ProgramKind kind, const VisitRecord& visit) {
@@ -105,6 +115,24 @@ Vec3 Statement::point(int slot) const {
   return unit_ * vector(slot);
 }
 
+std::vector<Vec3> Statement::point_file(int slot) const {
+  std::string path, text;
+  if (f_MakeName(word(slot), kCadFile, path) != kOk || read_file(path, text) != kOk) return {};
+  std::vector<Vec3> points;
+  TextLines lines(text);
+  for (std::string_view line; lines.next(line);) {
+    if (line.find_first_not_of(" \t") == line.npos) continue;
+    Vec3 point;
+    for (double& coordinate : point.v) {
+      const std::optional<double> value = parse_number(take_word(line, " \t"));
+      if (!value) return points;
+      coordinate = unit_ * *value;
+    }
+    points.push_back(point);
+  }
+  return points;
+}
+
 std::string Statement::text(int slot) const {
   if (!given(slot) || co_.ar[slot].ArgKind != kQuotedArgument) return std::string(word(slot));
   std::string text;
@@ -152,6 +180,7 @@ int read_model(const std::string& path, std::optional<bool>& inches, const Visit
   bool has_said = false;
   return read_program(path, kPartProgram, [&](const Co& co, int line) {
     const Statement statement(co, path, line, unit);
+    if (statement.code() == op::kComment && !has_said) read_unit_remark(statement.text(), inches);
     if (statement.code() != op::kCadmanUnits) return answer_of(statement, visit);
     const bool now_inches = statement.choice(0) == 1;
     if (!std::exchange(has_said, true)) inches = now_inches;

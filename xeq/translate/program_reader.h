@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/store/records.h"
@@ -31,7 +32,9 @@ class Statement {
   // In the unit that the whole reading has.
   double unit() const { return unit_; }
   double length(int slot) const { return unit_ * number(slot); }
-  Vec3 point(int slot) const;        // three lengths that must be given
+  Vec3 point(int slot) const;  // three lengths that must be given
+  // Of the file that the argument names, as far as its lines are points. Empty when there is none.
+  std::vector<Vec3> point_file(int slot) const;
   std::string text(int slot) const;  // of a quoted argument
   std::string text() const;          // of a comment, or the lines of a text block
 
@@ -64,6 +67,9 @@ using VisitStatement = std::function<int(const Statement&)>;
 // inches: stays as it is when the scan doesn't say.
 [[nodiscard]] int read_scan_and_unit(const std::string& path, bool& inches,
                                      const VisitStatement& visit);
+// Begins the remark in which a model made from an IGES file says its unit when it has no statement
+// for it, as older ones haven't.
+inline constexpr std::string_view kUnitRemark = "! Unit Flag ";
 // A model says its unit in CADMAN/UNITS, and may have point files in the other one. All lengths
 // are given in the first that it says. inches: stays as it is when the model doesn't say.
 [[nodiscard]] int read_model(const std::string& path, std::optional<bool>& inches,

@@ -10,7 +10,7 @@ namespace qt7 {
 
 struct TranslatorOptions : ScanSettings {
   int Option = -1;
-  int DXFUnits = 0;  // of the drawing, whatever its format
+  int DXFUnits = 0;  // of a drawing that doesn't say its own, and of DirPt and MinDistance
   std::string PartName, ScanName, DXFName;
   Vec3 DirPt = {0, 0, 1};
   double MinDistance = 0.1, MaxDistance = 2;

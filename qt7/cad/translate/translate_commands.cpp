@@ -60,7 +60,7 @@ class OptionFile {
     for (const double value : values) list += format_text(list.empty() ? "%f" : " %f", value + 0.0);
     add(std::move(keyword), list);
   }
-  // A drawing counts as being in the program's unit.
+  // DUNITS is for lengths beside the drawing, and for one that doesn't say its own unit.
   void add_units() {
     for (const char* keyword : {"UNITS", "DUNITS"}) add(keyword, cv()->inch ? "ENGLISH" : "METRIC");
   }
@@ -244,6 +244,8 @@ int N_36026(Co& co, int) {
 
   OptionFile file(co, kNarrow);
   file.add_names(file_name(co, from_model ? 0 : 1), file_name(co, from_model ? 1 : 0));
+  // Its file must name a unit, and the model may not.
+  if (co.comm_opt_num == op::kIgesFrommodel) file.add_units();
   return file.run();
 }
 
