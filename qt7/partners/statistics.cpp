@@ -30,6 +30,7 @@
 #include "qt7/partners/statistics_file.h"
 #include "qt7/plot/commands/current_plot.h"
 #include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/number_rows.h"
 #include "qt7/store/variables/reserved_vars.h"
 
 namespace qt7 {
@@ -249,8 +250,7 @@ int TS_chart(Co& co, int) {
 }
 
 int store_feedback(double value) {
-  constexpr int kValueRow = 50;
-  if (const int error = PutNumericAXIS_(kStatFeedbackRecord, kValueRow, value, CurFeat))
+  if (const int error = PutNumericAXIS_(kStatFeedbackRecord, number::whole, value, CurFeat))
     return error;
   return UpdateFeatureFile(CurFeat);
 }

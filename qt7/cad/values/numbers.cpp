@@ -4,39 +4,24 @@
 #include "qt7/cad/model/shapes.h"
 #include "qt7/cad/values/values.h"
 #include "qt7/cad/view/drawing.h"
+#include "qt7/store/features/number_rows.h"
 
 namespace qt7::cad {
 namespace {
 
-enum Index {
-  kPlainI = 8,
-  kPlainD = 12,
-  kKindNumber = 33,
-  kTime = 37,
-  kPlainX = 44,
-  kCode = 55,
-  kDisplay,
-  kColour,
-  kX,
-  kI = kX + 3,
-  kD = kI + 3,
-  kStartAngle,
-  kEndAngle,
-  kFill,
-  kLineWidth = 69,
-  kLineSize
-};
-
 // Without a subscript X, I and D have rows of their own.
 int CadAxisRemapCommon(int index) {
-  if (index >= kPlainI && index < kPlainI + 3) return index - kPlainI + kI;
-  if (index >= kPlainX && index < kPlainX + 3) return index - kPlainX + kX;
-  return index == kPlainD ? kD : index;
+  if (index >= number::i && index < number::i + 3) return index - number::i + number::nth_i;
+  if (index >= number::plain_x && index < number::plain_x + 3)
+    return index - number::plain_x + number::nth_x;
+  return index == number::diameter ? number::nth_diameter : index;
 }
 
-bool is_coordinate(int index) { return index >= kX && index < kI; }
-bool is_direction(int index) { return index >= kI && index < kD; }
-bool is_of_line_table(int index) { return index == kLineWidth || index == kLineSize; }
+bool is_coordinate(int index) { return index >= number::nth_x && index < number::nth_i; }
+bool is_direction(int index) { return index >= number::nth_i && index < number::nth_diameter; }
+bool is_of_line_table(int index) {
+  return index == number::line_width || index == number::line_size;
+}
 
 template <typename Whole>
 int put_whole(double value, Whole& field) {
@@ -48,17 +33,17 @@ int put_whole(double value, Whole& field) {
 
 template <typename Record>
 bool get_head(int index, const Record& record, double& value) {
-  if (index == kKindNumber) value = record.id >> 24;
-  if (index == kTime) value = record.time;
-  if (index == kCode) value = record.comm_opt_num;
-  return index == kKindNumber || index == kTime || index == kCode;
+  if (index == number::kind) value = record.id >> 24;
+  if (index == number::time) value = record.time;
+  if (index == number::command) value = record.comm_opt_num;
+  return index == number::kind || index == number::time || index == number::command;
 }
 
 template <typename Record>
 std::optional<int> put_head(int index, int32_t flag, double value, Record& record) {
-  if (index == kTime) return put_whole(value, record.time);
-  if (index == kCode) return put_whole(value, record.comm_opt_num);
-  if (index != kKindNumber) return std::nullopt;
+  if (index == number::time) return put_whole(value, record.time);
+  if (index == number::command) return put_whole(value, record.comm_opt_num);
+  if (index != number::kind) return std::nullopt;
   int8_t number = 0;
   if (const int error = value < 1 ? kErrBelowRange : put_whole(value, number)) return error;
   record.id = number << 24 | flag;
@@ -70,9 +55,10 @@ bool has_value(const CadFeatureRec& record, int index, int which) {
   const Kind& kind = kind_of(record.id);
   if (is_coordinate(index)) return which < kind.points;
   if (is_direction(index)) return which == 0 && kind.points > 0 && kind.has(Kind::kHasShape);
-  if (index == kD) return which < kind.diameters;
-  if (index == kFill) return kind.has(Kind::kFill);
-  return (index == kStartAngle || index == kEndAngle) && kind.has(Kind::kAngles) && kind.points > 0;
+  if (index == number::nth_diameter) return which < kind.diameters;
+  if (index == number::fill) return kind.has(Kind::kFill);
+  return (index == number::start_angle || index == number::end_angle) && kind.has(Kind::kAngles) &&
+         kind.points > 0;
 }
 
 // A cone that is given by its angle keeps that where others keep a diameter.
@@ -98,20 +84,22 @@ int get_of_polyline(int index, const CadFeatureRec& polyline, std::size_t which,
   std::vector<Vec3> vertices;
   const int error = read_vertices(polyline, vertices);
   if (which + is_direction(index) >= vertices.size()) return error ? error : kErrNoSuchValue;
-  value = is_coordinate(index) ? CadStored2Display3(vertices[which], kAsPoint)[index - kX]
-                               : MapToDisplayed(unit(vertices[which + 1] - vertices[which]),
-                                                kAsDirection)[index - kI];
+  value = is_coordinate(index)
+              ? CadStored2Display3(vertices[which], kAsPoint)[index - number::nth_x]
+              : MapToDisplayed(unit(vertices[which + 1] - vertices[which]),
+                               kAsDirection)[index - number::nth_i];
   return kOk;
 }
 
 double get_of_shape(int index, const CadFeatureRec& record, int which) {
-  if (is_coordinate(index)) return displayed_point(record, which)[index - kX];
-  if (is_direction(index)) return displayed_direction(record)[index - kI];
-  if (index == kD) return (which == 0 ? record.shape.D1 : record.shape.D2) / size_unit(record);
-  if (index == kFill) return record.shape.fill;
+  if (is_coordinate(index)) return displayed_point(record, which)[index - number::nth_x];
+  if (is_direction(index)) return displayed_direction(record)[index - number::nth_i];
+  if (index == number::nth_diameter)
+    return (which == 0 ? record.shape.D1 : record.shape.D2) / size_unit(record);
+  if (index == number::fill) return record.shape.fill;
   std::array<double, 2> angles;
   static_cast<void>(CadCalcAngles(record, false, angles));
-  return angles[index - kStartAngle];
+  return angles[index - number::start_angle];
 }
 
 // With a second point the feature is one between two points.
@@ -130,19 +118,19 @@ void put_coordinate(int axis, int which, double value, CadFeatureRec& record) {
 
 int put_of_shape(int index, int which, double value, CadFeatureRec& record) {
   CadShape& shape = record.shape;
-  if (index == kFill) return put_whole(value, shape.fill);
+  if (index == number::fill) return put_whole(value, shape.fill);
   if (is_coordinate(index)) {
-    put_coordinate(index - kX, which, value, record);
+    put_coordinate(index - number::nth_x, which, value, record);
   } else if (is_direction(index)) {
     Vec3 direction = displayed_direction(record);
-    direction[index - kI] = value;
+    direction[index - number::nth_i] = value;
     set_direction(record, MapFromDisplayed(direction, kAsDirection));
     if (record.id == kCadPoint) record.comm_opt_num = op::kCadPointv;
-  } else if (index == kD) {
+  } else if (index == number::nth_diameter) {
     (which == 0 ? shape.D1 : shape.D2) = value * size_unit(record);
     if (record.id == kCadCone && second_ring(record)) follow_ends(record);
   } else {
-    put_angle(record, index - kStartAngle, value);
+    put_angle(record, index - number::start_angle, value);
   }
   return kOk;
 }
@@ -169,8 +157,8 @@ int CadGetFeatAxisValue(int index, const CadFeatureRec& record, int subscript, d
   index = CadAxisRemapCommon(index);
   const int which = std::max(subscript - 1, 0);
   if (get_head(index, record, value)) return kOk;
-  if (index == kDisplay || index == kColour)
-    return value = index == kDisplay ? record.display : record.colour, kOk;
+  if (index == number::display || index == number::colour)
+    return value = index == number::display ? record.display : record.colour, kOk;
   if (is_of_line_table(index)) {
     CadTableRec entry;
     if (const int error = table_of(record, kCadLineTable, entry)) return error;
@@ -186,8 +174,8 @@ int CadPutFeatAxisValue(int index, CadFeatureRec& record, int subscript, double 
   index = CadAxisRemapCommon(index);
   const int which = std::max(subscript - 1, 0);
   if (const std::optional<int> result = put_head(index, kCadFeature, value, record)) return *result;
-  if (index == kDisplay) return put_whole(value, record.display);
-  if (index == kColour) return put_whole(value, record.colour);
+  if (index == number::display) return put_whole(value, record.display);
+  if (index == number::colour) return put_whole(value, record.colour);
   if (is_of_line_table(index)) {
     CadTableRec entry;
     if (const int error = table_of(record, kCadLineTable, entry)) return error;
@@ -201,14 +189,14 @@ int CadPutFeatAxisValue(int index, CadFeatureRec& record, int subscript, double 
 int CadGetTableAxisValue(int index, const CadTableRec& entry, double& value) {
   if (get_head(index, entry, value)) return kOk;
   if (!is_of_line_table(index) || entry.id != kCadLineTable) return kErrExtension;
-  value = index == kLineWidth ? entry.line.width : CadStored2Display1(entry.line.size);
+  value = index == number::line_width ? entry.line.width : CadStored2Display1(entry.line.size);
   return kOk;
 }
 
 int CadPutTableAxisValue(int index, CadTableRec& entry, double value) {
   if (const std::optional<int> result = put_head(index, kCadTable, value, entry)) return *result;
   if (!is_of_line_table(index) || entry.id != kCadLineTable) return kErrExtension;
-  if (index == kLineWidth) return put_whole(value, entry.line.width);
+  if (index == number::line_width) return put_whole(value, entry.line.width);
   entry.line.size = CadDisplayed2Store1(value);
   return kOk;
 }

@@ -9,6 +9,7 @@
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/plot/commands/current_plot.h"
 #include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/number_rows.h"
 
 namespace qt7::cad {
 namespace {
@@ -61,7 +62,6 @@ struct Candidate {
 
 int CadClickSaveNext(std::string_view name, const Candidate& picked) {
   constexpr std::size_t kMarkedNameAt = 96;
-  constexpr int kRowOfX = 44;
   FeatureRec click;
   BuildFeature(name, click);
   click.comm_opt_num = op::kCadmanPick;
@@ -71,7 +71,7 @@ int CadClickSaveNext(std::string_view name, const Candidate& picked) {
                              without_prefix(picked.record.name)));
   for (int axis = 0; axis < 3; ++axis)
     if (const int error =
-            PutNumericAXIS_(kCadPickRecord, kRowOfX + axis, picked.pick_point[axis], click))
+            PutNumericAXIS_(kCadPickRecord, number::plain_x + axis, picked.pick_point[axis], click))
       return error;
   return UpdateFeatureFile(click);
 }

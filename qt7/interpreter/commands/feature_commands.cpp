@@ -20,13 +20,13 @@
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/feature_names.h"
+#include "qt7/store/features/number_rows.h"
 #include "qt7/store/program/text_section.h"
 #include "qt7/store/variables/reserved_vars.h"
 
 namespace qt7 {
 namespace {
 
-constexpr int kErrorRow = 89, kCountRow = 90;  // of the table of extensions
 constexpr int kLongestExpression = 200;
 
 using Triple = double[3];
@@ -200,8 +200,8 @@ int N_7009(Co& co, int) {
   if (const int error = start_target(co, target)) return error;
   FeatureRec& feature = target.feature;
   feature.id = kParseRecord;
-  PutNumericAXIS_(kParseRecord, kErrorRow, result, feature);
-  PutNumericAXIS_(kParseRecord, kCountRow, DoScanfCount(), feature);
+  PutNumericAXIS_(kParseRecord, number::error, result, feature);
+  PutNumericAXIS_(kParseRecord, number::count, DoScanfCount(), feature);
   feature.refplane = co.ar[0].arg.empty() ? text[0] : co.ar[0].arg.str();
   return store_current(feature);
 }

@@ -21,7 +21,6 @@
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/argument_values.h"
-#include "qt7/interpreter/values/record_fields.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/program/command_records.h"
@@ -36,14 +35,10 @@ namespace {
 
 constexpr double D_TEST_EPSILON = 1e-6;
 
-// Extension numbers of the variables that continue and leave a loop, and places in their group.
+// Extension numbers of the variables that continue and leave a loop.
 constexpr int kContinueExtension = 74, kExitExtension = 75;
-constexpr int kRsvStart = 0, kRsvEnd = 2, kRsvIncrement = 4;
 
-struct LoopStack {
-  std::vector<Loop> loops;
-  int32_t last_identity = 0;
-} stack;
+LoopStack& stack = loop_stack();
 
 bool in_loop() { return !stack.loops.empty() && stack.loops.back().level == SubLevel; }
 
@@ -251,8 +246,6 @@ int loop_jump(std::string_view label) {
 
 }  // namespace
 
-int LoopCounter = 0;
-
 int InitLoopStack() {
   stack = {};
   LoopCounter = 0;
@@ -308,48 +301,6 @@ FollowingLoops::~FollowingLoops() {
     if (followed) loop.body = now[former - bodies_.begin()];
   }
   while (!followed && in_loop()) PopLoopStack();
-}
-
-int UpdateLoopFeature(bool counter_only) {
-  static const Loop kNoLoop{0, 0, 0, 0, 0, -1, "", 0};
-  const Loop& loop = stack.loops.empty() ? kNoLoop : stack.loops.back();
-  LoopCounter = loop.counter;
-  UpdateRsvLONG(kRsvLoop, kRsvLoopCounter, loop.counter);
-  if (!counter_only) {
-    UpdateRsvLONG(kRsvLoop, kRsvStart, loop.start);
-    UpdateRsvLONG(kRsvLoop, kRsvEnd, loop.end);
-    UpdateRsvLONG(kRsvLoop, kRsvIncrement, loop.increment);
-  }
-  if (loop.feature.empty()) return 0;
-
-  FeatureRec feature;
-  if (const int error = FindFeature(loop.feature, feature)) return error;
-  if (feature.id != kLoopRecord) {  // the name went to another feature
-    stack.loops.back().feature.clear();
-    return 0;
-  }
-  feature.pts = loop.identity;  // an inner loop may have had the same name
-  feature.scn[0] = loop.counter;
-  if (!counter_only) {
-    feature.ijk[0] = loop.start;
-    feature.ijk[1] = loop.end;
-    feature.ijk[2] = loop.increment;
-  }
-  return UpdateFeatureFile(feature);
-}
-
-int UpdateLoopStack(const FeatureRec& feature) {
-  for (Loop& loop : stack.loops) {
-    if (loop.identity != feature.pts) continue;
-    if (feature.name != loop.feature) break;
-    loop.counter = whole_number(std::trunc(feature.scn[0]));
-    loop.start = whole_number(std::trunc(feature.ijk[0]));
-    loop.end = whole_number(std::trunc(feature.ijk[1]));
-    loop.increment = whole_number(std::trunc(feature.ijk[2]));
-    return 0;
-  }
-  lprintf(trace::kFeat, "UpdateLoopStack(%s): no such loop\n", feature.name.c_str());
-  return 0;
 }
 
 bool is_loop_jump(std::string_view label) {

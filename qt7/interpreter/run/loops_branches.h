@@ -5,24 +5,15 @@
 #include <string_view>
 #include <vector>
 
-#include "qt7/store/records.h"
+#include "qt7/interpreter/values/loop_stack.h"
 
 namespace qt7 {
-
-extern int LoopCounter;  // of the newest loop
 
 int InitLoopStack();
 void ReleaseStack();
 // Ends the newest loop of the current level; -20 when there is none.
 int PopLoopStack();
 
-struct Loop {
-  int32_t counter = 1, start = 1, end = 0, increment = 1;
-  int64_t body = 0;  // position of the command after LOOP/START
-  int level = 0;
-  std::string feature;  // empty: the loop has none
-  int32_t identity = 0;
-};
 const std::vector<Loop>& open_loops();               // of all levels
 void restore_loops(const std::vector<Loop>& loops);  // those of closed levels are left out
 // The current level's commands behind the position have moved; the one at it is new.
@@ -43,9 +34,6 @@ class FollowingLoops {
   std::vector<int64_t> bodies_;  // of all loops of the program as it was
 };
 
-int UpdateLoopFeature(bool counter_only);
-// Brings a changed loop feature back into its loop.
-int UpdateLoopStack(const FeatureRec& feature);
 // 0: the label is no loop variable. 1: done, position is where execution goes on.
 int BranchLoop(std::string_view label, int64_t& position);
 // Whether a jump to the label continues or leaves a loop of the current level.

@@ -13,13 +13,14 @@
 #include "qt7/foundation/text/number_text.h"
 #include "qt7/foundation/text/units.h"
 #include "qt7/geometry/construct/vector_deviation.h"
-#include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/values/argument_check.h"
+#include "qt7/interpreter/values/loop_stack.h"
 #include "qt7/interpreter/values/record_fields.h"
 #include "qt7/interpreter/values/value_ext_text.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/number_rows.h"
 #include "qt7/store/features/standard_plane.h"
 #include "qt7/store/roles/cad_model.h"
 
@@ -28,129 +29,205 @@ namespace {
 
 constexpr std::size_t kLongestExtension = 9;
 
-struct Row {
-  const char* name;  // fixed, or null for one from the text database
+// A fixed name, or the number of one in the text database.
+struct Name {
+  constexpr Name(const char* name) : fixed(name) {}
+  constexpr Name(int number) : text(number) {}
+  const char* fixed = nullptr;
   int text = 0;
-  UnitKind unit = kNoUnit;
-  bool subscript = false;
-  bool starts_line = false;
-  bool whole = false;  // printed as a whole number
-  int value = 0;
 };
 
-constexpr UnitKind L = kLength, A = kAngle, N = kNoUnit;
-constexpr Row kRows[] = {
-    {"X", 0, L, false, true, false, 0},         {"Y", 0, L, false, false, false, 1},
-    {"Z", 0, L, false, false, false, 2},        {"U", 0, L, false, true, false, 3},
-    {"V", 0, A, false, false, false, 4},        {"L", 0, L, false, true, false, 5},
-    {"M", 0, A, false, false, false, 6},        {"N", 0, A, false, false, false, 7},
-    {"I", 0, N, false, true, false, 8},         {"J", 0, N, false, false, false, 9},
-    {"K", 0, N, false, false, false, 10},       {"R", 0, L, false, true, false, 11},
-    {"D", 0, L, false, false, false, 12},       {"A", 0, A, false, false, false, 13},
-    {"F", 0, L, false, true, false, 14},        {"S", 0, L, false, false, false, 15},
-    {"T", 0, L, false, false, false, 16},       {"P", 0, L, false, false, false, 17},
-    {"b", 0, N, false, false, false, 18},       {"c", 0, N, false, false, false, 19},
-    {"e", 0, N, false, false, false, 20},       {"g", 0, N, false, false, false, 21},
-    {"h", 0, N, false, false, false, 22},       {"o", 0, N, false, false, false, 23},
-    {"q", 0, N, false, false, false, 24},       {"w", 0, N, false, false, false, 25},
-    {nullptr, 114, N, false, true, false, 11},  {nullptr, 115, N, false, false, false, 12},
-    {nullptr, 116, N, false, false, false, 13}, {nullptr, 120, N, false, true, false, 15},
-    {nullptr, 117, L, false, true, false, 30},  {nullptr, 118, L, false, false, false, 31},
-    {nullptr, 119, L, false, false, false, 32}, {nullptr, 121, N, false, true, true, 33},
-    {nullptr, 123, N, false, true, true, 34},   {nullptr, 124, N, false, false, true, 35},
-    {nullptr, 125, N, false, false, true, 36},  {nullptr, 126, N, false, true, true, 37},
-    {nullptr, 128, N, false, true, true, 38},   {nullptr, 129, N, false, false, true, 39},
-    {nullptr, 130, N, false, false, true, 40},  {nullptr, 131, N, false, true, false, 34},
-    {nullptr, 132, N, false, false, false, 35}, {nullptr, 133, N, false, false, false, 36},
-    {"X", 0, N, false, true, false, 44},        {"Y", 0, N, false, false, false, 45},
-    {"Z", 0, N, false, false, false, 46},       {"W", 0, N, false, true, false, 47},
-    {"H", 0, N, false, false, false, 48},       {"", 0, N, false, false, false, 49},
-    {"", 0, N, false, false, true, 50},         {"", 0, N, false, true, true, 51},
-    {"START", 0, N, false, false, true, 52},    {"STOP", 0, N, false, true, true, 53},
-    {"INC", 0, N, false, false, true, 54},      {nullptr, 134, N, false, true, true, 55},
-    {"DISP", 0, N, false, true, true, 56},      {"COLOR", 0, N, false, false, true, 57},
-    {"X", 0, N, true, false, false, 58},        {"Y", 0, N, true, false, false, 59},
-    {"Z", 0, N, true, false, false, 60},        {"I", 0, N, true, false, false, 61},
-    {"J", 0, N, true, false, false, 62},        {"K", 0, N, true, false, false, 63},
-    {"D", 0, N, true, false, false, 64},        {"SA", 0, N, false, true, false, 65},
-    {"EA", 0, N, false, false, false, 66},      {"FILL", 0, N, false, true, true, 67},
-    {"METHOD", 0, N, false, false, true, 68},   {"LIWIDTH", 0, N, false, false, true, 69},
-    {"LISIZE", 0, N, false, false, false, 70},  {"*", 0, N, false, false, false, 71},
-    {"FB", 0, N, false, false, true, 72},       {"R1", 0, N, false, true, false, 73},
-    {"R2", 0, N, false, false, false, 74},      {"R3", 0, N, false, false, false, 75},
-    {"OLDPOS", 0, N, false, true, true, 76},    {"NEWPOS", 0, N, false, false, true, 77},
-    {nullptr, 117, N, false, true, false, 78},  {nullptr, 118, N, false, false, false, 79},
-    {"F", 0, N, false, false, false, 80},       {"MIN1", 0, N, false, true, false, 81},
-    {"MIN2", 0, N, false, false, false, 82},    {"MIN3", 0, N, false, false, false, 83},
-    {"MAX1", 0, N, false, true, false, 84},     {"MAX2", 0, N, false, false, false, 85},
-    {"MAX3", 0, N, false, false, false, 86},    {nullptr, 119, N, false, false, false, 87},
-    {"", 0, L, false, false, false, 88},        {"ERROR", 0, N, false, false, true, 89},
-    {"COUNT", 0, N, false, false, true, 90},
+// How a value is written, and listed: with a subscript, as a whole number.
+enum : uint8_t { kSubscript = 1, kStartsLine = 2, kWhole = 4 };
+
+struct Extension {
+  constexpr Extension(number::Row own, Name given, UnitKind kind = kNoUnit, int flags = 0)
+      : Extension(own, given, kind, flags, own) {}
+  constexpr Extension(number::Row own, Name given, UnitKind kind, int flags, number::Row other)
+      : row(own), name(given), unit(kind), how(flags), value(other) {}
+  number::Row row;
+  Name name;
+  UnitKind unit;
+  int how;
+  number::Row value;
 };
-constexpr int kRowCount = std::size(kRows);
-static_assert(kRowCount == 91);
-constexpr int kAnyName = 71;  // row and value index of the wildcard
+
+constexpr Extension kRows[] = {
+    {number::x, "X", kLength, kStartsLine},
+    {number::y, "Y", kLength},
+    {number::z, "Z", kLength},
+    {number::polar_radius, "U", kLength, kStartsLine},
+    {number::polar_angle, "V", kAngle},
+    {number::distance, "L", kLength, kStartsLine},
+    {number::azimuth, "M", kAngle},
+    {number::elevation, "N", kAngle},
+    {number::i, "I", kNoUnit, kStartsLine},
+    {number::j, "J"},
+    {number::k, "K"},
+    {number::radius, "R", kLength, kStartsLine},
+    {number::diameter, "D", kLength},
+    {number::angle, "A", kAngle},
+    {number::form, "F", kLength, kStartsLine},
+    {number::deviation, "S", kLength},
+    {number::tolerance, "T", kLength},
+    {number::vector_deviation, "P", kLength},
+    {number::b, "b"},
+    {number::c, "c"},
+    {number::e, "e"},
+    {number::g, "g"},
+    {number::h, "h"},
+    {number::o, "o"},
+    {number::q, "q"},
+    {number::w, "w"},
+    {number::sc1, 114, kNoUnit, kStartsLine, number::radius},
+    {number::sc2, 115, kNoUnit, 0, number::diameter},
+    {number::sc3, 116, kNoUnit, 0, number::angle},
+    {number::sdv, 120, kNoUnit, kStartsLine, number::deviation},
+    {number::min, 117, kLength, kStartsLine},
+    {number::max, 118, kLength},
+    {number::mean, 119, kLength},
+    {number::kind, 121, kNoUnit, kStartsLine | kWhole},
+    {number::points, 123, kNoUnit, kStartsLine | kWhole},
+    {number::min_point, 124, kNoUnit, kWhole},
+    {number::max_point, 125, kNoUnit, kWhole},
+    {number::time, 126, kNoUnit, kStartsLine | kWhole},
+    {number::is_system, 128, kNoUnit, kStartsLine | kWhole},
+    {number::is_corrected, 129, kNoUnit, kWhole},
+    {number::length, 130, kNoUnit, kWhole},
+    {number::scan_points, 131, kNoUnit, kStartsLine, number::points},
+    {number::scan_first, 132, kNoUnit, 0, number::min_point},
+    {number::scan_total, 133, kNoUnit, 0, number::max_point},
+    {number::plain_x, "X", kNoUnit, kStartsLine},
+    {number::plain_y, "Y"},
+    {number::plain_z, "Z"},
+    {number::plain_w, "W", kNoUnit, kStartsLine},
+    {number::plain_h, "H"},
+    {number::variable, ""},
+    {number::whole, "", kNoUnit, kWhole},
+    {number::loop_counter, "", kNoUnit, kStartsLine | kWhole},
+    {number::loop_start, "START", kNoUnit, kWhole},
+    {number::loop_end, "STOP", kNoUnit, kStartsLine | kWhole},
+    {number::loop_step, "INC", kNoUnit, kWhole},
+    {number::command, 134, kNoUnit, kStartsLine | kWhole},
+    {number::display, "DISP", kNoUnit, kStartsLine | kWhole},
+    {number::colour, "COLOR", kNoUnit, kWhole},
+    {number::nth_x, "X", kNoUnit, kSubscript},
+    {number::nth_y, "Y", kNoUnit, kSubscript},
+    {number::nth_z, "Z", kNoUnit, kSubscript},
+    {number::nth_i, "I", kNoUnit, kSubscript},
+    {number::nth_j, "J", kNoUnit, kSubscript},
+    {number::nth_k, "K", kNoUnit, kSubscript},
+    {number::nth_diameter, "D", kNoUnit, kSubscript},
+    {number::start_angle, "SA", kNoUnit, kStartsLine},
+    {number::end_angle, "EA"},
+    {number::fill, "FILL", kNoUnit, kStartsLine | kWhole},
+    {number::method, "METHOD", kNoUnit, kWhole},
+    {number::line_width, "LIWIDTH", kNoUnit, kWhole},
+    {number::line_size, "LISIZE"},
+    {number::any_name, "*"},
+    {number::feedback, "FB", kNoUnit, kWhole},
+    {number::sorted_1, "R1", kNoUnit, kStartsLine},
+    {number::sorted_2, "R2"},
+    {number::sorted_3, "R3"},
+    {number::old_place, "OLDPOS", kNoUnit, kStartsLine | kWhole},
+    {number::new_place, "NEWPOS", kNoUnit, kWhole},
+    {number::sort_min, 117, kNoUnit, kStartsLine},
+    {number::sort_max, 118},
+    {number::sort_form, "F"},
+    {number::min_1, "MIN1", kNoUnit, kStartsLine},
+    {number::min_2, "MIN2"},
+    {number::min_3, "MIN3"},
+    {number::max_1, "MAX1", kNoUnit, kStartsLine},
+    {number::max_2, "MAX2"},
+    {number::max_3, "MAX3"},
+    {number::sort_mean, 119},
+    {number::between, "", kLength},
+    {number::error, "ERROR", kNoUnit, kWhole},
+    {number::count, "COUNT", kNoUnit, kWhole},
+};
+constexpr bool in_order() {
+  for (std::size_t i = 0; i < std::size(kRows); ++i)
+    if (kRows[i].row != i) return false;
+  return std::size(kRows) == number::kRows;
+}
+static_assert(in_order());
+
+bool has(int row, int flag) { return kRows[row].how & flag; }
 
 // Rows whose names have three characters, in the order of the point file's header.
-constexpr int kStandardRows[] = {26, 27, 28, 30, 31, 32, 29, 33};
+constexpr number::Row kStandardRows[] = {number::sc1, number::sc2,  number::sc3, number::min,
+                                         number::max, number::mean, number::sdv, number::kind};
 
-using Rows = std::span<const uint8_t>;
-constexpr uint8_t kDistanceRows[] = {88, 0,  1,  2,  3,  4,  5,  6,  7,  8,  9,  10,
-                                     11, 12, 13, 14, 15, 16, 17, 26, 27, 28, 29, 30,
-                                     31, 32, 33, 34, 35, 36, 37, 38, 39, 40, 55};
+// Which numbers a record of some kind has, in the order of the listing.
+using Rows = std::span<const number::Row>;
+namespace lists {
+using number::Row;
+using enum number::Row;
+// clang-format off
+constexpr Row kDistanceRows[] = {
+    between, x, y, z, polar_radius, polar_angle, distance, azimuth, elevation, i, j, k, radius,
+    diameter, angle, form, deviation, tolerance, vector_deviation, sc1, sc2, sc3, sdv, min, max,
+    mean, kind, points, min_point, max_point, time, is_system, is_corrected, length, command};
+// clang-format on
 constexpr Rows kFeatureRows = Rows(kDistanceRows).subspan(1);
-constexpr uint8_t kVariableRows[] = {37, 40, 49};
-constexpr uint8_t kTextVariableRows[] = {37, 40};
-constexpr uint8_t kPositionRows[] = {37, 40, 44, 45, 46, 55};
-constexpr uint8_t kStatFeedbackRows[] = {37, 40, 50, 55};
-constexpr uint8_t kLoopRows[] = {37, 40, 51, 52, 53, 54, 55};
-constexpr uint8_t kStatValuesRows[] = {37, 40, 55, kAnyName};
-constexpr uint8_t kStatExceptionRows[] = {37, 40, 55, 72};
-constexpr uint8_t kNumericSortResultRows[] = {50, 35, 36, 78, 79, 80, 87, 81,
-                                              82, 83, 84, 85, 86, 37, 40, 55};
-constexpr uint8_t kNumericSortArrayRows[] = {73, 74, 75, 76, 77, 37, 40, 55};
-constexpr uint8_t kTextSortResultRows[] = {50, 35, 36, 37, 40, 55};
-constexpr uint8_t kTextSortArrayRows[] = {76, 77, 37, 40, 55};
-constexpr uint8_t kParseRows[] = {89, 90, 37, 40, 55};
-constexpr uint8_t kCadFeatureRows[] = {37, 33, 55, 44, 45, 46, 8,  9,  10, 58, 59, 60, 61,
-                                       62, 63, 64, 12, 65, 66, 13, 56, 57, 67, 68, 69, 70};
-constexpr uint8_t kCadTableRows[] = {37, 33, 55, 69, 70};
-constexpr uint8_t kScanLineRows[] = {37, 40, 41, 42, 43, 55};
-constexpr uint8_t kScanProfileRows[] = {37, 40, 41};
+constexpr Row kVariableRows[] = {time, length, variable};
+constexpr Row kTextVariableRows[] = {time, length};
+constexpr Row kPositionRows[] = {time, length, plain_x, plain_y, plain_z, command};
+constexpr Row kStatFeedbackRows[] = {time, length, whole, command};
+constexpr Row kLoopRows[] = {time, length, loop_counter, loop_start, loop_end, loop_step, command};
+constexpr Row kStatValuesRows[] = {time, length, command, any_name};
+constexpr Row kStatExceptionRows[] = {time, length, command, feedback};
+constexpr Row kNumericSortResultRows[] = {
+    whole, min_point, max_point, sort_min, sort_max, sort_form, sort_mean, min_1,
+    min_2, min_3,     max_1,     max_2,    max_3,    time,      length,    command};
+constexpr Row kNumericSortArrayRows[] = {sorted_1,  sorted_2, sorted_3, old_place,
+                                         new_place, time,     length,   command};
+constexpr Row kTextSortResultRows[] = {whole, min_point, max_point, time, length, command};
+constexpr Row kTextSortArrayRows[] = {old_place, new_place, time, length, command};
+constexpr Row kParseRows[] = {error, count, time, length, command};
+constexpr Row kCadFeatureRows[] = {
+    time,       kind,        command,   plain_x, plain_y, plain_z, i,     j,
+    k,          nth_x,       nth_y,     nth_z,   nth_i,   nth_j,   nth_k, nth_diameter,
+    diameter,   start_angle, end_angle, angle,   display, colour,  fill,  method,
+    line_width, line_size};
+constexpr Row kCadTableRows[] = {time, kind, command, line_width, line_size};
+constexpr Row kScanLineRows[] = {time, length, scan_points, scan_first, scan_total, command};
+constexpr Row kScanProfileRows[] = {time, length, scan_points};
+}  // namespace lists
 
 struct KindRows {
   int32_t id;
   Rows rows;
 };
 const KindRows kKinds[] = {
-    {kDistance, kDistanceRows},
-    {kNumericVariable, kVariableRows},
-    {kTextVariable, kTextVariableRows},
-    {kPlotCursorRecord, kPositionRows},
-    {kStatFeedbackRecord, kStatFeedbackRows},
-    {kLoopRecord, kLoopRows},
-    {kCadPickRecord, kPositionRows},
-    {kStatValuesRecord, kStatValuesRows},
-    {kStatExceptionRecord, kStatExceptionRows},
-    {kNumericSortResult, kNumericSortResultRows},
-    {kNumericSortArray, kNumericSortArrayRows},
-    {kTextSortResult, kTextSortResultRows},
-    {kTextSortArray, kTextSortArrayRows},
-    {kParseRecord, kParseRows},
+    {kDistance, lists::kDistanceRows},
+    {kNumericVariable, lists::kVariableRows},
+    {kTextVariable, lists::kTextVariableRows},
+    {kPlotCursorRecord, lists::kPositionRows},
+    {kStatFeedbackRecord, lists::kStatFeedbackRows},
+    {kLoopRecord, lists::kLoopRows},
+    {kCadPickRecord, lists::kPositionRows},
+    {kStatValuesRecord, lists::kStatValuesRows},
+    {kStatExceptionRecord, lists::kStatExceptionRows},
+    {kNumericSortResult, lists::kNumericSortResultRows},
+    {kNumericSortArray, lists::kNumericSortArrayRows},
+    {kTextSortResult, lists::kTextSortResultRows},
+    {kTextSortArray, lists::kTextSortArrayRows},
+    {kParseRecord, lists::kParseRows},
 };
 
 Rows rows_of(int32_t id) {
   for (const KindRows& kind : kKinds)
     if (kind.id == id) return kind.rows;
-  if (id & kCadFeature) return kCadFeatureRows;
-  if (id & kCadTable) return kCadTableRows;
-  if (ScanSimilarIds(kScanLineRecord, id)) return kScanLineRows;
-  if (ScanSimilarIds(kScanProfileRecord, id)) return kScanProfileRows;
-  return kFeatureRows;
+  if (id & kCadFeature) return lists::kCadFeatureRows;
+  if (id & kCadTable) return lists::kCadTableRows;
+  if (ScanSimilarIds(kScanLineRecord, id)) return lists::kScanLineRows;
+  if (ScanSimilarIds(kScanProfileRecord, id)) return lists::kScanProfileRows;
+  return lists::kFeatureRows;
 }
 
 struct State {
-  std::array<std::string, kRowCount> names, other_names;  // other: in English
+  std::array<std::string, number::kRows> names, other_names;  // other: in English
   bool second_language = false;
   int subscript = 0;     // of the extension mapped last
   std::string any_name;  // that the wildcard row matched last
@@ -159,8 +236,8 @@ struct State {
 State& state() {
   static State s = [] {
     State fresh;
-    for (int row = 0; row < kRowCount; ++row)
-      if (kRows[row].name) fresh.names[row] = kRows[row].name;
+    for (const Extension& row : kRows)
+      if (row.name.fixed) fresh.names[row.row] = row.name.fixed;
     return fresh;
   }();
   return s;
@@ -169,29 +246,55 @@ State& state() {
 // Values that are kept as they are at one place of the record.
 enum class Form { real, whole_real, counter };
 struct Place {
-  int index;
+  number::Row value;
   std::size_t offset;
   Form form;
 };
+constexpr std::size_t kCountAt = 208;  // in a parse record
 constexpr Place kPlaces[] = {
-    {14, 192, Form::real},      {15, 120, Form::real},      {30, 128, Form::real},
-    {31, 136, Form::real},      {32, 144, Form::real},      {34, 180, Form::counter},
-    {35, 184, Form::counter},   {36, 188, Form::counter},   {44, 48, Form::real},
-    {45, 56, Form::real},       {46, 64, Form::real},       {47, 72, Form::real},
-    {48, 80, Form::real},       {49, 96, Form::real},       {50, 96, Form::whole_real},
-    {51, 96, Form::whole_real}, {52, 72, Form::whole_real}, {53, 80, Form::whole_real},
-    {54, 88, Form::whole_real}, {72, 96, Form::real},       {73, 48, Form::real},
-    {74, 56, Form::real},       {75, 64, Form::real},       {76, 184, Form::counter},
-    {77, 188, Form::counter},   {78, 128, Form::real},      {79, 136, Form::real},
-    {80, 192, Form::real},      {81, 48, Form::real},       {82, 56, Form::real},
-    {83, 64, Form::real},       {84, 72, Form::real},       {85, 80, Form::real},
-    {86, 88, Form::real},       {87, 144, Form::real},      {88, 104, Form::real},
-    {89, 192, Form::real},      {90, 208, Form::real},
+    {number::form, offsetof(FeatureRec, form), Form::real},
+    {number::deviation, offsetof(FeatureRec, sdev), Form::real},
+    {number::min, offsetof(FeatureRec, dmin), Form::real},
+    {number::max, offsetof(FeatureRec, dmax), Form::real},
+    {number::mean, offsetof(FeatureRec, dmean), Form::real},
+    {number::points, offsetof(FeatureRec, pts), Form::counter},
+    {number::min_point, offsetof(FeatureRec, minpt), Form::counter},
+    {number::max_point, offsetof(FeatureRec, maxpt), Form::counter},
+    {number::plain_x, offsetof(FeatureRec, xyz[0]), Form::real},
+    {number::plain_y, offsetof(FeatureRec, xyz[1]), Form::real},
+    {number::plain_z, offsetof(FeatureRec, xyz[2]), Form::real},
+    {number::plain_w, offsetof(FeatureRec, ijk[0]), Form::real},
+    {number::plain_h, offsetof(FeatureRec, ijk[1]), Form::real},
+    {number::variable, offsetof(FeatureRec, scn[0]), Form::real},
+    {number::whole, offsetof(FeatureRec, scn[0]), Form::whole_real},
+    {number::loop_counter, offsetof(FeatureRec, scn[0]), Form::whole_real},
+    {number::loop_start, offsetof(FeatureRec, ijk[0]), Form::whole_real},
+    {number::loop_end, offsetof(FeatureRec, ijk[1]), Form::whole_real},
+    {number::loop_step, offsetof(FeatureRec, ijk[2]), Form::whole_real},
+    {number::feedback, offsetof(FeatureRec, scn[0]), Form::real},
+    {number::sorted_1, offsetof(FeatureRec, xyz[0]), Form::real},
+    {number::sorted_2, offsetof(FeatureRec, xyz[1]), Form::real},
+    {number::sorted_3, offsetof(FeatureRec, xyz[2]), Form::real},
+    {number::old_place, offsetof(FeatureRec, minpt), Form::counter},
+    {number::new_place, offsetof(FeatureRec, maxpt), Form::counter},
+    {number::sort_min, offsetof(FeatureRec, dmin), Form::real},
+    {number::sort_max, offsetof(FeatureRec, dmax), Form::real},
+    {number::sort_form, offsetof(FeatureRec, form), Form::real},
+    {number::min_1, offsetof(FeatureRec, xyz[0]), Form::real},
+    {number::min_2, offsetof(FeatureRec, xyz[1]), Form::real},
+    {number::min_3, offsetof(FeatureRec, xyz[2]), Form::real},
+    {number::max_1, offsetof(FeatureRec, ijk[0]), Form::real},
+    {number::max_2, offsetof(FeatureRec, ijk[1]), Form::real},
+    {number::max_3, offsetof(FeatureRec, ijk[2]), Form::real},
+    {number::sort_mean, offsetof(FeatureRec, dmean), Form::real},
+    {number::between, offsetof(FeatureRec, scn[1]), Form::real},
+    {number::error, offsetof(FeatureRec, form), Form::real},
+    {number::count, kCountAt, Form::real},
 };
 
 const Place* place_of(int index) {
   const auto place = std::find_if(std::begin(kPlaces), std::end(kPlaces),
-                                  [&](const Place& p) { return p.index == index; });
+                                  [&](const Place& p) { return p.value == index; });
   return place == std::end(kPlaces) ? nullptr : place;
 }
 
@@ -209,7 +312,7 @@ std::size_t stat_value_place(const FeatureRec& feature) {
   return 0;
 }
 
-bool in_part_frame(int index) { return index >= 0 && index <= 17; }
+bool in_part_frame(int index) { return index >= number::x && index <= number::vector_deviation; }
 
 struct Polar {
   double polar_radius, polar_angle, radius, azimuth, elevation;
@@ -222,30 +325,30 @@ Polar polar_of(const double xyz[3]) {
   return p;
 }
 
-// Values 0 to 17; the record is in part coordinates, `stored` as it is kept.
+// Values of the part's frame; the record is in part coordinates, `stored` as it is kept.
 int read_geometry(int index, const FeatureRec& feature, const FeatureRec& stored, double& value) {
   const int32_t id = feature.id;
-  if (index <= 7) {
+  if (index <= number::elevation) {
     if (!(id & kHasAnyPosition)) return kErrNoSuchValue;
     const Polar p = polar_of(feature.xyz);
     const double values[] = {feature.xyz[0], feature.xyz[1], feature.xyz[2], p.polar_radius,
                              p.polar_angle,  p.radius,       p.azimuth,      p.elevation};
     value = values[index];
-  } else if (index <= 10) {
+  } else if (index <= number::k) {
     if (!(id & (kHasDirection | kSheetMetalFeature)) && id != kPoint) return kErrNoSuchValue;
-    value = feature.ijk[index - 8];
-  } else if (index <= 12) {
+    value = feature.ijk[index - number::i];
+  } else if (index <= number::diameter) {
     if (!(id & kHasSize)) return kErrNoSuchValue;
     if (id == kPlane) return CalcPlaneDist(stored, value);
-    value = feature.scn[index - 11];
-  } else if (index == 13) {
+    value = feature.scn[index - number::radius];
+  } else if (index == number::angle) {
     if (!(id & kHasAngle)) return kErrNoSuchValue;
     value = feature.scn[2];
-  } else if (index <= 15) {
+  } else if (index <= number::deviation) {
     if (!ThereIsForm(id)) return kErrNoSuchValue;
-    value = index == 14 ? feature.form : feature.sdev;
+    value = index == number::form ? feature.form : feature.sdev;
   } else {
-    if (index == 16 || !(id & kSheetMetalFeature)) return kErrNoSuchValue;
+    if (index == number::tolerance || !(id & kSheetMetalFeature)) return kErrNoSuchValue;
     value = field_at<double>(feature, kVectorDeviationAt);
   }
   return 0;
@@ -255,30 +358,30 @@ int read_geometry(int index, const FeatureRec& feature, const FeatureRec& stored
 bool has_far_end(const FeatureRec& feature) { return feature.id == kTruePositionAtDepth; }
 
 int unit_of(int index, const FeatureRec& feature) {
-  constexpr int kI = 8, kK = 10;
-  return GetConversion(has_far_end(feature) && index >= kI && index <= kK ? index - kI : index);
+  const bool is_position = has_far_end(feature) && index >= number::i && index <= number::k;
+  return GetConversion(is_position ? index - number::i : index);
 }
 
 int read_value(int index, const FeatureRec& feature, double& value) {
   switch (index) {
-    case 30:
-    case 31:
-    case 32:
+    case number::min:
+    case number::max:
+    case number::mean:
       if (!ThereIsForm(feature.id)) return kErrNoSuchValue;
       break;
-    case 33:
+    case number::kind:
       return value = feature.id, 0;
-    case 37:
+    case number::time:
       return value = feature.time, 0;
-    case 38:
+    case number::is_system:
       return value = feature.system, 0;
-    case 39:
+    case number::is_corrected:
       return value = feature.probecomp, 0;
-    case 40:
+    case number::length:
       value = static_cast<double>(feature.id == kTextVariable ? text_of_variable(feature).size()
                                                               : feature.name.view().size());
       return 0;
-    case 55:
+    case number::command:
       return value = feature.comm_opt_num, 0;
   }
   const Place* place = place_of(index);
@@ -302,40 +405,42 @@ void set_polar(int index, double value, double xyz[3]) {
   Polar p = polar_of(xyz);
   double& a = xyz[stdplXYZ[0]];
   double& b = xyz[stdplXYZ[1]];
-  if (index <= 4) {
-    (index == 3 ? p.polar_radius : p.polar_angle) = value;
+  if (index <= number::polar_angle) {
+    (index == number::polar_radius ? p.polar_radius : p.polar_angle) = value;
     a = p.polar_radius * std::cos(p.polar_angle);
     b = p.polar_radius * std::sin(p.polar_angle);
     return;
   }
-  (index == 5 ? p.radius : index == 6 ? p.azimuth : p.elevation) = value;
+  (index == number::distance  ? p.radius
+   : index == number::azimuth ? p.azimuth
+                              : p.elevation) = value;
   a = p.radius * std::cos(p.elevation) * std::cos(p.azimuth);
   b = p.radius * std::cos(p.elevation) * std::sin(p.azimuth);
   xyz[stdplXYZ[2]] = p.radius * std::sin(p.elevation);
 }
 
 int write_geometry(int index, FeatureRec& feature, double value) {
-  if (index <= 7) {
-    if (index <= 2)
+  if (index <= number::elevation) {
+    if (index <= number::z)
       feature.xyz[index] = value;
     else
       set_polar(index, value, feature.xyz);
     if (!(feature.id & kHasLoosePosition)) feature.id |= kHasPosition;
-  } else if (index <= 10) {
-    feature.ijk[index - 8] = value;
+  } else if (index <= number::k) {
+    feature.ijk[index - number::i] = value;
     feature.id |= kHasDirection;
-  } else if (index <= 12) {
+  } else if (index <= number::diameter) {
     if (feature.id & kSheetMetalFeature) return kErrNoSuchValue;
-    feature.scn[index - 11] = value;
+    feature.scn[index - number::radius] = value;
     feature.id |= kHasSize;
-  } else if (index == 13) {
+  } else if (index == number::angle) {
     feature.scn[2] = value;
     feature.id |= kHasAngle;
-  } else if (index == 14) {
+  } else if (index == number::form) {
     feature.form = value;
-  } else if (index == 15) {
+  } else if (index == number::deviation) {
     feature.sdev = value;
-  } else if (index == 16) {
+  } else if (index == number::tolerance) {
     return kErrNoSuchValue;
   } else {
     set_field_at(feature, kVectorDeviationAt, value);
@@ -346,20 +451,20 @@ int write_geometry(int index, FeatureRec& feature, double value) {
 
 int write_value(int index, FeatureRec& feature, double value) {
   switch (index) {
-    case 33:
+    case number::kind:
       return feature.id = cut_number(value), 0;
-    case 37:
+    case number::time:
       return feature.time = cut_number(value), 0;
-    case 38:
+    case number::is_system:
       return feature.system = value != 0, 0;
-    case 39:
+    case number::is_corrected:
       feature.probecomp = value != 0;
       if (feature.id == kPoint || feature.id == kLine || feature.id == (kTouchedAlong | kLine))
         feature.scn[0] = value != 0 ? -1 : 1;
       return 0;
-    case 40:
+    case number::length:
       return kErrNoSuchValue;
-    case 55:
+    case number::command:
       return feature.comm_opt_num = cut_number(value), 0;
   }
   const Place* place = place_of(index);
@@ -375,11 +480,11 @@ int write_value(int index, FeatureRec& feature, double value) {
       set_field_at(feature, place->offset, cut_number(value));
       break;
   }
-  return index >= 51 && index <= 54 ? UpdateLoopStack(feature) : 0;
+  return index >= number::loop_counter && index <= number::loop_step ? UpdateLoopStack(feature) : 0;
 }
 
-const Row* row_of_value(int index) {
-  return index >= 0 && index < kRowCount ? &kRows[index] : nullptr;
+const Extension* row_of_value(int index) {
+  return index >= 0 && index < number::kRows ? &kRows[index] : nullptr;
 }
 
 std::string database_text(int kind, int number, std::size_t length) {
@@ -421,14 +526,14 @@ const char* feedback_word(double value) {
 void InitExtensionsNumeric() {
   State& s = state();
   s.second_language = language_letter() != 'e';
-  const auto load = [&](int row, std::size_t length) {
-    if (kRows[row].name) return;
-    s.names[row] = database_text(kText20, kRows[row].text, length);
+  const auto load = [&](number::Row row, std::size_t length) {
+    if (kRows[row].name.fixed) return;
+    s.names[row] = database_text(kText20, kRows[row].name.text, length);
     if (s.second_language)
-      s.other_names[row] = database_text(kText20English, kRows[row].text, length);
+      s.other_names[row] = database_text(kText20English, kRows[row].name.text, length);
   };
-  for (int row = 0; row < kRowCount; ++row) load(row, kLongestExtension);
-  for (const int row : kStandardRows) load(row, 3);
+  for (const Extension& row : kRows) load(row.row, kLongestExtension);
+  for (const number::Row row : kStandardRows) load(row, 3);
 }
 
 int MapExtToIndex(std::string_view extension, const FeatureRec& feature, int& index) {
@@ -444,21 +549,22 @@ int MapExtToIndex(std::string_view extension, const FeatureRec& feature, int& in
     lprintf(trace::kFeat, "%s: name = %s; ext = %s; f->id = %d\n", "MapExtToIndex",
             feature.name.c_str(), std::string(extension).c_str(), feature.id);
 
+  constexpr number::Row kNone = number::kRows;
   const Rows rows = rows_of(feature.id);
-  const auto find_in = [&](const std::array<std::string, kRowCount>& names, bool given_only) {
-    for (const int row : rows)
-      if (names[row] == name && kRows[row].subscript == (s.subscript > 0) &&
+  const auto find_in = [&](const std::array<std::string, number::kRows>& names, bool given_only) {
+    for (const number::Row row : rows)
+      if (names[row] == name && has(row, kSubscript) == (s.subscript > 0) &&
           !(given_only && names[row].empty()))
         return row;
-    return -1;
+    return kNone;
   };
-  int row = find_in(s.names, false);
-  if (row < 0 && rows.back() == kAnyName) {
-    row = kAnyName;
+  number::Row row = find_in(s.names, false);
+  if (row == kNone && rows.back() == number::any_name) {
+    row = number::any_name;
     s.any_name = name.substr(0, kLongestExtension);
   }
-  if (row < 0 && s.second_language) row = find_in(s.other_names, true);
-  if (row >= 0) {
+  if (row == kNone && s.second_language) row = find_in(s.other_names, true);
+  if (row != kNone) {
     index = kRows[row].value;
     return 0;
   }
@@ -488,7 +594,7 @@ int GetFeatAxisValue(int index, FeatureRec feature, double& value) {
     return the_cad_model().CadGetFeatAxisValue(index, feature, subscript, value);
   if (feature.id & kCadTable)
     return the_cad_model().CadGetTableAxisValue(index, feature, subscript, value);
-  if (feature.id == kStatValuesRecord && index == kAnyName) {
+  if (feature.id == kStatValuesRecord && index == number::any_name) {
     const std::size_t place = stat_value_place(feature);
     if (!place) return kErrExtension;
     value = field_at<double>(feature, place);
@@ -518,7 +624,7 @@ int PutFeatAxisValue(int index, FeatureRec& feature, double value) {
   if (feature.id & kCadTable)
     return the_cad_model().CadPutTableAxisValue(index, feature, subscript, value);
   SystemAxis(unit_of(index, feature), value);
-  if (feature.id == kStatValuesRecord && index == kAnyName) {
+  if (feature.id == kStatValuesRecord && index == number::any_name) {
     const std::size_t place = stat_value_place(feature);
     if (!place) return kErrExtension;
     set_field_at(feature, place, value);
@@ -554,13 +660,13 @@ int PutNumericAXIS_(int32_t kind, int row, double value, FeatureRec& feature) {
 }
 
 int GetConversion(int index) {
-  const Row* row = row_of_value(index);
+  const Extension* row = row_of_value(index);
   return row ? row->unit : kNoUnit;
 }
 
 std::string GetStd3Extensions() {
   std::string names;
-  for (const int row : kStandardRows) {
+  for (const number::Row row : kStandardRows) {
     std::string name = state().names[row].substr(0, 3);
     name.resize(3, ' ');
     names += name;
@@ -650,16 +756,16 @@ void DumpNumericExt(const FeatureRec& feature, std::string& text, int& lines, in
     s.subscript = subscript;
     double value = 0;
     if (GetFeatAxisValue(kRows[row].value, feature, value)) return false;
-    EchoDNE({s.names[row], subscript, starts_line, kRows[row].whole}, value, text, lines, items);
-    const char* word = (feature.id == kStatFeedbackRecord && row == 50) ||
-                               (feature.id == kStatExceptionRecord && row == 72)
+    EchoDNE({s.names[row], subscript, starts_line, has(row, kWhole)}, value, text, lines, items);
+    const char* word = (feature.id == kStatFeedbackRecord && row == number::whole) ||
+                               (feature.id == kStatExceptionRecord && row == number::feedback)
                            ? feedback_word(value)
                            : nullptr;
     if (word) text += format_text(" (which is %s)", word);
     return true;
   };
-  for (const int row : rows_of(feature.id)) {
-    if (row == kAnyName) {
+  for (const number::Row row : rows_of(feature.id)) {
+    if (row == number::any_name) {
       if (feature.id != kStatValuesRecord) continue;
       for (int i = 0, listed = 0; i < kStatNames; ++i) {
         const std::string value_name = stat_name(feature, i);
@@ -667,12 +773,12 @@ void DumpNumericExt(const FeatureRec& feature, std::string& text, int& lines, in
         EchoDNE({value_name, 0, listed++ % 4 == 0, false}, field_at<double>(feature, 168 + 8 * i),
                 text, lines, items);
       }
-    } else if (!kRows[row].subscript) {
-      echo(row, 0, kRows[row].starts_line);
-    } else if (row == 58 || row == 61) {
+    } else if (!has(row, kSubscript)) {
+      echo(row, 0, has(row, kStartsLine));
+    } else if (row == number::nth_x || row == number::nth_i) {
       for (int n = 1; echo(row, n, true); ++n)
         for (const int next : {row + 1, row + 2}) echo(next, n, false);
-    } else if (row == 64) {
+    } else if (row == number::nth_diameter) {
       for (int n = 1; echo(row, n, n == 1); ++n) {
       }
     }

@@ -28,6 +28,7 @@
 #include "qt7/measure/scan/scanning_commands.h"
 #include "qt7/store/argument_units.h"
 #include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/number_rows.h"
 #include "qt7/store/features/set_points.h"
 #include "qt7/store/program/placement.h"
 #include "qt7/store/program/program_calls.h"
@@ -38,7 +39,6 @@ namespace qt7 {
 namespace {
 
 enum ProfileType { kProfile = 0, kSurface = 1 };
-constexpr int kPointsRow = 41, kFirstPointRow = 42, kTotalRow = 43;  // numeric extensions
 
 int refuse_label(Co& co, int error) { return co.LabelStatus = static_cast<int16_t>(error); }
 
@@ -258,9 +258,10 @@ int CreateScanFeature(int32_t kind, std::string_view name) {
     CurFeat.comm_opt_num = ScanFile.code;
   }
   const int before = whole_scan ? 0 : OldPointsInFile;
-  int error = PutNumericAXIS_(kind, kPointsRow, PointsInFile - before, CurFeat);
-  if (!error && !whole_scan) error = PutNumericAXIS_(kind, kFirstPointRow, before + 1, CurFeat);
-  if (!error && !whole_scan) error = PutNumericAXIS_(kind, kTotalRow, PointsInFile, CurFeat);
+  int error = PutNumericAXIS_(kind, number::scan_points, PointsInFile - before, CurFeat);
+  if (!error && !whole_scan) error = PutNumericAXIS_(kind, number::scan_first, before + 1, CurFeat);
+  if (!error && !whole_scan)
+    error = PutNumericAXIS_(kind, number::scan_total, PointsInFile, CurFeat);
   CurFeat.name = name;
   return error ? error : UpdateFeatureFile(CurFeat);
 }

@@ -13,12 +13,12 @@
 #include "qt7/plot/commands/current_plot.h"
 #include "qt7/plot/commands/plot_arguments.h"
 #include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/number_rows.h"
 
 namespace qt7::plot {
 namespace {
 
 constexpr int kQuestionOverwrite = 100;
-constexpr int kRowOfX = 44;  // among the numeric extensions; Y and Z follow
 
 // The plotters of older programs have their limits; two of them lie on their side.
 int check_rectangle(Co& co, int first_slot, int device, int unit) {
@@ -116,7 +116,7 @@ int N_15022(Co& co, int) {
   if (started == 1) feature.id = kPlotCursorRecord;
   for (int axis = 0; axis < 3; ++axis)
     if (const int error =
-            PutNumericAXIS_(kPlotCursorRecord, kRowOfX + axis, position[axis], feature))
+            PutNumericAXIS_(kPlotCursorRecord, number::plain_x + axis, position[axis], feature))
       return error;
   return UpdateFeatureFile(feature);
 }
