@@ -45,7 +45,12 @@ class SettingsWindow {
     std::string refused;  // is told only once
   };
 
-  int lines_of(int row) const { return std::max<int>(1, (model_.choices(row).size() + 1) / 2); }
+  int lines_of(int row) const {
+    const auto texts = model_.choices(row);
+    const auto offered =
+        std::ranges::count_if(texts, [](const auto& text) { return !text.empty(); });
+    return std::max(1, static_cast<int>(offered + 1) / 2);
+  }
 
   // Gives the first row of the next page.
   int add_page(int first) {
@@ -85,7 +90,7 @@ class SettingsWindow {
     if (model_.take(row)) {
       if (model_.definition(row).item == setting::kColourFile) use_colour_file(text);
     } else if (!msge_is() && std::exchange(rows_[row].refused, text) != text) {
-      tell(message(kNotAllowed, text));
+      tell(model_.definition(row).type == 't' ? model_.refusal(row) : message(kNotAllowed, text));
     }
   }
 

@@ -1,18 +1,25 @@
 #include "sysconfed/model.h"
 
+#include <algorithm>
+#include <array>
+#include <initializer_list>
+
 #include "qt7/foundation/language/switch_db.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/settings/settings.h"
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/foundation/text/units.h"
 #include "qt7/gui/editor/printing.h"
+#include "qt7/plot/printers/printer_files.h"
 
 namespace qt7::editor {
 namespace {
 
 constexpr int kMostChoices = 10;
 const std::string kIcons = "/u/qt7/def_data/icon/", kLogo = "LOGO.ICN";
+const std::string kColours = "/u/qt7/def_data/misc/", kPrinterFiles = "/u/qt7/def_data/printers/";
 
 bool is_sound(const SysConfDef& definition, int items) {
   const int32_t choices = value_at<int32_t>(definition.maximum);
@@ -21,8 +28,43 @@ bool is_sound(const SysConfDef& definition, int items) {
          (definition.type != 's' || (choices >= 1 && choices <= kMostChoices));
 }
 
-bool is_logo(const std::string& name) {
-  return name.find('/') == name.npos && name[0] != '.' && file_size(kIcons + name) > 0;
+bool is_file_of(std::initializer_list<std::string_view> folders, const std::string& name) {
+  return !name.empty() && name.find('/') == name.npos && name[0] != '.' &&
+         std::ranges::any_of(folders, [&](std::string_view folder) {
+           return file_size(std::string(folder) + name) > 0;
+         });
+}
+
+// The first words of a file that describes screens or papers.
+bool is_listed(std::string_view file, std::string_view name) {
+  const auto lines = OPENDATAFILE("sysconfed", file);
+  return lines && std::ranges::any_of(*lines, [&](const std::string& line) {
+           const auto words = split_words(line);
+           return !words.empty() && words[0] == name;
+         });
+}
+
+// Whether what the text names is there.
+bool is_there(int item, const std::string& text) {
+  switch (item) {
+    case setting::kLogoIcon:
+      return text.empty() || is_file_of({kIcons}, text);
+    case setting::kColourFile:
+      return is_file_of({"/u/qt7/usr_data/misc/", kColours}, text);
+    case setting::kScreenType:
+      return is_listed("SCREEN", text);
+    case setting::kPaper:
+    case setting::of_printer(setting::kPaper, 1):
+    case setting::of_printer(setting::kPaper, 2):
+      return is_listed("PAPER", text);
+    default:
+      return true;
+  }
+}
+
+bool has_texts(int language) {
+  return std::ranges::all_of(std::array{"head.data", "sysconfed.data", "misc.txt"},
+                             [&](const char* name) { return has_language_file(language, name); });
 }
 
 }  // namespace
@@ -36,6 +78,7 @@ std::string SettingsModel::InitSysconfed(int controller) {
   unreadable_ = size >= 0 && (!file_.ReadSysConfigFile(controller) || size == 0 ||
                               size % std::ssize(SysConfEntry().bytes) != 0);
   stored_unit_ = file_.conf[setting::kInch].whole();
+  if (!has_texts(file_.conf[setting::kLanguage].whole())) file_.conf[setting::kLanguage].set(0);
   const int language = file_.conf[setting::kLanguage].whole();
   if (!load_texts(language)) return "unable to open text files";
   if (!load_messages(language)) return "unable to open misc files";
@@ -89,7 +132,9 @@ std::vector<std::string> SettingsModel::choices(int row) const {
   const SysConfDef& d = definition(row);
   std::vector<std::string> words;
   for (int n = 0; d.type == 's' && n < value_at<int32_t>(d.maximum); ++n)
-    words.push_back(GetSwitchANY(value_at<int32_t>(d.minimum) + n));
+    words.push_back(d.item == setting::kLanguage && !has_texts(n)
+                        ? ""
+                        : GetSwitchANY(value_at<int32_t>(d.minimum) + n));
   return words;
 }
 
@@ -104,10 +149,8 @@ bool SettingsModel::store(int row) {
     const auto value = real_value(text);
     return value && (entry(row).set(*value * (shown_per_stored(row) == 1 ? 1 : kMmPerInch)), true);
   }
-  if (d.item == setting::kLogoIcon) {
-    if (!text.empty() && !is_logo(text)) return false;
-    new_logo_ = text;
-  }
+  if (!is_there(d.item, text)) return false;
+  if (d.item == setting::kLogoIcon) new_logo_ = text;
   entry(row).set(std::string_view(text));
   return true;
 }
@@ -125,6 +168,7 @@ bool SettingsModel::take(int row) {
 
 void SettingsModel::choose(int row, int choice) {
   const int item = definition(row).item;
+  if (item == setting::kLanguage && !has_texts(choice)) choice = 0;
   const bool new_unit = item == setting::kInch && (choice != 0) != (this->choice(row) != 0);
   const auto is_length = [&](int other) {
     return definition(other).type == 'r' && definition(other).is_length;
@@ -138,16 +182,30 @@ void SettingsModel::choose(int row, int choice) {
 }
 
 std::string SettingsModel::GetWidgetValues() {
-  SysConfEntry& language = file_.conf[setting::kLanguage];
-  for (const char* name : {"head.data", "sysconfed.data", "misc.txt"})
-    if (!has_language_file(language.whole(), name)) language.set(0);
   for (int row = 0; row < rows(); ++row) {
     // A long text that came from elsewhere may stay.
     if (take(row) && (definition(row).type == 't' || !file_.check_value(row))) continue;
-    return definition(row).item == setting::kLogoIcon ? message(kNoSuchLogo, kIcons + text(row))
-                                                      : message(kNotAllowed, label(row));
+    return refusal(row);
   }
   return {};
+}
+
+std::string SettingsModel::refusal(int row) const {
+  const std::string& text = fields_[row].typed;
+  switch (definition(row).item) {
+    case setting::kLogoIcon:
+      return message(kNoSuchLogo, kIcons + text);
+    case setting::kColourFile:
+      return message(kNoSuchColours, kColours + text);
+    case setting::kScreenType:
+      return message(kNotListed, kPrinterFiles + "SCREEN");
+    case setting::kPaper:
+    case setting::of_printer(setting::kPaper, 1):
+    case setting::of_printer(setting::kPaper, 2):
+      return message(kNotListed, kPrinterFiles + "PAPER");
+    default:
+      return message(kNotAllowed, label(row));
+  }
 }
 
 std::string SettingsModel::printout() const {

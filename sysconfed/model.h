@@ -29,6 +29,7 @@ class SettingsModel {
   std::string& text(int row) { return fields_[row].typed; }
   // Stores the field if it was changed. False when it can't be this setting's value.
   [[nodiscard]] bool take(int row);
+  std::string refusal(int row) const;  // why the text of a field isn't taken
   // A language brings other labels, and a unit other texts of lengths.
   void choose(int row, int choice);
 

@@ -159,6 +159,23 @@ TEST_F(View, EachKindHasItsLines) {
   }
 }
 
+TEST_F(View, ASymbolThatDoesNotFollowTheZoomKeepsTheSizeOfItsRing) {
+  lines(R"(S = CADTABLE/LINE; SOLID, 1, CIRCLE, NO, 4
+           L = CAD/LINE2PTS; SHOWN, , , , -50, 0, 0, -40, 0, 0
+           P = CAD/POINT; SHOWN, , S, , 0, 0, 0)");
+  const auto radius_on_screen = [&] {
+    const std::string text = redrawn();
+    double right = 0;
+    for (const std::string_view line : split_lines(text))
+      if (line.starts_with("L(")) right = std::max(right, std::stod(std::string(line.substr(2))));
+    return right * plot::current_plot().state().transform.scale.x;
+  };
+  const double before = radius_on_screen();
+  EXPECT_GT(before, 0.5);
+  lines("CADVIEW/ZOOM; 3");
+  EXPECT_NEAR(radius_on_screen(), before, 1e-3);
+}
+
 TEST_F(View, LayersModesAndLabelsDecideWhatShows) {
   lines(R"(LA = CADTABLE/LAYER; , , RED
            N = CAD/LINE2PTS; , LA, , , 0, 0, 0, 10, 10, 0

@@ -35,6 +35,9 @@ TEST_F(Settings, OnlyWhatWasEditedChanges) {
   EXPECT_THAT(model.unit_warning(), HasSubstr("UNITS"));
   EXPECT_EQ(model.text(row(kSphere)), "0.98425");
   EXPECT_EQ(model.range(row(kSphere)), "[0.00000, 19.68504] inch");
+  const std::vector<std::string> languages = model.choices(row(setting::kLanguage));
+  EXPECT_EQ(languages.front(), "ENGLISH");
+  EXPECT_EQ(std::ranges::count(languages, ""), std::ssize(languages) - 1);
   model.choose(row(setting::kLanguage), 6);  // whose texts aren't installed
   ASSERT_EQ(model.GetWidgetValues(), "");
   EXPECT_THAT(model.printout(),
@@ -51,10 +54,19 @@ TEST_F(Settings, WhatIsNoValueIsRefusedUntilItIsCorrected) {
   const struct {
     int item;
     const char *bad, *good;
-  } cases[] = {{20, "1,5", "7"},      {20, "abc", "1"},       {20, "101", "100"},
-               {20, "", "3"},         {13, "nan", "0.5"},     {23, "3.9371", "3.937"},
-               {6, "../x", "OK.ICN"}, {6, "NONE", "ESC.ICN"}, {13, "0", "1"},
-               {16, "0", "0.1"}};
+  } cases[] = {{20, "1,5", "7"},
+               {20, "abc", "1"},
+               {20, "101", "100"},
+               {20, "", "3"},
+               {13, "nan", "0.5"},
+               {23, "3.9371", "3.937"},
+               {6, "../x", "OK.ICN"},
+               {6, "NONE", "ESC.ICN"},
+               {13, "0", "1"},
+               {16, "0", "0.1"},
+               {setting::kColourFile, "nosuch", "colors.QT7"},
+               {setting::kScreenType, "15", "24"},
+               {setting::kPaper, "A9", "A3"}};
   const std::string logo = "/u/qt7/def_data/icon/LOGO.ICN", before = tree.read(logo);
   for (const auto& [item, bad, good] : cases) {
     model.text(row(item)) = bad;

@@ -112,6 +112,13 @@ TEST_F(PlotEngine, AnAddedFileIsShiftedAndTheShiftIsTakenBack) {
   EXPECT_EQ(plot.state().transform.offset, Point());
 }
 
+TEST_F(PlotEngine, APlotForAPrinterTakesInWhatAWindowWouldShow) {
+  tree.write(kOther, "M(0.0,0.0)\nL(1.0,1.0)\n");
+  open(kFirstPrinterDevice);
+  EXPECT_EQ(plot.PlotFileAdd(kOther, false, true, false, {10, 20}), kOk);
+  EXPECT_THAT(file(), HasSubstr("SETOFFSET(10.0,20.0)\nM(0.0,0.0)\nL(1.0,1.0)\n"));
+}
+
 TEST_F(PlotEngine, TheFileFollowsAnAddedPlotIntoItsUnitAndBack) {
   tree.write(kOther, "WINDOW(1,0.0,0.0,2.0,2.0)\nL(1.0,1.0)\n");
   open(kFirstPrinterDevice);

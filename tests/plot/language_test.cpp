@@ -117,6 +117,8 @@ TEST(PlotPainter, CornersAndSizesFollowUnitAndScale) {
       {{"SCALE(-1.0,1.0)", "A(-20.0,20.0,5.0,10.0,90.0,0)"}, "arc 30 50 20 20 from 170 over -90\n"},
       {{"SCALE(2.0,2.0)", "MARKER(6,5.0,5.0,0,-1.0,-1.0)"}, "line 16 80 24 80\nline 20 84 20 76\n"},
       {{"SCALE(2.0,2.0)", "MARKER(2,5.0,5.0,1,4.0,2.0)"}, "line 12 84 20 80\nline 20 80 28 84\n"},
+      {{"WINDOW(2,0.0,0.0,9.0,9.0)", "MARKER(2,50.0,50.0,0,8.0,4.0)"},  // a caret there too
+       "line 46 52 50 50\nline 50 50 54 52\n"},
   };
   for (const auto& [lines, drawn] : cases) {
     test::RecordingCanvas canvas;

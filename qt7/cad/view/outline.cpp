@@ -68,21 +68,19 @@ class Outline {
   }
 
   void point() {
-    const Ring symbol(record_);
+    Ring symbol(record_);
+    const std::optional<Fit>& fit = state().fit;
+    if (tracer_.draws() && fit && !table_.scales) symbol.radius /= fit->CadMinScale * fit->CadZoom;
     if (table_.symbol == CadLineTable::kRing) symbol_ring(symbol);
     if (!tracer_.draws()) return go_to(symbol.centre, false);
-    double half = kDotHalfSize;
-    if (table_.symbol != CadLineTable::kDot) {
-      const std::optional<Fit>& fit = state().fit;
-      half = symbol.radius / 2 / (fit && !table_.scales ? fit->CadMinScale * fit->CadZoom : 1);
-    }
+    const double half = table_.symbol == CadLineTable::kDot ? kDotHalfSize : symbol.radius / 2;
     for (const double angle : {0.0, 90.0}) {
       const Vec3 arm =
           half * symbol.towards(table_.symbol == CadLineTable::kCross ? angle + 45 : angle);
       stroke(symbol.centre + arm, symbol.centre - arm);
     }
     if (record_.comm_opt_num == op::kCadPointv && table_.shows_direction == 1)
-      direction_stroke(symbol);
+      direction_stroke(Ring(record_));
   }
 
  private:

@@ -1,7 +1,6 @@
 #include "qt7/geometry/tips/tip_file.h"
 
 #include <cmath>
-#include <cstdio>
 #include <cstring>
 #include <vector>
 
@@ -126,8 +125,8 @@ int take_reference(std::string_view file) {
   current.refsphdia = first.qualrefdia;
   M_addvect(first.xyz, first.ram, current.refsph);
   tip_qualsetup(kDiameterKnown | kOffsetKnown);
-  std::printf("refsph: %lf; xyz = %lf %lf %lf\n", current.refsphdia, current.refsph[0],
-              current.refsph[1], current.refsph[2]);
+  lprintf(trace::kTip, "refsph: %lf; xyz = %lf %lf %lf\n", current.refsphdia, current.refsph[0],
+          current.refsph[1], current.refsph[2]);
   return kOk;
 }
 

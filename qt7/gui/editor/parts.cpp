@@ -121,16 +121,25 @@ void add_choices(Widget parent, const std::string& name, Area first, int columns
                  std::span<const std::string> texts, int current, std::function<void(int)> chosen) {
   constexpr int kGap = 3;
   const auto buttons = std::make_shared<std::vector<Widget>>();
-  const auto light = [buttons, blank = !texts.empty() && texts[0].empty()](int lit) {
-    for (int n = 0; Widget button : *buttons) {
+  const bool blank = !texts.empty() && texts[0].empty();
+  const auto light = [buttons, blank](int lit) {
+    for (int n = 0; n < std::ssize(*buttons); ++n) {
+      Widget button = (*buttons)[n];
+      if (!button) continue;
       if (blank) show_fitted(button, n == lit ? "X" : "", kFont14);
-      SetLabelFGBG(button, n++ == lit ? "ArgScreenPBON" : "ArgScreenPBOFF", kReplaceLabel, kBlack,
+      SetLabelFGBG(button, n == lit ? "ArgScreenPBON" : "ArgScreenPBOFF", kReplaceLabel, kBlack,
                    kGray);
     }
   };
-  for (int n = 0; n < std::ssize(texts); ++n) {
-    const Area area = {first.x + n % columns * first.width, first.y + n / columns * first.height,
-                       first.width - kGap, first.height - kGap};
+  for (int n = 0, place = 0; n < std::ssize(texts); ++n) {
+    if (!blank && texts[n].empty()) {
+      buttons->push_back(nullptr);
+      continue;
+    }
+    const Area area = {first.x + place % columns * first.width,
+                       first.y + place / columns * first.height, first.width - kGap,
+                       first.height - kGap};
+    ++place;
     buttons->push_back(add_text_button(parent, name + '-' + std::to_string(n), area, texts[n],
                                        [=] { light(n), chosen(n); }));
   }

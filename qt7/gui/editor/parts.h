@@ -33,6 +33,7 @@ Widget add_hidden_field(Widget parent, const std::string& name, Area, std::strin
 
 // Buttons of which at most one is lit, row by row; `first` is the place of the first, with its gap
 // to the next. They are named NAME-0, NAME-1...
+// A text that is empty is left out; when the first one is, all are small boxes to cross.
 void add_choices(Widget parent, const std::string& name, Area first, int columns,
                  std::span<const std::string> texts, int current, std::function<void(int)> chosen);
 

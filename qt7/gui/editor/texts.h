@@ -42,7 +42,9 @@ enum Message {
   kPrintTip,
   kSaveTip,
   kOkTip,
-  kNewUnit
+  kNewUnit,
+  kNoSuchColours,
+  kNotListed
 };
 bool load_messages(int language);
 std::string message(Message);                          // what the language lacks is English

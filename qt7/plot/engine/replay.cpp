@@ -15,6 +15,7 @@ int Engine::PlotFile(std::string_view path, bool add, bool only_if_open, KeepSta
 
 int Engine::PlotFileAdd(std::string_view path, bool add, bool only_if_open, bool no_restore,
                         Point offset) {
+  add |= !window_ && file_.is_open();  // a plot for a printer is nothing but its file
   if (only_if_open && !window_ && !(open_ && add)) return kOk;
   return replay(path, add, file_.is_open() && !no_restore, offset);
 }

@@ -41,7 +41,8 @@ Point marker_half_size(const Marker& marker, const Transform& transform) {
     const double length = size == kUsualSize ? kUsualHalfSize[transform.unit] : size / 2;
     return marker.follows_scale || scale == 0 ? length : length / scale;
   };
-  return {half(marker.width, transform.scale.x), half(marker.height, transform.scale.y)};
+  const double up = transform.rows_count_downwards() ? -1 : 1;
+  return {half(marker.width, transform.scale.x), up * half(marker.height, transform.scale.y)};
 }
 
 std::vector<Stroke> marker_strokes(int type, Point centre, Point half_size) {

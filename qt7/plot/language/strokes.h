@@ -9,7 +9,7 @@ namespace qt7::plot {
 
 using Stroke = std::vector<Point>;  // a move to the first point, lines through the others
 
-// From a marker's centre to its corner, in the plot's numbers.
+// From a marker's centre to its upper right corner, in the plot's numbers.
 Point marker_half_size(const Marker& marker, const Transform& transform);
 // None for the disc, which is a filled arc, and for unknown types.
 std::vector<Stroke> marker_strokes(int type, Point centre, Point half_size);

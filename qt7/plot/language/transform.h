@@ -43,6 +43,7 @@ struct Transform {
   int Hcomp(double height) const { return dround(size(0, height).y); }
 
   bool turns_y() const { return unit != kPixels && !rows_count_upwards; }
+  bool rows_count_downwards() const { return unit == kPixels && !rows_count_upwards; }
 };
 
 }  // namespace qt7::plot

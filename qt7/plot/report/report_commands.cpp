@@ -80,7 +80,8 @@ int take_format(Co& co, int slot, Format& format) {
   if (!given(co, slot)) return 0;
   if (co.ar[slot].u.i >= 0) {
     format.number = co.ar[slot].u.i;
-    return 0;
+    const bool is_named = format.number != kByUserFormat || !format.file.empty();
+    return is_named ? 0 : mark_argument(co, slot, kErrBadRequest);
   }
   std::string path;
   if (const int error = f_FileExists(co.ar[slot].arg, kReportFormatFile, 0, path))
@@ -278,8 +279,9 @@ int chosen_devices(Co& co, std::vector<int>& devices) {
 // REPORT/GLOBAL
 int N_2008(Co& co, int) {
   constexpr int kAxesSlot = 4, kStatisticsSlot = 5, kFormatSlot = 6, kModeSlot = 7;
-  Format format;
+  Format format{0, files().FDglobal.UserFmt};
   if (const int error = take_format(co, kFormatSlot, format)) return error;
+  if (format.number != kByUserFormat) format.file = "";
   std::vector<int> devices;
   if (const int error = chosen_devices(co, devices)) return error;
 
