@@ -24,16 +24,19 @@ class LearnedSheet : public LearnSitting {
     press("argOK");
   }
   // The sheet lies 2 mm lower and a little aside.
-  void run_on_lower_sheet(const std::string& report) {
+  void run_on_lower_sheet(int features, const std::string& report) {
     end_learning();
     tell_machine("jog 30 30 40\nplace 0.3 0.2 -2\n");
     run_with("FILE/WRITE; SCREEN, " + report + '\n');
+    while (features-- > 0) answer("PPVScreen", "xresOK");
   }
   void measure_from(const std::string& from) {
     jog("part " + from);
     press("autoOK");
     let_it_measure();
     press("MEAS_OK");
+    await("res_entry");
+    press("resOK");
   }
 };
 
@@ -54,6 +57,7 @@ TEST_F(LearnedSheet, AHoleAndAnEdgeAreFoundOnALowerSheetScreenshot) {
   measure_from("30 115 10");
   await_sight("measFORM", false);
   run_on_lower_sheet(
+      3,
       "\"%.3f at %.3f %.3f %.3f, edge %.2f %.2f.\", SMH1.D, SMH1.X, SMH1.Y, SMH1.Z, SME1.Y, "
       "SME1.Z");
   await_text("12.020 at 30.300 30.200 -2.000, edge 100.20 -2.00.");
@@ -75,6 +79,7 @@ TEST_F(LearnedSheet, ASlotAndAStudAreFoundOnALowerSheetScreenshot) {
   measure_from("115 30 30");
   await_sight("measFORM", false);
   run_on_lower_sheet(
+      2,
       "\"%.2f x %.2f at %.2f %.2f, stud %.3f at %.3f %.3f.\", SML1.R, SML1.D, SML1.X, SML1.Z, "
       "SMS1.D, SMS1.X, SMS1.Z");
   await_text("10.00 x 30.00 at 70.30 -2.00, stud 8.000 at 115.300 -2.000.");

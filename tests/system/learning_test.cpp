@@ -48,6 +48,28 @@ TEST_F(LearningInWindow, AKeyedLineKeepsAllValuesOrIsRefused) {
   EXPECT_THAT(end_learning(), HasSubstr(line + "\n"));
 }
 
+TEST_F(LearningInWindow, TheEndOfALoopNeedsItsStart) {
+  learn_at_desk();
+  key_in("LOOP/END;");
+  EXPECT_THAT(await("arg_popup"), HasSubstr("no open loop"));
+  press("argESC");
+  await("keyboard");
+  for (const char* line : {"LOOP/START; 3", "A = 1", "LOOP/END;"}) Learner::learn(line);
+  EXPECT_THAT(end_learning(), HasSubstr("LOOP/START; 3\nA = 1\nLOOP/END;\nENDOF"));
+}
+
+TEST_F(LearningInWindow, AtADeskAMoveToHereAsksWhereThatIsScreenshot) {
+  learn_at_desk();
+  choose(kMeasuring, "MOVES", "MOVES");
+  press_icon("MOVES", "MEAS_MOVE", "argOK");
+  EXPECT_EQ(await("arg_popup"), "MOVE/PROBE;");
+  picture("move-at-a-desk");
+  for (const char* field : {"fdkeybd-0", "fdkeybd-1", "fdkeybd-2"}) fill(field, "7");
+  press("argOK");
+  await_sight("argOK", false);
+  EXPECT_THAT(end_learning(), HasSubstr("MOVE/PROBE; 7, 7, 7\n"));
+}
+
 TEST_F(LearningInWindow, APullDownRunsAMacroScreenshot) {
   write_macro("LEARN.MAC", "#SET %MENUAB , POWER\n");
   learn();

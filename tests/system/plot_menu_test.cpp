@@ -83,12 +83,13 @@ TEST_F(PlotMenu, TheShippedPageDrawsWhereTheOperatorClicksScreenshot) {
     await_drawn(lines);
   }
 
-  press_until_seen(kString, "aOK");
-  question("inputscreen");
-  EXPECT_TRUE(hands.type("aKEYIN-0", "bore"));
-  hands.press("aOK");
+  start_picking(kString);
   click(210, 205);
-  await_drawn("S(210.0,205.0,\"BORE\")\n");
+  EXPECT_EQ(question("arg_popup"), "PLOT/STRING;");
+  picture("plot-menu-text");
+  EXPECT_TRUE(hands.fill("fdquote-0", "Bore 1"));
+  hands.press("argOK");
+  await_drawn("S(210.0,205.0,\"Bore 1\")\n");
 
   start_picking(kMarker);
   question("PlotReadHook");

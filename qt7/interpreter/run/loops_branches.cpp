@@ -106,7 +106,8 @@ int N_9101(Co& co, int) {
 
 // LOOP/END
 int N_9102(Co&, int) {
-  if (!in_loop()) return 0;
+  // What was learned in an earlier sitting isn't on the stack.
+  if (!in_loop()) return learning() && bodies_before().open.empty() ? kErrNothingThere : 0;
   Loop& loop = stack.loops.back();
   const int64_t next = int64_t{loop.counter} + loop.increment;
   const bool finished = loop.increment < 0 ? loop.end > next : loop.end < next;

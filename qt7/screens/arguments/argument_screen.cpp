@@ -202,7 +202,10 @@ int arg_manage(bool with_errors) {
   let_act(false);
   arg_popup(screen.fields.fd_Manage(record, with_errors));
   show_fitted(screen.form["argERROR"], error, kFont14);
-  give_focus(with_errors ? field_to_correct(record, screen.fields.fields()) : 0);
+  // A macro may have given the first values.
+  give_focus(with_errors             ? field_to_correct(record, screen.fields.fields())
+             : AR.where == ARG_MACRO ? field_to_fill(record, screen.fields.fields())
+                                     : 0);
   (void)set_counter(arg_counter, 0, kMeasuringOff, "arg_counter");
   screen.asks = true;
   let_act(true);

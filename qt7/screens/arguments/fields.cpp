@@ -111,6 +111,15 @@ std::size_t field_to_correct(const pcd& record, const std::vector<Field>& fields
   return 0;
 }
 
+std::size_t field_to_fill(const pcd& record, const std::vector<Field>& fields) {
+  const auto must_be_filled = [&](const Field& field) {
+    const ArgRec* argument = GetArgRec(field.id);
+    return argument && argument->empty_class == 'u' && field_value(record, field).empty();
+  };
+  const auto found = std::ranges::find_if(fields, must_be_filled);
+  return found == fields.end() ? 0 : found - fields.begin();
+}
+
 int list_for_field(const Field& field, std::string_view first_text, NameList& list) {
   if (field.letter == 'I') return ListItemArg(field.id, INT_MAX, list);
   if (field.letter == 'P') return ListItemPrecArg(field.id, keyed_value(first_text), INT_MAX, list);

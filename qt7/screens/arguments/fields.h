@@ -40,6 +40,8 @@ std::string field_value(const pcd& record, const Field& field);
 int field_error(const pcd& record, const Field& field);
 // The first one that is wrong, else the first that is missed, else the first.
 std::size_t field_to_correct(const pcd& record, const std::vector<Field>& fields);
+// The first that must be given and is empty, else the first.
+std::size_t field_to_fill(const pcd& record, const std::vector<Field>& fields);
 
 // The names behind its arrow. first_text: what the screen's first field holds.
 int list_for_field(const Field& field, std::string_view first_text, NameList& list);

@@ -14,6 +14,7 @@
 #include "qt7/link/controller.h"
 #include "qt7/measure/learning/instructions.h"
 #include "qt7/measure/machine_state.h"
+#include "qt7/screens/arguments/argument_screen.h"
 #include "qt7/screens/automatic/auto_exits.h"
 #include "qt7/screens/automatic/auto_window.h"
 #include "qt7/screens/display/display_services.h"
@@ -47,6 +48,10 @@ int move_directly() {
 
 int learn_at_desk() {
   if (in_run()) return learn("argnopnop", "0");
+  if (!AR.valid) {  // a macro's line: nobody has been asked for the place yet
+    if (const int error = parse_with_empty_arguments("nop")) return error;
+    if (has_empty_arguments()) return arg_manage(false);
+  }
   if (AR.record->minor != op::kMeasure || !WriteManual()) return learn("arginsspd", "1");
   if (const int error = learn("argnopins", "0")) return error;
   pcd Dt;
