@@ -164,6 +164,21 @@ TEST_F(Run, TheFailedLineIsStillProposedAfterAnEdit) {
   }
 }
 
+// A comma typed for a point makes two numbers of one. A line that no run reaches did no harm so
+// far.
+TEST_F(Run, SurplusArgumentsAreNamedAfterAnEditOnly) {
+  const std::string text =
+      "GOTO/; END\nPROGRAM/DELAY; 0,5\nEND = FILE/WRITE; SCREEN, \"e\"\nENDOF/PROGRAM;\n";
+  execute_text(text);
+  EXPECT_EQ(errors + screen, "e");
+  fake_screens().EditScreen = [&](auto...) { return tree.write(kText, text), 0; };
+  answers = {kEditProgram, kRestart};
+  execute_text("V2=NO_SUCH_VALUE\n" + text);
+  EXPECT_EQ(errors, "-29/232 -24/232 ");
+  EXPECT_EQ(failed_place, "Line 2: ");
+  EXPECT_EQ(screen, "ee");
+}
+
 TEST_F(Run, AfterAnEditTheProgramWaitsToBeStarted) {
   fake_screens().EditScreen = [this](std::string_view path, std::string_view, const char*) {
     EXPECT_EQ(path, kText);

@@ -205,6 +205,9 @@ class Compiler {
       result = 0;
     } else if (result == 0 && co_.comm_opt_num == op::kKeptLine) {
       note_error(kErrSyntax, {line, line_number_, co_});
+    } else if (result == 0 && (flags_ & kAfterEdit) && has_surplus_arguments(co_)) {
+      if (first_error_ == 0) explain_failure(co_, kErrTooManyArguments, kErrTooManyArguments);
+      note_error(kErrTooManyArguments, {line, line_number_, co_});
     }
     if (first_error_ == 0) {
       request_.co = co_;
@@ -423,6 +426,7 @@ int dispatch(int code, RequestRecord& request) {
       return ExecPreProc(code, request);
     case PREPROCLLF:
     case PREPROCBLK:
+    case PREPROCEDITED:
       return compile_program(code, request);
     case RESETALL:
       return reset_all();

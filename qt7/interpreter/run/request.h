@@ -25,6 +25,8 @@ enum RequestFlag {
   kKeepPointBuffer = 0x20,
   kBuildViewBlocks = 0x40,
   kWholeProgram = 0x8000,
+  kAfterEdit =
+      0x20000,  // a line with surplus arguments is an error, though it may never be reached
 };
 
 enum RequestCode {
@@ -32,6 +34,7 @@ enum RequestCode {
   EXECPREDCC = 0x800E,  // the same with the controller
   PREPROCLLF = 0x8011,  // program text into the stored program
   PREPROCBLK = 0x8051,  // the same with view blocks
+  PREPROCEDITED = PREPROCBLK | kAfterEdit,
   RESETALL = 0x10003,
   INITSYS = 0x10004,
   CLEANUP = 0x10005,

@@ -237,6 +237,12 @@ int CheckArguments(Co& co, int flags) {
   return result;
 }
 
+bool has_surplus_arguments(const Co& co) {
+  const OptionRec* option = GetOptId(co.comm_opt_num);
+  return option && co.comm_opt_num != op::kListingValues &&
+         co.num_args_act > option->argument_count;
+}
+
 int DoArgCheck(int slot, Co& co, const OptionRec& option) {
   const ArgRec* record = GetArgRec(option.arguments[slot]);
   if (!record) return kErrArgumentNumber;

@@ -15,6 +15,8 @@ inline constexpr int kLabelSlot = -1;
 // Fills ArgError and u of every slot, and LabelStatus. Gives the first error; arguments left to the
 // operator (-47) are none. flags are those of the request, for automatic commands.
 int CheckArguments(Co& co, int flags);
+// Which that check will refuse, whatever the values are.
+bool has_surplus_arguments(const Co& co);
 // The last command that was checked in learn mode, as it was before the check.
 const Co& LearnCo();
 

@@ -65,7 +65,7 @@ bool needs_arguments(int result) {
          result == kErrArgumentEmpty;
 }
 
-int x_dopreprocess() {
+int x_dopreprocess(int request) {
   SubLevelInc();
   set_block_flags(block_flags() & ~kBlocksRun);
   SetInPreprocess(1);
@@ -74,7 +74,7 @@ int x_dopreprocess() {
   {
     const WindowBusy busy("x_dopreprocess");
     gm->line = GetNameRTL(-1);
-    result = interpret(PREPROCBLK);
+    result = interpret(request);
   }
   if (result && ends_quietly(result)) return result;
   set_block_flags(block_flags() | kBlocksRun);
@@ -261,7 +261,7 @@ int x_process_action(const char* name, int action, bool& scan_check) {
       if (xq.kind & kRunProgram) pending = kErrProgramChanged;
       line = failed_line(gm->co);
       action = edit(line);
-      process = kCompileText;
+      process = kCompileText | kTextWasEdited;
       break;
     case kErrAborted:
       scan_check = false;
@@ -304,7 +304,8 @@ int x_do(const char* name, int process) {
     if (code == RESETALL) forget_lines_in_force();
     if (result) xq.valid[SubLevel] = kAbortBit;
   }
-  if (result == 0 && (process & kCompileText)) result = x_dopreprocess();
+  if (result == 0 && (process & kCompileText))
+    result = x_dopreprocess(process & kTextWasEdited ? PREPROCEDITED : PREPROCBLK);
   if (result == 0 && (XdvRun & kMayExecute) && (process & kExecuteProgramStep))
     result = x_doexecute();
   if (result) xq.request.with_controller = true;

@@ -20,6 +20,7 @@ enum RunKind {
 
 // Steps of the interpreter, made in this order: all, tree, compile, execute.
 enum RunStep { kResetTree = 1, kResetAll = 2, kCompileText = 4, kExecuteProgramStep = 8 };
+inline constexpr int kTextWasEdited = 16;  // beside kCompileText
 
 // What the operator chooses after an error. The first four are also bits of a level's valid mask.
 enum RecoveryAction {
