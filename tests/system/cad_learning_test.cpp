@@ -21,9 +21,9 @@ CADMAN/ALIGN; TOP, SOUTH, SOUTH, XYZ
 
 class CadLearning : public LearnSitting {
  protected:
-  CadLearning() {
-    write_macro("LEARN.MAC", kModel);
-    learn_at_machine(kBlock);
+  explicit CadLearning(const std::string& model = kModel, const std::string& part = kBlock) {
+    write_macro("LEARN.MAC", model);
+    learn_at_machine(part);
   }
 
   // A press is dropped while the last macro is still at work.
@@ -101,6 +101,33 @@ TEST_F(CadLearning, ABoreIsPickedInATurnedViewAndItsProgramRunsScreenshot) {
   EXPECT_THAT(text, HasSubstr("\nB = GEOM/CIRCLE; XY_PLANE, INNER_ARC, 6, 60, 40, -3, 36"));
   EXPECT_THAT(text, HasSubstr("\nDONE/;\nMOVE/RELATIVE; 0, 0, 13\n"));
 
+  written.clear();
+  execute("MOVE/CONFIRM; NEVER, NEVER\n" + tree.read(kText));
+  await_text("BORE 36.020 AT 60.012");
+}
+
+// Of the bore there is nothing but the arc that the model has.
+class ArcInRadians : public CadLearning {
+ protected:
+  ArcInRadians()
+      : CadLearning("UNITS/ANGLE; RADIANS\n" +
+                        std::string(kModel).replace(std::string(kModel).rfind(", 0, 0, 1"), 9,
+                                                    ", 0, 0, 1, 10, 170"),
+                    "block 0 41 -20  120 80 0\nbore 60.012 39.995 0  0 0 -1  18.01\n") {}
+};
+
+TEST_F(ArcInRadians, TheProbeStaysOnTheArc) {
+  start_picking(kBore);
+  click(60, 45);
+  await("inputscreen");
+  press("aOK");
+  measure();
+  start_picking(kErase);
+  press("plotESC");
+  learn("FILE/WRITE; SCREEN, \"BORE %.3f AT %.3f\", B.D, B.X");
+  const std::string text = end_learning();
+  EXPECT_THAT(text,
+              HasSubstr("\nB = GEOM/CIRCLE; XY_PLANE, INNER_ARC, 6, 60, 40, -3, 36, 0.3491, 2."));
   written.clear();
   execute("MOVE/CONFIRM; NEVER, NEVER\n" + tree.read(kText));
   await_text("BORE 36.020 AT 60.012");

@@ -88,11 +88,19 @@ TEST_F(Vda, AnyScanBecomesMdiElements) {
                           " SCAN/INTERRUPT;\n" +
                           hit),
             "3\n");
-  const std::string file =
-      "MDI1      = MDI / 2,\n          1.0, 2.0, 3.0,\n          0.0, 0.0, 1.0,\n"
-      "          4.0, 5.0, 6.0,\n          -1.0, 0.0, 0.0\n"
-      "MDI2      = MDI / 1,\n          1.0, 2.0, 3.0,\n          0.0, 0.0, 1.0\n";
-  EXPECT_EQ(tree.read(kCad + "A.VDA"), file);
+  EXPECT_EQ(tree.read(kCad + "A.VDA"),
+            "MDI1      = MDI / 2,\n          1.0, 2.0, 3.0,\n          0.0, 0.0, 1.0,\n"
+            "          4.0, 5.0, 6.0,\n          -1.0, 0.0, 0.0\n"
+            "MDI2      = MDI / 1,\n          1.0, 2.0, 3.0,\n          0.0, 0.0, 1.0\n");
+
+  // An operator's remarks don't keep the file from being read.
+  const std::string remark =
+      " TEXT/REMARK; {\nDoor, upper edge\n" + std::string(80, 'x') + "\n }\n";
+  EXPECT_EQ(reply_to_scan(remark + hit + remark + hit), "2\n");
+  EXPECT_THAT(tree.read(kCad + "A.VDA"),
+              StartsWith("$$ Door, upper edge\n$$ " + std::string(69, 'x') + "\n$$ " +
+                         std::string(11, 'x') + "\nMDI1 "));
+  EXPECT_EQ(vda("POINTSTOSCAN"), "2\n");
 
   const std::pair<std::string, std::string> refused[] = {
       {"!! 12 A 2\n" + hit, "line 4: A has fewer points than its comment says"},
@@ -101,6 +109,7 @@ TEST_F(Vda, AnyScanBecomesMdiElements) {
       {"!! odd\n", "line 2: Unknown '!!'"}};
   for (const auto& [body, why] : refused)
     EXPECT_EQ(reply_to_scan(body), "-357\n" + kContour + "S, " + why + "\n");
+  const std::string file = tree.read(kCad + "A.VDA");
   EXPECT_EQ(reply_to_scan(""), "0\n");
   EXPECT_EQ(tree.read(kCad + "A.VDA"), file);
 }

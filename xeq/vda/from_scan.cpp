@@ -59,6 +59,7 @@ class FileWriter {
 
  private:
   void ProcessText(std::string_view text);
+  void decide_on_remarks(bool carried);
   int ProcessComment(const Statement& statement);
   int ProcessCommand(const Statement& statement, std::string_view words);
   int ProcessMeasure(const Statement& statement, const Statement::Measured& measured);
@@ -70,19 +71,40 @@ class FileWriter {
   int decimals_;
   int line_count_ = 0;
   int unnamed_elements_ = 0;
+  // Whether remarks are lines of the file that the scan was made of. The others are an operator's,
+  // and become comments. Until a comment of ours or the first point tells, they wait.
+  std::optional<bool> carried_;
+  std::string waiting_remarks_;
   std::optional<OpenElement> open_;
   std::string just_completed_;  // the label of the element whose last point came last
 };
 
+void FileWriter::decide_on_remarks(bool carried) {
+  if (carried_) return;
+  carried_ = carried;
+  ProcessText(std::exchange(waiting_remarks_, {}));
+}
+
 void FileWriter::ProcessText(std::string_view text) {
   // The closing brace has left a blank, usually on a line of its own.
   if (text.ends_with(" \n")) text.remove_suffix(2);
+  if (!carried_) {
+    waiting_remarks_.append(text).append(text.ends_with('\n') ? "" : "\n");
+    return;
+  }
+  constexpr std::string_view kCommentMark = "$$ ";
+  constexpr std::size_t kRoom = kDataColumns - kCommentMark.size();
   TextLines lines(text);
-  for (std::string_view line; lines.next(line);) sheet.WriteCmd(line);
+  for (std::string_view line; lines.next(line);) {
+    if (*carried_) sheet.WriteCmd(line);
+    for (; !*carried_ && !line.empty(); line.remove_prefix(std::min(kRoom, line.size())))
+      sheet.WriteCmd(std::string(kCommentMark).append(line.substr(0, kRoom)));
+  }
 }
 
 int FileWriter::ProcessComment(const Statement& statement) {
   const std::string text = statement.text();
+  if (text.starts_with("!!")) decide_on_remarks(true);
   const auto after = [&](std::string_view word) {
     return std::string_view(text).substr(word.size());
   };
@@ -120,6 +142,7 @@ void FileWriter::make_head(int count) {
 int FileWriter::ProcessMeasure(const Statement& statement, const Statement::Measured& measured) {
   if (!just_completed_.empty())
     return statement.refuse(just_completed_ + " has more points than its comment says");
+  decide_on_remarks(false);
   if (!open_) open_ = OpenElement{kMdi, "MDI" + std::to_string(++unnamed_elements_), 0, "", {}};
   std::vector<double>& values = open_->values;
   for (const double value : measured.point.v) values.push_back(value);
