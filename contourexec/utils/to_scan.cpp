@@ -141,8 +141,8 @@ class ScanWriter {
   Job& job_;
   int units_ = kUnknown, type_ = kUnknown, closure_ = kUnknown;
   bool is_set_up_ = false;
-  std::optional<double> radius_;
-  char mode_ = '\0';  // the letter of the last point
+  double radius_ = std::nan("");  // of the last point; the first one differs from it
+  char mode_ = '\0';              // the letter of the last point
   int moves_ = 0;
 };
 

@@ -45,6 +45,7 @@ Language& the_language() { return only<InterpretedLanguage>(); }
 RunningProgram& the_running_program() { return only<InterpretedProgram>(); }
 ScanRecorder& the_scan_recorder() { return only<ScanPrograms>(); }
 Measuring& the_measuring() { return only<MeasuringCommands>(); }
+SheetMetal& the_sheet_metal() { return only<SheetMetalCommands>(); }
 Output& the_output() { return only<ReportsWithoutDrivers>(); }
 ContourAnalysis& the_contour_analysis() { return only<contour::ServedAnalysis>(); }
 Statistics& the_statistics() { return only<StatisticsLink>(); }
@@ -60,8 +61,5 @@ ProgramView& the_program_view() { return only<NoProgramView>(); }
 ArgumentDefaults& the_argument_defaults() { return only<NoArgumentDefaults>(); }
 Learning& the_learning() { return only<NoLearning>(); }
 plot::PlotScreen& plot::the_plot_screen() { return only<NoPlotScreen>(); }
-
-// Still missing
-SheetMetal& the_sheet_metal() { return only<SheetMetalCommands>(); }
 
 }  // namespace qt7
