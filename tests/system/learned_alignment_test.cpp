@@ -80,8 +80,6 @@ class LearnedAlignment : public LearnSitting {
   void finish_alignment() {
     choose(kAlignment, "AL_FINISH", "msgeOK");
     await("msge_manage", "aligned");
-    hands.strike_key("msgeOK", "Escape");
-    at_machine("");  // the key, which must not start the machine, has been served by then
     press("msgeOK");
   }
 };
@@ -121,6 +119,11 @@ TEST_F(LearnedAlignment, AMissingFeatureIsAddedAndAFailedTrialIsTriedAgain) {
   await("msg_manage"), press("msgOK");
   await_sight("argESC", false);
   learn_point(kPoints[5]);
+  choose(kAlignment, "AL_FINISH", "msgeOK");  // too early: the last move is missing
+  await("msge_manage", "aligned");
+  picture("alignment-refusal");
+  press("msgeESC");
+  await_sight("msgeESC", false);
   learn_move_to("part -10 30 25");
   tell_machine("miss\n");
   finish_alignment();

@@ -104,6 +104,14 @@ int A321Start(Co& co, int) {
   return kOk;
 }
 
+// Refused, nothing has been learned, and further points and moves can follow.
+int may_measure_again() {
+  constexpr int kMachineMoves = 644;
+  if (!Misc321.iterates) return kOk;  // then nothing moves
+  const std::string question = Text321InLearn() + "\n\n" + GetTextPtr(kText20, kMachineMoves);
+  return the_operator().MsgeConfirm("A321", question) ? kOk : kErrAborted;
+}
+
 // The alignment serves only to write the automatic pass; the trial run that follows makes it again.
 int align_for_learning(Nom321& data) {
   if (const int error = CheckFeats321Learn(data)) return error;
@@ -112,6 +120,7 @@ int align_for_learning(Nom321& data) {
   Misc321.before = cv()->part_alignment;
   const AlignmentSource source = AlignInfo;
   int result = Align321(data, Misc.msystem);
+  if (result == kOk) result = may_measure_again();
   if (result == kOk) result = Create321LEARN(data);
   Misc321.passes = 0;
   cv()->part_alignment = Misc321.before;

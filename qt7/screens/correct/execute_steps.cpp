@@ -71,9 +71,11 @@ int call_program(pcd& record, bool only_warns) {
   if (result) return result < 0 ? result : kMacroWaits;
 
   GetExecAddr(gm->co);
-  if (only_warns)
+  // An alignment that measures again has asked itself, before it completed its program.
+  const bool has_asked = record.minor == op::kA321Align && Misc321.iterates;
+  if (only_warns && !has_asked)
     MsgeWarning("", ExecuteMsg(gm->co), true);
-  else if (!XQ.auto_exec_sub && !confirm_move("EXECSUB", ExecuteMsg(gm->co)))
+  else if (!only_warns && !XQ.auto_exec_sub && !confirm_move("EXECSUB", ExecuteMsg(gm->co)))
     return leave_it_at_that();
   if (record.minor != op::kA321Align) {
     if (const int error = flush_macrofile("EXECUTE_SUB")) return error;
