@@ -157,6 +157,10 @@ TEST_F(LearnedScans, ScreenshotTheShippedMacrosLeadToAScanByHand) {
   finish();
   EXPECT_THAT(end_learning(), HasSubstr("SCAN/SURFACE; S\n"));
   EXPECT_THAT(points_in(kNominal), HasSubstr("10 16 22 ")) << tree.read(kNominal);
+
+  execute(tree.read(kText));
+  await("MeasureScreen", "Next place:  X 1");
+  picture("scan-by-hand-again");
 }
 
 TEST_F(LearnedScans, TheShippedButtonsAddAGridAMoveAPointAndAFeature) {
@@ -169,6 +173,8 @@ TEST_F(LearnedScans, TheShippedButtonsAddAGridAMoveAPointAndAFeature) {
   press("SCAN_1");
   await("inputscreen");
   press("aSELECT-0-2");
+  await_sight("aDISPLAYform");  // which says that the corners come first
+  picture("scan-grid");
   press("aOK");
   await("arg_popup", "SCAN/GRID");
   for (int field = 1; const char* value : {"5", "4", "A", "B", "C", "D"})

@@ -17,6 +17,7 @@
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/interpreter/scan/scan_files.h"
+#include "qt7/interpreter/values/expression.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller.h"
@@ -28,6 +29,7 @@
 #include "qt7/store/features/set_points.h"
 #include "qt7/store/features/tolerance.h"
 #include "qt7/store/measuring_context.h"
+#include "qt7/store/program/command_records.h"
 #include "qt7/store/program/program_set.h"
 #include "qt7/store/program/text_section.h"
 #include "qt7/store/roles/scan_recorder.h"
@@ -36,7 +38,7 @@ namespace qt7 {
 namespace {
 
 constexpr std::size_t kTextRoom = 40000;
-constexpr int kMachineMoves = 644, kHowToRefuse = 645, kTouchTheReference = 1419;
+constexpr int kMachineMoves = 644, kHowToRefuse = 645, kTouchTheReference = 1419, kNextPlace = 1570;
 
 // When the operator is asked before moves of a class.
 enum AskBefore { kNever = 0, kAlways = 1, kAsItIs = 2, kAsItIsButNoAnalogServo = 3 };
@@ -137,6 +139,27 @@ void update_if_changed(std::string& field, bool& flag, std::string value) {
   flag = true;
 }
 
+// Of the points that stand behind a scan's command; the program stays where it is.
+std::vector<std::string> places_that_follow() {
+  std::vector<std::string> places;
+  int64_t start = 0;
+  if (learning() || GetPosRTL(kCommandSection, false, start)) return places;
+  const int decimals = static_cast<int>(cv()->resolution[cv()->inch ? 1 : 0][0]);
+  for (Co co; ReadCoRTL(co);) {
+    if (co.comm_opt_num == op::kComment) continue;
+    if (co.comm_opt_num != op::kMeasure) break;
+    std::string place = text(kNextPlace);
+    for (int i = 0; i < 3; ++i) {
+      double value = 0;
+      if (expr(co.ar[i].arg, value)) break;
+      place += std::string("  ") + "XYZ"[i] + ' ' + fixed_text(value, 0, decimals);
+    }
+    places.push_back(place);
+  }
+  (void)SetPosRTL(kCommandSection, start);
+  return places;
+}
+
 void describe_manual_hits() {
   MEASSCREEN& screen = state.measure;
   if (screen.ScreenType & kScanScreen && !the_scan_recorder().ScanAssocWithDONE())
@@ -177,6 +200,7 @@ int ask_before_move(const MoveQuestion& move, const Co& co, int first, int skip)
 void UpdateMeasure(const Co& co) {
   state.DidManual = false;
   state.measure.ScreenType = kFeatureScreen;
+  state.measure.Places.clear();
   state.measure.FlushPoints = co.comm_opt_num == op::kGeomSetpoint;
   const std::string option = option_name(co.comm_opt_num);
   if (!state.titled) set_title(command_title(GetComName(co.Command), option));
@@ -195,6 +219,8 @@ void UpdateMeasureScan(const Co& co) {
   set_icon(default_icon(ScanFile.code));
   state.measure.Label = ScanInfo.nominal_name.str();
   set_instruction(text(62) + " " + (ScanFile.code == co.comm_opt_num ? "?" : CurFeat.name.str()));
+  // Not again at each of its points, which may be thousands.
+  if (co.comm_opt_num != op::kMeasure) state.measure.Places = places_that_follow();
   state.Curr_comm_opt_num = co.comm_opt_num;
 }
 

@@ -4,6 +4,7 @@
 #pragma once
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "qt7/link/controller/move_check.h"
 #include "qt7/screens/display/preview_lines.h"
@@ -28,6 +29,7 @@ struct MEASSCREEN {
   bool LabelFlag = false;  // also of Instruct
   std::string Label;
   std::string Instruct;
+  std::vector<std::string> Places;  // of a scan's hits, where they were when it was learned
   int Required = 0, Taken = 0;
   int ScreenType = 0;        // MeasureScreenType bits
   bool FlushPoints = false;  // hits go to the set-point file in batches

@@ -5,6 +5,7 @@
 #include <array>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
@@ -79,6 +80,8 @@ struct MeasureForm {
   HitCount count;
   PositionReadout readout;
   FeatureIcon icon;
+  std::string instruction;
+  std::vector<std::string> places;  // of the hits
 } screen;
 Question hits("MeasureScreen", kMeasuringOn), form_error_question("FormErrScreen");
 
@@ -103,10 +106,16 @@ void show_text(const char* name, std::string_view text, WindowFont largest) {
 
 // Hits
 
+std::string instruction(int taken) {
+  const auto next = static_cast<std::size_t>(taken);
+  return screen.instruction + (next < screen.places.size() ? "\n" + screen.places[next] : "");
+}
+
 int show_hits(int taken) {
   HitView view;
   if (const int error = show_taken(screen.count, taken, view)) return error;
   show_hit_count(screen.form["xmeasTAKEN"], view.shown);
+  if (!screen.places.empty()) show_text("xmeasINSTRUCT", instruction(view.shown), kFont24);
   if (!screen.count.in_batches) the_plot_view().UpdatePWPromptPts(taken, screen.count.required);
   if (view.complete) {
     hide_buttons();
@@ -245,9 +254,11 @@ int MeasureScreen(MEASSCREEN& request) {
                   .in_batches = request.FlushPoints,
                   .more = XQ.more,
                   .stop = XQ.stop};
+  screen.instruction = request.Instruct;
+  screen.places = request.Places;
   show_request(request);
   const int result =
-      hits.ask(request.Label + ": " + request.Instruct, [&] { return begin_measuring(request); });
+      hits.ask(request.Label + ": " + instruction(0), [&] { return begin_measuring(request); });
   xmeas_unmanage();
   request.Taken = screen.count.taken + screen.count.base;
   return result;
