@@ -51,9 +51,10 @@ server=$!
 "$programs/thermcomp" "" > "$logs/thermcomp.log" 2>&1 &
 compensation=$!
 
-# What the link processes say is not the program's output.
+# What the link processes say is not the program's output, and a simulated machine is exact without
+# a table of its errors.
 exec {output}> >(trap '' INT TERM HUP QUIT; exec grep --line-buffered -Ev \
-  '^(VRX[A-Z]*: |CTLLINK: |PORTPUMP: |Could not open the display|Be sure your DISPLAY|It should be set to <)')
+  '^(VRX[A-Z]*: |CTLLINK: |PORTPUMP: |Warning: No comp file found| *No volumetric comp|Could not open the display|Be sure your DISPLAY|It should be set to <)')
 filter=$!
 # In the background, or a signal would wait for its end.
 env --default-signal=INT,QUIT "$programs/run_program" "${kind[@]}" --machine "$@" \

@@ -157,9 +157,12 @@ class Run {
       return argument_error_ + failed_line_;
     if (!failure_.empty())
       return (explanation_.empty() ? failure_ : explanation_) + failure_code_ + failed_line_;
+    failed_line_number_ = 0;
     if (interrupted || result_) return describe(kErrAborted);
     return last_words("The measuring program has given up");
   }
+  // Of the program's text, from 1. 0: none, or one of a subroutine.
+  int failed_line() const { return failed_line_number_; }
 
  private:
   bool until_idle() {
@@ -193,9 +196,9 @@ class Run {
     if (entry.kind == JournalEntry::kRunEnded) {
       result_ = std::stoi(entry.screen);
     } else if (entry.screen == "ErrorRecScreen") {
-      const std::size_t line = entry.text.rfind('\n');
-      explanation_ = entry.text.substr(0, line);  // a status has room for the error's text only
-      failed_line_ = "\n  " + entry.text.substr(line + 1);
+      const std::size_t end = entry.text.rfind('\n');
+      explanation_ = entry.text.substr(0, end);  // a status has room for the error's text only
+      note_failed_line(entry.text.substr(end + 1));
     } else if (entry.screen == "arg_popup") {
       argument_error_ = entry.text.substr(0, entry.text.rfind('\n'));
     } else {
@@ -209,6 +212,14 @@ class Run {
     if (!options_.picture.empty()) take_picture();
     if (!options_.unattended) return;
     entry.screen == "HeaderScreenReply" ? fill_in_header(entry.text) : answer(entry.screen);
+  }
+
+  // "Line 12: COMMAND". A line of a subroutine has its name behind the number, and stays as it is.
+  void note_failed_line(std::string line) {
+    int number = 0, behind = 0;
+    std::sscanf(line.c_str(), "Line %d: %n", &number, &behind);
+    failed_line_number_ = behind ? number : 0;
+    failed_line_ = "\n  " + line.erase(0, behind);
   }
 
   void answer(const std::string& screen) {
@@ -260,6 +271,7 @@ class Run {
   bool give_up_run(const char* why) {
     failure_ = why;
     explanation_ = failure_code_ = failed_line_ = "";
+    failed_line_number_ = 0;
     return false;
   }
 
@@ -279,30 +291,36 @@ class Run {
   int scan_retries_ = 0;
   std::optional<int> result_;
   std::string failure_, failure_code_, explanation_, failed_line_;
+  int failed_line_number_ = 0;
   std::string argument_error_;  // for which the argument screen came up last
 };
 
-std::string run(Options options) {
+struct Failure {
+  std::string text;  // empty: none
+  int line = 0;
+};
+
+Failure run(Options options) {
   std::string text;
   const std::string part = program_name(options.program);
-  if (const int error = read_outside_text(options.program, text)) return describe(error);
-  if (is_served(kServerKeyFile)) return "Another system runs in this tree; xstop ends it";
-  if (const int error = store_program(part, text)) return describe(error);
+  if (const int error = read_outside_text(options.program, text)) return {describe(error)};
+  if (is_served(kServerKeyFile)) return {"Another system runs in this tree; xstop ends it"};
+  if (const int error = store_program(part, text)) return {describe(error)};
   if (const int error = bring_files_along(options.program, part))
-    return options.beside("files") + ": " + describe(error);
+    return {options.beside("files") + ": " + describe(error)};
   for (const char* old : {kJournal, kLog})
-    if (const int error = remove_file(old)) return describe(error);
+    if (const int error = remove_file(old)) return {describe(error)};
   setenv(kJournalVariable, real_path(kJournal).c_str(), 1);
 
   std::optional<VirtualDisplay> display;
   if (const char* name = std::getenv("DISPLAY"); !name || !*name) {
-    if (!display.emplace().is_ready()) return "There is no display, and Xvfb doesn't start";
+    if (!display.emplace().is_ready()) return {"There is no display, and Xvfb doesn't start"};
     options.unattended = true;
   }
   SimulatedMachine machine;
   if (!options.at_desk &&
       !machine.start(options.own ? "own_machine" : "brand_machine", machine_options(options)))
-    return "The simulated machine doesn't start";
+    return {"The simulated machine doesn't start"};
   Shell shell;
   DeskPrinters printers(shell);
   {
@@ -312,9 +330,10 @@ std::string run(Options options) {
     if (!error)
       error =
           shell.start(options.at_desk ? kWithoutController : 0, options.own ? kOwnServo : kVarel);
-    if (error) return last_words(describe(error));
+    if (error) return {last_words(describe(error))};
   }
-  std::string failure = Run(options, shell, printers, machine).follow(part);
+  Run run(options, shell, printers, machine);
+  std::string failure = run.follow(part);
   if (!failure.empty() && options.own && !options.at_desk && options.beside("part").empty())
     failure +=
         "\n  This controller isn't told where a touch is expected: for touches, describe the part "
@@ -322,7 +341,7 @@ std::string run(Options options) {
         std::filesystem::path(options.program).replace_extension("part").string();
   if (const std::string copy = keep_edited_text(part, text, options.program); !copy.empty())
     std::cerr << "The program as it was edited lies in " << copy << '\n';
-  return failure;
+  return {failure, run.failed_line()};
 }
 
 }  // namespace
@@ -337,8 +356,10 @@ int main(int argc, char** argv) {
   for (const int signal : {SIGINT, SIGTERM, SIGHUP, SIGQUIT, SIGPIPE})
     sigaction(signal, &action, nullptr);
   qt7::InitErrorDb();  // without it errors have only their numbers
-  const std::string failure = run(options);
-  if (failure.empty()) return 0;
-  std::fprintf(stderr, "%s: %s\n", options.program.c_str(), qt7::utf8_of(failure).c_str());
+  const Failure failure = run(options);
+  if (failure.text.empty()) return 0;
+  const std::string line = failure.line ? ":" + std::to_string(failure.line) : "";
+  std::fprintf(stderr, "%s%s: %s\n", options.program.c_str(), line.c_str(),
+               qt7::utf8_of(failure.text).c_str());
   return 1;
 }

@@ -33,10 +33,11 @@ using Examples = std::map<std::string, std::filesystem::path>;  // by the part's
 
 volatile sig_atomic_t received = 0;
 
+// Without the copies that a run keeps of edited texts.
 Examples examples_in(const char* folder) {
   Examples examples;
   for (const std::string& name : list_directory(folder))
-    if (name.ends_with(".txt") && name != "CMakeLists.txt")
+    if (name.ends_with(".txt") && name != "CMakeLists.txt" && name.find(".edited") == name.npos)
       examples[program_name(name, qyd::kLongestPartName)] =
           std::filesystem::absolute(folder) / name;
   return examples;

@@ -90,8 +90,10 @@ TEST_F(Station, AMachineThatWasSwitchedOffIsToBeHomedNextWithScreenshot) {
   const MachineTerminal terminal{tree};
   tree.write("/examples/far.txt",
              "MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER\nMOVE/PROBE; 10, 10, 10\n");
+  tree.write("/examples/far.edited.txt", "A copy that a run has kept\n");
   terminal.lend_to([&] { start_station(); });
   begin_homing();
+  EXPECT_FALSE(tree.exists("/u/qt7/part/FAR_EDITED"));
   load_first_part();
   terminal.type("restart\n");
   execute();

@@ -112,10 +112,9 @@ TEST_F(RunnerFaults, NoiseOnTheLineEndsTheRunWithItsReason) {
 }
 
 TEST_F(RunnerFaults, WithNobodyAtTheArgumentScreenTheArgumentsErrorEndsTheRun) {
-  EXPECT_THAT(
-      outcome(true, "MANUAL/HITS; 400\n"),
-      testing::AllOf(HasSubstr("Argument 1 (Number of hits)"), HasSubstr("At most 360 (-154)"),
-                     HasSubstr("MANUAL/HITS;400"), EndsWith("status 1\n")));
+  EXPECT_THAT(outcome(true, "MANUAL/HITS; 400\n"),
+              testing::AllOf(HasSubstr("p.txt:1: Argument 1 (Number of hits)"),
+                             HasSubstr("At most 360 (-154)\n  MANUAL/HITS;400\nstatus 1\n")));
 }
 
 // Nothing follows this reply, for the program waits for it.
@@ -163,8 +162,7 @@ TEST_F(RunnerFaults, ADamagedErrorTableFailsTheStart) {
 
 TEST_F(RunnerFaults, AMistakeInTheTextLeavesNoCopyOfIt) {
   EXPECT_THAT(outcome(true, "UNITS/MM;\nMOVE/NOWHERE;1,2\n\nV1=6\n"),
-              testing::AllOf(HasSubstr("NOWHERE"), testing::Not(HasSubstr("edited")),
-                             EndsWith("status 1\n")));
+              testing::MatchesRegex("p.txt:2: [^\n]*\n  MOVE/NOWHERE;1,2\nstatus 1\n"));
   EXPECT_FALSE(std::filesystem::exists(tree("/temp/p.edited.txt")));
 }
 
@@ -176,7 +174,7 @@ class RunnerWithOwnController : public RunnerFaults {
 TEST_F(RunnerWithOwnController, NeedsAPartOnlyForTouches) {
   std::filesystem::remove(tree("/temp/p.part"));
   for (const bool window : {false, true}) {
-    EXPECT_THAT(outcome(window, "FILE/WRITE; SCREEN, \"here\\n\"\n"), EndsWith("here\nstatus 0\n"));
+    EXPECT_EQ(outcome(window, "FILE/WRITE; SCREEN, \"here\\n\"\n"), "here\nstatus 0\n");
     EXPECT_THAT(outcome(window, kHole), HasSubstr("describe the part in p.part\nstatus 1\n"));
   }
 }

@@ -77,9 +77,10 @@ int ErrorRecScreen(const Co& co, const std::string& line, int error, int valid) 
     error_code = error;
     show_fitted(form["xerrERRMSG"], view.error, kFontBig);
   }
-  show_fitted(form["xerrLLF"], line_place(co) + view.line, kFixed18);
+  const std::string failed = line_place(co) + view.line;
+  show_fitted(form["xerrLLF"], failed, kFixed18);
   err_manage(valid);
-  const int action = ways.question.ask(view.error + "\n" + view.line, [valid] {
+  const int action = ways.question.ask(view.error + "\n" + failed, [valid] {
     x_up(form.widget());
     GrabTheFocus(usual_button(valid));
     return 0;

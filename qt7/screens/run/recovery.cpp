@@ -101,7 +101,9 @@ int failed_line(const Co& co) {
 
 std::string line_place(const Co& co) {
   const int number = failed_line(co);
-  return number ? GetTextPtr(kText20, kLineText) + " " + std::to_string(number) + ": " : "";
+  if (!number) return {};
+  const std::string in = SubLevel > 0 ? " (" + current_program().program_name + ")" : "";
+  return GetTextPtr(kText20, kLineText) + " " + std::to_string(number) + in + ": ";
 }
 
 std::string recovery_question(int button) {

@@ -34,7 +34,7 @@ std::string recovery_question(int button);  // empty: it acts at once
 
 std::string restart_label();
 int failed_line(const Co& failed);         // as the editor and the jump screen count; 0: none
-std::string line_place(const Co& failed);  // "Line 12: "; empty when the error has no line
+std::string line_place(const Co& failed);  // "Line 12: ", "Line 3 (SUB): "; empty without a line
 
 struct RecoveryView {
   std::string error;  // empty: the label stays as it is
