@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <csignal>
+#include <fstream>
 
 #include "tests/support/pictures.h"
 #include "tests/system/learn_sitting.h"
@@ -37,6 +38,47 @@ TEST_F(LearningInWindow, AProgramIsLearnedAndStoredScreenshot) {
   EXPECT_THAT(tree.read(kText),
               AllOf(HasSubstr("WIDTH      = 12.5\n"), HasSubstr("ENDOF/PROGRAM")));
   EXPECT_EQ(tree.read(std::string(kText) + ".000"), "OLD = 1\n");
+}
+
+// Each block of docs/macros.md that is marked with a file's name; that of a picture is the command
+// that draws it.
+TEST_F(LearningInWindow, ThePageOfTheGuideMeasuresItsRingScreenshot) {
+  const std::filesystem::path own = tree("/u/qt7/usr_data"), shipped = tree("/u/qt7/def_data");
+  std::ifstream guide(source_path("docs/macros.md"));
+  const std::regex file_name("```([A-Z0-9]+\\.([A-Z]{3}))");
+  std::smatch name;
+  for (std::string mark; std::getline(guide, mark);) {
+    if (!std::regex_match(mark, name, file_name)) continue;
+    std::string text;
+    for (std::string line; std::getline(guide, line) && line != "```";) text += line + '\n';
+    const std::string kind = name[2];
+    const std::filesystem::path folder = kind == "ICN"                    ? "icon"
+                                         : kind == "HLP" || kind == "IDX" ? "help/english"
+                                                                          : "macro/english";
+    create_directories(own / folder);
+    if (kind == "IDX") copy_file(shipped / folder / name[1].str(), own / folder / name[1].str());
+    if (kind == "ICN")
+      EXPECT_EQ(std::system(("cd " + (own / folder).string() + " && " + text).c_str()), 0);
+    else
+      std::ofstream(own / folder / name[1].str(), std::ios::app) << text;
+  }
+  learn_at_machine();
+  press_until_seen("menu_B9", "SETTINGS");
+  press_until_seen("pageICON3", "OURS");
+  picture("own-page");
+  press_until_seen("mainHELP", "helpOK");
+  picture("own-help");
+  press_until_seen("helpOK", "helpOK", false);
+  press_until_seen("pageICON0", "autoESC");
+  show_the_machine({"50 40 -5  1 0 0", "50 40 -5  0 1 0", "50 40 -5  -1 0 0"});
+  press("autoOK");
+  let_it_measure();
+  press("MEAS_OK");
+  await("res_entry", "20.000");
+  press("resOK");
+  await_sight("resOK", false);
+  EXPECT_THAT(end_learning(),
+              testing::ContainsRegex("CIR1 = GEOM/CIRCLE;.*REPORT/FEATURE; CIR1, XYD"));
 }
 
 TEST_F(LearningInWindow, AKeyedLineKeepsAllValuesOrIsRefused) {
