@@ -2,6 +2,7 @@
 // goes on after an error.
 #include "qt7/screens/run/run_loop.h"
 
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/files/former_text.h"
 #include "qt7/foundation/option_codes.h"
@@ -50,6 +51,7 @@ class Run : public Requests {
       errors += std::to_string(error) + "/" + std::to_string(valid) + " ";
       failed_line = line;
       failed_place = line_place(co);
+      explanation = explained_error(error);
       if (answers.empty()) return -197;
       const int answer = answers.front();
       answers.erase(answers.begin());
@@ -70,7 +72,7 @@ class Run : public Requests {
     next();
   }
 
-  std::string queued, steps, errors, failed_line, failed_place;
+  std::string queued, steps, errors, failed_line, failed_place, explanation;
   std::vector<int> answers;
   std::function<void()> next;
 };
@@ -176,6 +178,7 @@ TEST_F(Run, SurplusArgumentsAreNamedAfterAnEditOnly) {
   execute_text("V2=NO_SUCH_VALUE\n" + text);
   EXPECT_EQ(errors, "-29/232 -24/232 ");
   EXPECT_EQ(failed_place, "Line 2: ");
+  EXPECT_EQ(explanation, "Too many arguments. At most 1");
   EXPECT_EQ(screen, "ee");
 }
 
