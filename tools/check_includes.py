@@ -1,7 +1,8 @@
 #!/usr/bin/env python3
-"""Refuses an include from a folder that the including library doesn't list, and libraries that
-list each other. A source belongs to the nearest CMakeLists.txt above it. All may use the
-foundation; tests and measurements may include anything."""
+"""Refuses an include from a folder that the including library doesn't list, libraries that list
+each other, and a table in docs/tour.md in which a folder stands above one that it uses. A source
+belongs to the nearest CMakeLists.txt above it. All may use the foundation; tests and measurements
+may include anything."""
 import graphlib
 import os
 import re
@@ -14,6 +15,12 @@ def owner_of(path, folders):
     while path and path not in folders:
         path = os.path.dirname(path)
     return path
+
+
+def place_of(folder, place):
+    while folder and folder not in place:
+        folder = os.path.dirname(folder)
+    return place.get(folder, len(place))
 
 
 def read(path):
@@ -32,6 +39,13 @@ def faults(files):
         graphlib.TopologicalSorter(listed).prepare()
     except graphlib.CycleError as error:
         yield "These folders list each other: " + " -> ".join(error.args[1])
+    rows = [re.findall("`([^`]+)`", line.split("|")[1])
+            for line in read("docs/tour.md").splitlines() if line.startswith("| `")]
+    place = {folder: row for row, names in enumerate(rows) for folder in names}
+    for folder, used in listed.items():
+        for other in used:
+            if place_of(folder, place) < place_of(other, place):
+                yield f"docs/tour.md: {folder} uses {other}, which stands below it"
     for source in files:
         if not source.endswith((".cpp", ".h")):
             continue
