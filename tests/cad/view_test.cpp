@@ -164,12 +164,13 @@ TEST_F(View, ASymbolThatDoesNotFollowTheZoomKeepsTheSizeOfItsRing) {
            L = CAD/LINE2PTS; SHOWN, , , , -50, 0, 0, -40, 0, 0
            P = CAD/POINT; SHOWN, , S, , 0, 0, 0)");
   const auto radius_on_screen = [&] {
-    const std::string text = redrawn();
+    const std::string text = drawn();
     double right = 0;
     for (const std::string_view line : split_lines(text))
       if (line.starts_with("L(")) right = std::max(right, std::stod(std::string(line.substr(2))));
     return right * plot::current_plot().state().transform.scale.x;
   };
+  (void)redrawn();
   const double before = radius_on_screen();
   EXPECT_GT(before, 0.5);
   lines("CADVIEW/ZOOM; 3");
