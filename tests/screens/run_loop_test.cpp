@@ -439,6 +439,10 @@ TEST_F(Run, RecoveryTextsNameTheProgramAndTheLine) {
   EXPECT_EQ(gm->co.Lineno, 7);
   EXPECT_EQ(begin_recovery(co, "V = 1\r\n", 0).error, "");
   EXPECT_EQ(begin_recovery(co, "V = 1\r\n", 0).line, "V=1");
+  ++SubLevel;
+  current_program().program_name = "SUB";
+  EXPECT_EQ(line_place(co), "Line 7 (SUB): ");
+  --SubLevel;
 }
 
 TEST_F(Run, TheFailedLineIsNumberedAsInTheEditor) {

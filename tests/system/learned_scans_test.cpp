@@ -173,7 +173,8 @@ TEST_F(LearnedScans, TheShippedButtonsAddAGridAMoveAPointAndAFeature) {
   press("SCAN_1");
   await("inputscreen");
   press("aSELECT-0-2");
-  await_sight("aDISPLAYform");  // which says that the corners come first
+  await("inputscreen");  // again, and now it says that the corners come first
+  EXPECT_TRUE(hands.sees("aDISPLAYform"));
   picture("scan-grid");
   press("aOK");
   await("arg_popup", "SCAN/GRID");
