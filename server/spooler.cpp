@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <ctime>
 #include <filesystem>
+#include <utility>
 
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
@@ -126,21 +127,44 @@ void forget_current(PrintQueue& queue) {
   queue.busy = queue.error_pending = false;
 }
 
+void note_lost(PrintQueue& queue, const ServerMessage& job) {
+  if (job.code == kSetupPrinter) return;
+  queue.has_lost_jobs = true;
+  const auto data = job.get<PrintData>();
+  printf("%s: the driver of %s has ended, and this is lost: %s\n", kName, queue.role.name,
+         (job.code == kPrintLine ? data.file.str() : data.requested_file.str()).c_str());
+}
+
+// The job went, or its question, with the driver.
+void lose_current(PrintQueue& queue) {
+  if (queue.busy || queue.error_pending) note_lost(queue, queue.current);
+  forget_current(queue);
+}
+
 void finish_job(Server& server, PrintQueue& queue) {
   forget_current(queue);
   MovePrint(server, queue);
+}
+
+void ask(Server& server, int32_t tag, PrinterQuestion question) {
+  question.text = "Printer Error";
+  ServerMessage message;
+  message.tag = tag;
+  message.set(question);
+  notify(server, server.error_window, kAskOperator, message);
 }
 
 void EndPrintJob(Server& server, PrintQueue& queue, const ServerMessage& end) {
   if (end.status == 0 || !process_exists(server.error_window)) return finish_job(server, queue);
   if (server.stopping && server.operator_answer == kFlush) return forget_current(queue);
   queue.error_pending = true;
-  ServerMessage question;
-  question.tag = queue.role.question_tag;
-  StatusData text;
-  text.text = "Printer Error";
-  question.set(text);
-  notify(server, server.error_window, kAskOperator, question);
+  PrinterQuestion question;
+  if (end.status == kPlotFailed) {
+    const auto plot = end.get<PrintData>();
+    question.damaged_line = plot.damaged_line;
+    question.file = plot.requested_file;
+  }
+  ask(server, queue.role.question_tag, question);
 }
 
 // Drivers don't say which queue a job came from.
@@ -152,9 +176,12 @@ PrintQueue& queue_of(PrintQueues& queues, int driver, int otherwise) {
 
 void StartPrint(Server& server, int number, int driver) {
   PrintQueue& queue = server.printing.printer[number];
+  lose_current(queue);
+  for (const ServerMessage& job : queue.jobs) note_lost(queue, job);
   FlushPrintQue(server, number);
-  forget_current(queue);
   queue.driver = driver;
+  if (std::exchange(queue.has_lost_jobs, false) && process_exists(server.error_window))
+    ask(server, kLostJobsNotice + number, {});
 }
 
 void RetryPrint(Server& server, PrintQueue& queue) {
@@ -332,7 +359,7 @@ void release_dead_printers(Server& server) {
   const bool window = process_exists(server.error_window);
   for (PrintQueue& queue : server.printing.printer) {
     if (queue.open() && !ProcessMark(queue.driver).alive()) queue.driver = -1;
-    if (!queue.open()) forget_current(queue);
+    if (!queue.open()) lose_current(queue);
     if (queue.error_pending && !window) finish_job(server, queue);
   }
 }

@@ -19,6 +19,7 @@ struct PrintQueue {
   bool busy = false;           // a job is at the driver
   bool error_pending = false;  // the operator has been asked
   bool absent = false;         // this station has no such printer
+  bool has_lost_jobs = false;  // with its driver
 
   bool open() const { return driver > 0; }
   bool at_rest() const { return jobs.empty() && !busy && !error_pending; }

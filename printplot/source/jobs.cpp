@@ -32,7 +32,7 @@ void choose_feed(const Printer& printer, int32_t flags, const spool::FeedBits& b
 
 // Report files begin with a feed, for the printer may hold a page with lines.
 std::string_view without_first_feed(std::string_view text) {
-  for (const std::string_view feed : {"\\!2FF", "\\!5EJECT"})
+  for (const std::string_view feed : {"\\!2FF", "\\!5EJECT", "\f"})
     if (text.starts_with(feed)) return text.substr(feed.size());
   return text;
 }
@@ -54,7 +54,11 @@ ServerMessage Jobs::run(const ServerMessage& job) {
     answer.other_pid = job.pid;
     return answer;
   }
-  const auto data = job.get<PrintData>();
+  auto data = job.get<PrintData>();
+  if (answer.status == spool::kPlotFailed) {
+    data.damaged_line = printer_.damaged_line;
+    answer.set(data);
+  }
   if (job.code != kPrintLine && data.delete_after == 1 && remove_file(data.file))
     std::printf("ERROR: %s: unable to remove %s\n", printer_.name(), data.file.str().c_str());
   answer.code = spool::kRoles[printer_.number].job_ended;
@@ -102,7 +106,7 @@ bool Jobs::print_file(const PrintData& job) {
     std::printf("ERROR: %s: unable to open %s\n", printer_.name(), path.c_str());
     return false;
   }
-  const bool on_new_page = page_is_empty_ || ffpending;
+  const bool on_new_page = printer_.page_is_empty || printer_.ffpending;
   const bool printed = JCFile(printer_, path, text) &&
                        step(printer_.send(font_spacing(printer_)), "FONTSPACING") &&
                        step(printer_.send_codes({"INITLN"}), "INITLN") &&
@@ -117,7 +121,7 @@ bool Jobs::print_lines(std::string_view text, std::string_view path) {
   while (!text.empty()) {
     const std::string_view line = text.substr(0, std::min(text.find('\n'), text.size()) + 1);
     const auto bytes = printable(line);
-    if (!bytes || !step(printer_.send(*bytes), what)) return false;
+    if (!bytes || !step(put_on_page(*bytes), what)) return false;
     text.remove_prefix(line.size());
   }
   return true;
@@ -126,11 +130,11 @@ bool Jobs::print_lines(std::string_view text, std::string_view path) {
 bool Jobs::print_line(std::string line) {
   if (!step(printer_.send(font_spacing(printer_)), "FONTSPACING") || !JCLine(printer_, line))
     return false;
-  const bool feed_was_pending = ffpending;
+  const bool feed_was_pending = printer_.ffpending;
   const auto bytes = printable(line);
-  if (feed_was_pending && !ffpending) printer_.device.reopen();
+  if (feed_was_pending && !printer_.ffpending) printer_.device.reopen();
   return bytes && step(printer_.send_codes({"INITLN"}), "INITLN") &&
-         step(printer_.send(*bytes), "PRINTLINE");
+         step(put_on_page(*bytes), "PRINTLINE");
 }
 
 // The bytes for a line, once the page that waited for it has been fed; none when that failed.
@@ -144,27 +148,37 @@ std::optional<std::string> Jobs::printable(std::string_view text) {
     return "";
   }
   if (!printed.empty()) {
-    if (ffpending && !step(printer_.Eject(), "PRINTER_BEGIN")) return {};
-    ffpending = false;
-    didlines = true;
+    if (printer_.ffpending && !step(printer_.Eject(), "PRINTER_BEGIN")) return {};
+    printer_.ffpending = false;
   }
-  const std::string bytes = MapCodes(text, printer_.page_feed());
-  if (!bytes.empty()) page_is_empty_ = bytes.ends_with(printer_.page_feed());
-  return bytes;
+  return MapCodes(text, printer_.page_feed());
+}
+
+bool Jobs::put_on_page(std::string_view bytes) {
+  const uint64_t taken_before = printer_.device.bytes_taken();
+  const bool sent = printer_.send(bytes);
+  if (printer_.device.bytes_taken() == taken_before) return sent;
+  printer_.page_is_empty = sent && bytes.ends_with(printer_.page_feed());
+  didlines = true;
+  return sent;
 }
 
 bool Jobs::plot(const PrintData& job) {
   const std::string path = job.file.str(), requested = job.requested_file.str();
   std::printf("Start Plot: %s on %s\n", requested.c_str(), printer_.name());
   const uint64_t taken_before = printer_.device.bytes_taken();
+  const bool page_was_empty = printer_.page_is_empty;
+  printer_.damaged_line = 0;
   const bool turned = is_landscape(job.device);
   const bool plotted = (printer_.definition.kind == kPenPlotter
                             ? plot_with_pens(printer_, plotter_fonts_, path, turned)
                             : plot_in_dots(printer_, path, turned)) &&
                        printer_.EndPlot();
-  PlotError = !plotted && printer_.device.bytes_taken() != taken_before;
+  const bool begun = printer_.device.bytes_taken() != taken_before;
+  PlotError = !plotted && begun;
   if (!PlotError) printer_.RecoverFromPlotnb = 0;
-  page_is_empty_ = plotted && printer_.FFaft;
+  if (!begun) printer_.page_is_empty = page_was_empty;
+  if (begun && !printer_.page_is_empty) didlines = true;
   printer_.device.reopen();
   std::printf("End plot: %s on %s\n", requested.c_str(), printer_.name());
   return plotted;
@@ -184,13 +198,12 @@ bool Jobs::ProcessCMDTO(const spool::PrinterSetup& setup) {
 
 // A feed that fails changes nothing, so that the operator can have it tried again.
 bool Jobs::control_pages(const spool::PrinterSetup& setup) {
-  const bool feed_now = setup.page_feed && didlines;
+  const bool feed_now = setup.page_feed && didlines && !printer_.page_is_empty;
   if (feed_now && !(make_ready() &&
                     step(printer_.Eject(), setup.program_ends ? "PRINTER_END" : "PRINTER_BEGIN")))
     return false;
-  if (feed_now) page_is_empty_ = true;
   if (feed_now && setup.program_ends) printer_.device.reopen();
-  ffpending = setup.page_feed && !feed_now && !setup.program_ends;
+  printer_.ffpending = setup.page_feed && !feed_now && !setup.program_ends;
   didlines = false;
   return true;
 }

@@ -24,6 +24,7 @@ class Jobs {
   bool print_lines(std::string_view text, std::string_view path);
   bool print_line(std::string line);
   std::optional<std::string> printable(std::string_view text);
+  bool put_on_page(std::string_view bytes);
   bool plot(const PrintData& job);
   bool ProcessCMDTO(const spool::PrinterSetup& setup);
   bool control_pages(const spool::PrinterSetup& setup);
@@ -33,9 +34,7 @@ class Jobs {
   std::optional<PlotterFonts> plotter_fonts_;  // read at the first plot
   bool DidInit = false;
   bool PlotError = false;  // a plot broke off after some of it was sent
-  bool ffpending = false;  // a page is to be fed before the run's first line
-  bool didlines = false;   // since the last page control
-  bool page_is_empty_ = true;
+  bool didlines = false;   // since the last page control, or a plot that stays on its page
 };
 
 }  // namespace qt7::driver

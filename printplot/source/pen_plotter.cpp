@@ -72,6 +72,7 @@ class PenPlotter : public Sheet {
     PlotterOutput(named_code("END"));
     if (printer_.FFaft) PlotterOutput(named_code("FFAFT"));
     flush();
+    printer_.page_is_empty = works_ && printer_.FFaft;
     return works_;
   }
 

@@ -47,6 +47,11 @@ bool Printer::InitPrinter() {
   return (!takes_pcl() || send_codes({"RESET", "MAPLF", "PORT"})) && send_page_size();
 }
 
+bool Printer::Eject() {
+  if (!page_is_empty) page_is_empty = send(page_feed());
+  return page_is_empty;
+}
+
 bool Printer::EndPlot() {
   const auto end_page = [&] { return !FFaft || Eject(); };
   const auto end_line = [&] { return FFaft || send("\n"); };

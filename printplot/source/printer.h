@@ -24,7 +24,7 @@ class Printer {
 
   bool GetPageSize(std::string_view paper_name);  // false: unknown, and the paper stays
   [[nodiscard]] bool InitPrinter();
-  [[nodiscard]] bool Eject() { return send(page_feed()); }
+  [[nodiscard]] bool Eject();  // an empty page stays: no printer is to give empty sheets
   [[nodiscard]] bool EndPlot();
   [[nodiscard]] bool RecoverFromPlotError();
 
@@ -33,7 +33,10 @@ class Printer {
   Definition definition;
   PaperSize paper;
   bool FFbef = true, FFaft = true;  // a page is fed before and after each plot
-  int RecoverFromPlotnb = 0;        // length of the graphics line that may be incomplete
+  bool page_is_empty = true;
+  bool ffpending = false;     // a page is to be fed before what the run prints first
+  int damaged_line = 0;       // of the last plot file; 0: it can be drawn
+  int RecoverFromPlotnb = 0;  // length of the graphics line that may be incomplete
 
  private:
   bool takes_pcl() const;

@@ -147,7 +147,8 @@ bool PrintBits(Printer& printer, const PaperView& view) {
                 printer.name());
     return false;
   }
-  if (printer.FFbef && !printer.Eject()) return false;
+  if ((printer.FFbef || printer.ffpending) && !printer.Eject()) return false;
+  printer.page_is_empty = printer.ffpending = false;
   if (!(printer.definition.kind == kLaser ? print_rows : print_bands)(printer, view)) return false;
   printer.RecoverFromPlotnb = 0;
   return true;

@@ -1,5 +1,6 @@
 #include "printplot/source/sheet.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <string>
@@ -47,7 +48,7 @@ class PrinterRules {
   PrinterFills allowed_ = {.box = 0, .circle = 1, .arc = 1};
 };
 
-Result draw_lines(const Printer& printer, const std::string& path, bool turned, Sheet& sheet) {
+Result draw_lines(Printer& printer, const std::string& path, bool turned, Sheet& sheet) {
   Reader reader(Dialect::kDriver);
   if (path.empty()) return kNoPath;
   if (reader.open(path)) return kNoFile;
@@ -63,16 +64,19 @@ Result draw_lines(const Printer& printer, const std::string& path, bool turned, 
       drawn = has_window = sheet.InitPlot(fit_to_page(printer, turned, *window));
     }
     if (drawn) continue;
+    if (result) printer.damaged_line = reader.line_number();
     std::printf("Getplot: error in %s\n", std::string(reader.line()).c_str());
     return kBadLine;
   }
-  if (!has_window) std::printf("Getplot: no WINDOW in %s\n", path.c_str());
-  return has_window ? kDrawn : kBadLine;
+  if (has_window) return kDrawn;
+  printer.damaged_line = std::max(reader.line_number(), 1);
+  std::printf("Getplot: no WINDOW in %s\n", path.c_str());
+  return kBadLine;
 }
 
 }  // namespace
 
-bool DrawPlot(const Printer& printer, std::string_view path, bool turned, Sheet& sheet) {
+bool DrawPlot(Printer& printer, std::string_view path, bool turned, Sheet& sheet) {
   ClosePlotFonts();  // every plot sees the font file as it is now
   const Result result = draw_lines(printer, std::string(path), turned, sheet);
   if (result != kDrawn) std::printf("ERROR: %s: error %d\n", printer.name(), result);

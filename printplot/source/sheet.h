@@ -17,7 +17,6 @@ class Sheet {
 };
 
 // False, and the log says why, when the file or one of its lines can't be drawn.
-[[nodiscard]] bool DrawPlot(const Printer& printer, std::string_view path, bool turned,
-                            Sheet& sheet);
+[[nodiscard]] bool DrawPlot(Printer& printer, std::string_view path, bool turned, Sheet& sheet);
 
 }  // namespace qt7::driver

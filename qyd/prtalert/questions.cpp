@@ -22,6 +22,14 @@ constexpr Wording kFailedJob = {
     {"Drops this job and all that wait for this printer", "Prints this job again from its start",
      "Drops this job and goes on with the next"},
     kRetry};
+constexpr Wording kDamagedPlot = {" can't be drawn. Have it drawn anew, and print it then.",
+                                  {"Drops this job and all that wait for this printer", "",
+                                   "Drops this job and goes on with the next"},
+                                  kGoOn};
+constexpr Wording kLostJobs = {
+    " was started again. What waited for it is lost: print it once more.",
+    {"", "", "Closes this message"},
+    kGoOn};
 constexpr Wording kWaitingJobs = {
     "The system is about to end, and not everything has been printed.",
     {"Drops all jobs that wait, on every printer", "", "Prints all that waits before it ends"},
@@ -34,7 +42,8 @@ constexpr Wording kWaitingStatistics = {
 // As the settings and part programs count it, and as its driver has described it.
 std::string printer_name(int32_t tag) {
   for (int printer = 0; printer < kPrinters; ++printer) {
-    if (spool::kRoles[printer].question_tag != tag) continue;
+    if (spool::kRoles[printer].question_tag != tag && spool::kLostJobsNotice + printer != tag)
+      continue;
     PrinterDefinition definition;
     ReadPrinterSetupData(definition, printer);
     return format_text(
@@ -60,13 +69,19 @@ std::vector<Answer> ReadTextLines() {
 }
 
 Question question_of(const ServerMessage& message, std::vector<Answer> answers) {
+  const auto asked = message.get<spool::PrinterQuestion>();
   const Wording& wording = message.tag == spool::kQueuesQuestion       ? kWaitingJobs
                            : message.tag == spool::kStatisticsQuestion ? kWaitingStatistics
+                           : message.tag >= spool::kLostJobsNotice     ? kLostJobs
+                           : asked.damaged_line                        ? kDamagedPlot
                                                                        : kFailedJob;
   for (std::size_t n = 0; n < answers.size(); ++n) answers[n].effect = wording.effects[n];
-  const std::string subject = &wording == &kFailedJob ? printer_name(message.tag) : "";
-  return {message.get<StatusData>().text.str(), subject + wording.detail, std::move(answers),
-          wording.usual_answer};
+  const std::string subject =
+      &wording == &kDamagedPlot
+          ? format_text("Line %d of the plot file %s", asked.damaged_line, asked.file.c_str())
+      : &wording == &kFailedJob || &wording == &kLostJobs ? printer_name(message.tag)
+                                                          : "";
+  return {asked.text.str(), subject + wording.detail, std::move(answers), wording.usual_answer};
 }
 
 }  // namespace qt7::alert

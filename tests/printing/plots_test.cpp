@@ -173,13 +173,41 @@ TEST_F(Plots, APictureKeepsItsSizeAndProportionOnAnyPaper) {
   }
 }
 
+TEST_F(Plots, NoSheetStaysEmptyAndNoRunLeavesItsPageInThePrinter) {
+  constexpr bool kStart = false, kEnd = true;
+  const auto pages = [this](const char* feed) {
+    start_with("dotprint CODES E B "s + feed + " 120 72 60 0",
+               "6GRS[0] 1 <\n5GREND 1 >\n2FF 1 F\n");
+    std::string marks;  // a plot, a line of text, or a feed
+    const auto note = [&] {
+      for (const char byte : printed())
+        if (byte == 'F' || byte == 't' || (byte == '<' && !marks.ends_with('<'))) marks += byte;
+    };
+    EXPECT_EQ(page_control(kStart, true), 0);
+    for (int plots = 0; plots < 2; ++plots) EXPECT_EQ(plot(kWindow), 0);
+    EXPECT_EQ(line("t\n"), 0);
+    EXPECT_EQ(plot(kWindow), 0);
+    EXPECT_EQ(page_control(kEnd, true), 0);
+    EXPECT_EQ(page_control(kStart, true), 0);
+    EXPECT_EQ(line("t\n"), 0);
+    EXPECT_EQ(line("\\!2FF"), 0);
+    EXPECT_EQ(page_control(kEnd, true), 0);
+    EXPECT_EQ(plot(kWindow), 0);
+    EXPECT_EQ(page_control(kEnd, true), 0);
+    note();
+    return marks;
+  };
+  EXPECT_EQ(pages("S"), "<F<FtF<FtF<F");
+  EXPECT_EQ(pages("T"), "<t<FtF<F") << "plots and lines of a run share the paper";
+}
+
 TEST_F(Plots, TheCodeFileFramesTheImageAndIsNoFormat) {
   start_with("laserprint CODES E B S 100 100 60 0",
              "6GRS[0] 8 <%s%d%d>\n6GRS[1] 4 <%d>\n6GRS[2] 4 <%d>\n6GRS[4] 1 X\n2FF 1 F\n"
              "?BINARY\n6GRSDPI 1 0\n5GRSRW 1 2\n");
   ASSERT_EQ(plot("WINDOW(0,0.0,0.0,1.0,200.0)\nM(0.0,200.0)\nL(1.0,200.0)"), 0);
   const std::string bytes = printed();
-  EXPECT_THAT(bytes, testing::StartsWith("F<%s100%d><%d><826>\033*b1W\0\033*b1W\xfc"s));
+  EXPECT_THAT(bytes, testing::StartsWith("<%s100%d><%d><826>\033*b1W\0\033*b1W\xfc"s));
   EXPECT_THAT(bytes, testing::EndsWith("\033*b1W\0"s)) << "without HASPCL nothing ends it";
 }
 

@@ -80,6 +80,9 @@ TEST_F(Asked, EveryFailedJobIsAQuestion) {
   connect(2, "/temp/drawing", "vecplot", "HP-GL plotter");
   start_drivers();
   for (int n = 0; n < 10; ++n) queue_file(spool::kPlotOnDevice, 10, "no plot\n");
+  ASSERT_TRUE(wait_for([&] { return hands.sees("CONTINUE"); }));
+  EXPECT_FALSE(hands.sees("RETRY")) << "a damaged plot stays so";
+  test::picture("damaged_plot");
   for (int n = 0; n < 10; ++n) ASSERT_TRUE(answer("CONTINUE")) << n;
   EXPECT_TRUE(comes_to_rest());
 
@@ -134,6 +137,24 @@ TEST_F(Asked, AfterRetryTheJobArrivesAndThenThoseThatWaited) {
   ASSERT_TRUE(answer("RETRY"));
   EXPECT_TRUE(wait_for([&] { return has_received("zero one two three"); })) << received;
   close(reader);
+}
+
+TEST_F(Asked, WhatWaitedForADriverThatStartsAgainIsToldToBeLost) {
+  connect(0, "/dev/full");
+  start_drivers();
+  queue_line(0, "fails");
+  queue_line(0, "waits");
+  ASSERT_TRUE(wait_for([&] { return hands.sees("RETRY"); }));
+  kill(children.back(), SIGKILL);
+  connect(0, "/temp/report");
+  start_drivers();
+  ASSERT_TRUE(answer("CONTINUE"));  // to the failed job
+  ASSERT_TRUE(wait_for([&] { return hands.sees("CONTINUE"); }));
+  EXPECT_FALSE(hands.sees("FLUSH"));
+  test::picture("lost_jobs");
+  ASSERT_TRUE(answer("CONTINUE"));
+  queue_line(0, "new");
+  EXPECT_TRUE(wait_for([&] { return tree.read("/temp/report").ends_with("new"); }));
 }
 
 TEST_F(Asked, AtTheEndThereIsNothingToRetryScreenshots) {

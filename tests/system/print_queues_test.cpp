@@ -120,6 +120,31 @@ TEST_F(PrintQueues, OperatorDecidesAboutAFailedJob) {
   EXPECT_EQ(queue_files(), 0);
 }
 
+TEST_F(PrintQueues, WhatIsLostWithADriverIsToldOnce) {
+  constexpr int32_t kNoticeOfPrinter1 = 10;
+  send(request(11));
+  send(request(kAskOperator));
+  const auto is_silent = [&] {
+    send(request(68));
+    return any().code == 68;
+  };
+  send(request(11));
+  EXPECT_TRUE(is_silent()) << "nothing was lost";
+  tree.write("/u/tmp/report", "x");
+  send(print(9, "/u/tmp/report"));
+  any();
+  any();
+  EXPECT_EQ(ask(print(9, "/u/tmp/report")).status, kDone);
+  send(request(11));
+  EXPECT_EQ(next(kAskOperator).tag, kNoticeOfPrinter1);
+  EXPECT_EQ(queue_files(), 0);
+  ServerMessage seen = request(kGoOn);
+  seen.tag = kNoticeOfPrinter1;
+  send(seen);
+  send(request(11));
+  EXPECT_TRUE(is_silent());
+}
+
 TEST_F(PrintQueues, StopAsksWhatToDoWithQueuedJobs) {
   send(request(11));
   send(request(kAskOperator));

@@ -48,6 +48,15 @@ inline constexpr Role kRoles[] = {
 };
 // The tags of the questions at the end of the system.
 inline constexpr int32_t kStatisticsQuestion = 2, kQueuesQuestion = 3;
+// And, with the printer's number added, of the notice that what waited for it is lost.
+inline constexpr int32_t kLostJobsNotice = 10;
+
+struct PrinterQuestion {  // of kAskOperator
+  FixedText<80> text;
+  int32_t damaged_line = 0;  // as in PrintData, and then its file
+  int32_t unused = 0;
+  FixedText<100> file;
+};
 
 struct PrinterNames {  // of kPrinterNames
   FixedText<40> name[3];

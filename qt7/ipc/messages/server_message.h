@@ -142,7 +142,8 @@ struct PrintData {
   FixedText<80> file;  // or the line to print
   int32_t device = 0;
   int32_t delete_after = 0;
-  int32_t unused[2] = {};
+  int32_t damaged_line = 0;  // of a plot file that its driver couldn't draw
+  int32_t unused = 0;
   FixedText<100> requested_file;
 };
 static_assert(offsetof(PrintData, requested_file) == 96 && sizeof(PrintData) == 196);
