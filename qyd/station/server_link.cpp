@@ -141,7 +141,9 @@ bool print_file(const std::string& file) {
   connection.print_status.reset();
   if (!station_has_printer() || !SendToPrinter(file, spool::kPrint)) return false;
   wait_until([] { return connection.print_status || !connection.server_lives; }, kSpoolerAnswer_s);
-  return connection.print_status == kDone;
+  if (connection.print_status != kDone) return false;
+  send(last_page_feed());
+  return true;
 }
 
 void KillDevs() { send({.tag = -1, .code = kEndDrivers}); }

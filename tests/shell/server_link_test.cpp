@@ -24,10 +24,17 @@ TEST_F(AtTheShell, TheDriversAreEndedAwaitedAndStartedAgain) {
         "/u/qt7/xeq/dotprint.exe", "/usr/bin/xstop", "/usr/bin/KILL_MSGSERVER"})
     std::filesystem::create_symlink(test::built_program(path.stem()), tree(path));
   ASSERT_EQ(sim::enter_print_files(), 0);
+  tree.write("/u/qt7/usr_data/printers/CONFIG",
+             "\"Dot-matrix black\" dotprint CODES E B T 120 72 60 0\n");
+  tree.write("/u/qt7/usr_data/printers/CODES", "?BINARY\n2FF 1 12\n");
   window.each_turn = {[] { usleep(40'000); }, CheckMess};
   ASSERT_EQ(InitMessage(), 0);
 
   EXPECT_EQ(running_drivers(), 1);
+  tree.write("/u/tmp/list", "\fa list\n");
+  EXPECT_TRUE(print_file("/u/tmp/list"));
+  EXPECT_TRUE(wait_until([&] { return tree.read("/temp/printer.prn") == "a list\n\f"; }, 20))
+      << "one sheet, and it leaves the printer";
   for (int round = 0; round < 2; ++round) {
     KillDevs();
     EXPECT_EQ(GetPrtStatus(), 0);

@@ -46,7 +46,10 @@ bool print_file(const std::string& path, int device, bool delete_after) {
     std::fprintf(stderr, "error recv'ing message - msgrcv() - errno=%d\n", server.error_number());
     return false;
   }
-  return message.status == kDone;
+  if (message.status != kDone) return false;
+  ServerMessage feed = last_page_feed();
+  if (server.send(feed) == 0) (void)server.await(feed);
+  return true;
 }
 
 }  // namespace qt7::editor

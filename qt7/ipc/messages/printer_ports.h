@@ -15,4 +15,14 @@ inline bool station_has_printer() {
   });
 }
 
+// Follows a file that no run prints, for a laser printer would keep its last page.
+inline ServerMessage last_page_feed() {
+  spool::PrinterSetup setup;
+  setup.program_ends = setup.page_feed = 1;
+  ServerMessage message;
+  message.code = spool::kSetupPrinter;
+  message.set(setup);
+  return message;
+}
+
 }  // namespace qt7
