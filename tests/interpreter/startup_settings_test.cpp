@@ -7,6 +7,7 @@
 #include "qt7/foundation/settings/config.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/rack/tool_rack.h"
+#include "qt7/plot/printers/printer_table.h"
 #include "qt7/plot/report/tolerance_tables.h"
 #include "qt7/store/measuring_context.h"
 #include "tests/interpreter/requests.h"
@@ -78,6 +79,15 @@ TEST_F(Requests, ASettingOutsideItsRangeIsRefused) {
   cv()->LearnMode = kExecuteMode;
   ASSERT_EQ(GuiInter(RESETALL), 0);
   EXPECT_EQ(GuiInter(RESETTREE), kErrArgumentsNeeded);
+}
+
+TEST_F(Requests, APaperThatTheStationDoesntKnowStopsNoProgram) {
+  std::string settings = tree.read("/u/qt7/sys_data/files/sysconfed.bin");
+  settings.replace(setting::kPaper * 64, 6, "LETTER");
+  tree.write("/u/qt7/sys_data/files/sysconfed.bin", settings);
+  PrIn[0].description = "Model";
+  start(kExecuteMode);
+  PrIn[0] = {};
 }
 
 TEST_F(Requests, ADirectoryOfBlanksIsNone) {

@@ -155,12 +155,17 @@ void use_decimals() {
 int use_printers() {
   for (int printer = 0; printer < 3; ++printer) {
     const auto item = [&](setting::Item first) { return setting::of_printer(first, printer); };
-    if (const int error =
-            run_command(cmd::kPrint, op::kPrintSetup,
-                        {format_text("P%d", printer + 1), upper_text(item(setting::kPaper)),
-                         word(kPageFeeds, item(setting::kFeedBeforePlot)),
-                         word(kPageFeeds, item(setting::kFeedAfterPlot))}))
-      return error;
+    const auto set_up = [&](const std::string& paper) {
+      return run_command(
+          cmd::kPrint, op::kPrintSetup,
+          {format_text("P%d", printer + 1), paper, word(kPageFeeds, item(setting::kFeedBeforePlot)),
+           word(kPageFeeds, item(setting::kFeedAfterPlot))});
+    };
+    int error = set_up(upper_text(item(setting::kPaper)));
+    // No program is to stop for a paper that the station doesn't know: the driver's usual page
+    // stays.
+    if (error == kErrNoSuchSwitch) error = set_up("");
+    if (error) return error;
   }
   return 0;
 }

@@ -1,7 +1,9 @@
 #include "qt7/plot/commands/current_plot.h"
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/paths.h"
 #include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/interpreter/devices/checked_format.h"
 #include "qt7/ipc/messages/print_messages.h"
@@ -46,6 +48,7 @@ int name_bad_line(int result, std::string_view path) {
 
 int print_plot(const char* caller, std::string_view path, int device, bool is_temporary) {
   if (current_plot().lost_lines_of(path)) return kErrWrite;
+  if (file_size(path) <= 0) return error_about(kErrFileMissing, path);
   int32_t code = is_temporary ? int32_t{kPlotAndDelete} : spool::kPlot;
   if (device >= kFirstPrinterDevice && device <= kLastPrinterDevice)
     code = is_temporary ? spool::kPlotOnDeviceAndDelete : spool::kPlotOnDevice;

@@ -16,7 +16,7 @@
 namespace qt7::plot {
 namespace {
 
-constexpr int kUpperTolerance = 1, kPlotIsOpenText = 1562;
+constexpr int kUpperTolerance = 1, kPlotIsOpenText = 1562, kNoHitsText = 1563;
 
 // FORMPLOT/ON
 int N_11000(Co&, int) { return Misc.formplot = 1, kOk; }
@@ -27,7 +27,11 @@ int N_11001(Co&, int) { return Misc.formplot = 0, kOk; }
 // FORMPLOT/PLOT;data file,plot file,printer,scale,output
 int N_11002(Co& co, int) {
   FormRequest request;
-  if (const int error = file_argument(co, 0, kFormPlotFile, true, request.data_file)) return error;
+  if (const int error = file_argument(co, 0, kFormPlotFile, true, request.data_file)) {
+    if (error == kErrFileMissing)
+      set_explanation(error, co.ar[0].arg.str() + " " + GetTextPtr(kText20, kNoHitsText));
+    return error;
+  }
   if (given(co, 1))
     if (const int error = file_argument(co, 1, kPlotFile, false, request.plot_file)) return error;
   int device = device_argument(co, 2, kFirstPrinterDevice);
