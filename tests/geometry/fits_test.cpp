@@ -190,7 +190,7 @@ const FitCase kFits[] = {
        return cone_meas(false, seed, hits, out);
      }},
     {"slot", kSlot, 5, kErrSlotFit,
-     [](auto hits, auto& out) { return slot_meas(kWorkplane.ijk, 0, AlignRec(), hits, out); }},
+     [](auto hits, auto& out) { return slot_meas(kWorkplane.ijk, AlignRec(), hits, out); }},
 };
 
 TEST(Fits, RefuseWhatTheyCannotFit) {
@@ -568,21 +568,29 @@ TEST(Fits, SlotsFromSidesAndFromRoundEnds) {
                                  place(-15, 0)};
   const Vec3 normal = {0, 0, 1};
   FeatureRec out;
-  ASSERT_EQ(slot_meas(normal.v, 4, part, sides, out), 0);
+  ASSERT_EQ(slot_meas(normal.v, part, sides, out), 0);
   EXPECT_THAT(out.xyz, near(100, 0, 2, 1e-9));
   EXPECT_THAT(out.ijk, near(turned[0][0], turned[1][0], 0, 1e-9));
   EXPECT_THAT(out.scn, near(10, 30, 0, 1e-9));
   EXPECT_EQ(out.id, kSlot);
-  for (SetPoint& hit : sides) hit.tip_address = 1;
-  for (int i = 1; i < 5; ++i) sides[i].xyz[2] -= i;  // touched by hand, each a little deeper
-  ASSERT_EQ(slot_meas(normal.v, 4, part, sides, out), 0);
+  // With two balls, each hit by hand a little deeper.
+  cv()->tip.data.prbdia = 4;
+  cv()->tip.data.shaftdiam = 6;
+  sides = {place(-5, -3), place(6, -2), place(1, 3), place(13, 0), place(-12, 0)};
+  for (int i = 0; i < 5; ++i) {
+    sides[i].tip_address = 1;
+    sides[i].diameter_selector = i == 1 || i == 4;
+    sides[i].xyz[2] -= i;
+  }
+  ASSERT_EQ(slot_meas(normal.v, part, sides, out), 0);
   EXPECT_THAT(out.xyz, near(100, 0, 2, 1e-9));
-  EXPECT_THAT(out.scn, near(14, 34, 0, 1e-9));
+  EXPECT_THAT(out.ijk, near(turned[0][0], turned[1][0], 0, 1e-9));
+  EXPECT_THAT(out.scn, near(10, 30, 0, 1e-9));
 
   std::vector<SetPoint> ends = {place(10, 5),  place(15, 0),   place(10, -5), place(-10, 5),
                                 place(-15, 0), place(-10, -5), place(99, 99)};
   for (int i = 0; i < 3; ++i) ends[i].xyz[2] += 4;
-  ASSERT_EQ(slot_meas(normal.v, 4, part, ends, out), 0);
+  ASSERT_EQ(slot_meas(normal.v, part, ends, out), 0);
   EXPECT_THAT(out.xyz, near(100, 0, 4, 1e-9));
   EXPECT_THAT(out.ijk, near(turned[0][0], turned[1][0], 0, 1e-9));
   EXPECT_THAT(out.scn, near(10, 30, 0, 1e-9));

@@ -30,8 +30,8 @@ namespace qt7 {
 [[nodiscard]] int cone_meas(bool no_side, FeatureRec& seed, std::span<SetPoint> hits,
                             FeatureRec& out);
 // Five hits: two on a side, one on the other, one on each end. Six: three on each round end.
-[[nodiscard]] int slot_meas(const double normal[3], double probe_diameter,
-                            const AlignRec& alignment, std::span<SetPoint> hits, FeatureRec& out);
+[[nodiscard]] int slot_meas(const double normal[3], const AlignRec& alignment,
+                            std::span<SetPoint> hits, FeatureRec& out);
 
 // Exact circle through three points: centre, normal, radius and diameter.
 [[nodiscard]] int circle_3points(const double p1[3], const double p2[3], const double p3[3],

@@ -6,6 +6,7 @@
 #include "qt7/geometry/construct/distance.h"
 #include "qt7/geometry/construct/projection.h"
 #include "qt7/geometry/fits/fit_common.h"
+#include "qt7/geometry/tips/tip_vector_comp.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
 
 namespace qt7 {
@@ -24,28 +25,40 @@ Vec3 at_height_of(const Vec3& other, const Vec3& point, const Vec3& normal) {
 }
 
 // Hits 1 and 2 lie on one side, 3 on the other, 4 and 5 on the ends.
-int slot_from_sides(std::span<const SetPoint> hits, const Vec3& normal, double probe_diameter,
-                    const AlignRec& alignment, Slot& slot) {
+int slot_from_sides(std::span<const SetPoint> hits, const Vec3& normal, const AlignRec& alignment,
+                    Slot& slot) {
   lprintf(trace::kLevel, "   5-point slot\n");
-  Vec3 p[kSidesAndEnds];
-  for (int i = 0; i < kSidesAndEnds; ++i)
-    a_mach2part(at_height_of(hits[0].xyz, hits[i].xyz, normal).v, true, alignment, p[i].v);
-  Vec3 along = p[1] - p[0];
-  if (const int result = normalise(along); result < 0) return result;
-  const auto on_first_side = [&](const Vec3& point) {
-    return p[0] + dot(point - p[0], along) * along;
-  };
-  Vec3 across = p[2] - on_first_side(p[2]);
-  slot.width = length(across);
-  if (const int result = normalise(across); result < 0) return result;
-  const Vec3 centre = on_first_side(0.5 * (p[3] + p[4])) + slot.width / 2 * across;
-  slot.length = dist_3d(p[3].v, p[4].v);
-  a_part2mach(centre.v, true, alignment, slot.centre.v);
-  a_part2mach(along.v, false, alignment, slot.direction.v);
-  if (hits[0].tip_address != -1) {
-    slot.width += probe_diameter;
-    slot.length += probe_diameter;
+  constexpr int kMostRounds = 10;
+  constexpr double kSettled = 1e-10;
+  Vec3 centre[kSidesAndEnds], p[kSidesAndEnds];  // of the balls; on the surface
+  double radius[kSidesAndEnds];
+  for (int i = 0; i < kSidesAndEnds; ++i) {
+    a_mach2part(at_height_of(hits[0].xyz, hits[i].xyz, normal).v, true, alignment, centre[i].v);
+    p[i] = centre[i];
+    if (const int result = tip_diameter_of(hits[i], radius[i]); result < 0) return result;
+    radius[i] /= 2;
   }
+  // Balls of different size turn the side, and so the way from their centres to it.
+  Vec3 along, across, before;
+  for (int round = 0; round < kMostRounds; ++round) {
+    along = p[1] - p[0];
+    if (const int result = normalise(along); result < 0) return result;
+    if (round > 0 && length(along - before) <= kSettled) break;
+    before = along;
+    across = p[2] - p[0] - dot(p[2] - p[0], along) * along;
+    if (const int result = normalise(across); result < 0) return result;
+    for (int i = 0; i < 3; ++i) p[i] = centre[i] + (i == 2 ? radius[i] : -radius[i]) * across;
+  }
+  Vec3 end_to_end = centre[3] - centre[4];
+  if (const int result = normalise(end_to_end); result < 0) return result;
+  p[3] = centre[3] + radius[3] * end_to_end;
+  p[4] = centre[4] - radius[4] * end_to_end;
+  slot.width = dot(p[2] - p[0], across);
+  slot.length = dist_3d(p[3].v, p[4].v);
+  const Vec3 middle =
+      p[0] + dot(0.5 * (p[3] + p[4]) - p[0], along) * along + slot.width / 2 * across;
+  a_part2mach(middle.v, true, alignment, slot.centre.v);
+  a_part2mach(along.v, false, alignment, slot.direction.v);
   return kOk;
 }
 
@@ -71,14 +84,13 @@ int slot_from_ends(std::span<SetPoint> hits, const double normal[3], Slot& slot)
 
 }  // namespace
 
-int slot_meas(const double normal[3], double probe_diameter, const AlignRec& alignment,
-              std::span<SetPoint> hits, FeatureRec& out) {
+int slot_meas(const double normal[3], const AlignRec& alignment, std::span<SetPoint> hits,
+              FeatureRec& out) {
   if (const int result = check_hits(hits, kSidesAndEnds, kErrSlotFit); result < 0) return result;
   lprintf(trace::kMath, "<< slot_meas\n");
   Slot slot;
-  const int result = hits.size() == kSidesAndEnds
-                         ? slot_from_sides(hits, normal, probe_diameter, alignment, slot)
-                         : slot_from_ends(hits, normal, slot);
+  const int result = hits.size() == kSidesAndEnds ? slot_from_sides(hits, normal, alignment, slot)
+                                                  : slot_from_ends(hits, normal, slot);
   if (result == kOk) {
     slot.centre.copy_to(out.xyz);
     slot.direction.copy_to(out.ijk);

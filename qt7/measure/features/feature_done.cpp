@@ -110,9 +110,7 @@ int fit_cone(Co&, FeatureHits& hits) { return cone_meas(false, Misc.seed, hits, 
 int fit_sphere(Co&, FeatureHits& hits) { return sphere_meas(true, Misc.seed, hits, CurFeat); }
 
 int fit_slot(Co&, FeatureHits& hits) {
-  if (const int error =
-          slot_meas(slot_normal, cv()->tip.data.prbdia, cv()->part_alignment, hits, CurFeat))
-    return error;
+  if (const int error = slot_meas(slot_normal, cv()->part_alignment, hits, CurFeat)) return error;
   CurFeat.refplane = Misc.refpl.name;
   return proj_pointplane(CurFeat.xyz, Misc.refpl.ijk, Misc.refpl.scn[1], CurFeat.xyz);
 }

@@ -207,9 +207,7 @@ int fill_sphere(Filling& f) {
 
 int fill_slot(Filling& f) {
   int error = read_reference_plane(f.co, f.row.plane);
-  if (!error)
-    error =
-        slot_meas(Misc.refpl.ijk, cv()->tip.data.prbdia, cv()->part_alignment, f.hits, f.feature);
+  if (!error) error = slot_meas(Misc.refpl.ijk, cv()->part_alignment, f.hits, f.feature);
   if (!error) error = BuildGXYZCo(f.co, f.row.position, f.feature.xyz);
   if (!error) error = BuildIJKCo(f.co, f.row.direction, f.feature.ijk);
   return error ? error : fill_slot_size(f.co, f.row.width, f.feature);

@@ -87,8 +87,7 @@ int fill_stud(SheetFilling& f) {
 }
 
 int fill_slot(SheetFilling& f) {
-  int error =
-      slot_meas(sm.RefFeat.ijk, 2 * contact_radius(), cv()->part_alignment, f.hits, f.feature);
+  int error = slot_meas(sm.RefFeat.ijk, cv()->part_alignment, f.hits, f.feature);
   if (!error) error = fill_nominal(f, onto_plane_of(sm.RefFeat, f.feature.xyz), sm.RefFeat.ijk);
   if (!error) error = BuildIJKCo(f.co, f.row.direction + 3, f.feature.ijk);
   return error ? error : fill_slot_size(f.co, f.row.width, f.feature);
@@ -113,6 +112,7 @@ int fill_sheet_feature(Co& co, std::span<SetPoint> hits, int datum_state, const 
   if (const int error = BuildSampleFeature(filling, datum_state, datum)) return error;
   if (only_samples) return kOk;
   if (filling.hits.empty()) return kErrTooFewHits;
+  mark_shaft_hits(filling.hits);
   switch (co.comm_opt_num) {
     case op::kSheetMetalSurface:
       return fill_surface(filling);

@@ -21,12 +21,6 @@ namespace {
 
 using Hits = std::span<SetPoint>;
 
-// Hits by hand and at a desk don't know that it was the shaft.
-void mark_shaft_hits(Hits hits) {
-  if (!shaft_touches()) return;
-  for (SetPoint& hit : hits) hit.diameter_selector = 1;
-}
-
 // Points
 
 // On a curved sheet only the distance along the nominal direction means something.
@@ -125,9 +119,8 @@ int fit_hole(Hits hits) {
 }
 
 int fit_slot(Hits hits) {
-  return fit_opening(hits, [&] {
-    return slot_meas(sm.RefFeat.ijk, 2 * contact_radius(), cv()->part_alignment, hits, CurFeat);
-  });
+  return fit_opening(
+      hits, [&] { return slot_meas(sm.RefFeat.ijk, cv()->part_alignment, hits, CurFeat); });
 }
 
 // Its position is where it stands on the sheet.

@@ -179,6 +179,11 @@ double contact_radius() { return shaft_touches() ? cv()->tip.data.shaftdiam / 2 
 
 void SetBallShaft() { WhichDiam = shaft_touches(); }
 
+void mark_shaft_hits(std::span<SetPoint> hits) {
+  if (!shaft_touches()) return;
+  for (SetPoint& hit : hits) hit.diameter_selector = 1;
+}
+
 Vec3 below_sheet() {
   Vec3 shijk;
   shaft_direction(shijk);

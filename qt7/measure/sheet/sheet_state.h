@@ -70,6 +70,8 @@ double shaft_tilt(const Vec3& shijk);  // from the normal of RefFeat, up to a ri
 bool shaft_touches();
 double contact_radius();  // of that shaft, else of the ball
 void SetBallShaft();      // marks the next touch as one of that shaft
+// Hits by hand and at a desk don't know that it was the shaft.
+void mark_shaft_hits(std::span<SetPoint> hits);
 // From the sheet to where the ball is while the shaft touches.
 Vec3 below_sheet();
 // An error for the operator when the tip has no shaft direction.
