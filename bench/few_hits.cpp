@@ -21,6 +21,7 @@ using reference::Truth;
 
 constexpr int kSets = 2000;
 constexpr double kRightSize = 0.02;  // mm
+constexpr double kUneven = 0.3;      // of the radius that levels are missed by
 
 struct Count {
   int wrong = 0, refused = 0;
@@ -53,16 +54,14 @@ Count trial(HandTouched how) {
   return count;
 }
 
-void print_row(int32_t kind, int hits, double other_ball_radius) {
+const char* name_of(int32_t kind) { return kind == kCone ? "Cone" : "Cylinder"; }
+
+void print_row(const std::string& name, HandTouched how) {
   std::string wrong, refused;
   double furthest_off = 0, seconds = 0;
   for (const Push push :
        {Push::kAlongMachineAxes, Push::kBetween, Push::kAlongNormals, Push::kFromAbove}) {
-    HandTouched how;
-    how.kind = kind;
-    how.hits = hits;
     how.push = push;
-    how.other_ball_radius = other_ball_radius;
     const Count count = trial(how);
     const char* separator = wrong.empty() ? "" : " / ";
     wrong += separator + std::to_string(count.wrong);
@@ -70,11 +69,10 @@ void print_row(int32_t kind, int hits, double other_ball_radius) {
     furthest_off = std::max(furthest_off, count.furthest_off);
     seconds += count.seconds;
   }
-  const char* name = kind == kCone ? "Cone" : "Cylinder";
-  std::printf("| %s%s | %d | %s | %.3f mm | %s |\n", name,
-              other_ball_radius > 0 ? ", two tips" : "", hits, wrong.c_str(), furthest_off,
-              refused.c_str());
-  std::fprintf(stderr, "%s of %d hits: %.2f ms a fit\n", name, hits, seconds * 1000 / (4 * kSets));
+  std::printf("| %s | %d | %s | %.3f mm | %s |\n", name.c_str(), how.hits, wrong.c_str(),
+              furthest_off, refused.c_str());
+  std::fprintf(stderr, "%s of %d hits: %.2f ms a fit\n", name.c_str(), how.hits,
+               seconds * 1000 / (4 * kSets));
 }
 
 }  // namespace
@@ -99,12 +97,24 @@ int main() {
       "the\n"
       "surface's normals, along the normals, and all from above on a lying part. Two tips have "
       "balls\n"
-      "of 4 and 7 mm.\n\n"
+      "of 4 and 7 mm. Uneven hits miss their level by up to 30 %% of the radius; two deep means "
+      "that\n"
+      "all others are on the rim. There some sets with as many hits as unknowns still pass with a\n"
+      "wrong size and no form error: take one hit more.\n\n"
       "| Feature | Hits | Wrong | Furthest off | Refused |\n"
       "|---|---|---|---|---|\n",
       kSets, kRightSize);
   for (const double other_ball_radius : {0.0, 3.5})
     for (const int32_t kind : {kCylinder, kCone})
       for (int hits = kind == kCone ? 6 : 5; hits <= 8; ++hits)
-        print_row(kind, hits, other_ball_radius);
+        print_row(std::string(name_of(kind)) + (other_ball_radius > 0 ? ", two tips" : ""),
+                  {.kind = kind, .hits = hits, .other_ball_radius = other_ball_radius});
+  for (const HandTouched& how : {HandTouched{.kind = kCylinder, .hits = 5, .unsteady = kUneven},
+                                 {.kind = kCylinder, .hits = 6, .unsteady = kUneven},
+                                 {.kind = kCone, .hits = 6, .unsteady = kUneven},
+                                 {.kind = kCone, .hits = 7, .unsteady = kUneven},
+                                 {.kind = kCylinder, .hits = 6, .two_deep = true},
+                                 {.kind = kCone, .hits = 6, .two_deep = true},
+                                 {.kind = kCone, .hits = 7, .two_deep = true}})
+    print_row(std::string(name_of(how.kind)) + (how.two_deep ? ", two deep" : ", uneven"), how);
 }

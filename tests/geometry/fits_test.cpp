@@ -338,6 +338,20 @@ TEST(Fits, AFewHitsByHandGiveTheSurfaceThatWasTouched) {
     }
 }
 
+// Shafts that lie, touched from above at five uneven places.
+TEST(Fits, ABallThatWouldHaveSlidAlongASurfaceHasNotTouchedIt) {
+  use_two_tips();
+  Random random(5);
+  for (int i = 0; i < 60; ++i) {
+    Truth truth = reference::touch_by_hand(
+        {.kind = kCylinder, .hits = 5, .push = reference::Push::kFromAbove, .unsteady = 0.3},
+        random);
+    FeatureRec seed, out;
+    if (cylinder_meas(seed, truth.hits, out)) continue;
+    EXPECT_NEAR(out.scn[1], 2 * truth.radius, 0.2) << "set " << i;
+  }
+}
+
 // They leave no form error with any of the surfaces: only pushes and levels could tell.
 TEST(Fits, AsFewHitsAsUnknownsAreRefusedWhereAnotherSurfaceIsNearlyAsLikely) {
   use_two_tips();

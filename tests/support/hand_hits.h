@@ -17,6 +17,8 @@ struct HandTouched {
   Stand stand = Stand::kUpright;
   double ball_radius = 2;        // the hits are centres of this ball
   double other_ball_radius = 0;  // of the second tip, which takes some of the hits; 0: one tip
+  double unsteady = 0.05;        // of the radius that a level is missed by
+  bool two_deep = false;         // all others are on the rim
 };
 
 namespace detail {
@@ -95,7 +97,6 @@ inline Truth touch_ball_by_hand(const HandTouched& how, Random& random) {
 // The place of a cone is its apex. The hits are ball centres; those of the second tip have its
 // diameter selector.
 inline Truth touch_by_hand(const HandTouched& how, Random& random) {
-  constexpr double kUnsteady = 0.05;  // of the radius that a level is missed by
   const bool above = how.push == Push::kFromAbove;
   const bool inside = !above && random.whole(0, 1);
   Truth truth;
@@ -118,13 +119,13 @@ inline Truth touch_by_hand(const HandTouched& how, Random& random) {
   truth.form = random.between(0.0005, 0.003);
 
   const Vec3 x = detail::beside(truth.axis), y = cross(truth.axis, x);
-  const std::vector<int> levels =
-      detail::levels_of(how.hits, how.kind == kCylinder && !above, random);
+  std::vector<int> levels = detail::levels_of(how.hits, how.kind == kCylinder && !above, random);
+  if (how.two_deep) levels = {how.hits - 2, 2};
   double start = random.between(0, D_2PI);
   for (size_t level = 0; level < levels.size(); ++level) {
     for (int i = 0; i < levels[level]; ++i) {
       const double up = height * (static_cast<double>(level) / (levels.size() - 1) - 0.5) +
-                        truth.radius * random.between(-kUnsteady, kUnsteady);
+                        truth.radius * random.between(-how.unsteady, how.unsteady);
       double around = start + D_2PI * i / levels[level] + random.between(-0.25, 0.25);
       Vec3 out = std::cos(around) * x + std::sin(around) * y;
       if (above) {  // within the upper half

@@ -120,6 +120,7 @@ void FewHits::search(const AxialHits& hits) {
 const FewHits::Candidate& FewHits::best_that_fits() {
   // A lower score means that more speaks for a surface. Pushes that are all alike hardly speak.
   constexpr double kOrdinaryForm = 0.01, kChance = 0.02, kMostUnlevel = 0.2, kAlike = 0.02;
+  constexpr double kSlides = 1;  // a ball that is pushed so hardly touches a bore or shaft
   const double least = std::ranges::min_element(found_, {}, &Candidate::deviation)->deviation;
   // The fewer hits are left over, the more it is chance which of two surfaces leaves less.
   const double spare = found_[0].hits.spare();
@@ -128,10 +129,12 @@ const FewHits::Candidate& FewHits::best_that_fits() {
   for (Candidate& each : found_) {
     each.turned = turned_from_pushes(touched_, each.surface.normals(each.hits.at));
     each.unlevel = off_levels(each.hits, each.surface);
-    each.score = each.deviation > equal ? kInfinity
-                                        : (pushes_differ_ ? 1 : kAlike) * each.turned +
-                                              std::min(each.unlevel, kMostUnlevel) / 2 +
-                                              10 * spare * (each.deviation - least);
+    const bool slides = each.hits.kind == AxialKind::kCylinderSurface && each.turned > kSlides;
+    each.score =
+        each.deviation > equal
+            ? kInfinity
+            : (pushes_differ_ ? 1 : kAlike) * each.turned + (slides && each.none_left() ? 1 : 0) +
+                  std::min(each.unlevel, kMostUnlevel) / 2 + 10 * spare * (each.deviation - least);
   }
   return *std::ranges::min_element(found_, {}, &Candidate::score);
 }
@@ -151,10 +154,11 @@ const FewHits::Candidate* FewHits::rough_one_that_was_meant(const Candidate& bes
 // are left over, because hardly another surface goes through all of them.
 double FewHits::least_lead(const Candidate& best) const {
   constexpr double kPushedAlike = 0.01, kLevelCylinder = 0.01, kLevelCone = 0.02, kOffLevels = 0.02;
-  constexpr double kOffLevelsAndNoneLeft = 0.04;
+  constexpr double kOffLevelsAndNoneLeft = 0.05;
+  const bool off_levels = best.unlevel > kUnlevel;
+  if (off_levels && best.none_left()) return kOffLevelsAndNoneLeft;
   if (!pushes_differ_) return kPushedAlike;
-  if (best.unlevel > kUnlevel)
-    return best.hits.count() > best.hits.unknowns() ? kOffLevels : kOffLevelsAndNoneLeft;
+  if (off_levels) return kOffLevels;
   return best.hits.kind == AxialKind::kConeSurface ? kLevelCone : kLevelCylinder;
 }
 

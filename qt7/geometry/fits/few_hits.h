@@ -23,6 +23,7 @@ class FewHits {
     AxialHits hits;
     double deviation;                           // root mean square
     double turned = 0, unlevel = 0, score = 0;  // the lower, the better
+    bool none_left() const { return hits.count() == hits.unknowns(); }
   };
   void consider(const AxialHits& hits, const Vec3& axis, const Vec3& middle);
   const Candidate& best_that_fits();
