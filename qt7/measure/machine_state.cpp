@@ -1,6 +1,7 @@
 #include "qt7/measure/machine_state.h"
 
 #include <cstring>
+#include <span>
 #include <utility>
 
 #include "qt7/foundation/language/argument_db.h"
@@ -10,6 +11,7 @@
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/geometry/tips/tip_qualify.h"
 #include "qt7/geometry/tips/tips.h"
+#include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/link/move_consent.h"
@@ -93,6 +95,14 @@ std::string difference_lines(const MachineStateRec& saved) {
   return lines;
 }
 
+// One of the part's own planes may have turned with its alignment since.
+void put_back(const FeatureRec& work_plane) {
+  constexpr int kStandardPlanes = 3;
+  Misc.refpl = work_plane;
+  for (const FeatureRec& plane : std::span(StandList).first(kStandardPlanes))
+    if (plane.name == work_plane.name && dot(plane.ijk, work_plane.ijk) > 0) Misc.refpl = plane;
+}
+
 void put_back(const TipBlock& tip) {
   cv()->tip = tip;
   tip_StandList(kProbeValues);
@@ -171,7 +181,7 @@ int RestoreOldState(MachineStateRec* state, bool move) {
   }
   if (move) changed &= ~kAskedChange;
   if (changed & kStandardPlaneChange) Tolerance.stdplane = state->standard_plane;
-  if (changed & kReferencePlaneChange) Misc.refpl = state->refpl;
+  if (changed & kReferencePlaneChange) put_back(state->refpl);
   if (changed & kSilentChange) restore_silently(*state);
   changed &= ~(kStandardPlaneChange | kReferencePlaneChange | kSilentChange);
   return StartErrorRecovery(kKeepController);

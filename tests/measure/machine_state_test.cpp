@@ -45,6 +45,8 @@ TEST_F(MachineStates, ChangesAreToldApart) {
 TEST_F(MachineStates, WithoutMovesOnlyPlanesAndSettingsComeBack) {
   Tolerance.stdplane = 2;
   Misc.refpl = StandList[2];
+  StandList[0].ijk[0] = 0.6;  // the part was aligned meanwhile
+  StandList[0].ijk[2] = 0.8;
   Misc.msystem = 1;
   cv()->table_angle = 90;
   cv()->tip.data.wrist[1] = vtalk.AB[1] = 45;
@@ -52,6 +54,7 @@ TEST_F(MachineStates, WithoutMovesOnlyPlanesAndSettingsComeBack) {
   ASSERT_EQ(RestoreOldState(&saved, false), 0);
   EXPECT_EQ(Tolerance.stdplane, 0);
   EXPECT_EQ(Misc.refpl.name, StandList[0].name);
+  EXPECT_EQ(Misc.refpl.ijk[0], 0.6);
   EXPECT_EQ(Misc.msystem, 0);
   EXPECT_EQ(saved.changed, kAskedChange | kTipChange | kTableChange);
   EXPECT_TRUE(requests.empty());
