@@ -170,6 +170,13 @@ TEST_F(Requests, AHandlerThatFailsItselfEndsTheProgram) {
             0);
   EXPECT_EQ(execute(), 0);
   EXPECT_EQ(screen, "0 1 2 ");
+  // Where nothing can have, the same error would come back for ever.
+  screen.clear();
+  ASSERT_EQ(compile("ON_ERROR/GENERAL; G\nA = MISSING\nG = FILE/WRITE; SCREEN, \"G\"\nGOTO/; A\n"),
+            0);
+  EXPECT_EQ(execute(), -29);
+  EXPECT_EQ(screen, "G");
+  EXPECT_EQ(gm->co.Lineno, 2);
 
   screen.clear();
   ASSERT_EQ(compile("ON_ERROR/GENERAL; LOOP.CONTINUE\nLOOP/START; 3\nA = MISSING\nLOOP/END;\n"

@@ -35,7 +35,7 @@ class StoppedProgram : public MachineInWindow {
     EXPECT_EQ(next_state(), kHasContinued);
     answer("jump2line_entry", "xjumpOK");
     EXPECT_THAT(question("msge_manage"), HasSubstr(std::string(" ") + line + "?"));
-    hands.press("msgeOK");
+    EXPECT_TRUE(hands.press("msgeOK"));
   }
 };
 
@@ -66,6 +66,25 @@ TEST_F(StoppedProgram, GoesOnWithTheMoveThatTheMachineWasAt) {
   go_on_at("4");
   EXPECT_EQ(next_state(), kIsIdle);
   await_text("X 300.000");
+}
+
+// The commands behind it have not been executed meanwhile, nor does a distance count once more.
+TEST_F(StoppedProgram, MakesAMoveAgainAsItWasMeant) {
+  start();
+  execute(
+      "MOVE/PROBE; 5, 5, 20\nX = 5\nMOVE/PROBE; X, 5, 210\nX = 100\nALIGN/MOVE; 50, 0, 0\n"
+      "MOVE/RELATIVE; 0, 0, 100\nFILE/WRITE; SCREEN, \"done \"\n");
+  await_traffic(own ? "Z200B20" : "MOVABS 5.0000,5.0000,210");
+  EXPECT_THAT(stop(), HasSubstr("MOVE/PROBE;"));
+  go_on_at("3");
+  await_traffic(own ? "Z2F4D60" : "MOVABS 5.0000,5.0000,310");
+  EXPECT_THAT(stop(), HasSubstr("MOVE/RELATIVE;0,0,100"));
+  const std::size_t so_far = tree.read("/traffic").size();
+  go_on_at("6");
+  EXPECT_EQ(next_state(), kIsIdle);
+  await_traffic(own ? "Z2F4D60" : "MOVABS 5.0000,5.0000,310", so_far);
+  await_text("done ");
+  EXPECT_EQ(written, "done ");
 }
 
 TEST_F(StoppedProgram, ReturnsFromTheSubroutineThatItHadCalledMeanwhile) {

@@ -5,6 +5,7 @@
 #include <chrono>
 #include <fstream>
 #include <functional>
+#include <future>
 #include <iterator>
 #include <optional>
 #include <thread>
@@ -114,6 +115,9 @@ class Keyboard : public testing::TestWithParam<const char*> {
     msgb_esc_aux_ok("", "Has the part been cleaned?", 1, 0, ok,
                     [this](int letter) { answer_ = letter; });
   }
+  void expect_answer(int letter) {
+    EXPECT_TRUE(serve_until([&] { return answer_ == letter; })) << answer_;
+  }
   void click(const char* name) {
     hand(std::string("search --onlyvisible --name '^") + name +
          "$' mousemove --window %1 10 10 click 1");
@@ -140,27 +144,37 @@ TEST_P(Keyboard, WhoTypesInATerminalGoesOnTypingThereWhenAQuestionComesUp) {
   expect_typed("the part is 711\n");
   EXPECT_EQ(answer_, 0);
   click("msgeOK");
-  EXPECT_EQ(answer_, kAnswerOk);
+  expect_answer(kAnswerOk);
 }
 
 TEST_P(Keyboard, WhatIsPressedBeforeTheQuestionCanBeReadDoesNotAnswerIt) {
   hand("mousemove 400 500");
+  bool types = false;
+  WaitSetFunc(KeyPress, [&](XEvent&) { return types = true; });
+  const auto typist = std::async(std::launch::async, [] {
+    hand("type --delay 60 --args 1 'a line that was begun before it' key Return");
+  });
+  EXPECT_TRUE(serve_until([&] { return types; }));
+  WaitSetFunc(KeyPress, {});
   ask();
-  hand("type --delay 60 'a line that was begun before it'");
-  hand("key Return");
+  EXPECT_TRUE(serve_until([&] { return typist.wait_for(0s) == std::future_status::ready; }));
   serve(100ms);
   EXPECT_EQ(answer_, 0);
   serve(1s);
   hand("key Return");
-  serve(200ms);
-  EXPECT_EQ(answer_, kAnswerOk);
+  expect_answer(kAnswerOk);
 
-  ask();
-  click("msgeOK");
-  EXPECT_EQ(answer_, 0);
+  // On a busy computer the click may come so late that it counts.
+  for (bool at_once = false; !at_once && !HasFailure();) {
+    ask();
+    const auto asked = Clock::now();
+    click("msgeOK");
+    at_once = Clock::now() - asked < 600ms;
+    EXPECT_TRUE(!at_once || answer_ == 0);
+  }
   serve(1s);
   click("msgeOK");
-  EXPECT_EQ(answer_, kAnswerOk);
+  expect_answer(kAnswerOk);
 }
 
 TEST_P(Keyboard, ReturnNeverStartsTheMachine) {
@@ -174,7 +188,7 @@ TEST_P(Keyboard, ReturnNeverStartsTheMachine) {
   hand("key Shift+Tab");
   EXPECT_EQ(answer_, 0);
   click("msgeOK");
-  EXPECT_EQ(answer_, kAnswerOk);
+  expect_answer(kAnswerOk);
 }
 
 // A window manager gives the keyboard to the window that is clicked, or that the pointer enters.
@@ -185,8 +199,7 @@ TEST_P(Keyboard, KeysThatTheWindowBelowGetsAreForTheQuestion) {
   XSetInputFocus(toolkit().display, XtWindow(toolkit().toplevel), RevertToParent, CurrentTime);
   serve(200ms);
   hand("key Return");
-  serve(200ms);
-  EXPECT_EQ(answer_, kAnswerOk);
+  expect_answer(kAnswerOk);
   EXPECT_EQ(pressed_below_, 0);
   hand("key Return");  // the window below has it back
   serve(1s);

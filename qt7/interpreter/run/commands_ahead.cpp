@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <deque>
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "qt7/interpreter/run/loops_branches.h"
@@ -26,10 +28,12 @@ struct Place {
   int64_t position = 0;
   bool is_behind = false;  // the command in front of the position is meant
   std::vector<Loop> loops;
+  MoveStart start;
 };
 
 struct {
   std::deque<Place> places;
+  std::optional<Place> interrupted;  // and nothing has been executed since
   int32_t last_number = 0;
   int running_level = -1;  // of the command whose handler runs; -1: none
 } ahead;
@@ -63,7 +67,11 @@ CommandAhead::CommandAhead(const Co& co)
   vtalk.line = co.Lineno;
   vtalk.command = ++ahead.last_number;
   if (ahead.places.size() == kMostPlaces) ahead.places.pop_front();
-  ahead.places.push_back({vtalk.command, SubLevel, co.CommOffset, false, {}});
+  ahead.places.push_back({vtalk.command, SubLevel, co.CommOffset, false, {}, {}});
+  const auto interrupted = std::exchange(ahead.interrupted, std::nullopt);
+  const bool again =
+      interrupted && interrupted->level == SubLevel && interrupted->position == co.CommOffset;
+  vtalk.start = again ? interrupted->start : MoveStart();
 }
 
 CommandAhead::~CommandAhead() {
@@ -71,16 +79,28 @@ CommandAhead::~CommandAhead() {
   const auto newest = ahead.places.rbegin();
   const auto own = std::find_if(newest, ahead.places.rend(),
                                 [](const Place& p) { return p.number == vtalk.command; });
-  if (own == newest && vtalk.commanded != vtalk.command) {
+  if (own == ahead.places.rend()) {
+    // It has started another run.
+  } else if (own == newest && vtalk.commanded != vtalk.command) {
     ahead.places.pop_back();
     --ahead.last_number;
-  } else if (own != ahead.places.rend()) {
+  } else {
     own->loops = open_loops();
+    own->start = vtalk.start;
   }
+  vtalk.start = {};
   ahead.running_level = outer_level_;
   if (outer_level_ < 0) return;
   vtalk.command = outer_number_;
   vtalk.line = outer_line_;
+}
+
+int CommandAhead::let_machine_catch_up() const {
+  if (ahead.places.size() < 2 && vtalk.commanded != vtalk.command) return 0;
+  if (const int error = fpxvaltalk(CCVALWAIT)) return error;
+  if (!ahead.places.empty()) ahead.places.erase(ahead.places.begin(), ahead.places.end() - 1);
+  vtalk.commanded = 0;  // nothing of this command is left to do either
+  return 0;
 }
 
 void level_closes() {
@@ -99,6 +119,11 @@ void follow_commands_ahead(int64_t position, int64_t shift) {
   }
 }
 
+void forget_commands_ahead() {
+  ahead.places.clear();
+  ahead.interrupted.reset();
+}
+
 bool return_to_machine(Co& co) {
   const int32_t number = command_in_work();
   const auto found = std::ranges::find(ahead.places, number, &Place::number);
@@ -110,6 +135,7 @@ bool return_to_machine(Co& co) {
   else if (ReadCoPosRTL(co, there.position, false))
     return false;
   restore_loops(there.loops);
+  if (!there.is_behind) ahead.interrupted = there;
   return SetPosRTL(kCommandSection, co.CommOffset) == 0;
 }
 

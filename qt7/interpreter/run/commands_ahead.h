@@ -15,6 +15,9 @@ class CommandAhead {
   ~CommandAhead();
   CommandAhead(const CommandAhead&) = delete;
 
+  // Waits until the machine has done what it was told before this command, if that is under way.
+  [[nodiscard]] int let_machine_catch_up() const;
+
  private:
   const int32_t outer_number_, outer_line_;
   const int outer_level_;
@@ -25,6 +28,8 @@ class CommandAhead {
 void level_closes();
 // The current level's commands from the position on have moved.
 void follow_commands_ahead(int64_t position, int64_t shift);
+
+void forget_commands_ahead();  // another run begins, or the program is compiled anew
 
 // Reading goes on at the command that the machine was at, on its level and with its loops as they
 // were. False: the machine had done all that it was told, or nobody knows where it was.

@@ -1,9 +1,12 @@
 #include "qt7/interpreter/run/exec_pass.h"
 
+#include <algorithm>
 #include <chrono>
 #include <optional>
+#include <string>
 #include <thread>
 #include <utility>
+#include <vector>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
@@ -63,6 +66,14 @@ struct OpenFeature {
   int hits_taken = MeasurePtsTaken;
 };
 
+struct FailedCommand {
+  std::string program;
+  int level;
+  int64_t position;
+  int loop_counter;
+  bool operator==(const FailedCommand&) const = default;
+};
+
 struct ExecPass {
   bool prepared = false;
   Co last_done;  // the last command that measures until DONE/
@@ -71,6 +82,7 @@ struct ExecPass {
   int32_t last_done_number = 0;  // vtalk.command
   Co automatic;                  // the last automatic element learned
   std::optional<OpenFeature> set_aside;
+  std::vector<FailedCommand> failed;  // since anything has changed that a command reads
   bool show_history = true;
   int done_pause_ms = 350;
 } pass;
@@ -148,6 +160,48 @@ void forget_earlier_hits(const Co& co) {
     forget_form_plot_data(co.Label.str());
 }
 
+// A stop leads back to the command that the machine was at, and what was done since then stays
+// done. A move that is made again after a variable, the alignment or the unit has changed would
+// lead elsewhere. So only what the machine does itself and what leads from one command to the next
+// is executed while it is still under way.
+bool may_run_ahead(const Co& co, const OptionRec& option) {
+  constexpr int kMachine = option_bit::kMoves | option_bit::kTurnsWrist | option_bit::kTurnsTable |
+                           option_bit::kMovesScanning | option_bit::kHits;
+  if ((option.flags & kMachine) || option.kind_letter == 'D') return true;
+  for (const int32_t code :
+       {op::kComment, op::kGoto, op::kBranchTest, op::kBranchText, op::kBranchRun,
+        op::kBranchRuntext, op::kLoopStart, op::kLoopEnd, op::kLoopContinue, op::kLoopExit,
+        op::kExecSubroutine, op::kSubroutineStart, op::kMacroStart, op::kMacroEnd})
+    if (co.comm_opt_num == code) return true;
+  return false;
+}
+
+// After these a command that has failed fails in the same way.
+bool changes_nothing(const Co& co) {
+  const OptionRec* option = GetOptId(co.comm_opt_num);
+  if (option && (option->flags & option_bit::kMoves) && !(option->flags & option_bit::kHits))
+    return true;
+  for (const int32_t code :
+       {op::kComment, op::kGoto, op::kBranchTest, op::kBranchText, op::kExecSubroutine,
+        op::kSubroutineStart, op::kFileWrite, op::kTextRemark, op::kTextWrite})
+    if (co.comm_opt_num == code) return true;
+  return false;
+}
+
+bool is_assignment(const Co& co) {
+  return co.comm_opt_num == op::kNumberAssignment || co.comm_opt_num == op::kTextAssignment;
+}
+
+// A label whose commands lead back to the same error in values would do so for ever. The machine, a
+// file or another program may behave otherwise the next time.
+bool fails_for_ever(const Co& co, int result) {
+  if (stops_machine(result)) return false;
+  FailedCommand failed{current_program().program_name, SubLevel, co.CommOffset, LoopCounter};
+  if (std::ranges::count(pass.failed, failed)) return pass.failed.clear(), true;
+  pass.failed.push_back(std::move(failed));
+  return false;
+}
+
 int call_handler(Co& co, int flags) {
   const Handler handler = FindFunc(co);
   if (!handler) {
@@ -157,8 +211,11 @@ int call_handler(Co& co, int flags) {
   const OptionRec* option = GetOptId(co.comm_opt_num);
   const CommandAhead ahead(co);
   if (const int error = record_in_scan(co)) return error;
-  if (executing() && option && (option->controller & option_bit::kWaits))
+  if (executing() && option && (option->controller & option_bit::kWaits)) {
     if (const int error = fpxvaltalk(CCVALWAIT)) return error;
+  } else if (executing() && !(option && may_run_ahead(co, *option))) {
+    if (const int error = ahead.let_machine_catch_up()) return error;
+  }
   if (learning()) remember_automatic_element(co, option);
 
   PrintCo(co);
@@ -191,7 +248,7 @@ int failed_check(Co& co, int flags, int result) {
     return result;
   }
   result = after_moves(result);
-  if (aerror("CheckArguments", result) == kJumped) {
+  if (!fails_for_ever(co, result) && aerror("CheckArguments", result) == kJumped) {
     the_argument_defaults().ArgDefUpdateDb(co);
     return kJumped;
   }
@@ -214,6 +271,7 @@ int flush_devices() {
 }
 
 int run_program(int flags, Co& co) {
+  pass.failed.clear();
   while (ReadCoRTL(co)) {
     if (XdvPassthru != kExecuteProgram || ViewBlockRTL)
       the_program_view().LocateBlock(co.CommOffset, true);
@@ -263,12 +321,14 @@ int ExecComm(Co& co, int flags) {
   int result = call_handler(co, flags);
   if (result == 0 || result == kPassEnds || is_warning(result)) {
     handler_goes_well();
+    if (!changes_nothing(co)) pass.failed.clear();
     the_argument_defaults().ArgDefUpdateDb(co);
     return result;
   }
   if (result != kJumped) result = after_moves(result);
   if (result == kJumped) return result;
-  if (executing() && aerror("FunctionLayer", result) == kJumped) {
+  const bool is_final = is_assignment(co) && fails_for_ever(co, result);
+  if (executing() && !is_final && aerror("FunctionLayer", result) == kJumped) {
     the_argument_defaults().ArgDefUpdateDb(co);
     return kJumped;
   }

@@ -1,6 +1,7 @@
 #include "qt7/link/controller/controller_protocol.h"
 
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <cmath>
 #include <random>
@@ -51,7 +52,8 @@ int raw_move() {
 int relative_move() {
   if (const int error = start_move()) return error;
   if (const int error = valread()) return error;
-  for (int i = 0; i < 3; ++i) vtalk.xyz[i] += link_state.readmach[i];
+  if (!vtalk.start.probe) vtalk.start.probe = std::to_array(link_state.readmach);
+  for (int i = 0; i < 3; ++i) vtalk.xyz[i] += (*vtalk.start.probe)[i];
   return go_to_target();
 }
 

@@ -51,7 +51,8 @@ int aim_table() {
   if (!std::isfinite(vtalk.W)) return kErrBadRequest;
   const bool relative = vtalk.tabmode == kRelative;
   const double from = link_state.commanded_table;
-  const double to = relative ? from + vtalk.W : ufxmakepos(vtalk.W);
+  if (relative && !vtalk.start.table) vtalk.start.table = from;
+  const double to = relative ? *vtalk.start.table + vtalk.W : ufxmakepos(vtalk.W);
   const int direction = !relative ? table_direction(from, to) : vtalk.W < 0 ? -1 : 1;
   if (const int error = upxabstabmove(from, direction, to)) return error;
   update_table_matrix();
