@@ -31,7 +31,7 @@ class StoppedProgram : public MachineInWindow {
   }
   // The usual way on, at the line that the screen proposes.
   void go_on_at(const char* line) {
-    hands.strike_key("xerrJUMP2LINE", "Return");
+    EXPECT_TRUE(hands.strike_key("xerrJUMP2LINE", "Return"));
     EXPECT_EQ(next_state(), kHasContinued);
     answer("jump2line_entry", "xjumpOK");
     EXPECT_THAT(question("msge_manage"), HasSubstr(std::string(" ") + line + "?"));
@@ -85,6 +85,24 @@ TEST_F(StoppedProgram, MakesAMoveAgainAsItWasMeant) {
   await_traffic(own ? "Z2F4D60" : "MOVABS 5.0000,5.0000,310", so_far);
   await_text("done ");
   EXPECT_EQ(written, "done ");
+}
+
+TEST_F(StoppedProgram, MeasuresAFeatureAgainWithTheLoopThatItHas) {
+  start();
+  execute(
+      "MOVE/PROBE; 50, 40, 20\nLOOP/START; 2\nB = GEOM/CIRCLE; XY_PLANE\nLOOP/START; 4\n"
+      "MOVE/PROBE; 50, 40, -5\nA = 90 * LOOP.COUNT\n"
+      "MEASURE/; 50 + 10 * COS(A), 40 + 10 * SIN(A), -5, COS(A), SIN(A), 0\n"
+      "FILE/WRITE; SCREEN, \"%d\", LOOP.COUNT\nLOOP/END;\nDONE/;\nLOOP/END;\n"
+      "FILE/WRITE; SCREEN, \" %.3f\", B.D\n");
+  await_text("2");
+  stop();
+  EXPECT_TRUE(hands.press("xerrRETRYFEAT"));
+  answer("msge_manage", "msgeOK");
+  EXPECT_EQ(next_state(), kHasContinued);
+  EXPECT_EQ(next_state(), kIsIdle);
+  await_text(" 20.000");
+  EXPECT_EQ(written, "1212341234 20.000");
 }
 
 TEST_F(StoppedProgram, ReturnsFromTheSubroutineThatItHadCalledMeanwhile) {

@@ -11,6 +11,7 @@
 #include <thread>
 
 #include "qt7/gui/toolkit/events/event_filters.h"
+#include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/form.h"
 #include "qt7/gui/toolkit/motif/scale.h"
@@ -149,13 +150,10 @@ TEST_P(Keyboard, WhoTypesInATerminalGoesOnTypingThereWhenAQuestionComesUp) {
 
 TEST_P(Keyboard, WhatIsPressedBeforeTheQuestionCanBeReadDoesNotAnswerIt) {
   hand("mousemove 400 500");
-  bool types = false;
-  WaitSetFunc(KeyPress, [&](XEvent&) { return types = true; });
   const auto typist = std::async(std::launch::async, [] {
     hand("type --delay 60 --args 1 'a line that was begun before it' key Return");
   });
-  EXPECT_TRUE(serve_until([&] { return types; }));
-  WaitSetFunc(KeyPress, {});
+  EXPECT_TRUE(serve_until(somebody_types));
   ask();
   EXPECT_TRUE(serve_until([&] { return typist.wait_for(0s) == std::future_status::ready; }));
   serve(100ms);

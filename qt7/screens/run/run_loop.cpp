@@ -250,6 +250,7 @@ int x_process_action(const char* name, int action, bool& scan_check) {
       break;
     case kRetryFeature:
       xq.start[SubLevel] = LastCo().CommOffset;
+      keep_loops_around(xq.start[SubLevel]);
       process = kExecuteProgramStep;
       action = 0;
       break;
