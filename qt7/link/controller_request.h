@@ -1,7 +1,6 @@
 // What the measuring program asks of the machine controller: the request codes, and the record that
 // carries a request's values.
 #pragma once
-#include <array>
 #include <cstdint>
 #include <optional>
 
@@ -79,12 +78,6 @@ struct MotionSet {  // in thousandths
   int32_t registers[4] = {};  // R, P, G and id: only some controllers keep them
 };
 
-// Where a move by a distance or by an angle begins.
-struct MoveStart {
-  std::optional<std::array<double, 3>> probe;
-  std::optional<double> table;
-};
-
 struct ControllerRequest {
   int32_t rep_rate = 100;  // position reports while counters are on
   int32_t delay = 0;       // seconds before a delayed read
@@ -99,9 +92,6 @@ struct ControllerRequest {
   int32_t command = 0;                // its number among those that the machine gets to do
   int32_t commanded = 0;              // the last one that has told the machine something
   std::optional<int32_t> stopped_at;  // the one that the machine was at when it was stopped
-  // Of the present command. Known before it moves when it was interrupted and is performed again:
-  // then its move ends where it should have.
-  MoveStart start;
   int32_t servomode = 0;
   double xyz[3] = {};
   double center[3] = {};

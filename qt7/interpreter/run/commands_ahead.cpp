@@ -13,6 +13,7 @@
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
+#include "qt7/link/move_start.h"
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/program_set.h"
 
@@ -71,7 +72,8 @@ CommandAhead::CommandAhead(const Co& co)
   const auto interrupted = std::exchange(ahead.interrupted, std::nullopt);
   const bool again =
       interrupted && interrupted->level == SubLevel && interrupted->position == co.CommOffset;
-  vtalk.start = again ? interrupted->start : MoveStart();
+  interrupted_start = again ? interrupted->start : MoveStart();
+  move_start = {};
 }
 
 CommandAhead::~CommandAhead() {
@@ -86,9 +88,9 @@ CommandAhead::~CommandAhead() {
     --ahead.last_number;
   } else {
     own->loops = open_loops();
-    own->start = vtalk.start;
+    own->start = move_start;
   }
-  vtalk.start = {};
+  interrupted_start = {};
   ahead.running_level = outer_level_;
   if (outer_level_ < 0) return;
   vtalk.command = outer_number_;

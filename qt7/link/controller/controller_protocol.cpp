@@ -4,8 +4,10 @@
 #include <array>
 #include <chrono>
 #include <cmath>
+#include <optional>
 #include <random>
 #include <thread>
+#include <utility>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
@@ -27,6 +29,7 @@
 #include "qt7/link/controller/wrist_table.h"
 #include "qt7/link/jog_buttons.h"
 #include "qt7/link/move_consent.h"
+#include "qt7/link/move_start.h"
 #include "qt7/store/roles/cad_model.h"
 
 namespace qt7 {
@@ -52,8 +55,10 @@ int raw_move() {
 int relative_move() {
   if (const int error = start_move()) return error;
   if (const int error = valread()) return error;
-  if (!vtalk.start.probe) vtalk.start.probe = std::to_array(link_state.readmach);
-  for (int i = 0; i < 3; ++i) vtalk.xyz[i] += (*vtalk.start.probe)[i];
+  const auto from = std::exchange(interrupted_start.probe, std::nullopt)
+                        .value_or(std::to_array(link_state.readmach));
+  move_start.probe = from;
+  for (int i = 0; i < 3; ++i) vtalk.xyz[i] += from[i];
   return go_to_target();
 }
 

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <optional>
 #include <thread>
+#include <utility>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
@@ -16,6 +18,7 @@
 #include "qt7/link/controller/startup.h"
 #include "qt7/link/controller/wait.h"
 #include "qt7/link/controller/wrist_table.h"
+#include "qt7/link/move_start.h"
 
 namespace qt7 {
 namespace {
@@ -51,8 +54,9 @@ int aim_table() {
   if (!std::isfinite(vtalk.W)) return kErrBadRequest;
   const bool relative = vtalk.tabmode == kRelative;
   const double from = link_state.commanded_table;
-  if (relative && !vtalk.start.table) vtalk.start.table = from;
-  const double to = relative ? *vtalk.start.table + vtalk.W : ufxmakepos(vtalk.W);
+  if (relative)
+    move_start.table = std::exchange(interrupted_start.table, std::nullopt).value_or(from);
+  const double to = relative ? *move_start.table + vtalk.W : ufxmakepos(vtalk.W);
   const int direction = !relative ? table_direction(from, to) : vtalk.W < 0 ? -1 : 1;
   if (const int error = upxabstabmove(from, direction, to)) return error;
   update_table_matrix();
