@@ -58,7 +58,9 @@ TEST_F(RunningMachine, AnotherControllerInThePortTableStopsThePortProcess) {
   int status = 0;
   EXPECT_EQ(waitpid(port, &status, 0), port);
   EXPECT_EQ(WEXITSTATUS(status), 255);
-  EXPECT_EQ(output_of("pgrep -P " + std::to_string(getpid()) + " vrxctllink"), "");
+  // It ends a moment later, and then waits for this process to notice.
+  const std::string living = "pgrep -r R,S,D,T -P " + std::to_string(getpid()) + " vrxctllink";
+  EXPECT_TRUE(wait_for([&] { return output_of(living).empty(); }));
 }
 
 // The example as a user runs it, and what happens when one of its touches meets nothing.
