@@ -26,7 +26,6 @@ namespace {
 
 constexpr int32_t kSubroutineType = kSubroutine << 16 | kFourFiles;
 constexpr int32_t kLibraryType = kSubroutine << 16 | kInLibrary;
-constexpr int kSubroutineFiles = 10;
 constexpr int kShippedSwitch = 145, kUserSwitch = 146, kPathSwitch = 147;
 
 constexpr int kOwnMessage = 100;  // the text is in the state
@@ -60,8 +59,8 @@ int set_directory(std::string_view command, ScriptWords& words) {
     if (!words.next(path)) return kErrNoDirectory;
     if (!path.ends_with('/')) path += '/';
   } else {
-    const int bad = where == kShippedSwitch ? f_MakeNameDefData("a", kSubroutineFiles, path)
-                                            : f_MakeName("a", kSubroutineFiles, path);
+    const int bad = where == kShippedSwitch ? f_MakeNameDefData("a", kSubroutineFile, path)
+                                            : f_MakeName("a", kSubroutineFile, path);
     if (bad) return bad;
     path.pop_back();
   }

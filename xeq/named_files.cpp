@@ -6,6 +6,7 @@
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/language/argument_db.h"
 #include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/recall_lists.h"
 #include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
@@ -13,45 +14,77 @@
 namespace qt7 {
 namespace {
 
-enum MoreKinds {
-  kSubroutineFile = 10,
-  kFormatFile = 11,
-  kAlignmentProgramFile = 27,
-  kDescriptionFile = 33,
-  kConverterFile = 35
-};
-
 // By option code: the positions, from 1, of the arguments that name a file which is read.
-// clang-format off
 const std::map<int32_t, std::vector<int>> kFileArguments = {
     // alignments, tips, features and hits
-    {30002, {3}}, {36303, {1}}, {40003, {1}}, {40010, {2}}, {7003, {1}}, {7004, {1}},
-    {14013, {1}}, {36009, {1}}, {36011, {1}}, {35009, {1}}, {35011, {1}},
+    {op::kA321Start, {3}},
+    {op::kAlignRecall, {1}},
+    {op::kQualifyRecall, {1}},
+    {op::kQualifyReset, {2}},
+    {op::kFeatureRead, {1}},
+    {op::kFeatureMerge, {1}},
+    {op::kMergeTip, {1}},
+    {op::kRecallContour, {1}},
+    {op::kRecallBuffer, {1}},
+    {op::kRecallScanpoints, {1}},
+    {op::kRecallHitpoints, {1}},
     // contours
-    {13405, {1}}, {13406, {1}}, {13407, {1, 2}}, {13408, {1, 2}}, {13409, {1, 2}}, {13410, {1}},
-    {13411, {1}}, {13412, {1}}, {13413, {1}}, {13414, {1}}, {13415, {1, 2}}, {13416, {1}},
-    {13418, {1}}, {13420, {1}}, {13421, {1}}, {13422, {1, 5}}, {13423, {1, 3}}, {13424, {1, 3}},
+    {op::kContourGraphic, {1}},
+    {op::kContourNumOutput, {1}},
+    {op::kContourGraphicComp, {1, 2}},
+    {op::kContourNumComp, {1, 2}},
+    {op::kContourBestfit, {1, 2}},
+    {op::kContourMove, {1}},
+    {op::kContourRotate, {1}},
+    {op::kContourMirror, {1}},
+    {op::kContourScale, {1}},
+    {op::kContourOffset, {1}},
+    {op::kContourMean, {1, 2}},
+    {op::kContourOrder, {1}},
+    {op::kContourAxes, {1}},
+    {op::kContourHeader, {1}},
+    {op::kContourToascii, {1}},
+    {op::kContourRepeatascii, {1, 5}},
+    {op::kContourAsciito, {1, 3}},
+    {op::kContourAsciitosurf, {1, 3}},
     // drawings and models
-    {36021, {1}}, {36022, {1}}, {36023, {1}}, {36024, {1}}, {36025, {7}}, {36026, {1}},
-    {36027, {1}}, {36031, {1}}, {36032, {1}}, {36033, {1}}, {36046, {1}}, {36047, {1}},
-    {36048, {1}}, {36049, {1}}, {36050, {1}}, {1730, {5}}, {1900, {1}},
+    {op::kDxfFromscan, {1}},
+    {op::kDxfPointstoscan, {1}},
+    {op::kDxfCurvestoscan, {1}},
+    {op::kDxfToplot, {1}},
+    {op::kDxfPick, {7}},
+    {op::kDxfTomodel, {1}},
+    {op::kDxfFrommodel, {1}},
+    {op::kVdaFromscan, {1}},
+    {op::kVdaPointstoscan, {1}},
+    {op::kVdaToplot, {1}},
+    {op::kIgesTomodel, {1}},
+    {op::kIgesFrommodel, {1}},
+    {op::kIgesPointstoscan, {1}},
+    {op::kIgesCurvestoscan, {1}},
+    {op::kIgesFromscan, {1}},
+    {op::kCadPolyline, {5}},
+    {op::kCadRead, {1}},
     // reports, plots, pictures and programs of the system
-    {2003, {1, 2}}, {3504, {1}}, {3506, {1}}, {10086, {1}}, {11002, {1}}, {15002, {1}},
-    {15003, {2}}, {15024, {1}}, {50000, {1}}, {50003, {1}}, {9202, {1}},
+    {op::kReportTable, {1, 2}},
+    {op::kStatisticsPartHeader, {1}},
+    {op::kStatisticsMacro, {1}},
+    {op::kFilePartHeader, {1}},
+    {op::kFormplotPlot, {1}},
+    {op::kPlotReplay, {1}},
+    {op::kPlotPrint, {2}},
+    {op::kPlotBitmap, {1}},
+    {op::kMacroStart, {1}},
+    {op::kMacroIcon, {1}},
+    {op::kExecExternal, {1}},
     // the older language
-    {80101, {1}}, {80125, {2}}, {80307, {1}}, {80316, {1}}, {80317, {1}}, {80368, {1}},
+    {op::kStoreFetch, {1}},
+    {op::kControlTipReset, {2}},
+    {op::kStoreImport, {1}},
+    {op::kPerformTerminal, {1}},
+    {op::kPerformBackground, {1}},
+    {op::kListingHeader, {1}},
 };
-
-// By the list that an argument is chosen from.
-const std::map<int, int> kFileKindOfList = {
-    {1, kTipFile},        {2, kAlignmentFile},   {4, kSetPointFile},  {5, kTemplateFile},
-    {6, kNominal321File}, {7, kShellFile},       {8, kMacroFile},     {10, kIconFile},
-    {17, kSubroutineFile}, {18, kFeatureFile},   {19, kToleranceFile}, {20, kFormatFile},
-    {21, kFormPlotFile},  {22, kPlotFile},       {23, kScanFile},     {25, kInfoFile},
-    {41, kAlignmentProgramFile}, {42, kInfoFile}, {43, kCadFile},     {44, kDescriptionFile},
-    {45, kConverterFile}, {46, kToleranceFile},  {47, kCadFile},      {48, kCadFile},
-};
-// clang-format on
 
 // What the commands add to a name when they don't find it as it is.
 const std::map<int, const char*> kUsualExtension = {
@@ -141,8 +174,8 @@ std::vector<NamedFile> files_named_by(const ListedCommand& command) {
   if (const auto row = kFileArguments.find(command.code); row != kFileArguments.end())
     for (const int position : row->second)
       if (const ArgRec* record = argument_record(command.code, position);
-          record && kFileKindOfList.contains(record->default_value))
-        files.push_back({kFileKindOfList.at(record->default_value), command.text(position)});
+          record && file_kind_of_list(record->default_value) >= 0)
+        files.push_back({file_kind_of_list(record->default_value), command.text(position)});
   add_special_cases(command, files);
   std::erase_if(files, [](const NamedFile& file) {
     return file.name.empty() || file.name.starts_with('@');  // a variable holds the name

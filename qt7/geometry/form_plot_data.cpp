@@ -19,8 +19,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kFormPlotKind = 19;
-
 FeatureRec seen_from(const FeatureRec& feature, const AlignRec& frame) {
   FeatureRec moved = feature;
   a_mach2part(feature.xyz, true, frame, moved.xyz);
@@ -63,7 +61,7 @@ int setupplot(const FeatureRec& feature, std::span<const SetPoint> hits,
   const int32_t count = static_cast<int32_t>(hits.size());
 
   std::string path;
-  if (const int result = f_MakeName(feature.name.view(), kFormPlotKind, path); result < 0)
+  if (const int result = f_MakeName(feature.name.view(), kFormPlotFile, path); result < 0)
     return result;
   SafeFile file;
   if (const int result = file.open(path); result < 0) return result;
@@ -71,7 +69,7 @@ int setupplot(const FeatureRec& feature, std::span<const SetPoint> hits,
   lprintf(0x3fffffff, "pmin: %lf %lf %lf\n", smallest[0], smallest[1], smallest[2]);
   lprintf(0x3fffffff, "ipts = %d\n", count);
   FileHead head;
-  f_SetFileHead(kFormPlotKind, head);
+  f_SetFileHead(kFormPlotFile, head);
   int result = file.write(&head, sizeof head);
   const auto write = [&](const void* bytes, size_t size) {
     if (result == kOk) result = file.write(bytes, size);
@@ -88,7 +86,7 @@ int setupplot(const FeatureRec& feature, std::span<const SetPoint> hits,
 void forget_form_plot_data(std::string label) {
   std::string path;
   if (label.empty() || fix_feature_name(label) != kOk) return;
-  if (f_MakeName(GetElementName(label), kFormPlotKind, path) == kOk) remove_file(path);
+  if (f_MakeName(GetElementName(label), kFormPlotFile, path) == kOk) remove_file(path);
 }
 
 }  // namespace qt7

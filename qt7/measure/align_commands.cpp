@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/alignment/alignment.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/trace_command.h"
@@ -130,9 +131,10 @@ int take_new_alignment(const AlignedBy& features) {
 }
 
 void register_alignment_handlers() {
-  static constexpr HandlerRow kRows[] = {{36301, N_36301}, {36302, N_36302}, {36303, N_36303},
-                                         {36304, N_36304}, {36305, N_36305}, {36306, N_36306},
-                                         {36307, N_36307}};
+  static constexpr HandlerRow kRows[] = {{op::kAlignPart, N_36301},   {op::kAlignSave, N_36302},
+                                         {op::kAlignRecall, N_36303}, {op::kAlignOn, N_36304},
+                                         {op::kAlignOff, N_36305},    {op::kAlignMove, N_36306},
+                                         {op::kAlignRotate, N_36307}};
   add_handlers(kRows);
 }
 

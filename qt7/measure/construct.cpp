@@ -27,8 +27,6 @@ FeatureRec ConstrFeats[4];
 
 namespace {
 
-constexpr int kReferenceLengthDefault = 8;  // remembered for the learn screens
-
 // What the arguments of a construction must have.
 enum InputKind : int {
   kNoInput = -1,
@@ -290,7 +288,7 @@ int construct(Co& co, const Construction& row) {
   if (const int error = row.make(in, CurFeat)) return error;
   if (const int error = UpdateFeatureFile(CurFeat)) return error;
   if (row.reference_length)
-    the_argument_defaults().SaveArgDefD(in.length, kLength, kReferenceLengthDefault);
+    the_argument_defaults().SaveArgDefD(in.length, kLength, kRememberedReferenceLength);
   if (new_plane) the_measuring().UpdatePlane();
   return kOk;
 }

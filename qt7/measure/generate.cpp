@@ -295,8 +295,10 @@ int N_36104(Co& co, int) {
 }  // namespace
 
 void register_generating_handlers() {
-  static constexpr HandlerRow kRows[] = {
-      {36101, N_36101}, {36102, N_36102}, {36103, N_36103}, {36104, N_36104}};
+  static constexpr HandlerRow kRows[] = {{op::kGeneratePoint, N_36101},
+                                         {op::kGenerateLine, N_36102},
+                                         {op::kGeneratePlane, N_36103},
+                                         {op::kGenerateRound, N_36104}};
   add_handlers(kRows);
 }
 

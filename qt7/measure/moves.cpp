@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/tips/tip_file.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/trace_command.h"
@@ -164,9 +165,10 @@ int N_36207(Co& co, int) {
 }  // namespace
 
 void register_move_handlers() {
-  static constexpr HandlerRow kRows[] = {{36201, N_36201}, {36202, N_36202}, {36203, N_36203},
-                                         {36204, N_36204}, {36205, N_36205}, {36206, N_36206},
-                                         {36207, N_36207}};
+  static constexpr HandlerRow kRows[] = {{op::kMoveProbe, N_36201},  {op::kMoveRelative, N_36202},
+                                         {op::kMoveWrist, N_36203},  {op::kMoveAll, N_36204},
+                                         {op::kMoveTable, N_36205},  {op::kMoveContact, N_36206},
+                                         {op::kMoveConfirm, N_36207}};
   add_handlers(kRows);
 }
 

@@ -29,8 +29,7 @@
 namespace qt7 {
 namespace {
 
-constexpr int kSphereDiameterDefault = 10;  // and the reference tip's offset behind it
-constexpr int kNoStandardFeature = 2;       // mode of GetFeatData
+constexpr int kNoStandardFeature = 2;  // mode of GetFeatData
 
 // TIPQUAL/TIP
 int N_99001(Co& co, int) {
@@ -87,7 +86,7 @@ int N_99005(Co& co, int) {
   if (const int error = GetDoubleNull(co, 0, kLength, 0, diameter)) return error;
   if (cv()->tip.firstqual) return kOk;
   cv()->tip.refsphdia = diameter;
-  the_argument_defaults().SaveArgDefD(diameter, kLength, kSphereDiameterDefault);
+  the_argument_defaults().SaveArgDefD(diameter, kLength, kRememberedSphereDiameter);
   tip_qualsetup(kDiameterKnown);
   return kOk;
 }
@@ -102,7 +101,7 @@ int N_99006(Co& co, int) {
   if (cv()->tip.firstqual) return kOk;
   for (int i = 0; i < 3; ++i) {
     cv()->tip.refsph[i] = values[i] - offsets[i];
-    the_argument_defaults().SaveArgDefD(values[i], kLength, kSphereDiameterDefault + 1 + i);
+    the_argument_defaults().SaveArgDefD(values[i], kLength, kRememberedTipOffset + i);
   }
   tip_qualsetup(kOffsetKnown);
   return kOk;

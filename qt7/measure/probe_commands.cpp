@@ -6,6 +6,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/files/record_file.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/alignment/alignment.h"
 #include "qt7/geometry/tips/tip_file.h"
 #include "qt7/geometry/tips/tip_qualify.h"
@@ -31,8 +32,6 @@ namespace qt7 {
 namespace {
 
 constexpr int kReplaceTipsQuestion = 98, kReplaceTableQuestion = 101;
-constexpr int kDiameterDefault = 9;      // argument records that remember the tip's diameter,
-constexpr int kFirstSphereDefault = 10;  // and the sphere's diameter and centre
 
 // QUALIFY/TIP
 int N_40002(Co& co, int) {
@@ -81,7 +80,7 @@ int N_40007(Co& co, int) {
   double diameter;
   if (const int error = GetNewUnits(co, 1, kLength, {&diameter, 1})) return error;
   if (const int error = tip_change(kTempTip, co.ar[0].arg, diameter)) return error;
-  the_argument_defaults().SaveArgDefD(diameter, kLength, kDiameterDefault);
+  the_argument_defaults().SaveArgDefD(diameter, kLength, kRememberedBallDiameter);
   return kOk;
 }
 
@@ -127,7 +126,7 @@ int N_40011(Co& co, int) {
   tip.refsphdia = values[0];
   for (int i = 0; i < 3; ++i) tip.refsph[i] = values[i + 1] - offsets[i];
   for (int i = 0; i < 4; ++i)
-    the_argument_defaults().SaveArgDefD(values[i], kLength, kFirstSphereDefault + i);
+    the_argument_defaults().SaveArgDefD(values[i], kLength, kRememberedSphereDiameter + i);
   tip_qualsetup(kDiameterKnown | kOffsetKnown);
   return kOk;
 }
@@ -159,8 +158,11 @@ int N_40013(Co& co, int) {
 
 void register_probe_handlers() {
   static constexpr HandlerRow kRows[] = {
-      {40002, N_40002}, {40003, N_40003}, {40004, N_40004}, {40005, N_40005}, {40007, N_40007},
-      {40008, N_40008}, {40009, N_40009}, {40010, N_40010}, {40011, N_40011}, {40013, N_40013}};
+      {op::kQualifyTip, N_40002},      {op::kQualifyRecall, N_40003},
+      {op::kQualifySave, N_40004},     {op::kQualifyTable, N_40005},
+      {op::kQualifyDiameter, N_40007}, {op::kQualifyDirection, N_40008},
+      {op::kQualifyMirror, N_40009},   {op::kQualifyReset, N_40010},
+      {op::kQualifySetup, N_40011},    {op::kQualifyList, N_40013}};
   add_handlers(kRows);
 }
 

@@ -6,6 +6,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/devices/file_table.h"
@@ -253,9 +254,11 @@ int N_3007(Co& co, int) {
 }  // namespace
 
 void register_temperature_handlers() {
-  static constexpr HandlerRow kRows[] = {{3001, N_3001}, {3002, N_3002}, {3003, N_3003},
-                                         {3004, N_3004}, {3005, N_3005}, {3006, N_3006},
-                                         {3007, N_3007}};
+  static constexpr HandlerRow kRows[] = {
+      {op::kCompensateTemperature, N_3001}, {op::kCompensateUnit, N_3002},
+      {op::kCompensateCoefficient, N_3003}, {op::kCompensateDegrees, N_3004},
+      {op::kCompensateReport, N_3005},      {op::kCompensateReload, N_3006},
+      {op::kCompensatePoint, N_3007}};
   add_handlers(kRows);
 }
 

@@ -9,8 +9,6 @@
 
 namespace qt7 {
 
-inline constexpr int kExchangeFile = 21;  // its kind
-
 // Its records, 64 bytes each.
 struct NewPartData {
   int32_t type = 0;

@@ -88,7 +88,7 @@ TEST_F(SetPoints, MoreHitsThanTheBufferHolds) {
 }
 
 TEST_F(SetPoints, HitsOfAScanGoIntoItsProgram) {
-  ASSERT_EQ(OpenSetPoint("S", 0, kScanOutputFile), 0);
+  ASSERT_EQ(OpenSetPoint("S", 0, kScanFile), 0);
   EXPECT_EQ(SetPType(), kScanOutput);
   int recorded = 0;
   fakes().AppendScanPoint = [&](const SetPoint&, int32_t code, bool) {

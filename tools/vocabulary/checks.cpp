@@ -5,6 +5,7 @@
 #include <map>
 #include <set>
 
+#include "qt7/foundation/language/proposals.h"
 #include "qt7/foundation/option_codes.h"
 #include "tools/vocabulary/vocabulary.h"
 
@@ -12,21 +13,15 @@ namespace qt7::vocabulary {
 
 namespace {
 
-bool known_default(const Argument& argument) {
-  const int code = argument.default_setting;
-  if (code == -1) return true;
-  if (std::strchr("QT", argument.type)) return false;
-  if (argument.type == 'S')
-    return (code >= -22 && code <= -11) || (code >= 0 && code <= argument.last - argument.first);
-  if (std::strchr("IRXYZ", argument.type))
-    return code == -3 || code == -2 || (code >= 0 && code <= 47);
-  return (code >= 15 && code <= 21) || (code >= 39 && code <= 48);
+bool can_be_proposed(const Argument& argument) {
+  if (argument.default_setting == proposal::kNone) return true;
+  if (argument.type == 'S') return argument.default_setting <= argument.last - argument.first;
+  return !std::strchr("QT", argument.type);
 }
 
 void check_argument(const Argument& argument, const Vocabulary& vocabulary, Problems& problems) {
   const auto fail = [&](const std::string& what) { problems.add(argument.place, what); };
-  if (!known_default(argument))
-    fail("default " + std::to_string(argument.default_setting) + " is not known for this type");
+  if (!can_be_proposed(argument)) fail("this can't be proposed for such an argument");
   if (argument.type == 'S') {
     if (!argument.first) return fail("a switch argument needs its words");
     if (argument.first < kFirstColorSwitch)

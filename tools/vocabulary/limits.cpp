@@ -19,12 +19,25 @@ int feature_kinds_entry(const char* name) {
     std::string_view name;
     double selector;
   };
-  static constexpr Kinds kinds[] = {
-      {"point", 1},       {"line", 5},           {"sphere", 9},        {"circle", 13},
-      {"plane", 14},      {"cylinder", 15},      {"directed", 4},      {"any", -1},
-      {"line-plane", -2}, {"axis", -3},          {"point-plane", -4},  {"sphere-cone", -5},
-      {"round", -6},      {"line-cylinder", -7}, {"positioned", -8},   {"real", -9},
-      {"value", -17},     {"cad", 262144},       {"cad-table", 131072}};
+  static constexpr Kinds kinds[] = {{"point", 1},
+                                    {"line", 5},
+                                    {"sphere", 9},
+                                    {"circle", 13},
+                                    {"plane", 14},
+                                    {"cylinder", 15},
+                                    {"directed", 4},
+                                    {"any", kAnyKind},
+                                    {"line-plane", kLineOrPlane},
+                                    {"axis", kAxisKind},
+                                    {"point-plane", kPointOrPlane},
+                                    {"sphere-cone", kSphereOrCone},
+                                    {"round", kRoundKind},
+                                    {"line-cylinder", kLineOrCylinder},
+                                    {"positioned", kPlacedKind},
+                                    {"real", kNumberKind},
+                                    {"value", kValueKind},
+                                    {"cad", 262144},
+                                    {"cad-table", 131072}};
   for (const auto& row : kinds)
     if (row.name == name) return limit_entry(row.selector);
   long entry;

@@ -6,6 +6,8 @@
 #include <set>
 
 #include "qt7/foundation/language/option_bits.h"
+#include "qt7/foundation/language/proposals.h"
+#include "qt7/foundation/language/recall_lists.h"
 #include "tools/vocabulary/limits.h"
 
 namespace qt7::vocabulary {
@@ -253,6 +255,18 @@ void Reader::argument_row(const Place& place, std::string_view line) {
   }
 }
 
+// A number or the place of a word as it stands, all else by its word.
+bool parse_proposal(std::string_view text, Argument& argument) {
+  constexpr int kHighestNumber = 9;
+  const bool is_choice = argument.type == 'S';
+  long number = 0;
+  const bool is_plain =
+      to_number(text, number) && number >= 0 &&
+      (is_choice || (proposal::is_number_type(argument.type) && number <= kHighestNumber));
+  argument.default_setting = is_plain ? number : proposal::code_of(argument.type, text);
+  return argument.default_setting != proposal::kNone;
+}
+
 // "TYPE[mark] attributes": R? len 0..100 =8
 bool Reader::parse_argument(const Place& place, std::string_view head, std::string_view prompt,
                             Argument& argument, int& repeat, std::string* default_name) {
@@ -285,6 +299,7 @@ bool Reader::parse_argument(const Place& place, std::string_view head, std::stri
   argument.prompt = prompt;
   if (prompt.empty()) return bad("an argument needs a text");
   if (prompt.size() > 39) return bad("the text has over 39 letters");
+  std::string_view list;
   for (size_t i = 1; i < words.size(); ++i) {
     const auto word = words[i];
     const auto equals = word.find('=');
@@ -299,10 +314,11 @@ bool Reader::parse_argument(const Place& place, std::string_view head, std::stri
       if (!argument.first && !argument.last) set_limits(place, "..", 0, argument);
     } else if (word == "free")
       argument.range_kind = argument.type == 'S' ? 's' : 'N';
-    else if (key.empty() && is_number)
-      argument.default_setting = number;
-    else if (key == "list" && is_number)
-      argument.list_kind = number;
+    else if (word[0] == '=') {
+      if (!parse_proposal(value, argument))
+        return bad("nothing is proposed as " + std::string(word));
+    } else if (key == "list")
+      list = value;
     else if (key == "of") {
       argument.list_kind = feature_kinds_entry(std::string(value).c_str());
       if (argument.list_kind < 0) return bad("unknown kinds of feature: " + std::string(value));
@@ -323,7 +339,9 @@ bool Reader::parse_argument(const Place& place, std::string_view head, std::stri
     else
       return bad("unknown word: " + std::string(word));
   }
-  return true;
+  if (list.empty()) return true;
+  argument.list_kind = argument.field_letter == 'P' ? list_of_file(list) : recall_list(list);
+  return argument.list_kind >= 0 || bad("there is no list " + std::string(list));
 }
 
 void Reader::set_limits(const Place& place, std::string_view token, size_t dots,

@@ -6,6 +6,8 @@
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/language/argument_db.h"
 #include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/proposals.h"
+#include "qt7/foundation/language/recall_lists.h"
 #include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/text/format_text.h"
 
@@ -16,10 +18,13 @@ namespace {
 // Remembered values before any command has changed them, in millimetres. Codes that follow the
 // machine or the settings have none.
 constexpr struct {
-  int code;
+  proposal::Number code;
   double value;
-} kStartValues[] = {{10, 0},    {28, 5.02}, {29, 101.6}, {31, 9.525}, {39, 25.4},
-                    {40, 25.4}, {41, 25.4}, {45, 3},     {46, 8},     {47, 0.1}};
+} kStartValues[] = {{proposal::kFirstLimit, 0},          {proposal::kVersion, 5.02},
+                    {proposal::kReferenceLength, 101.6}, {proposal::kStylusLength, 9.525},
+                    {proposal::kPointSpacing, 25.4},     {proposal::kGridSpacing, 25.4},
+                    {proposal::kRowSpacing, 25.4},       {proposal::kSphereLevels, 3},
+                    {proposal::kSphereHits, 8},          {proposal::kTenth, 0.1}};
 
 std::string number(double value, bool whole) {
   if (whole) return format_text("%d", static_cast<int>(value));
@@ -32,41 +37,34 @@ std::string number(double value, bool whole) {
 std::string number_default(const ArgRec& argument) {
   const bool whole = argument.type == 'I';
   const int code = argument.default_setting;
-  if (code == -3) return number(GetRange(argument.last), whole);
-  if (code == -2) return number(GetRange(argument.first), whole);
+  if (code == proposal::kUpperLimit) return number(GetRange(argument.last), whole);
+  if (code == proposal::kLowerLimit) return number(GetRange(argument.first), whole);
   if (code >= 0 && code <= 9) return number(code, whole);
   for (const auto& start : kStartValues)
     if (start.code == code) return number(start.value, whole);
   return {};
 }
 
-// Where the files of a list stand, for the list kinds that show a directory.
-constexpr struct {
-  int list, file_kind;
-} kDirectories[] = {{1, 2},   {2, 3},   {4, 16},  {5, 7},   {6, 13},  {7, 6},   {8, 9},
-                    {10, 8},  {17, 10}, {18, 17}, {19, 12}, {20, 11}, {21, 19}, {22, 20},
-                    {23, 18}, {25, 15}, {41, 27}, {42, 15}, {43, 32}, {44, 33}, {45, 35},
-                    {46, 12}, {47, 32}, {48, 32}, {49, 32}, {50, 32}, {73, 32}};
-
 std::string words(int number) { return GetTextPtr(kTextDb, number); }
 
 std::string source_of(int list) {
-  if (list == 17) return words(47);
-  for (const auto& row : kDirectories)
-    if (row.list == list) {
-      std::string path;
-      if (f_MakeName("a", row.file_kind, path) != 0) return {};
-      return words(45) + " " + path.substr(0, path.rfind('/'));
-    }
-  if (list == 9) return words(44) + " temptip";
-  if (list == 11) return words(49);
-  if (list == 12 || list == 16) return words(50);
-  if (list >= 13 && list <= 15) return words(48);
-  if (list == 24) return words(46);
-  if (list == 71) return words(51);
-  if ((list >= 29 && list <= 40) || list == 26 || list == 88) return words(110);
-  if (list >= 51 && list <= 57) return words(113);
-  if ((list >= 58 && list <= 70) || list == 81) return words(112);
+  if (list == kSubroutineList) return words(47);
+  if (const int kind = file_kind_of_list(list); kind >= 0) {
+    std::string path;
+    if (f_MakeName("a", kind, path) != 0) return {};
+    return words(45) + " " + path.substr(0, path.rfind('/'));
+  }
+  if (list == kTipList) return words(44) + " temptip";
+  if (list == kToolList) return words(49);
+  if (list == kReadPortList || list == kWritePortList) return words(50);
+  if (list >= kWriteDeviceList && list <= kReadDeviceList) return words(48);
+  if (list == kLabelList) return words(46);
+  if (list == kColourList) return words(51);
+  if ((list >= kAllFeaturesList && list <= kDirectedList) || list == kTextVariableList ||
+      list == kEverythingList)
+    return words(110);
+  if (list >= kLineTableList && list <= kViewList) return words(113);
+  if ((list >= kCadTextList && list <= kAllCadList) || list == kCadNameList) return words(112);
   return {};
 }
 
@@ -74,10 +72,10 @@ std::string source_of(int list) {
 
 std::string default_text(const ArgRec& argument) {
   const int code = argument.default_setting;
-  if (code == -1) return {};
+  if (code == proposal::kNone) return {};
   if (argument.type == 'S') return code >= 0 ? GetSwitchANY(argument.first + code) : std::string();
   if (std::strchr("IRXYZ", argument.type)) return number_default(argument);
-  if (argument.type == 'A' && code == 21) return "XYZ";
+  if (argument.type == 'A' && code == proposal::kScanAxes) return "XYZ";
   return {};
 }
 

@@ -44,7 +44,6 @@ struct ArgumentErrors {
 [[nodiscard]] int confirm_overwrite(const std::string& path);
 
 // Descriptions, converters, headers and footers of the conversions to and from text.
-inline constexpr int kDescriptionFile = 33, kConverterFile = 35;
 std::string with_extension(std::string name, std::string_view extension);  // unless it is long
 // Under its name, else with the extension, which the name then gets.
 [[nodiscard]] int find_format_file(std::string& name, std::string_view extension, int kind,

@@ -3,6 +3,27 @@
 
 namespace qt7 {
 
+// Groups of kinds of feature that an argument takes.
+enum KindGroup {
+  kAnyKind = -1,
+  kLineOrPlane = -2,
+  kAxisKind = -3,
+  kPointOrPlane = -4,
+  kSphereOrCone = -5,
+  kRoundKind = -6,
+  kLineOrCylinder = -7,
+  kPlacedKind = -8,
+  kNumberKind = -9,
+  kSpecialKind = -10,
+  kCadLineOrArc = -11,
+  kCadLineOrTextTable = -12,
+  kCadPointOrArc = -13,
+  kCadPointArcOrPlane = -14,
+  kCadAlignableKind = -15,
+  kCadOriginKind = -16,
+  kValueKind = -17
+};
+
 // The large whole numbers are kinds of feature, the small negative ones groups of kinds.
 inline constexpr double kArgumentLimits[88] = {0,
                                                100,

@@ -24,8 +24,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kDiameterDefault = 9;  // of the learn screens
-
 // What older versions of a tip's record have in common with the present one: its beginning.
 struct TipLayout {
   int kind;
@@ -76,7 +74,7 @@ int write_tips(std::string_view file, FileHead& head, const std::vector<TipRecor
 }
 
 void remember_diameter() {
-  the_argument_defaults().SaveArgDefD(cv()->tip.data.prbdia, kLength, kDiameterDefault);
+  the_argument_defaults().SaveArgDefD(cv()->tip.data.prbdia, kLength, kRememberedBallDiameter);
 }
 
 void keep_written(const FileHead& head, const TipRecord& tip) {

@@ -4,6 +4,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/interpreter/run/dispatch_table.h"
@@ -64,9 +65,10 @@ int N_1513(Co& co, int) {
 }  // namespace
 
 void register_controller_handlers() {
-  static constexpr HandlerRow kRows[] = {{1500, N_1500}, {1501, N_1501}, {1502, N_1502},
-                                         {1510, N_1510}, {1511, N_1511}, {1512, N_1512},
-                                         {1513, N_1513}};
+  static constexpr HandlerRow kRows[] = {{op::kServoControl, N_1500}, {op::kServoEcho, N_1501},
+                                         {op::kServoFly, N_1502},     {op::kServoReinit, N_1510},
+                                         {op::kGaugeAverage, N_1511}, {op::kGaugePoints, N_1512},
+                                         {op::kGaugeSend, N_1513}};
   add_handlers(kRows);
 }
 

@@ -1,6 +1,7 @@
 #include "qt7/interpreter/commands/correction_commands.h"
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/alignment/alignment.h"
 #include "qt7/geometry/alignment/head_alignment.h"
 #include "qt7/geometry/tips/tip_vector_comp.h"
@@ -49,7 +50,7 @@ int N_1202(Co& co, int) {
 }  // namespace
 
 void register_correction_handlers() {
-  static constexpr HandlerRow kRows[] = {{1202, N_1202}};
+  static constexpr HandlerRow kRows[] = {{op::kSetupCompensate, N_1202}};
   add_handlers(kRows);
 }
 

@@ -37,7 +37,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kConverterFile = 35;
 constexpr std::size_t kLongestWord = 78, kMostWords = 25;
 constexpr int kJapanese = 6;
 constexpr const char *kShell = "/u/qt7/xeq/sh.exe", *kStarter = "/u/qt7/xeq/start.exe";
@@ -253,7 +252,7 @@ bool Usespawnhelp(StartMode mode, std::span<const std::string> words) {
 }
 
 void register_external_programs() {
-  static constexpr HandlerRow kRows[] = {{9202, N_9202}};
+  static constexpr HandlerRow kRows[] = {{op::kExecExternal, N_9202}};
   add_handlers(kRows);
 }
 

@@ -6,6 +6,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/language/database_records.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text/text.h"
 #include "qt7/foundation/text/units.h"
 #include "qt7/interpreter/devices/read_write.h"
@@ -347,8 +348,10 @@ int N_7205(Co& co, int) {
 
 void register_feature_handlers() {
   static constexpr HandlerRow kRows[] = {
-      {7001, N_7001}, {7007, N_7007}, {7009, N_7009}, {7098, N_7098}, {7099, N_7099},
-      {7201, N_7201}, {7202, N_7202}, {7203, N_7203}, {7204, N_7204}, {7205, N_7205}};
+      {op::kFeatureSet, N_7001},     {op::kStringFormat, N_7007},     {op::kStringParse, N_7009},
+      {op::kTextAssignment, N_7098}, {op::kNumberAssignment, N_7099}, {op::kVectorDot, N_7201},
+      {op::kVectorCross, N_7202},    {op::kVectorScale, N_7203},      {op::kVectorAlong, N_7204},
+      {op::kVectorNormal, N_7205}};
   add_handlers(kRows);
 }
 

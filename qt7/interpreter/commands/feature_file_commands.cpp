@@ -27,7 +27,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kPartTextFile = 15;
 constexpr int kAll = 0, kNone = -1;
 
 // The kinds that each word of the type argument stands for.
@@ -159,7 +158,7 @@ int N_7002(Co& co, int) {
 // FEATURE/READ
 int N_7003(Co& co, int) {
   std::string path;
-  if (const int bad = f_FileExists(co.ar[0].arg, kPartTextFile, 0, path))
+  if (const int bad = f_FileExists(co.ar[0].arg, kInfoFile, 0, path))
     return mark_argument(co, 0, bad);
   if (const int bad = StartCurFeat(co, true, 1)) return bad;
   return f_ascii(path, CurFeat.name, cv()->inch != 0, cv()->part_alignment);
@@ -220,8 +219,9 @@ bool name_matches(std::string_view pattern, std::string_view name) {
 }
 
 void register_feature_file_handlers() {
-  static constexpr HandlerRow kRows[] = {{7002, N_7002}, {7003, N_7003}, {7004, N_7004},
-                                         {7005, N_7005}, {7006, N_7006}, {7008, N_7008}};
+  static constexpr HandlerRow kRows[] = {{op::kFeatureKeep, N_7002},  {op::kFeatureRead, N_7003},
+                                         {op::kFeatureMerge, N_7004}, {op::kFeatureSave, N_7005},
+                                         {op::kFeatureList, N_7006},  {op::kFeatureDelete, N_7008}};
   add_handlers(kRows);
 }
 

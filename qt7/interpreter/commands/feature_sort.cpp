@@ -251,7 +251,7 @@ int N_35100(Co& co, int) { return Sorting(co).run(); }
 }  // namespace
 
 void register_sort_handlers() {
-  static constexpr HandlerRow kRows[] = {{35100, N_35100}, {35101, N_35100}};
+  static constexpr HandlerRow kRows[] = {{op::kSortNumeric, N_35100}, {op::kSortString, N_35100}};
   add_handlers(kRows);
 }
 

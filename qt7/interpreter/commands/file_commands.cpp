@@ -10,6 +10,7 @@
 #include "qt7/foundation/files/record_file.h"
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/operator.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text/format_text.h"
@@ -27,7 +28,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kDeviceFileKind = 15;
 constexpr int kPathOnly = 1;  // of f_FileExists
 constexpr int kQuestionOverwrite = 100, kQuestionDelete = 104;
 constexpr int kPrintAndRemove = 10;
@@ -219,10 +219,10 @@ class PausedRedirection {
 int N_10088(Co& co, int) {
   std::string name, path;
   if (const int error = take_name(co, 0, name)) return error;
-  const int exists = f_FileExists(name, kDeviceFileKind, 0, path);
+  const int exists = f_FileExists(name, kInfoFile, 0, path);
   if (exists && exists != kErrFileMissing) return mark_argument(co, 0, exists);
   if (exists)
-    if (const int error = f_FileExists(name, kDeviceFileKind, kPathOnly, path)) return error;
+    if (const int error = f_FileExists(name, kInfoFile, kPathOnly, path)) return error;
   if (TruePrinter(path)) return 0;
 
   const int number = FindFDName(path);
@@ -243,7 +243,7 @@ int N_10088(Co& co, int) {
 int N_10089(Co& co, int) {
   std::string name, path;
   if (const int error = take_name(co, 0, name)) return error;
-  if (const int error = f_FileExists(name, kDeviceFileKind, kPathOnly, path))
+  if (const int error = f_FileExists(name, kInfoFile, kPathOnly, path))
     return mark_argument(co, 0, error);
   const int device = FindFDName(path);
   if (device >= 0) {
@@ -253,7 +253,7 @@ int N_10089(Co& co, int) {
   int error = 0;
   if (!TruePrinter(path)) {
     const int question = learning() && !is_scratch(name) ? kQuestionDelete : 0;
-    error = f_DeleteFile(path, question, kDeviceFileKind);
+    error = f_DeleteFile(path, question, kInfoFile);
   }
   if (co.num_args_act > 1 && accepted(co, 1) && co.ar[1].u.i == 0) error = 0;
   return mark_argument(co, 0, error);
@@ -302,7 +302,7 @@ int N_10091(Co& co, int) {
   if (const int error = take_name(co, 1, target_name)) return error;
   int device = target_name.size() < 25 ? FindFD(upper(target_name)) : -1;
   if (device < 0) {
-    if (const int error = f_FileExists(target_name, kDeviceFileKind, kPathOnly, target))
+    if (const int error = f_FileExists(target_name, kInfoFile, kPathOnly, target))
       return mark_argument(co, 1, error);
     device = FindFDName(target);
     if (device < 0)
@@ -312,7 +312,7 @@ int N_10091(Co& co, int) {
   if (device >= 0 && files().FD[device].mode == kReadDevice)
     return mark_argument(co, 1, kErrWrongDirection);
   if (const int error = flush_writing_devices()) return error;
-  if (const int error = f_FileExists(source_name, kDeviceFileKind, 0, source))
+  if (const int error = f_FileExists(source_name, kInfoFile, 0, source))
     return mark_argument(co, 0, error);
   if (device < 0) return f_CopyBlind(source, target);
   if (device == kPrinter) return print_file(source, 0);
@@ -344,7 +344,7 @@ int N_10094(Co& co, int) {
   if (const int error = take_number(co, 1, mode)) return error;
   if (mode < kReadDevice || mode > kAppendedDevice) return mark_argument(co, 1, kErrBadRequest);
   const int look = mode == kReadDevice ? 0 : kPathOnly;
-  if (const int error = f_FileExists(file, kDeviceFileKind, look, path))
+  if (const int error = f_FileExists(file, kInfoFile, look, path))
     return mark_argument(co, 2, error);
   Device& device = files().FD[number];
   if (path.size() > device.FileName.capacity()) return mark_argument(co, 2, kErrNameTooLong);
@@ -373,9 +373,11 @@ int N_10095(Co& co, int) {
 
 void register_file_handlers() {
   static constexpr HandlerRow kRows[] = {
-      {10080, N_10080}, {10081, N_10081}, {10082, N_10082}, {10083, N_10083}, {10084, N_10084},
-      {10086, N_10086}, {10087, N_10087}, {10088, N_10088}, {10089, N_10089}, {10090, N_10090},
-      {10091, N_10091}, {10094, N_10094}, {10095, N_10095}};
+      {op::kFileConfigure, N_10080}, {op::kFileBanner, N_10081},  {op::kFileNewPage, N_10082},
+      {op::kFileSkip, N_10083},      {op::kFileSummary, N_10084}, {op::kFilePartHeader, N_10086},
+      {op::kFilePaths, N_10087},     {op::kFilePrint, N_10088},   {op::kFileDelete, N_10089},
+      {op::kFileName, N_10090},      {op::kFileCopy, N_10091},    {op::kFileOpen, N_10094},
+      {op::kFileClose, N_10095}};
   add_handlers(kRows);
 }
 

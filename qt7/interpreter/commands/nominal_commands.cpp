@@ -122,9 +122,10 @@ int N_7101(Co& co, int) {
 }
 
 void register_nominal_handlers() {
-  static constexpr HandlerRow kRows[] = {{7101, N_7101}, {7102, N_7101}, {7103, N_7101},
-                                         {7104, N_7101}, {7105, N_7101}, {7106, N_7101},
-                                         {7107, N_7101}, {7108, N_7101}};
+  static constexpr HandlerRow kRows[] = {{op::kDefinePoint, N_7101},  {op::kDefineLine, N_7101},
+                                         {op::kDefineCircle, N_7101}, {op::kDefinePlane, N_7101},
+                                         {op::kDefineSphere, N_7101}, {op::kDefineCylinder, N_7101},
+                                         {op::kDefineCone, N_7101},   {op::kDefineSlot, N_7101}};
   add_handlers(kRows);
 }
 

@@ -7,6 +7,7 @@
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/operator.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text/text.h"
 #include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/run/dispatch_table.h"
@@ -173,9 +174,10 @@ int N_50004(Co& co, int) {
 }  // namespace
 
 void register_prompt_handlers() {
-  static constexpr HandlerRow kRows[] = {{20004, N_20004}, {20005, N_20005}, {50000, N_50000},
-                                         {50001, N_50001}, {50002, N_50002}, {50003, N_50003},
-                                         {50004, N_50004}};
+  static constexpr HandlerRow kRows[] = {{op::kTextPrompt, N_20004}, {op::kTextString, N_20005},
+                                         {op::kMacroStart, N_50000}, {op::kMacroEnd, N_50001},
+                                         {op::kMacroTitle, N_50002}, {op::kMacroIcon, N_50003},
+                                         {op::kMacroArrow, N_50004}};
   add_handlers(kRows);
 }
 

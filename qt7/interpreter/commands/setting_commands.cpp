@@ -44,7 +44,7 @@ int N_1000(Co& co, int) {
   double diameter = 0;
   if (const int error = GetDoubleNull(co, 0, kLength, 0, diameter)) return error;
   tip_diameter(diameter);
-  the_argument_defaults().SaveArgDefD(diameter, kLength, 9);
+  the_argument_defaults().SaveArgDefD(diameter, kLength, kRememberedBallDiameter);
   return 0;
 }
 
@@ -167,9 +167,9 @@ int N_1200(Co& co, int) {
   vtalk.searchfactor = search;
   for (const Percentage& p : percentages)
     the_argument_defaults().SaveArgDefD(p.share, kPercent, p.slot);
-  the_argument_defaults().SaveArgDefD(prehit, kLength, 3);
-  the_argument_defaults().SaveArgDefD(retract, kLength, 4);
-  the_argument_defaults().SaveArgDefD(search, kNoUnit, 7);
+  the_argument_defaults().SaveArgDefD(prehit, kLength, kRememberedDistanceBefore);
+  the_argument_defaults().SaveArgDefD(retract, kLength, kRememberedDistanceAfter);
+  the_argument_defaults().SaveArgDefD(search, kNoUnit, kRememberedSearchFactor);
   return request(CCMOVEDEFAULT);
 }
 
@@ -304,10 +304,13 @@ ProgramSettings& program_settings() {
 
 void register_setting_handlers() {
   static constexpr HandlerRow kRows[] = {
-      {1000, N_1000}, {1001, N_1001}, {1002, N_1002}, {1003, N_1003}, {1004, N_1004},
-      {1100, N_1100}, {1101, N_1100}, {1102, N_1102}, {1200, N_1200}, {1201, N_1201},
-      {1204, N_1204}, {1205, N_1205}, {1206, N_1206}, {1207, N_1207}, {1208, N_1208},
-      {1401, N_1401}, {1402, N_1401}, {3301, N_3301}, {6101, N_6101}, {6102, N_6102}};
+      {op::kProbeDiameter, N_1000},   {op::kProbeState, N_1001},   {op::kProbeType, N_1002},
+      {op::kProbeCompensate, N_1003}, {op::kProbeOffsets, N_1004}, {op::kUnitsMm, N_1100},
+      {op::kUnitsInch, N_1100},       {op::kUnitsAngle, N_1102},   {op::kSetupMotion, N_1200},
+      {op::kSetupDefault, N_1201},    {op::kSetupDevice, N_1204},  {op::kSetupMeasurement, N_1205},
+      {op::kSetupProbe, N_1206},      {op::kSetupOption, N_1207},  {op::kSetupPrehit, N_1208},
+      {op::kSystem2d, N_1401},        {op::kSystem3d, N_1401},     {op::kEndofProgram, N_3301},
+      {op::kProgramPause, N_6101},    {op::kProgramDelay, N_6102}};
   add_handlers(kRows);
 }
 

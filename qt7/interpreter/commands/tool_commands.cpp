@@ -195,7 +195,7 @@ int N_8104(Co& co, int) {
   if (wanted != current)
     if (const int error = fetch_holder(wanted)) return error;
   std::string path;
-  if (f_MakeName(kLastRackFile, kRackFileKind, path) || replace_file(path, std::to_string(wanted)))
+  if (f_MakeName(kLastRackFile, kRackFile, path) || replace_file(path, std::to_string(wanted)))
     lprintf(trace::kTools, "TOOL/SELECTRACK: %s can't be written\n", path.c_str());
   return tool_init(0);
 }
@@ -203,7 +203,8 @@ int N_8104(Co& co, int) {
 }  // namespace
 
 void register_tool_handlers() {
-  static constexpr HandlerRow kRows[] = {{8101, N_8101}, {8103, N_8103}, {8104, N_8104}};
+  static constexpr HandlerRow kRows[] = {
+      {op::kToolChange, N_8101}, {op::kToolRack, N_8103}, {op::kToolSelectrack, N_8104}};
   add_handlers(kRows);
 }
 

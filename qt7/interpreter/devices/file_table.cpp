@@ -29,7 +29,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kDeviceFileKind = 15;    // the part's info directory
 constexpr int kFirstDeviceWord = 230;  // switch words of the fixed devices' names
 constexpr int kFirstPortWord = 470;
 constexpr int kReadAndWrite = kPortRead | kPortWrite;
@@ -300,7 +299,7 @@ int OpenPrinter(std::string_view file, std::string_view device_name, const char*
   Device& device = table.FD[slot];
   if (in_use(device) && device.mode == kReadDevice) return kErrWrongDirection;
   std::string path;
-  if (const int error = f_MakeName(file, kDeviceFileKind, path)) return error;
+  if (const int error = f_MakeName(file, kInfoFile, path)) return error;
   if (path.size() > device.FileName.capacity()) return kErrNameTooLong;
 
   const bool create = std::string_view(mode) == "w+";

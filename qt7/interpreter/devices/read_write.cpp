@@ -211,9 +211,10 @@ int N_20009(Co& co, int) {
 }  // namespace
 
 void register_read_write_handlers() {
-  static constexpr HandlerRow kRows[] = {{1301, N_1301},  {1302, N_1302},   {1303, N_1303},
-                                         {1304, N_1304},  {10096, N_10096}, {10097, N_10097},
-                                         {20009, N_20009}};
+  static constexpr HandlerRow kRows[] = {{op::kPortRead, N_1301},  {op::kPortWrite, N_1302},
+                                         {op::kPortFlush, N_1303}, {op::kPortSetup, N_1304},
+                                         {op::kFileRead, N_10096}, {op::kFileWrite, N_10097},
+                                         {op::kTextWrite, N_20009}};
   add_handlers(kRows);
 }
 

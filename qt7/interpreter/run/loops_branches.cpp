@@ -322,9 +322,10 @@ int BranchLoop(std::string_view label, int64_t& position) {
 }
 
 void register_flow_handlers() {
-  static constexpr HandlerRow kRows[] = {{6001, N_6001}, {6002, N_6002}, {6003, N_6003},
-                                         {6004, N_6004}, {6005, N_6005}, {9101, N_9101},
-                                         {9102, N_9102}, {9103, N_9103}, {9104, N_9104}};
+  static constexpr HandlerRow kRows[] = {
+      {op::kBranchTest, N_6001}, {op::kGoto, N_6002},          {op::kBranchText, N_6003},
+      {op::kBranchRun, N_6004},  {op::kBranchRuntext, N_6005}, {op::kLoopStart, N_9101},
+      {op::kLoopEnd, N_9102},    {op::kLoopContinue, N_9103},  {op::kLoopExit, N_9104}};
   add_handlers(kRows);
 }
 

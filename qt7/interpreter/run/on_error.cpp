@@ -9,6 +9,7 @@
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/language/servo_db.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/loops_branches.h"
@@ -253,8 +254,9 @@ int aerror(const char* caller, int code) {
 }
 
 void register_error_handlers() {
-  static constexpr HandlerRow kRows[] = {{3400, N_3400}, {3401, N_3401}, {3402, N_3402},
-                                         {3403, N_3403}, {3404, N_3404}, {3405, N_3405}};
+  static constexpr HandlerRow kRows[] = {
+      {op::kOnErrorAll, N_3400},      {op::kOnErrorServo, N_3401}, {op::kOnErrorGeneral, N_3402},
+      {op::kOnErrorOutOfTol, N_3403}, {op::kOnErrorReset, N_3404}, {op::kOnErrorKey, N_3405}};
   add_handlers(kRows);
 }
 

@@ -251,8 +251,11 @@ int RecoverFromFatalError(int error) {
 }
 
 void register_level_handlers() {
-  static constexpr HandlerRow kRows[] = {
-      {9001, N_9001}, {9002, N_9002}, {9201, N_9201}, {9501, N_9501}, {9502, N_9502}};
+  static constexpr HandlerRow kRows[] = {{op::kSubroutineStart, N_9001},
+                                         {op::kSubroutineEnd, N_9002},
+                                         {op::kExecSubroutine, N_9201},
+                                         {op::kLibraryOpen, N_9501},
+                                         {op::kLibraryClose, N_9502}};
   add_handlers(kRows);
 }
 

@@ -383,7 +383,7 @@ int InsertNewCommand(Co& current, Co insertion) {
 }
 
 void register_step_handlers() {
-  static constexpr HandlerRow kRows[] = {{1600, N_1600}};
+  static constexpr HandlerRow kRows[] = {{op::kStepState, N_1600}};
   add_handlers(kRows);
 }
 

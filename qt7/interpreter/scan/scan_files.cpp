@@ -44,7 +44,7 @@ int full_name_of(std::string_view element, std::string_view extension, std::stri
                  std::string& path) {
   if (element.size() + extension.size() > kLongestScanName) return kErrScanNameTooLong;
   full_name = std::string(element) + '.' + std::string(extension);
-  return f_MakeName(full_name, kScanOutputFile, path);
+  return f_MakeName(full_name, kScanFile, path);
 }
 
 std::string numbered(int number) { return format_text("%03d", number); }
@@ -138,7 +138,7 @@ int ExpandScanName(int rule, std::string_view name, std::string& full_name, std:
     extension = GetSwitch(rule == kNominalName ? kNominalWord : -rule);
   }
   if (const int error = full_name_of(element, extension, full_name, path)) return error;
-  return f_FileExists(full_name, kScanOutputFile, 0, path) == 0;
+  return f_FileExists(full_name, kScanFile, 0, path) == 0;
 }
 
 int find_scan(std::string_view name, std::string& full_name) {
@@ -167,7 +167,7 @@ int LastScanActual(std::string_view name, std::string& full_name, std::string& p
 int CreateDummyActual(std::string_view name, std::string_view default_extension) {
   if (ScanInfo.actual_name.empty()) return 0;
   std::string actual, full_name, path;
-  if (const int error = f_MakeName(ScanInfo.actual_name, kScanOutputFile, actual)) return error;
+  if (const int error = f_MakeName(ScanInfo.actual_name, kScanFile, actual)) return error;
   if (!file_exists(actual)) return 0;
   if (file_size(actual) == 0) return remove_file(actual);
 
@@ -198,7 +198,7 @@ int BackupScan(int entry, std::string_view name) {
   Backup& saved = state.BackupInfo[entry];
   saved = {};
   std::string path;
-  if (const int error = f_MakeName(name, kScanOutputFile, path)) return error;
+  if (const int error = f_MakeName(name, kScanFile, path)) return error;
   saved.path = path;
   if (!file_exists(path)) return 0;
   const std::string backup = QT7MakeTempName(entry == kNominalBackup ? "SNOM" : "SACT", "SC");
@@ -224,7 +224,7 @@ int DeleteActual() { return delete_scan_program(ScanInfo.actual_name); }
 int delete_scan_program(std::string_view name) {
   if (name.empty()) return 0;
   std::string path;
-  if (const int error = f_MakeName(name, kScanOutputFile, path)) return error;
+  if (const int error = f_MakeName(name, kScanFile, path)) return error;
   int result = remove_file(path);
   for (const char letter : {'R', 'T', 'L', 'E'})
     if (const int error = remove_file(path + '.' + letter); result == 0) result = error;

@@ -1,6 +1,7 @@
 #include "qt7/interpreter/scan/set_point_commands.h"
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/fits/feature_fits.h"
 #include "qt7/geometry/tips/tip_vector_comp.h"
 #include "qt7/interpreter/run/dispatch_table.h"
@@ -38,7 +39,8 @@ int N_36903(Co&, int) { return CloseMultBuffer(); }
 }  // namespace
 
 void register_set_point_handlers() {
-  static constexpr HandlerRow kRows[] = {{36901, N_36901}, {36902, N_36902}, {36903, N_36903}};
+  static constexpr HandlerRow kRows[] = {
+      {op::kBufferSave, N_36901}, {op::kBufferStart, N_36902}, {op::kBufferEnd, N_36903}};
   add_handlers(kRows);
 }
 

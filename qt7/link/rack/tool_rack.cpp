@@ -54,7 +54,7 @@ const RackPair* pair_of(int32_t configured) {
 
 std::string rack_path(std::string_view name) {
   std::string path;
-  return f_MakeName(name, kRackFileKind, path) == 0 ? path : std::string();
+  return f_MakeName(name, kRackFile, path) == 0 ? path : std::string();
 }
 
 bool read_number(const std::string& path, int32_t& number) {

@@ -28,7 +28,6 @@ struct ToolRackData {
 extern ToolRackData ToolData;
 
 inline constexpr std::string_view kLastRackFile = "LastRackUsed";  // holds the rack's number
-inline constexpr int kRackFileKind = 4;
 
 int tool_init(int flag);      // reads the rack's files; -1 forgets what was known first
 bool has_rack(int32_t rack);  // in use or beside that one

@@ -30,7 +30,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kAlignmentProgramFile = 27;
 constexpr int kOverwriteQuestion = 100, kAlignmentProgramText = 174, kCantBeOpened = 341,
               kDeleteIt = 342;
 

@@ -250,7 +250,7 @@ int start_point(Co& co) {
 }
 
 int start_line(Co& co) {
-  constexpr int kSpacing = 1, kDirection = 5, kSpacingDefault = 14, kProgrammedHits = 2;
+  constexpr int kSpacing = 1, kDirection = 5, kProgrammedHits = 2;
   const MeasuringCommand& row = row_of(co);
   if (row.plane >= 0) {
     if (const int error = read_reference_plane(co, row.plane)) return error;
@@ -267,7 +267,7 @@ int start_line(Co& co) {
   if (const int error = machine_point(co, row.position, start)) return error;
   if (const int error = machine_direction(co, kDirection, direction)) return error;
   if (const int error = machine_point(co, row.second_position, end)) return error;
-  the_argument_defaults().SaveArgDefD(spacing, kLength, kSpacingDefault);
+  the_argument_defaults().SaveArgDefD(spacing, kLength, kRememberedPointSpacing);
   return run_confirmed(co, row.position, [&] {
     return auto_line(spacing, start, direction, end, true, Misc.refpl.ijk);
   });

@@ -215,8 +215,10 @@ int take_hit(Co& co) {
 }
 
 void register_manual_handlers() {
-  static constexpr HandlerRow kRows[] = {
-      {36001, N_36001}, {36002, N_36002}, {36003, N_36003}, {36012, N_36012}};
+  static constexpr HandlerRow kRows[] = {{op::kManualHits, N_36001},
+                                         {op::kMeasure, N_36002},
+                                         {op::kMeasureValues, N_36003},
+                                         {op::kCounterRead, N_36012}};
   add_handlers(kRows);
 }
 

@@ -253,10 +253,10 @@ int N_36009(Co& co, int) {
 }  // namespace
 
 void register_recall_handlers() {
-  static constexpr HandlerRow kRows[] = {{36009, N_36009},
+  static constexpr HandlerRow kRows[] = {{op::kRecallContour, N_36009},
                                          {op::kRecallScanpoints, N_36009},
-                                         {36010, N_36010},
-                                         {36011, N_36011},
+                                         {op::kRecallFeature, N_36010},
+                                         {op::kRecallBuffer, N_36011},
                                          {op::kRecallHitpoints, N_36011}};
   add_handlers(kRows);
 }

@@ -104,7 +104,6 @@ int lay_out_rows(const std::array<Vec3, 4>& corners, double spacing, double row_
 }  // namespace
 
 int measure_plane_grid(Co& co) {
-  constexpr int kSpacingDefault = 15;
   double spacing[2];
   std::array<Vec3, 4> corners;
   Vec3 approach, normal;
@@ -113,7 +112,7 @@ int measure_plane_grid(Co& co) {
   if (const int error = GetNewUnits(co, kPointSpacing, kLength, spacing)) return error;
   if (const int error = read_corners(co, corners)) return error;
   for (int i = 0; i < 2; ++i)
-    the_argument_defaults().SaveArgDefD(spacing[i], kLength, kSpacingDefault + i);
+    the_argument_defaults().SaveArgDefD(spacing[i], kLength, kRememberedGridSpacing + i);
   if (const int error = find_normal(co, corners, approach, normal)) return error;
   if (const int error = StartCurFeat(co, true, measuring_command(co.comm_opt_num)->minimum_hits))
     return error;

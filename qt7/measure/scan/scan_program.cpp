@@ -147,8 +147,7 @@ int N_13201(Co& co, int) {
   }
   ScanInfo.nominal_level = SubLevel;
   scan_actual_opened(0);
-  if (const int error = OpenSetPoint(QT7MakeTempName("BUFF", "SC"), 0, kScanOutputFile))
-    return error;
+  if (const int error = OpenSetPoint(QT7MakeTempName("BUFF", "SC"), 0, kScanFile)) return error;
   if (learning())
     if (const int error = AppendScanLEARN()) return error;
   if (const int error = BackupScan(kActualBackup, ScanInfo.actual_name)) return error;

@@ -4,6 +4,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/values/argument_values.h"
@@ -71,7 +72,8 @@ int N_10201(Co& co, int) {
 }  // namespace
 
 void register_printer_handlers() {
-  static constexpr HandlerRow kRows[] = {{10200, N_10200}, {10201, N_10201}};
+  static constexpr HandlerRow kRows[] = {{op::kPrintSetup, N_10200},
+                                         {op::kPrinterRedirect, N_10201}};
   add_handlers(kRows);
 }
 

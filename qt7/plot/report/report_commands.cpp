@@ -7,6 +7,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/construct/vector_deviation.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/roles/run_display.h"
@@ -27,7 +28,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kReportFormatFile = 11;
 constexpr int kBannerWhenChanged = 1, kBannerEachFeature = 2;  // BannerMode
 constexpr int32_t kSurfacePoint = 4097;
 
@@ -84,7 +84,7 @@ int take_format(Co& co, int slot, Format& format) {
     return is_named ? 0 : mark_argument(co, slot, kErrBadRequest);
   }
   std::string path;
-  if (const int error = f_FileExists(co.ar[slot].arg, kReportFormatFile, 0, path))
+  if (const int error = f_FileExists(co.ar[slot].arg, kFormatFile, 0, path))
     return mark_argument(co, slot, error);
   format = {kByUserFormat, co.ar[slot].arg.view()};
   return 0;
@@ -325,9 +325,10 @@ int N_2009(Co& co, int) {
 }  // namespace
 
 void register_report_handlers() {
-  static constexpr HandlerRow kRows[] = {{2001, N_2001}, {2002, N_2002}, {2003, N_2003},
-                                         {2004, N_2004}, {2005, N_2005}, {2006, N_2006},
-                                         {2007, N_2007}, {2008, N_2008}, {2009, N_2009}};
+  static constexpr HandlerRow kRows[] = {
+      {op::kReportNominal, N_2001}, {op::kReportFormat, N_2002},   {op::kReportTable, N_2003},
+      {op::kReportFeature, N_2004}, {op::kReportStdPlane, N_2005}, {op::kReportColors, N_2006},
+      {op::kReportNomaxes, N_2007}, {op::kReportGlobal, N_2008},   {op::kReportAuto, N_2009}};
   add_handlers(kRows);
 }
 

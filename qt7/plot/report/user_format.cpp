@@ -22,7 +22,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kFormatFile = 11;
 constexpr std::size_t kLongestTemplate = 118, kLineLength = 159, kMostLines = 10;
 constexpr double kNothing = 1e-6;
 

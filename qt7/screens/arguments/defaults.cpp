@@ -6,6 +6,8 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/language/argument_db.h"
 #include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/proposals.h"
+#include "qt7/foundation/language/recall_lists.h"
 #include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
@@ -26,12 +28,12 @@
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/tolerance.h"
 #include "qt7/store/measuring_context.h"
+#include "qt7/store/roles/argument_defaults.h"
 
 namespace qt7 {
 namespace {
 
 constexpr std::size_t kLongestDefault = 25;
-constexpr int kNoDefault = -1;
 
 struct RememberedValue {
   int units = kNoUnit;
@@ -41,7 +43,7 @@ struct RememberedValue {
 };
 
 struct DefaultsState {
-  std::array<RememberedValue, kRememberedValues> ArgDef;
+  std::array<RememberedValue, kRememberedNumbers> ArgDef;
   std::array<int, kMaxArguments> argids = {};  // 0: none yet
 };
 DefaultsState state;
@@ -95,29 +97,29 @@ int switch_default(int code, int first, std::string& text) {
   constexpr int kAlwaysFourth = 3;
   if (code >= 0) return DASSwitch(first + code, text);
   switch (code) {
-    case -22:
+    case proposal::kCadDisplay:
       return copy_text(proposed_values().cad_switch, text);
-    case -21:
+    case proposal::kMeasuredDisplay:
       return copy_text(proposed_values().measured_switch, text);
-    case -20:
+    case proposal::kFourthWord:
       return DASSwitch(first + kAlwaysFourth, text);
-    case -19:
+    case proposal::kOverhang:
       return overhang_default(first, text);
-    case -18:
+    case proposal::kWrist:
       return DASSwitch(first + vtalk.wrist, text);
-    case -17:
+    case proposal::kProbeType:
       return DASSwitch(first + vtalk.probetype, text);
-    case -16:
+    case proposal::kLengthUnit:
       return DASSwitch(first + cv()->inch, text);
-    case -15:
+    case proposal::kManualOrDcc:
       return DASSwitch(first + Misc.manordcc, text);
-    case -14:
+    case proposal::kDrives:
       return DASSwitch(first + program_settings().servo_control, text);
-    case -13:
+    case proposal::kAutomatic:
       return DASSwitch(first + Misc.autostate, text);
-    case -12:
+    case proposal::kStandardPlane:
       return DASSwitch(first + Tolerance.stdplane, text);
-    case -11:
+    case proposal::kHeadlines:
       return DASSwitch(first + write_device().BannerMode, text);
     default:
       return kErrBadRequest;
@@ -135,59 +137,74 @@ int number_default(const ArgRec& record, std::string& text) {
   if (code >= 0 && code <= 9) return write_number(code, record.type, text);
 
   static constexpr struct {
-    int code, slot;
-  } kRemembered[] = {{19, 11}, {20, 12}, {21, 13}, {22, 2},  {23, 0},  {24, 1},
-                     {25, 3},  {26, 9},  {27, 4},  {29, 8},  {30, 10}, {33, 5},
-                     {34, 6},  {35, 7},  {39, 14}, {40, 15}, {41, 16}};
+    proposal::Number code;
+    int number;
+  } kRemembered[] = {{proposal::kTipOffsetX, kRememberedTipOffset},
+                     {proposal::kTipOffsetY, kRememberedTipOffset + 1},
+                     {proposal::kTipOffsetZ, kRememberedTipOffset + 2},
+                     {proposal::kAcceleration, kRememberedAcceleration},
+                     {proposal::kSpeed, kRememberedSpeed},
+                     {proposal::kMeasuringSpeed, kRememberedMeasuringSpeed},
+                     {proposal::kDistanceBefore, kRememberedDistanceBefore},
+                     {proposal::kBallDiameter, kRememberedBallDiameter},
+                     {proposal::kDistanceAfter, kRememberedDistanceAfter},
+                     {proposal::kReferenceLength, kRememberedReferenceLength},
+                     {proposal::kSphereDiameter, kRememberedSphereDiameter},
+                     {proposal::kTableSpeed, kRememberedTableSpeed},
+                     {proposal::kTableAcceleration, kRememberedTableAcceleration},
+                     {proposal::kSearchFactor, kRememberedSearchFactor},
+                     {proposal::kPointSpacing, kRememberedPointSpacing},
+                     {proposal::kGridSpacing, kRememberedGridSpacing},
+                     {proposal::kRowSpacing, kRememberedRowSpacing}};
   for (const auto& row : kRemembered)
-    if (row.code == code) return UseArgDefD(row.slot, text);
+    if (row.code == code) return UseArgDefD(row.number, text);
 
   const ProposedValues& proposed = proposed_values();
   switch (code) {
-    case -3:
+    case proposal::kUpperLimit:
       return UseRange(record.last, record.type, text);
-    case -2:
+    case proposal::kLowerLimit:
       return UseRange(record.first, record.type, text);
-    case 10:
+    case proposal::kFirstLimit:
       return UseRange(0, record.type, text);
-    case 11:
+    case proposal::kPageLength:
       return DASLong(write_device().PageLength, kNoUnit, text);
-    case 12:
+    case proposal::kBlankLines:
       return DASLong(write_device().BlankPerFeature, kNoUnit, text);
-    case 13:
+    case proposal::kInchDecimals:
       return DASLong(write_device().DecPrec[1], kNoUnit, text);
-    case 14:
+    case proposal::kMmDecimals:
       return DASLong(write_device().DecPrec[0], kNoUnit, text);
-    case 15:
+    case proposal::kSheetPoints:
       return DASLong(proposed.sheet_metal_points, kNoUnit, text);
-    case 16:
-    case 17:
-    case 18:
-      return DASDouble(proposed.sheet_metal[code - 15], kLength, text);
-    case 28:
+    case proposal::kSheetRadius:
+    case proposal::kSheetDistance:
+    case proposal::kSheetThickness:
+      return DASDouble(proposed.sheet_metal[code - proposal::kSheetPoints], kLength, text);
+    case proposal::kVersion:
       return DASDouble(5.02, kNoUnit, text);
-    case 31:
+    case proposal::kStylusLength:
       return DASDouble(9.525, kLength, text);
-    case 32:
+    case proposal::kProbingDiameter:
       return probing_diameter(text);
-    case 36:
+    case proposal::kCircleHits:
       return DASLong(ModalHits.circle, kNoUnit, text);
-    case 37:
+    case proposal::kCylinderHits:
       return DASLong(ModalHits.cylinder, kNoUnit, text);
-    case 38:
+    case proposal::kConeHits:
       return DASLong(ModalHits.cone, kNoUnit, text);
-    case 42:
+    case proposal::kStation:
       return DASLong(proposed.station ? proposed.station : the_peers().MergeNodeRemote(), kNoUnit,
                      text);
-    case 43:
+    case proposal::kMarkerPause:
       return DASLong(proposed.cad_delay_ms, kNoUnit, text);
-    case 44:
+    case proposal::kNameShift:
       return DASDouble(proposed.label_distance, kLength, text);
-    case 45:
+    case proposal::kSphereLevels:
       return DASLong(ModalHits.sphere_levels, kNoUnit, text);
-    case 46:
+    case proposal::kSphereHits:
       return DASLong(ModalHits.sphere, kNoUnit, text);
-    case 47:
+    case proposal::kTenth:
       return DASDouble(0.1, kNoUnit, text);
     default:
       return kErrBadRequest;
@@ -207,45 +224,45 @@ int port_default(int port, std::string& text) {
 }
 
 int name_default(const ArgRec& record, std::string& text) {
-  constexpr int kTipFileList = 1, kAlignmentFileList = 2;
   const ProposedValues& proposed = proposed_values();
   switch (record.default_setting) {
-    case 15:
+    case proposal::kSecondAlignment:
       return copy_text(proposed.second_alignment_name, text);
-    case 16:
+    case proposal::kWorkPlane:
       return copy_text(Misc.refpl.name, text);
-    case 17:
+    case proposal::kAlignmentProgram:
       // An argument that takes a file of alignments can't be answered with a program.
       if (record.default_value == kAlignmentFileList) return copy_text(AlignInfo.file_name, text);
       return copy_text(proposed.alignment_program, text);
-    case 18:
+    case proposal::kTip:
       if (record.default_value == kTipFileList) return copy_text(cv()->tip.file_name, text);
       return copy_text(cv()->tip.data.rname, text);
-    case 19:
+    case proposal::kAlignment:
       return copy_text(AlignInfo.record.name, text);
-    case 20:
+    case proposal::kTool:
       return ToolData.slot_of_tool >= 1 && ToolData.slot_of_tool <= 8
                  ? copy_text(ToolData.tool_names[ToolData.slot_of_tool], text)
                  : 0;
-    case 21:
+    case proposal::kScanAxes:
       return copy_text(proposed.scan_axes, text);
-    case 39:
+    case proposal::kReportDevice:
       return device_default(setting::kReportDevice, text);
-    case 40:
+    case proposal::kReadDevice:
       return copy_text(files().FD[files().LastReadFD].FileDesc, text);
-    case 41:
+    case proposal::kWritePort:
       return port_default(files().PortDLastWrite, text);
-    case 42:
+    case proposal::kReadPort:
       return port_default(files().PortDLastRead, text);
-    case 43:
+    case proposal::kTextDevice:
       return device_default(setting::kTextDevice, text);
-    case 44:
-    case 45:
-      return copy_text(proposed.measured_names[record.default_setting - 44], text);
-    case 46:
-    case 47:
-      return copy_text(proposed.cad_names[record.default_setting - 46], text);
-    case 48:
+    case proposal::kMeasuredLayer:
+    case proposal::kMeasuredLineTable:
+      return copy_text(proposed.measured_names[record.default_setting - proposal::kMeasuredLayer],
+                       text);
+    case proposal::kCadLayer:
+    case proposal::kCadLineTable:
+      return copy_text(proposed.cad_names[record.default_setting - proposal::kCadLayer], text);
+    case proposal::kTextTable:
       return copy_text(std::string_view(proposed.label_text).substr(0, 24), text);
     default:
       return kErrBadRequest;
@@ -270,29 +287,29 @@ void keep_scan_axes(const Co& co) {
 void keep_written_values(const Co& co) {
   static constexpr struct {
     int32_t code;
-    int argument, slot, count;
-  } kRemembered[] = {{op::kSetupMotion, 0, 0, 8},
-                     {op::kToleranceTruePos, 4, 8, 1},
-                     {op::kToleranceAnglePlane, 4, 8, 1},
-                     {op::kToleranceAngleSpace, 3, 8, 1},
-                     {op::kToleranceParallelPlane, 3, 8, 1},
-                     {op::kToleranceParallelSpace, 2, 8, 1},
-                     {op::kToleranceSquarePlane, 3, 8, 1},
-                     {op::kToleranceSquareSpace, 2, 8, 1},
-                     {op::kToleranceCoaxial, 2, 8, 1},
-                     {op::kToleranceCommonAxis, 3, 8, 1},
-                     {op::kProbeDiameter, 0, 9, 1},
-                     {op::kQualifyDiameter, 1, 9, 1},
-                     {op::kQualifySetup, 0, 10, 4},
-                     {op::kGeom2dLine, 1, 14, 1},
-                     {op::kGeom3dLine, 1, 14, 1},
-                     {op::kGeomPlane, 0, 15, 2}};
+    int argument, number, count;
+  } kRemembered[] = {{op::kSetupMotion, 0, kRememberedSpeed, 8},
+                     {op::kToleranceTruePos, 4, kRememberedReferenceLength, 1},
+                     {op::kToleranceAnglePlane, 4, kRememberedReferenceLength, 1},
+                     {op::kToleranceAngleSpace, 3, kRememberedReferenceLength, 1},
+                     {op::kToleranceParallelPlane, 3, kRememberedReferenceLength, 1},
+                     {op::kToleranceParallelSpace, 2, kRememberedReferenceLength, 1},
+                     {op::kToleranceSquarePlane, 3, kRememberedReferenceLength, 1},
+                     {op::kToleranceSquareSpace, 2, kRememberedReferenceLength, 1},
+                     {op::kToleranceCoaxial, 2, kRememberedReferenceLength, 1},
+                     {op::kToleranceCommonAxis, 3, kRememberedReferenceLength, 1},
+                     {op::kProbeDiameter, 0, kRememberedBallDiameter, 1},
+                     {op::kQualifyDiameter, 1, kRememberedBallDiameter, 1},
+                     {op::kQualifySetup, 0, kRememberedSphereDiameter, 4},
+                     {op::kGeom2dLine, 1, kRememberedPointSpacing, 1},
+                     {op::kGeom3dLine, 1, kRememberedPointSpacing, 1},
+                     {op::kGeomPlane, 0, kRememberedGridSpacing, 2}};
   for (const auto& row : kRemembered) {
     if (row.code != co.comm_opt_num) continue;
     for (int i = 0; i < row.count; ++i) {
-      const RememberedValue& kept = state.ArgDef[row.slot + i];
+      const RememberedValue& kept = state.ArgDef[row.number + i];
       if (given(co, row.argument + i) && kept.type == 'R')
-        SaveArgDefD(co.ar[row.argument + i].arg, kept.value, kept.type, kept.units, row.slot + i);
+        SaveArgDefD(co.ar[row.argument + i].arg, kept.value, kept.type, kept.units, row.number + i);
     }
   }
 }
@@ -311,14 +328,14 @@ int ArgDefault(int argument_record, std::string& text) {
   text.clear();
   const ArgRec* record = GetArgRec(argument_record);
   if (!record) return dberr;
-  if (record->default_setting == kNoDefault) return 0;
+  if (record->default_setting == proposal::kNone) return 0;
   if (record->type == 'S') return switch_default(record->default_setting, record->first, text);
   if (is_one_of("IRXYZ", record->type)) return number_default(*record, text);
   return is_one_of("ADFN", record->type) ? name_default(*record, text) : 0;
 }
 
 void SaveArgDefD(std::string_view text, double value, char type, int units, int slot) {
-  if (slot < 0 || slot >= kRememberedValues) return;
+  if (slot < 0 || slot >= kRememberedNumbers) return;
   RememberedValue& kept = state.ArgDef[slot];
   kept.units = units;
   std::string_view rest = StripLeading(text);
@@ -352,8 +369,9 @@ void InitArgDefaults() {
   state = {};
   proposed_values() = {};
   proposed_values().cad_switch = proposed_values().measured_switch = GetSwitch(kByLayerWord);
-  SaveArgDefD("*", 101.6, 'R', kLength, 8);
-  for (const int slot : {14, 15, 16}) SaveArgDefD("*", kMmPerInch, 'R', kLength, slot);
+  SaveArgDefD("*", 101.6, 'R', kLength, kRememberedReferenceLength);
+  for (const int spacing : {kRememberedPointSpacing, kRememberedGridSpacing, kRememberedRowSpacing})
+    SaveArgDefD("*", kMmPerInch, 'R', kLength, spacing);
   Misc = {};
   Misc.refpl = StandList[0];
   Misc.level = StandList[0].name;

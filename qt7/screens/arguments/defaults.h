@@ -15,7 +15,6 @@ void InitArgDefaults();
 // Writes the proposal, if there is one. 0, or why the argument stays empty.
 int ArgDefault(int argument_record, std::string& text);
 
-inline constexpr int kRememberedValues = 17;
 // A text that begins with a letter is remembered itself, one that begins with a digit or '*' as the
 // value. type: 'I' or 'R'.
 void SaveArgDefD(std::string_view text, double value, char type, int units, int slot);

@@ -10,7 +10,9 @@
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/files/record_file.h"
 #include "qt7/foundation/language/argument_db.h"
+#include "qt7/foundation/language/argument_limits.h"
 #include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/recall_lists.h"
 #include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/paths.h"
@@ -126,40 +128,44 @@ constexpr int32_t kTextSpecials[] = {kDistance,        kTruePositionInPlane, kTr
 constexpr int32_t kPlacedSpecials[] = {kTruePositionInPlane, kTruePositionAtDepth, kPatternRecord,
                                        kAngleAndPlace};
 
-constexpr uint32_t groups(std::initializer_list<int> list) {
+// A bit for the group of each kind.
+constexpr uint32_t groups(std::initializer_list<int32_t> kinds) {
   uint32_t mask = 0;
-  for (const int group : list) mask |= 1u << group;
+  for (const int32_t kind : kinds)
+    mask |= 1u << (std::ranges::find(kGroupIds, kind) - std::begin(kGroupIds));
   return mask;
 }
 
-constexpr uint32_t kGeometry = 0xff;  // groups 0 to 7
+constexpr uint32_t kGeometry =
+    groups({kPoint, kLine, kPlane, kCircle, kSphere, kCylinder, kCone, kSlot});
+constexpr int kFirstCadGroup = 10, kFirstCadTextGroup = 17, kFirstCadShapeGroup = 20;
 
 struct Selection {
   uint32_t groups = 0;
   std::span<const int32_t> specials = {};
 };
 struct SelectorRow {
-  int selector;
+  KindGroup selector;
   Selection selection;
 };
 const SelectorRow kSelectors[] = {
-    {-1, {kGeometry, kMeasuredSpecials}},
-    {-2, {groups({1, 2})}},
-    {-3, {groups({1, 2, 3, 5, 6})}},
-    {-4, {groups({0, 2})}},
-    {-5, {groups({4, 6})}},
-    {-6, {groups({4, 5, 6})}},
-    {-7, {groups({1, 5})}},
-    {-8, {kGeometry, kPlacedSpecials}},
-    {-9, {kGeometry, kNumberSpecials}},
-    {-10, {0, kNumberSpecials}},
-    {-11, {groups({21, 23})}},
-    {-12, {groups({10, 11})}},
-    {-13, {groups({20, 23})}},
-    {-14, {groups({20, 22, 23})}},
-    {-15, {groups({20, 21, 23, 25, 26})}},
-    {-16, {groups({20, 23})}},
-    {-17, {kGeometry, kTextSpecials}},
+    {kAnyKind, {kGeometry, kMeasuredSpecials}},
+    {kLineOrPlane, {groups({kLine, kPlane})}},
+    {kAxisKind, {groups({kLine, kPlane, kCircle, kCylinder, kCone})}},
+    {kPointOrPlane, {groups({kPoint, kPlane})}},
+    {kSphereOrCone, {groups({kSphere, kCone})}},
+    {kRoundKind, {groups({kSphere, kCylinder, kCone})}},
+    {kLineOrCylinder, {groups({kLine, kCylinder})}},
+    {kPlacedKind, {kGeometry, kPlacedSpecials}},
+    {kNumberKind, {kGeometry, kNumberSpecials}},
+    {kSpecialKind, {0, kNumberSpecials}},
+    {kCadLineOrArc, {groups({kCadLine, kCadArc})}},
+    {kCadLineOrTextTable, {groups({kCadLineTable, kCadTextTable})}},
+    {kCadPointOrArc, {groups({kCadPoint, kCadArc})}},
+    {kCadPointArcOrPlane, {groups({kCadPoint, kCadPlane, kCadArc})}},
+    {kCadAlignableKind, {groups({kCadPoint, kCadLine, kCadArc, kCadCylinder, kCadCone})}},
+    {kCadOriginKind, {groups({kCadPoint, kCadArc})}},
+    {kValueKind, {kGeometry, kTextSpecials}},
 };
 
 bool select_groups(int selector, Selection& selection) {
@@ -169,10 +175,10 @@ bool select_groups(int selector, Selection& selection) {
   const bool all_tables = selector == kCadTable || selector == kCadFeature;
   for (int group = 0; group < kFeatureGroups; ++group) {
     const int32_t id = kGroupIds[group];
-    const bool derived = group >= 17 && group <= 19;
+    const bool derived = group >= kFirstCadTextGroup && group < kFirstCadShapeGroup;
     if (id == 0) continue;
-    if (id == selector || (all_tables && !derived && group >= 10 && id & selector) ||
-        (selector == kHasDirection && group < 8 && id & kHasDirection))
+    if (id == selector || (all_tables && !derived && group >= kFirstCadGroup && id & selector) ||
+        (selector == kHasDirection && group < kSpecialGroup && id & kHasDirection))
       selection.groups |= 1u << group;
   }
   return selection.groups != 0 || (selector > 0 && selector & kCad);
@@ -209,7 +215,7 @@ int add_group(Builder& to, int group, const Selection& selection, bool with_plan
     remove_duplicates(to.list.items, first, to.order);
   else
     sort_items(std::span(to.list.items).subspan(first), to.order);
-  to.list.kind = group < 10 ? 1 : group < 20 ? 2 : 3;
+  to.list.kind = group < kFirstCadGroup ? 1 : group < kFirstCadShapeGroup ? 2 : 3;
   return 0;
 }
 
@@ -250,15 +256,15 @@ bool may_be_model(std::string_view name) {
 }
 
 bool passes(std::string_view name, int file_kind, FileFilter filter) {
-  constexpr int kSubroutineFile = 10, kFirstContourFormat = 33, kLastContourFormat = 36;
   std::string path;
   if (file_kind == kSubroutineFile) {
     constexpr int32_t kSubroutine = 0x10A;
     if (!name.ends_with(".R")) return false;
     return CheckLocalLibRTL(name.substr(0, name.size() - 2), kSubroutine, true, path) == 0;
   }
-  if (file_kind >= kFirstContourFormat && file_kind <= kLastContourFormat)
-    return name.size() > 5 && name.ends_with(file_kind <= 34 ? ".CTOA" : ".ATOC");
+  if (file_kind >= kDescriptionFile && file_kind <= kShippedConverterFile)
+    return name.size() > 5 &&
+           name.ends_with(file_kind <= kShippedDescriptionFile ? ".CTOA" : ".ATOC");
   if (file_kind == kTipFile) return name != kTempTip;  // the program's own
   if (file_kind != kToleranceFile && file_kind != kCadFile) return true;
   if (file_kind == kCadFile && filter == kModels) return may_be_model(name);
@@ -283,7 +289,6 @@ bool passes(std::string_view name, int file_kind, FileFilter filter) {
 
 int add_files(Builder& to, int file_kind, FileFilter filter = kAllFiles, bool shipped = false) {
   namespace fs = std::filesystem;
-  constexpr int kSubroutineFile = 10;
   std::string path;
   if (const int error = (shipped ? f_MakeNameDefData : f_MakeName)("a", file_kind, path))
     return error;
@@ -359,10 +364,10 @@ int add_records(Builder& to, std::string_view file, int file_kind_number) {
 }
 
 int add_record_file(Builder& to, std::string_view file, int file_kind_number) {
-  RecallListType = file_kind_number == kTipFile         ? 9
-                   : file_kind_number == kAlignmentFile ? 27
-                   : file_kind_number == kFeatureFile   ? 80
-                                                        : 0;
+  RecallListType = file_kind_number == kTipFile         ? kTipList
+                   : file_kind_number == kAlignmentFile ? kAlignmentList
+                   : file_kind_number == kFeatureFile   ? kFileFeatureList
+                                                        : kNoList;
   const std::size_t first = to.list.items.size();
   const int result = add_records(to, file, file_kind_number);
   sort_items(std::span(to.list.items).subspan(first),
@@ -373,14 +378,13 @@ int add_record_file(Builder& to, std::string_view file, int file_kind_number) {
 // What the running program has in hand
 
 int add_devices(Builder& to, int list_kind) {
-  enum { kForWriting = 13, kToClose = 14, kForReading = 15 };
   for (int i = 0; i < kDevices; ++i) {
     const Device& device = files().FD[i];
     const bool writes = device.mode != kReadDevice;
-    const bool wanted = list_kind == kToClose      ? i >= kFirstDeviceFile
-                        : i == kStatisticsFile     ? false
-                        : list_kind == kForReading ? i > 0 && !writes
-                                                   : writes;
+    const bool wanted = list_kind == kCloseDeviceList  ? i >= kFirstDeviceFile
+                        : i == kStatisticsFile         ? false
+                        : list_kind == kReadDeviceList ? i > 0 && !writes
+                                                       : writes;
     if (device.OpenFlag && wanted && !to.add(device.FileDesc)) return kErrListFull;
   }
   return 0;
@@ -401,7 +405,6 @@ int add_tools(Builder& to) {
 int room(const Builder& to) { return static_cast<int>(to.maximum) - to.count(); }
 
 int add_subroutines(Builder& to) {
-  constexpr int kSubroutineFile = 10;
   const int files = add_files(to, kSubroutineFile);
   if (files != 0 && files != kErrDirectoryRead) return files;
   Items names;
@@ -449,106 +452,98 @@ int add_features_once(Builder& to, int selector) {
   return result;
 }
 
+// Lists that show only some files of their directory, or the shipped ones too.
 struct DirectoryRow {
-  int list_kind, file_kind;
+  RecallList list;
   FileFilter filter = kAllFiles;
   bool also_shipped = false;
 };
 constexpr DirectoryRow kDirectories[] = {
-    {1, kTipFile},
-    {2, kAlignmentFile},
-    {4, kSetPointFile},
-    {5, kTemplateFile, kAllFiles, true},
-    {6, kNominal321File},
-    {7, kShellFile},
-    {8, kMacroFile},
-    {10, kIconFile},
-    {18, kFeatureFile},
-    {19, kToleranceFile, kNotIso, true},
-    {20, 11, kAllFiles, true},
-    {21, kFormPlotFile},
-    {22, 20},
-    {23, 18},
-    {25, 15},
-    {41, 27},
-    {42, 15},
-    {43, 32},
-    {46, kToleranceFile, kIso, true},
-    {47, 32, kNumbered},
-    {48, 32, kModels},
-    {49, 32, kDxf},
-    {50, 32, kVda},
-    {73, 32, kIgs},
+    {kTemplateList, kAllFiles, true},
+    {kToleranceTableList, kNotIso, true},
+    {kReportFormatList, kAllFiles, true},
+    {kFitsList, kIso, true},
+    {kCurvePointList, kNumbered},
+    {kModelList, kModels},
+    {kDxfList, kDxf},
+    {kVdaList, kVda},
+    {kIgesList, kIgs},
 };
 
-int add_list(Builder& to, int list_kind) {
-  RecallListType = list_kind;
+int add_directory(Builder& to, int list, int file_kind) {
   for (const DirectoryRow& row : kDirectories)
-    if (row.list_kind == list_kind)
-      return row.also_shipped ? add_files_of_both(to, row.file_kind, row.file_kind, row.filter)
-                              : add_files(to, row.file_kind, row.filter);
-  constexpr int kCadTables = 11, kCadFeatures = 2;
-  if (list_kind >= 30 && list_kind <= 37) return add_features(to, kGroupIds[list_kind - 30], false);
-  if (list_kind >= 51 && list_kind <= 57) {
-    const int error = add_features(to, cad_table_id(list_kind - kCadTables), false);
-    return error || list_kind != 52 ? error : add_fonts(to);
+    if (row.list == list)
+      return row.also_shipped ? add_files_of_both(to, file_kind, file_kind, row.filter)
+                              : add_files(to, file_kind, row.filter);
+  return add_files(to, file_kind);
+}
+
+int add_list(Builder& to, int list) {
+  constexpr int kFirstCadKind = 60;  // texts; the lists have the same order
+  RecallListType = list;
+  if (list >= kPointList && list <= kSlotList)
+    return add_features(to, kGroupIds[list - kPointList], false);
+  if (list >= kLineTableList && list <= kViewList) {
+    const int error = add_features(to, kGroupIds[kFirstCadGroup + list - kLineTableList], false);
+    return error || list != kTextTableList ? error : add_fonts(to);
   }
-  if ((list_kind >= 58 && list_kind <= 69) || list_kind == 81)
-    return add_features(to, cad_feature_id(list_kind + kCadFeatures), false);
-  switch (list_kind) {
-    case 0:
-    case 28:
-    case 78:
+  if ((list >= kCadTextList && list <= kCadSlotList) || list == kCadNameList)
+    return add_features(to, cad_feature_id(kFirstCadKind + list - kCadTextList), false);
+  switch (list) {
+    case kNoList:
+    case kLastScanList:
+    case kPlotFontList:
       return 0;
-    case 3:
+    case kOpenLibraryList:
       return add_libraries(to);
-    case 9:
+    case kTipList:
       return add_record_file(to, kTempTip, kTipFile);
-    case 11:
+    case kToolList:
       return add_tools(to);
-    case 12:
+    case kReadPortList:
       return add_ports(to, kPortRead);
-    case 13:
-    case 14:
-    case 15:
-      return add_devices(to, list_kind);
-    case 16:
+    case kWriteDeviceList:
+    case kCloseDeviceList:
+    case kReadDeviceList:
+      return add_devices(to, list);
+    case kWritePortList:
       return add_ports(to, kPortWrite);
-    case 17:
+    case kSubroutineList:
       return add_subroutines(to);
-    case 24:
+    case kLabelList:
       return add_labels(to);
-    case 26: {
+    case kTextVariableList: {
       const int error = to.add_all(names_of_kind(kTextVariable));
       sort_items(to.list.items, to.order);
       return error;
     }
-    case 27:
+    case kAlignmentList:
       return add_record_file(to, AlignInfo.file_name, kAlignmentFile);
-    case 29:
-      return add_features(to, -1, false);
-    case 38:
-      return add_features(to, -10, false);
-    case 39:
-      return add_features(to, -8, false);
-    case 40:
-      return add_features(to, 4, false);
-    case 44:
-      return add_files_of_both(to, 33, 34);
-    case 45:
-      return add_files_of_both(to, 35, 36);
-    case 70:
+    case kAllFeaturesList:
+      return add_features(to, kAnyKind, false);
+    case kSpecialList:
+      return add_features(to, kSpecialKind, false);
+    case kPlacedList:
+      return add_features(to, kPlacedKind, false);
+    case kDirectedList:
+      return add_features(to, kHasDirection, false);
+    case kDescriptionList:
+      return add_files_of_both(to, kDescriptionFile, kShippedDescriptionFile);
+    case kConverterList:
+      return add_files_of_both(to, kConverterFile, kShippedConverterFile);
+    case kAllCadList:
       return add_features(to, kCadFeature, false);
-    case 71:
+    case kColourList:
       return add_colours(to);
-    case 72:
+    case kNoYesList:
       return add_words(to, 250, 251);
-    case 79:
+    case kPromptList:
       return add_words(to, 839, 843, 5);
-    case 88:
-      return add_features_once(to, -17);
+    case kEverythingList:
+      return add_features_once(to, kValueKind);
     default:
-      return kErrBadRequest;
+      const int file_kind = file_kind_of_list(list);
+      return file_kind < 0 ? kErrBadRequest : add_directory(to, list, file_kind);
   }
 }
 
@@ -571,7 +566,7 @@ int number_behind(std::string_view name, std::string_view prefix, bool has_suffi
 }  // namespace
 
 int ListFeatureId(int selector, bool with_planes, int maximum, NameList& list) {
-  RecallListType = selector == kCadTextTable ? 52 : 29;
+  RecallListType = selector == kCadTextTable ? kTextTableList : kAllFeaturesList;
   Builder to = start_list(list, maximum);
   return finish(to, add_features(to, selector, with_planes));
 }
@@ -587,25 +582,25 @@ int SortListStdFeature(int selector, int maximum, NameList& list) {
 
 int ListFeatureArg(int argument_record, int maximum, NameList& list) {
   Builder to = start_list(list, maximum);
-  RecallListType = 29;
+  RecallListType = kAllFeaturesList;
   const ArgRec* record = GetArgRec(argument_record);
   if (!record) return dberr;
   if (record->default_value == 0) return 0;
   const int selector = cut_number(GetRange(record->default_value));
-  if (selector == kCadTextTable) RecallListType = 52;
+  if (selector == kCadTextTable) RecallListType = kTextTableList;
   int error = add_features(to, selector, record->default_value > 0);
   if (error == 0 && selector == kCadTextTable) error = add_fonts(to);
   return finish(to, error);
 }
 
 int ListItemArg(int argument_record, int maximum, NameList& list) {
-  constexpr int kFirstColour = 5000, kFixedColours = 9, kColourList = 71;
+  constexpr int kFirstColour = 5000, kFixedColours = 9;
   Builder to = start_list(list, maximum);
   const ArgRec* record = GetArgRec(argument_record);
   if (!record) return dberr;
   if (record->type != 'S') return finish(to, add_list(to, record->default_value));
   const bool colours = record->first == kFirstColour;
-  RecallListType = colours ? kColourList : record->default_value;
+  RecallListType = colours ? int{kColourList} : record->default_value;
   const int error = add_words(to, record->first, record->last);
   if (colours && to.count() > kFixedColours)
     sort_items(std::span(list.items).subspan(kFixedColours), to.order);
@@ -618,7 +613,6 @@ int ListItemIndex(int list_kind, int maximum, NameList& list) {
 }
 
 int ListItemPrecArg(int argument_record, std::string_view preceding, int maximum, NameList& list) {
-  enum { kNoList = 0, kAlignments = 10, kFeatures = 11 };
   Builder to = start_list(list, maximum);
   RecallListType = 0;
   PrecArgument = preceding;
@@ -627,9 +621,9 @@ int ListItemPrecArg(int argument_record, std::string_view preceding, int maximum
   switch (record->default_value) {
     case kNoList:
       return 0;
-    case kAlignments:
+    case kAlignmentsOfFile:
       return finish(to, add_record_file(to, preceding, kAlignmentFile));
-    case kFeatures:
+    case kFeaturesOfFile:
       return finish(to, add_record_file(to, preceding, kFeatureFile));
     default:
       return kErrBadRequest;
@@ -664,7 +658,7 @@ std::string RecallListFont(std::string_view name) {
 }
 
 int GetDefNameItem(std::string_view prefix, int list_kind, std::string& next) {
-  constexpr int kMostItems = 200, kScanList = 23;
+  constexpr int kMostItems = 200;
   const std::string name(prefix);  // next may be the same text
   const int shown_list = RecallListType;
   NameList list;

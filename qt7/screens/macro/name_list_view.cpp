@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <climits>
 
+#include "qt7/foundation/language/recall_lists.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/plot_colours.h"
@@ -14,8 +15,6 @@
 
 namespace qt7 {
 namespace {
-
-constexpr int kTextStyles = 52, kColours = 71, kPlotFonts = 78;  // kinds of list
 
 void show_in_font(Widget label, std::string_view name, std::string_view font) {
   std::string pattern = plot::x_font_name(plot::GetPFIindex(font));
@@ -79,9 +78,9 @@ const std::string& NameListView::choose(std::size_t place) {
 
 void NameListView::tell_about(std::string_view name) const {
   SetLabelFGBG(data_, "RecallInfo", kReplaceLabel, kBlack, kGray);
-  if (!name.empty() && (kind_ == kTextStyles || kind_ == kPlotFonts))
-    return show_in_font(data_, name, kind_ == kTextStyles ? RecallListFont(name) : name);
-  if (!name.empty() && kind_ == kColours)
+  if (!name.empty() && (kind_ == kTextTableList || kind_ == kPlotFontList))
+    return show_in_font(data_, name, kind_ == kTextTableList ? RecallListFont(name) : name);
+  if (!name.empty() && kind_ == kColourList)
     XtVaSetValues(data_, XmNbackground, GetPlotColorPixel(name), nullptr);
   const char* who = narrow_ ? "InputRecallBrowse" : "RecallBrowse";
   show_fitted(data_, ExpandFeatureInfo(who, kind_, name), kFixed14);

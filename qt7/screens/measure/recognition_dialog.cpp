@@ -10,6 +10,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/recall_lists.h"
 #include "qt7/foundation/text/text.h"
 #include "qt7/gui/frame/command_messages.h"
 #include "qt7/gui/toolkit/motif/buttons.h"
@@ -38,7 +39,7 @@ namespace {
 constexpr int kMostKinds = 6, kWidth = 790, kFrameWidth = 130, kFrameHeight = 450;
 constexpr int kNameText = 424, kFirstReportText = 458, kFirstRepeatText = 461, kTitleText = 463,
               kAxesText = 464, kDeviceText = 465, kChooseText = 1430, kBadAxesText = 1431;
-constexpr int kOutputDevices = 13, kMostDevices = 14, kLongestName = 24;
+constexpr int kMostDevices = 14, kLongestName = 24;
 constexpr std::string_view kAxisLetters = "XYZUVLMNIJKRDAFSTP";
 
 enum Button { kEscButton = 1, kRetryButton = 2, kOtherButton = 4, kOkButton = 8 };
@@ -94,7 +95,7 @@ void AFRSetPBs() {
 
 void list_devices() {
   NameList list;
-  (void)ListItemIndex(kOutputDevices, kMostDevices, list);
+  (void)ListItemIndex(kWriteDeviceList, kMostDevices, list);
   dialog.devices.clear();
   for (const NameRecord& item : list.items) dialog.devices.push_back(item.name.str());
   std::ranges::sort(dialog.devices);

@@ -28,7 +28,6 @@ int PointsRequested = 0;
 namespace {
 
 constexpr const char* kOwner = "set_points";
-constexpr int kOlderSetPointFile = 29;
 constexpr int kReplaceQuestion = 102;
 
 struct HitFiles {
@@ -132,7 +131,7 @@ int OpenSetPoint(std::string_view name, int question, int kind) {
   if (hit_files.collecting && hit_files.collected_path == path) return kErrFileCollectsHits;
   if (const int bad = confirm_replacing(name, path, question)) return bad;
   DropSetPoint();
-  if (kind == kScanOutputFile) {
+  if (kind == kScanFile) {
     hit_files.output = kScanOutput;
     return kOk;
   }

@@ -8,8 +8,6 @@
 
 namespace qt7 {
 
-inline constexpr int kScanOutputFile = 18;  // file kind of the scan files
-
 enum HitOutput { kNoHitOutput = 0, kHitFileOutput = 1, kScanOutput = 2 };
 HitOutput SetPType();
 extern int PointsInFile;     // hits written to the open file

@@ -13,7 +13,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kSubroutineFiles = 10;
 constexpr std::string_view kSuffix = ".B";
 
 using SearchOrder = std::array<int, kSearchPlaces>;
@@ -83,10 +82,10 @@ int OpenLibPriRTL(int slot, std::string_view description, int where, std::string
   int result = kOk;
   switch (where) {
     case 0:
-      result = f_MakeNameDefData(file, kSubroutineFiles, path);
+      result = f_MakeNameDefData(file, kSubroutineFile, path);
       break;
     case 1:
-      result = f_MakeName(file, kSubroutineFiles, path);
+      result = f_MakeName(file, kSubroutineFile, path);
       break;
     case 2:
       path = file;

@@ -8,6 +8,26 @@
 
 namespace qt7 {
 
+// Numbers that are remembered, by the command that set them last.
+enum RememberedNumber {
+  kRememberedSpeed,
+  kRememberedMeasuringSpeed,
+  kRememberedAcceleration,
+  kRememberedDistanceBefore,
+  kRememberedDistanceAfter,
+  kRememberedTableSpeed,
+  kRememberedTableAcceleration,
+  kRememberedSearchFactor,
+  kRememberedReferenceLength,
+  kRememberedBallDiameter,
+  kRememberedSphereDiameter,
+  kRememberedTipOffset,  // in X, Y and Z
+  kRememberedPointSpacing = kRememberedTipOffset + 3,
+  kRememberedGridSpacing,
+  kRememberedRowSpacing,
+  kRememberedNumbers
+};
+
 class ArgumentDefaults {
  public:
   virtual ~ArgumentDefaults() = default;
