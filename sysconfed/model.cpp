@@ -192,17 +192,20 @@ std::string SettingsModel::GetWidgetValues() {
 
 std::string SettingsModel::refusal(int row) const {
   const std::string& text = fields_[row].typed;
+  const auto not_listed = [&](const std::string& file) {
+    return label(row) + ": " + text + '\n' + message(kNotListed, kPrinterFiles + file);
+  };
   switch (definition(row).item) {
     case setting::kLogoIcon:
       return message(kNoSuchLogo, kIcons + text);
     case setting::kColourFile:
       return message(kNoSuchColours, kColours + text);
     case setting::kScreenType:
-      return message(kNotListed, kPrinterFiles + "SCREEN");
+      return not_listed("SCREEN");
     case setting::kPaper:
     case setting::of_printer(setting::kPaper, 1):
     case setting::of_printer(setting::kPaper, 2):
-      return message(kNotListed, kPrinterFiles + "PAPER");
+      return not_listed("PAPER");
     default:
       return message(kNotAllowed, label(row));
   }

@@ -75,6 +75,9 @@ TEST_F(Settings, WhatIsNoValueIsRefusedUntilItIsCorrected) {
     EXPECT_EQ(model.GetWidgetValues(), "") << good;
   }
   EXPECT_EQ(tree.read(logo), before);
+  model.text(row(setting::kScreenType)) = "15";
+  EXPECT_THAT(model.GetWidgetValues(), HasSubstr("Type of screen"));
+  model.text(row(setting::kScreenType)) = "24";
   ASSERT_TRUE(model.save());
   EXPECT_EQ(tree.read(logo), tree.read("/u/qt7/def_data/icon/ESC.ICN"));
 }

@@ -6,6 +6,7 @@
 #include "qt7/interpreter/devices/part_header.h"
 #include "qt7/store/features/tolerance.h"
 #include "tests/macro/running_macros.h"
+#include "tests/support/source_text.h"
 
 namespace qt7::test {
 namespace {
@@ -247,6 +248,22 @@ TEST_F(RunningMacros, PartHeaders) {
   typed = {"LONG"};
   EXPECT_EQ(fill("@@@", text), kErrTooLong);
   EXPECT_EQ(fill(times(40001, "x"), text), kErrTextTooLong);
+}
+
+TEST_F(RunningMacros, AFeatureIsReportedWithItsUsualValuesOrThoseThatAreTyped) {
+  write("RP_PRINT.MAC", source_text("data/defaults/macro/english/RP_PRINT.MAC"));
+  const struct {
+    const char *feature, *typed, *reported;
+  } cases[] = {{"ANG", "", "ANG,A"}, {"DST", "", "DST,D"}, {"L", "", "L,XYZ"}, {"L", "XI", "L,XI"}};
+  for (const auto& [feature, typed, reported] : cases) {
+    begin();
+    run("L = DEFINE/LINE; 0, 0, 0, 1, 0, 0\nM = DEFINE/LINE; 0, 0, 5, 1, 1, 0\n"
+        "ANG = DISTANCE/ANGLE; L, M\nDST = DISTANCE/SPACE; L, M\n#GLOBAL %WHICH , " +
+        std::string(feature) + "\n#GLOBAL %AXES , \"" + typed + "\"\n#RUN RP_PRINT\n");
+    press_ok();
+    EXPECT_THAT(errors, IsEmpty()) << error_line;
+    EXPECT_THAT(learned(), testing::HasSubstr("REPORT/FEATURE;" + std::string(reported) + "\n"));
+  }
 }
 
 }  // namespace

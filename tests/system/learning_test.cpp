@@ -93,7 +93,7 @@ TEST_F(LearningInWindow, AKeyedLineKeepsAllValuesOrIsRefused) {
 TEST_F(LearningInWindow, TheEndOfALoopNeedsItsStart) {
   learn_at_desk();
   key_in("LOOP/END;");
-  EXPECT_THAT(await("arg_popup"), HasSubstr("no open loop"));
+  EXPECT_THAT(await("arg_popup"), HasSubstr("No loop has been started"));
   press("argESC");
   await("keyboard");
   for (const char* line : {"LOOP/START; 3", "A = 1", "LOOP/END;"}) Learner::learn(line);
