@@ -56,7 +56,7 @@ class LearnedAlignment : public LearnSitting {
     if (first_pass) press(first_pass), press(passes);
     picture("alignment-begin");
     press("aOK");
-    for (const char* text : {"no alignment program CAST yet", "clear place"})
+    for (const char* text : {"CAST is a new alignment", "clear place"})
       await("msge_manage", text), press("msgeOK");
   }
   void learn_point(const Point& point) {

@@ -59,9 +59,8 @@ int call_program(pcd& record, bool only_warns) {
   const int result =
       do_pcd(record, AR.valid ? "arginsnop" : "nopinsnop", "1", record.major, record.minor);
   if (result == as_warning(kErrNoProgram) && record.minor == op::kA321Execute) {
-    const std::string name = gm->co.ar[0].arg.str();
-    msge_ok("A321", "There is no alignment program " + name +
-                        " yet.\nA321/START with this name learns it.\n");
+    msgb_ok("A321", gm->co.ar[0].arg.str() +
+                        " is a new alignment.\nIt is learned next, by A321/START with this name.");
     return leave_it_at_that();
   }
   if (is_warning(result)) {
