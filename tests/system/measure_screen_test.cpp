@@ -52,6 +52,20 @@ TEST_F(MeasureScreen, ACircleCompletesByItselfAndRunsAgainScreenshot) {
   await_text("53.000 38.000 20.000.");
 }
 
+TEST_F(MeasureScreen, TheLastHitLeavesTheOperatorInHisField) {
+  measure("TOP = MACRO/POINT;\n");
+  std::this_thread::sleep_for(std::chrono::milliseconds(900));  // he has read the screen
+  const auto really = [](const std::string& words) {
+    EXPECT_EQ(std::system(("xdotool " + words).c_str()), 0) << words;
+  };
+  really("search --name '^measTEXT$' mousemove --window %1 30 10 click 1");
+  touch_all({"20 20 5  0 0 -1"});
+  really("type 'the top '");
+  EXPECT_TRUE(hands.sees("measTEXT"));  // a blank would press OK
+  press("MEAS_OK");
+  EXPECT_THAT(learned(), HasSubstr("the top"));
+}
+
 TEST_F(MeasureScreen, WhatIsRefusedLeavesFieldsAndHits) {
   measure("HOLE = MACRO/CIRCLE;\n");
   touch_all({kBore[0], kBore[1], kBore[2]});

@@ -4,6 +4,8 @@
 #include <X11/XKBlib.h>
 #include <X11/Xatom.h>
 #include <X11/keysym.h>
+#include <Xm/Text.h>
+#include <Xm/TextF.h>
 
 #include <chrono>
 #include <cstdint>
@@ -26,6 +28,7 @@ struct Presses {
 } presses;
 std::optional<Clock::time_point> unseen_since;  // by the hand at the jog box
 std::optional<Clock::time_point> typed;         // the latest key that presses no button
+bool has_chosen_field = false;  // by a click or a key, and has answered nothing since
 
 // The display's clock has 32 bits and wraps round.
 int32_t between(Time earlier, Time later) { return static_cast<int32_t>(later - earlier); }
@@ -60,16 +63,27 @@ bool presses_buttons(const XKeyEvent& key) {
   return symbol == XK_Return || symbol == XK_KP_Enter || symbol == XK_space;
 }
 
+bool chooses_field(const XButtonEvent& click) {
+  Widget widget = XtWindowToWidget(click.display, click.window);
+  return widget && (XmIsText(widget) || XmIsTextField(widget));
+}
+
 }  // namespace
 
-void question_answered() { presses.answered = presses.latest; }
+void question_answered() {
+  presses.answered = presses.latest;
+  has_chosen_field = false;
+}
 
 void question_came_up() {
+  has_chosen_field = false;
   if (toolkit().display) presses.came_up = time_of_display();
   unseen_since = Clock::now();
 }
 
-bool somebody_types() { return typed && Clock::now() - *typed < kPauseInTyping; }
+bool somebody_types() {
+  return has_chosen_field || (typed && Clock::now() - *typed < kPauseInTyping);
+}
 
 void question_is_known() { unseen_since.reset(); }
 
@@ -78,7 +92,10 @@ bool is_second_press(const XEvent& event) {
   switch (event.type) {
     case ButtonPress:
       presses.drops_release = follows_answer(event.xbutton.time) || is_unread(event.xbutton.time);
-      if (!presses.drops_release) presses = {event.xbutton.time};
+      if (!presses.drops_release) {
+        presses = {event.xbutton.time};
+        has_chosen_field = chooses_field(event.xbutton);
+      }
       return presses.drops_release;
     case ButtonRelease:
       presses.latest = event.xbutton.time;
@@ -91,7 +108,10 @@ bool is_second_press(const XEvent& event) {
       }
       if (presses_buttons(event.xkey) && follows_answer(event.xkey.time)) return true;
       presses = {event.xkey.time};
-      if (!presses_buttons(event.xkey)) typed = Clock::now();
+      if (!presses_buttons(event.xkey)) {
+        typed = Clock::now();
+        has_chosen_field = true;
+      }
       return false;
     case KeyRelease:  // a key that is held is released and pressed again and again
       if (presses.answered && presses_buttons(event.xkey)) presses.answered = event.xkey.time;

@@ -10,7 +10,7 @@ void question_answered();  // by the press that is being served
 void question_came_up();   // and is drawn. Whatever is pressed before it can be read doesn't count
 void question_is_known();  // the machine was touched for it
 
-bool somebody_types();  // in this program
+bool somebody_types();  // in this program, or is about to: a field was clicked
 
 // Sees every event before the widgets do. True: it is dropped.
 bool is_second_press(const XEvent&);
