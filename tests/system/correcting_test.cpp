@@ -437,10 +437,16 @@ TEST_F(CorrectingAnywhere, AToolIsChangedOnceAndOnlyAfterTheWarning) {
 }
 
 TEST_F(Correcting, TheEditorLosesNothing) {
+  // The real script, with a terminal window whose editor rescues what wasn't saved.
+  use_script("/u/tmp/terminal", "for file; do :; done\necho 'TYPED = 1' > \"$file.save\"");
+  const std::string closed =
+      "export TMPDIR=$QT7_ROOT/u/tmp\nXXTERM=$TMPDIR/terminal EDITOR=true\n" +
+      tree.read("/u/qt7/shell/dovi");
   append(kABC);
-  for (const auto& [editor, words] : {std::pair{"exit 127", "no editor"},
+  for (const auto& [editor, words] : {std::pair<std::string, const char*>{"exit 127", "no editor"},
                                       {"rm \"$1\"", "put back"},
-                                      {": > \"$1\"", "put back"}}) {
+                                      {": > \"$1\"", "put back"},
+                                      {closed, "/llf.save"}}) {
     use_editor(editor);
     press("xappendEDIT");
     confirm(words);

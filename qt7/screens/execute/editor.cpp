@@ -24,7 +24,8 @@ namespace qt7 {
 namespace {
 
 constexpr const char* kEditor = "/u/qt7/shell/dovi";
-constexpr int kNotStarted = 127;  // how a shell says that it found no program
+constexpr const char* kKeptText = "/u/tmp/kept_text";  // where the script says what it has kept
+constexpr int kNotStarted = 127;                       // how a shell says that it found no program
 constexpr int kNoEditor = 796, kEditorFailed = 797, kTextWasGone = 798;
 constexpr unsigned long kLookEvery_ms = 100;
 
@@ -69,13 +70,16 @@ int wait_for_editor() {
 
 // Every kind of editor is opened by the one script.
 int NewEdit(const std::string& file) {
+  (void)remove_file(kKeptText);
   editor = {start_program(kEditor, {kEditor, real_path(file)})};
   if (editor.process <= 0) return warn(kNoEditor, kEditor), 0;
   leave_keyboard();
   const int result = wait_for_editor();
   if (result || editor.status == 0) return result;
   const bool missing = WIFEXITED(editor.status) && WEXITSTATUS(editor.status) == kNotStarted;
-  warn(missing ? kNoEditor : kEditorFailed, kEditor);
+  std::string copy;
+  const bool has_copy = !missing && read_file(kKeptText, copy) == 0;
+  warn(missing ? kNoEditor : kEditorFailed, has_copy ? copy : kEditor);
   return 0;
 }
 
