@@ -1,5 +1,7 @@
 #include "qyd/windows/menus.h"
 
+#include <X11/Intrinsic.h>
+
 #include <algorithm>
 #include <memory>
 
@@ -82,37 +84,45 @@ void carry_out(const MenuRow& menu, const Option* option) {
   if (closes) close_window();
 }
 
-WorkWindow& make_menu(Menu menu) {
+struct MenuWindow {
+  WorkWindow& window;
+  Widget first = nullptr;  // of the options that can be chosen
+};
+
+MenuWindow make_menu(Menu menu) {
   const MenuRow& row = row_of(menu);
   WorkWindow& window = open_window(row.name, row.title, row.hint);
   const auto chosen = std::make_shared<OptionButton>();
+  Widget first = nullptr;
   for (const Option& option : all_options()) {
     if (option.menu != menu || (option.offered && !option.offered())) continue;
     const OptionButton made = make_option(window, option);
+    if (!first && XtIsSensitive(made.button)) first = made.button;
     on_press(made.button, [&window, chosen, made] {
       if (is_busy()) return;
       if (chosen->option) chosen->show_chosen(false);
       (*chosen = made).show_chosen(true);
+      window.set_focus(nullptr);
       window.focus();
     });
   }
   window.add_cancel(close_window);
   window.add_ok([&row, chosen] { carry_out(row, chosen->option); });
-  return window;
+  return {window, first};
 }
 
 }  // namespace
 
 void open_menu(Menu menu) {
-  WorkWindow& window = make_menu(menu);
+  const auto [window, first] = make_menu(menu);
   if (menu == Menu::kExecute || menu == Menu::kProgram) window.add_merge_line(0);
-  window.show();
+  window.show(first);  // OK does nothing until something is chosen
 }
 
 void open_pause_window() {
   const std::string before = run_state_text();
   const bool sent = measuring().pause();
-  WorkWindow& window = make_menu(Menu::kPause);
+  WorkWindow& window = make_menu(Menu::kPause).window;
   window.add_line(0, "", sent ? GetLabText(kPauseAskedFor) : "");
   window.add_line(1, GetLabText(kStateName), before);
   window.add_merge_line(2);

@@ -18,9 +18,13 @@ TEST_F(Station, IsHomedRunsAPartPausesAndEndsWithScreenshots) {
 
   press("Qyd4", "QydExecute");
   hands->press("BigOK");  // too early: nothing is chosen
-  hands->press("QydExecute");
   picture("shell_execute");
-  press("BigOK", "captions");
+  // The first Return chooses "Continuously", the second one is for OK.
+  EXPECT_TRUE(wait_for([&] {
+    hands->strike_key("execute", "Return");
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    return hands->sees("captions");
+  }));
   await("xpauseOK");
   EXPECT_FALSE(hands->is_on_top("Qyd5"));
   const int program = process_named("VRXQT7.exe");
