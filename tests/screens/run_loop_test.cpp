@@ -428,6 +428,8 @@ TEST_F(Run, RecoveryButtonsFollowTheMaskAndTheProgram) {
 }
 
 TEST_F(Run, RecoveryTextsNameTheProgramAndTheLine) {
+  current_program().program_name = "llf";
+  EXPECT_THAT(restart_label(), testing::EndsWith(" [0] " + current_part()));
   current_program().program_name =
       "A_RATHER_LONG_NAME_OF_A_PROGRAM_THAT_PASSES_SIXTY_LETTERS_EASILY";
   EXPECT_THAT(restart_label(), testing::EndsWith(" [0] " + current_program().program_name));

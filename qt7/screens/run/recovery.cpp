@@ -3,6 +3,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/settings/config.h"
@@ -26,8 +27,10 @@ constexpr int kRestartText = 4301, kRetryText = 4303, kLineText = 643;
 constexpr int kTextBehind = 6;  // the language whose verbs end the sentence
 constexpr size_t kShownLine = 50;
 
+// The text of every part has the same name.
 std::string level_name() {
-  return "[" + std::to_string(SubLevel) + "] " + current_program().program_name;
+  const std::string& name = current_program().program_name;
+  return "[" + std::to_string(SubLevel) + "] " + (name == "llf" ? current_part() : name);
 }
 
 }  // namespace
