@@ -460,13 +460,10 @@ TEST_F(ProgramText, NumbersOfProgramText) {
     std::string text;
     int result;
   } cases[] = {
-      {kPartType, 3, 2.5, 20, "2.5", 0},
-      {kPartType, 3, 2.0, 20, "2", 0},
-      {kPartType, 0, 100, 20, "100", 0},
-      {kPartType, -1, 1.23456, 20, "1.235", 0},
-      {kPartType, 3, 12.5, 2, "12", -170},
-      {kPartType, 3, 12.5, 4, "12.5", -170},
-      {kScanType, 1, 1.2345678, 20, "1.234568", 0},
+      {kPartType, 3, 2.5, 20, "2.5", 0},     {kPartType, 3, 2.0, 20, "2", 0},
+      {kPartType, 0, 100, 20, "100", 0},     {kPartType, -1, 1.23456, 20, "1.235", 0},
+      {kPartType, -1, -0.0004, 20, "0", 0},  {kPartType, 3, 12.5, 2, "12", -170},
+      {kPartType, 3, 12.5, 4, "12.5", -170}, {kScanType, 1, 1.2345678, 20, "1.234568", 0},
   };
   for (const auto& wanted : cases) {
     open(wanted.type, "w+");

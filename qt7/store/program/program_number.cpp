@@ -4,7 +4,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/settings/config.h"
-#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/number_text.h"
 #include "qt7/store/program/program_set.h"
 
 namespace qt7 {
@@ -22,7 +22,7 @@ int StripTrail0s(std::string& text, int decimals, double value, int room) {
     decimals = kScanDecimals;
   else if (decimals == -1)
     decimals = IntConf(setting::kProgramDecimals);
-  text = format_text("%.*f", std::clamp(decimals, 0, kMostDecimals), value);
+  text = fixed_text(value, 0, std::clamp(decimals, 0, kMostDecimals));
 
   if (IntConf(setting::kStripZeros) == 1 && text.find('.') != std::string::npos) {
     text.erase(text.find_last_not_of('0') + 1);
