@@ -37,7 +37,8 @@ constexpr const char* kUsage =
     "usage: run_in_window [OPTION...] PROGRAM\n"
     "  PROGRAM.part beside it describes the part on the machine, else every touch is a hit on its\n"
     "  target; PROGRAM.events says what happens at the machine meanwhile, and so do lines of\n"
-    "  standard input; PROGRAM.touches has the hits by hand for when nobody types\n"
+    "  standard input; PROGRAM.touches has the hits by hand, and PROGRAM.replies the\n"
+    "  replies, for when nobody types\n"
     "  --own            with the own-protocol controller; its touches need PROGRAM.part\n"
     "  --desk           without a machine\n"
     "  --unattended     OK is pressed, and replies are lines of standard input\n"
@@ -222,11 +223,21 @@ class Run {
     failed_line_ = "\n  " + line.erase(0, behind);
   }
 
+  std::optional<std::string> reply() {
+    if (std::optional<std::string> typed = typed_.reply()) return typed;
+    std::string text, line;
+    if (!has_stand_in_ && read_outside_text(options_.beside("replies"), text) == 0)
+      stand_in_.str(text);
+    has_stand_in_ = true;
+    if (!std::getline(stand_in_, line)) return {};
+    return line;
+  }
+
   void answer(const std::string& screen) {
     for (const auto& row : kUsualAnswers)
       if (screen == row.screen) return void(hands_.press(row.button));
     if (screen == "PromptScreenReply") {
-      const std::optional<std::string> line = typed_.reply();
+      const std::optional<std::string> line = reply();
       if (!line) return give_up("Nobody is there to reply");
       hands_.type("xpromptREPLY", latin1_if_utf8(*line));
     }
@@ -245,9 +256,9 @@ class Run {
     int field = 0;
     for (std::size_t end = 0, start; (start = question.find('@', end)) != std::string::npos;) {
       end = question.find('\n', start);
-      const std::optional<std::string> reply = typed_.reply();
-      if (!reply) return give_up("Nobody is there to fill in the part header");
-      const std::string line = latin1_if_utf8(*reply);
+      const std::optional<std::string> typed = reply();
+      if (!typed) return give_up("Nobody is there to fill in the part header");
+      const std::string line = latin1_if_utf8(*typed);
       if (line.size() > end - start) return give_up("A reply is too long for the part header");
       hands_.type("aKEYIN-" + std::to_string(field++), line);
     }
@@ -288,6 +299,8 @@ class Run {
   TypedLines typed_;
   Hands hands_;
   JournalReader journal_{real_path(kJournal)};
+  std::istringstream stand_in_;  // the replies of a file
+  bool has_stand_in_ = false;
   int scan_retries_ = 0;
   std::optional<int> result_;
   std::string failure_, failure_code_, explanation_, failed_line_;

@@ -353,6 +353,13 @@ TEST_F(Results, AxesAndModesFollowTheKindOfFeature) {
   choose_in_menu("resFILES", {kTextArea, kPrinter});
 }
 
+TEST_F(Results, AxesThatAMacroNamesAreForScreenAndPaper) {
+  use_print_service([](const char*, int32_t, std::string_view, int) { return 0; });
+  open(kBore + "REPORT/GLOBAL; SCREEN, PRINTER,,, XYZD", "MACRO/REPORT; B, D");
+  press("resOK");
+  EXPECT_EQ(added(), "REPORT/FEATURE;B,D,,SCREEN\nREPORT/FEATURE;B,D,,PRINTER\n");
+}
+
 TEST_F(Results, TheStatisticsFollowOneReport) {
   use_print_service([](const char*, int32_t, std::string_view, int) { return 0; });
   const auto report = [this](const char* axes, std::initializer_list<const char*> buttons) {

@@ -46,6 +46,7 @@ class AtTheStation : public FileScreens {
     install_programs({"QT7", "portpump", "ctllink", "pointpopup", "dxfxlate"});
     for (const std::string name : {"vecplot", "vecplot.exe"})
       install("dotprint", "/u/qt7/xeq/" + name);
+    he.has_printer = true;
   }
   ~AtTheStation() override {
     if (HasFailure()) std::cout << tree.read(kProgram);
@@ -131,12 +132,6 @@ class WorkingDay : public AtTheStation {
     he.show_page(he.kPlots);
     he.press(he.icon(he.kPages[he.kPlots], "PL_KEEP").c_str());  // this one asks nothing
     measure_the_large_bore(he);
-    for (const Words& buttons : {Words{"resAXES1", "menuITEM0", "menuITEM1", "menuITEM12"},
-                                 Words{"resFORMAT1", "menuITEM1"}}) {  // the printer: XYD, judged
-      he.await("res_entry");
-      for (const std::string& button : buttons) he.press(button.c_str());
-      he.press("menuOK");
-    }
     tolerate_the_large_bore(he);
     learn_the_small_bore(he);
     learn_the_boss(he);
@@ -176,7 +171,7 @@ class WorkingDay : public AtTheStation {
     EXPECT_THAT(asked, testing::ElementsAre("PointNotFound", "ErrorRecScreen", "msge_manage"));
   }
 
-  void take_the_printed_report() { expect_errors_of_the_bores(paper_of(kPrinter, "BOSS")); }
+  void take_the_printed_report() { expect_errors_of_the_bores(paper_of(kPrinter, "Z 11.940")); }
 
   void take_the_form_plot() {
     EXPECT_THAT(paper_of(kPlotter, "PG;"),

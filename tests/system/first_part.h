@@ -16,6 +16,29 @@ constexpr const char* kLargeBore =
     "Y 29.975 30.000 0.050 -0.050 -0.025 --*-------\n"
     "D 25.016 25.000 0.021 0.000 0.016 -------*--";
 
+// Each run asks for these anew.
+inline void fill_in_the_header(Learner& he, const std::string& serial_number) {
+  int field = 0;
+  for (const std::string& text : {std::string("BLOCK"), serial_number, std::string("Miller")})
+    he.fill("aKEYIN-" + std::to_string(field++), text);
+  he.press("aOK");
+}
+
+inline void learn_the_header(Learner& he) {
+  he.choose(he.kReporting, "RP_HEADER", "aOK");
+  he.await("inputscreen");
+  he.press("aOK");
+  he.await("Prte_manage");
+  he.press("prterrOK");
+  he.await("HeaderScreenReply");
+  fill_in_the_header(he, "0001");
+}
+
+inline void learn_the_summary(Learner& he) {
+  he.show_page(he.kReporting);
+  he.press(he.icon(he.kPages[he.kReporting], "RP_SUMMARY").c_str());
+}
+
 inline void qualify_the_tip(Learner& he) {
   he.choose(he.kTips, "TIP_SPHERE", "argOK");
   he.await("arg_popup");

@@ -10,6 +10,7 @@ namespace {
 
 using testing::AllOf;
 using testing::HasSubstr;
+using testing::Not;
 
 class FirstSitting : public LearnSitting {
  protected:
@@ -21,14 +22,20 @@ class FirstSitting : public LearnSitting {
 
   std::string measure_next_part() {
     run_learned();
-    const std::string reports = attend_run(*this);
+    const std::string reports = attend_run(*this, [this](const JournalEntry& question) {
+      if (question.screen != "HeaderScreenReply") return false;
+      return fill_in_the_header(*this, "0002"), true;
+    });
     if (HasFailure() || std::getenv("QT7_PICTURES")) std::cout << learned_text() << reports;
     return reports;
   }
 };
 
 TEST_F(FirstSitting, AtTheMachineScreenshot) {
+  connect_printer(), has_printer = true;
   learn_at_machine(kFirstPart);
+  learn_the_header(*this);
+  show_page(kTips);
   picture("sitting-tips");
   qualify_the_tip(*this);
   learn_the_alignment(*this);
@@ -36,12 +43,22 @@ TEST_F(FirstSitting, AtTheMachineScreenshot) {
   tolerate_the_large_bore(*this);
   learn_the_small_bore(*this);
   learn_the_boss(*this);
+  learn_the_summary(*this);
   const std::string text = end_the_program();
   ASSERT_FALSE(HasFailure()) << text;
 
   tree.write("/second", kSecondPart);
   tell_machine("part " + tree("/second").string() + "\n");
+  const std::string first_sheet = tree.read(kPaper);
+  EXPECT_THAT(first_sheet, Not(HasSubstr("OFF LINE")));
   expect_errors_of_second_part(measure_next_part());
+  std::string sheet;
+  EXPECT_TRUE(wait_for([&] {
+    sheet = tidied(tree.read(kPaper).substr(first_sheet.size()));
+    return sheet.find("Out of tolerance") != sheet.npos;
+  }));
+  expect_errors_of_second_part(sheet);
+  EXPECT_THAT(sheet, HasSubstr("Serial number 0002"));
 }
 
 TEST_F(FirstSitting, AtADesk) {

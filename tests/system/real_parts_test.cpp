@@ -63,11 +63,19 @@ hand 2: touch part 30 30 -2.5  -1 -1 0
   EXPECT_THAT(outcome(in_window + "p.txt"), EndsWith("12.000 at 30.000 30.000 -2.000\nstatus 0\n"));
 }
 
-TEST_F(RealParts, TheBearingPlateHasOneHoleOutOfPlace) {
-  const std::string said = outcome(in_window + source_path("examples/bearing_plate.txt"));
-  for (const char* line :
-       {"36.011", "From hole 1 to hole 3: 103.052 mm\n", "4 good, 1 bad\n", "status 0\n"})
-    EXPECT_THAT(said, HasSubstr(line));
+TEST_F(RealParts, TheBearingPlateGetsASheetThatShowsOneHoleOutOfPlace) {
+  for (const char* name : {"/u/qt7/xeq/dotprint", "/u/qt7/xeq/dotprint.exe"})
+    install("dotprint", name);
+  const std::string plate = in_window + source_path("examples/bearing_plate.txt");
+  for (const auto& [typed, serial_number] :
+       {std::pair{"", "0017 "}, {"BP 120\n0018\nMiller\n", "0018 "}}) {
+    const std::string said = outcome(plate, typed), sheet = tree.read("/temp/printer.prn");
+    for (const char* line : {"4 good, 1 bad\n", "printer.prn\n", "status 0\n"})
+      EXPECT_THAT(said, HasSubstr(line));
+    for (const char* line :
+         {serial_number, " 36.011 ", "to hole 3: 103.052 mm\n", "Out of tolerance:      1 "})
+      EXPECT_THAT(sheet, HasSubstr(line));
+  }
 }
 
 TEST_F(RealParts, ACastingThatLiesOffIsAlignedByPassesOverSixPoints) {

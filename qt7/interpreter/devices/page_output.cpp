@@ -11,13 +11,14 @@
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/operator.h"
+#include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/roles/run_display.h"
+#include "qt7/interpreter/run/request.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/ipc/station.h"
-#include "qt7/link/controller.h"
 #include "qt7/store/roles/output.h"
 
 namespace qt7 {
@@ -60,7 +61,7 @@ int write_device(int device, std::string_view text) {
 std::string head_rule() {
   constexpr int kNotMeasured = 24;
   std::string rule(kPageWidth, '-');
-  if (!without_controller()) return rule;
+  if (!(program_options() & kNoController)) return rule;
   const std::string notice =
       ' ' + GetTextPtr(kText80, kNotMeasured).substr(0, kPageWidth - 2) + ' ';
   return rule.replace((kPageWidth - notice.size()) / 2, notice.size(), notice);

@@ -67,6 +67,11 @@ class OptionWord {
   static void keep(int32_t bits) {
     for (OptionWord* word = innermost_; word; word = word->outer_) word->hold_ |= bits;
   }
+  static int32_t outermost() {
+    int32_t bits = XdvName;
+    for (const OptionWord* word = innermost_; word; word = word->outer_) bits = word->hold_;
+    return bits;
+  }
 
  private:
   int32_t hold_;
@@ -478,5 +483,6 @@ int GuiInter(int code, RequestRecord& request) {
 }
 
 void OrInXdvNameHold(int32_t bits) { OptionWord::keep(bits); }
+int32_t program_options() { return OptionWord::outermost(); }
 
 }  // namespace qt7

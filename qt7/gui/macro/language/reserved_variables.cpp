@@ -27,6 +27,7 @@
 #include "qt7/store/features/tolerance.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program/program_set.h"
+#include "qt7/store/roles/output.h"
 #include "qt7/store/variables/reserved_vars.h"
 
 namespace qt7 {
@@ -80,6 +81,14 @@ int give_angle_unit(Text& to) {
 
 int give_mode(Text& to) {
   return give(to, !Misc.manordcc ? "MANUAL" : Misc.autostate == 1 ? "DCC_ON" : "DCC_OFF");
+}
+
+int give_has_printer(Text& to) {
+  constexpr int kPrinters = 3;
+  bool has_printer = false;
+  for (int printer = 0; printer < kPrinters; ++printer)
+    has_printer |= the_output().HavePrinter(printer);
+  return give_flag(to, has_printer);
 }
 
 int give_choices(Text& to) {
@@ -138,6 +147,7 @@ const Reserved* find_reserved(std::string_view name) {
         [](Value value) { return set_flag(screen_values().learn_more, value); }}},
       {"WRIST", {[](Text& to) { return give_flag(to, HW.bWrist); }}},
       {"TABLE", {[](Text& to) { return give_flag(to, HW.bTable); }}},
+      {"HAS_PRINTER", {give_has_printer}},
       {"MACHINE", {[](Text& to) { return give(to, CanDoDCC('X') == 0 ? "DCC" : "MANUAL"); }}},
       {"XMORE",
        {[](Text& to) { return give_flag(to, the_macro_screens().more_hits_in_run()); },

@@ -78,12 +78,17 @@ int ReportChoices::begin(const pcd& record) {
   return set_standard_plane(Tolppv.stdplane);
 }
 
-// A report command that names its axes proposes them.
+// A report command that names its axes proposes them: for the file that it names, else for all
+// devices that report. Screen or printer stands in the command also where the macro names none.
 void ReportChoices::take_given_axes(const pcd& record) {
   constexpr int kAxesSlot = 1, kDeviceSlot = 3;
   const std::string axes = varlate_get(record, kAxesSlot);
-  const int named = FindFD(varlate_get(record, kDeviceSlot));
-  if (!axes.empty()) resFD[named < 0 ? kTextArea : named].PrtAxes = axes;
+  if (axes.empty()) return;
+  const int found = FindFD(varlate_get(record, kDeviceSlot)), named = found < 0 ? kTextArea : found;
+  resFD[named].PrtAxes = axes;
+  if (named >= kFirstDeviceFile) return;
+  for (int number = 0; number < kDevices; ++number)
+    if (number != kStatisticsFile && !resFD[number].PrtAxes.empty()) resFD[number].PrtAxes = axes;
 }
 
 bool ReportChoices::has_position() const { return PP() & kHasAnyPosition; }
