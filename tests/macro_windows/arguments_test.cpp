@@ -99,6 +99,14 @@ TEST_F(ArgumentScreen, ARefusedValueKeepsTheScreenAndAllFieldsScreenshot) {
   picture("option-help");
 }
 
+TEST_F(ArgumentScreen, ATruePositionProposesNoLength) {
+  constexpr int kLength = 5;
+  open("TOLERANCE", "TRUE_POS");
+  EXPECT_EQ(varlate_get(*D1, kLength), "");
+  EXPECT_EQ(varlate_get(*D1, kLength - 1), "NONE");
+  give_up_command();
+}
+
 TEST_F(ArgumentScreen, AnUntouchedFieldGivesBackItsArgument) {
   const std::string long_word(70, 'w');
   run("?TEXT/WRITE; SCREEN, {\nfirst\n" + long_word +

@@ -113,8 +113,8 @@ TEST_F(FirstSitting, AtADesk) {
   tolerate({{X, "30", "0.05", "0.05"}, {Y, "30", "0.05", "0.05"}, {D, "25", "H7"}});
   press("resOK");
   const std::string text = end_the_program();
-  EXPECT_THAT(text,
-              AllOf(HasSubstr("\nTOP = GEOM/PLANE;"), HasSubstr("LARGE = GEOM/CIRCLE; TOP\n")));
+  EXPECT_THAT(text, AllOf(HasSubstr("\nTOP = GEOM/PLANE;"), HasSubstr("LARGE = GEOM/CIRCLE; TOP\n"),
+                          Not(HasSubstr("PRINTER"))));
   ASSERT_FALSE(HasFailure()) << text;
 
   end_window();
