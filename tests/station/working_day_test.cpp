@@ -46,7 +46,6 @@ class AtTheStation : public FileScreens {
     install_programs({"QT7", "portpump", "ctllink", "pointpopup", "dxfxlate"});
     for (const std::string name : {"vecplot", "vecplot.exe"})
       install("dotprint", "/u/qt7/xeq/" + name);
-    he.has_printer = true;
   }
   ~AtTheStation() override {
     if (HasFailure()) std::cout << tree.read(kProgram);

@@ -2,6 +2,9 @@
 // and the program that comes of it measures another part. docs/learning.md shows these pictures.
 #include <sstream>
 
+#include "printplot/source/start_printers.h"
+#include "qt7/plot/printers/printer_table.h"
+#include "sim/operator/desk_printers.h"
 #include "tests/system/first_part.h"
 #include "tests/system/learn_sitting.h"
 
@@ -14,6 +17,23 @@ using testing::Not;
 
 class FirstSitting : public LearnSitting {
  protected:
+  static constexpr const char* kPaper = "/temp/printer.prn";
+
+  ~FirstSitting() override {
+    for (const int driver : drivers_) kill(driver, SIGKILL), waitpid(driver, nullptr, 0);
+  }
+
+  // The measuring program looks for the printers' descriptions when it starts.
+  void learn_beside_a_printer() {
+    for (const char* name : {"/u/qt7/xeq/dotprint", "/u/qt7/xeq/dotprint.exe"})
+      install("dotprint", name);
+    ASSERT_EQ(sim::enter_print_files(), 0);
+    ASSERT_EQ(WritePrinterSetupData({}, 0), 0);
+    start_with_part(kFirstPart);
+    drivers_ = StartPrinters(shell);
+    begin_learning();
+  }
+
   std::string end_the_program() {
     end_program();
     EXPECT_EQ(next_state(), kIsIdle);
@@ -29,11 +49,13 @@ class FirstSitting : public LearnSitting {
     if (HasFailure() || std::getenv("QT7_PICTURES")) std::cout << learned_text() << reports;
     return reports;
   }
+
+ private:
+  std::vector<int> drivers_;
 };
 
 TEST_F(FirstSitting, AtTheMachineScreenshot) {
-  connect_printer(), has_printer = true;
-  learn_at_machine(kFirstPart);
+  learn_beside_a_printer();
   learn_the_header(*this);
   show_page(kTips);
   picture("sitting-tips");

@@ -143,9 +143,7 @@ class Learner {
   // A circle's centre lies in its work plane.
   void leave_out_z() {
     await("res_entry");
-    for (const char* device : {"resAXES0", "resAXES1"})
-      if (has_printer || device == std::string_view("resAXES0"))
-        press(device), press("menuITEM2"), press("menuOK");
+    press("resAXES0"), press("menuITEM2"), press("menuOK");
   }
   enum Axis { X, Y, Z, D = 12 };
   struct Limits {
@@ -174,7 +172,6 @@ class Learner {
 
   FollowedJournal& journal;
   bool has_keyboard = false;
-  bool has_printer = false;
 
  private:
   const PrivateTree& tree_;

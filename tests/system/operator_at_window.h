@@ -1,8 +1,6 @@
 // The measuring program with its window on a virtual display. The test is the operator shell, and
 // the operator who waits for what the window asks and presses its buttons.
 #pragma once
-#include "printplot/source/start_printers.h"
-#include "sim/operator/desk_printers.h"
 #include "sim/operator/hands.h"
 #include "sim/operator/shell.h"
 #include "sim/operator/virtual_display.h"
@@ -14,7 +12,6 @@ namespace qt7::test {
 class OperatorAtWindow : public RunningMachine, public FollowedJournal {
  protected:
   static constexpr const char* kText = "/u/qt7/part/PLATE/program/llf";
-  static constexpr const char* kPaper = "/temp/printer.prn";
 
   explicit OperatorAtWindow(bool with_own = std::getenv("QT7_TEST_OWN"))
       : RunningMachine(with_own), FollowedJournal(tree("/journal")) {
@@ -24,15 +21,6 @@ class OperatorAtWindow : public RunningMachine, public FollowedJournal {
   ~OperatorAtWindow() override {
     unsetenv(kJournalVariable);
     if (program) end_window();
-    for (const int driver : printers_) kill(driver, SIGKILL), waitpid(driver, nullptr, 0);
-  }
-
-  // Before the window starts. What programs print lies in kPaper.
-  void connect_printer() {
-    for (const char* name : {"/u/qt7/xeq/dotprint", "/u/qt7/xeq/dotprint.exe"})
-      install("dotprint", name);
-    EXPECT_EQ(sim::enter_print_files(), 0);
-    has_printer_ = true;
   }
 
   void end_window() {
@@ -46,7 +34,6 @@ class OperatorAtWindow : public RunningMachine, public FollowedJournal {
   // The process id of the server.
   int start_window(int32_t option_word) {
     const int server = start_server();
-    if (has_printer_) printers_ = StartPrinters(shell);
     program = ask(start_request(option_word, own ? kOwnServo : kVarel)).other_pid;
     EXPECT_EQ(next_state(), kIsIdle);
     return server;
@@ -94,10 +81,6 @@ class OperatorAtWindow : public RunningMachine, public FollowedJournal {
   sim::VirtualDisplay display;
   sim::Hands hands;
   int program = 0;
-
- private:
-  bool has_printer_ = false;
-  std::vector<int> printers_;
 };
 
 }  // namespace qt7::test

@@ -16,7 +16,7 @@
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/roles/run_display.h"
-#include "qt7/interpreter/run/request.h"
+#include "qt7/interpreter/run/program_options.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/ipc/station.h"
 #include "qt7/store/roles/output.h"

@@ -25,6 +25,7 @@
 #include "qt7/interpreter/run/life_cycle.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/on_error.h"
+#include "qt7/interpreter/run/program_options.h"
 #include "qt7/interpreter/run/startup_settings.h"
 #include "qt7/interpreter/text/compile_text.h"
 #include "qt7/interpreter/text/pass1.h"

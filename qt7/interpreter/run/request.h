@@ -53,7 +53,5 @@ extern int GuiInterFlag;  // code of the request that runs, 0 when none does
 extern int MainRetVal;    // result of the request that runs or ended last
 // Bits of the option word that shall stay set when the running requests end.
 void OrInXdvNameHold(int32_t bits);
-// The option word of the program itself. While a command is learned, XdvName says "no controller".
-int32_t program_options();
 
 }  // namespace qt7
