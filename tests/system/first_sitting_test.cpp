@@ -28,7 +28,7 @@ class FirstSitting : public LearnSitting {
     for (const char* name : {"/u/qt7/xeq/dotprint", "/u/qt7/xeq/dotprint.exe"})
       install("dotprint", name);
     ASSERT_EQ(sim::enter_print_files(), 0);
-    ASSERT_EQ(WritePrinterSetupData({}, 0), 0);
+    ASSERT_EQ(WritePrinterSetupData({.description = {"Dot-matrix black"}}, 0), 0);
     start_with_part(kFirstPart);
     drivers_ = StartPrinters(shell);
     begin_learning();
