@@ -252,6 +252,11 @@ int TS_chart(Co& co, int) {
 int store_feedback(double value) {
   if (const int error = PutNumericAXIS_(kStatFeedbackRecord, number::whole, value, CurFeat))
     return error;
+  const int result = UpdateFeatureFile(CurFeat);
+  if (result != kErrIsVariable) return result;
+  // Programs give it a value before they ask; then it stays a number variable.
+  CurFeat.id = kNumericVariable;
+  CurFeat.scn[0] = value;
   return UpdateFeatureFile(CurFeat);
 }
 

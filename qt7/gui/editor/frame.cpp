@@ -11,6 +11,7 @@
 #include "qt7/gui/toolkit/help/text_viewer.h"
 #include "qt7/gui/toolkit/motif/colours.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
+#include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/plain_program.h"
 #include "qt7/gui/toolkit/popups/popups.h"
@@ -19,8 +20,9 @@
 namespace qt7::editor {
 namespace {
 
-constexpr int kBarHeight = 45, kTitleHeight = 30, kToolbarHeight = 70, kToolSize = 64;
+constexpr int kBarHeight = 45, kTitleHeight = 30, kToolbarHeight = 46, kToolWidth = 64;
 constexpr int kPageTop = kBarHeight + kTitleHeight, kToolbarTop = kPageTop + kPageHeight;
+static_assert(kToolbarTop + kToolbarHeight <= kLayoutHeight - kFrameHeight, "it is cut");
 
 // In the order of Tool.
 constexpr struct {
@@ -90,7 +92,7 @@ void Frame::add_page_button(std::string_view color_class, std::string_view icon,
 
 Widget Frame::add_tool(Tool tool, Action action) {
   const auto& row = kTools[static_cast<int>(tool)];
-  return add_picture_button(toolbar_, row.color_class, {row.x, 3, kToolSize, kToolSize},
+  return add_picture_button(toolbar_, row.color_class, {row.x, 2, kToolWidth, kToolbarHeight - 4},
                             row.color_class, row.icon, message(row.tip), std::move(action));
 }
 

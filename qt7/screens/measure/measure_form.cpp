@@ -1,5 +1,7 @@
 #include "qt7/screens/measure/measure_form.h"
 
+#include <Xm/Xm.h>
+
 #include <array>
 #include <bit>
 #include <string>
@@ -12,6 +14,7 @@
 #include "qt7/gui/learn/pcd.h"
 #include "qt7/gui/macro/language/reserved_variables.h"
 #include "qt7/gui/toolkit/motif/labels.h"
+#include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/link/controller.h"
 #include "qt7/screens/common/readout.h"
@@ -167,6 +170,10 @@ Toolbar& toolbar() { return screen.toolbars[acquires()]; }
 
 void create_measure_form() {
   const Form& form = screen.form = Form(main_part("mFORM"), "measFORM", kParts);
+  // On a small screen a window manager takes the text's room. One line fits above lower counters.
+  constexpr int kCounters = 96;
+  if (usable_height() < scaled(kLayoutHeight))
+    XtVaSetValues(form["measCOUNTERform"], XmNheight, scaled(kCounters), nullptr);
   name_module_form(ModuleForm::kMeasure, form.widget());
   for (const auto& row : kCaptions) LabelSetString(form[row.part], GetTextPtr(kText20, row.text));
   ScreenValues& set = screen_values();

@@ -8,8 +8,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kFrameWidth = 8, kFrameHeight = 64;  // with the desktop's bar
-
 struct Size {
   int width = kLayoutWidth, height = kLayoutHeight;
   double factor = 1;

@@ -8,6 +8,8 @@
 namespace qt7 {
 
 inline constexpr int kLayoutWidth = 800, kLayoutHeight = 600;
+// What a window manager needs of the screen, with the desktop's bar.
+inline constexpr int kFrameWidth = 8, kFrameHeight = 64;
 
 void measure_screen_size();  // once the display is open
 // What a window can have of the screen, in its pixels: a window manager's frame takes some.
