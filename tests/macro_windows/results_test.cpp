@@ -100,7 +100,6 @@ TEST_F(Results, TheLinesPrintWhatThePreviewShowedScreenshot) {
   press("tolOK");
   press("resTEXT");
   text_set(part("textTEXT"), "The bore {B}");
-  toggle("textFILE2");
   picture("report-text");
   jog_box(kDoneButton);
   picture("results");

@@ -65,6 +65,7 @@ class Display : public DisplayScreens {
   }
   int PPVScreen(const PreviewRecord& record) override { return append_text(record.report); }
   bool ask_large(std::string_view) override { return true; }
+  bool ask_done(std::string_view) override { return true; }
   int MeasureScreen(MEASSCREEN& screen) override {
     return fake_screens().MeasureScreen ? fake_screens().MeasureScreen(screen) : kOk;
   }

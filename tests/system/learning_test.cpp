@@ -112,6 +112,23 @@ TEST_F(LearningInWindow, AtADeskAMoveToHereAsksWhereThatIsScreenshot) {
   EXPECT_THAT(end_learning(), HasSubstr("MOVE/PROBE; 7, 7, 7\n"));
 }
 
+TEST_F(LearningInWindow, WhatGoesToTheScreenIsShownWhenItsStepEndsScreenshot) {
+  write_macro("LEARN.MAC",
+              "FILE/WRITE; SCREEN, \"%d apples\\n\", 3\nFILE/WRITE; SCREEN, \"and pears\"\n");
+  learn_at_desk();
+  EXPECT_EQ(await("msg_manage"), "3 apples\nand pears");
+  press("msgOK");
+  choose(kTips, "TIP_LIST", "argOK");
+  await("arg_popup");
+  fill("fdkeybd-0", "?");
+  press("argOK");
+  EXPECT_THAT(await("msg_manage"), HasSubstr("Tips in file"));
+  picture("tips-listed");
+  press("msgOK");
+  await_sight("msgOK", false);
+  EXPECT_THAT(end_learning(), HasSubstr("QUALIFY/LIST;"));
+}
+
 TEST_F(LearningInWindow, APullDownRunsAMacroScreenshot) {
   write_macro("LEARN.MAC", "#SET %MENUAB , POWER\n");
   learn();

@@ -91,6 +91,25 @@ TEST_F(MeasureScreen, WhatIsRefusedLeavesFieldsAndHits) {
   EXPECT_THAT(learned(), HasSubstr("HOLE = GEOM/CIRCLE;XY_PLANE\nMANUAL/HITS;4\nDONE/;"));
 }
 
+TEST_F(MeasureScreen, AnotherFeaturesNameIsTakenOnlyWhenThatOneMayBeLostScreenshot) {
+  set_setting(setting::kMoreHitsInLearn, 0);
+  measure("OLD = DEFINE/POINT; 1, 2, 3\n%A = MACRO/CIRCLE;\n%B = MACRO/CIRCLE;\n");
+  const auto measure_as = [this](const char* name, const char* answer) {
+    fill("measLABEL", name);
+    touch_all(kBore);
+    EXPECT_THAT(await("msge_manage"), HasSubstr("OLD\nAnother feature has this name already"));
+    picture("name-taken");
+    press(answer);
+  };
+  measure_as("old", "msgeESC");
+  fill("measLABEL", "NEW");
+  at_machine("done\n");
+  await_hits(0);
+  measure_as("old", "msgeOK");
+  await_sight("measFORM", false);
+  EXPECT_THAT(learned(), AllOf(HasSubstr("\nNEW = GEOM/CIRCLE"), HasSubstr("\nOLD = GEOM/CIRCLE")));
+}
+
 TEST_F(MeasureScreen, ABadFitOrFormIsMeasuredAgainAndCancelLearnsNothing) {
   set_setting(setting::kCheckFormError, 1);
   measure("#SET %FORM_VALUE , 0.1\nHOLE = MACRO/CIRCLE;\n");

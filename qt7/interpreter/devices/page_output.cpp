@@ -131,7 +131,6 @@ bool may_hang(FILE* stream) {
 }  // namespace
 
 int CheckFormFeed(int device, int form_feed_mode, std::string_view text) {
-  if (device == kTextArea && learning()) return 0;
   std::string buffer;
   int lines = 0;
   const auto write_out = [&] {

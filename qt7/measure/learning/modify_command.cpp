@@ -5,6 +5,8 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/language/keywords.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program/label_name.h"
@@ -23,6 +25,21 @@ int check_name(std::string& name) {
 }
 
 }  // namespace
+
+bool has_other_feature(std::string_view name, std::string_view present) {
+  FeatureRec other;
+  std::string taken(name);
+  // What is no name at all is refused later.
+  return !name.empty() && fix_feature_name(taken) == kOk && taken != present &&
+         FindFeatureId(taken, other) == kOk;
+}
+
+bool may_take_name(std::string_view name, std::string_view present) {
+  constexpr int kReplaceText = 1570;
+  return !has_other_feature(name, present) ||
+         the_operator().MsgeConfirm("",
+                                    std::string(name) + "\n" + GetTextPtr(kText20, kReplaceText));
+}
 
 int ModifyCommand(std::string_view name, std::string_view reference) {
   constexpr int kDirected = 4;

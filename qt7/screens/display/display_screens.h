@@ -19,6 +19,7 @@ class DisplayScreens {
   // The report stays in the text area.
   virtual int PPVScreen(const PreviewRecord& record) = 0;
   virtual bool ask_large(std::string_view text) = 0;
+  virtual bool ask_done(std::string_view text) = 0;  // the text calls the button DONE
   virtual int MeasureScreen(MEASSCREEN& screen) = 0;
   virtual void MeasureScreenClear() = 0;
   // 1: measure again.

@@ -8,7 +8,6 @@
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
-#include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/settings/config.h"
 #include "qt7/foundation/text/number_text.h"
@@ -377,7 +376,7 @@ int UpdatePPV(std::string_view name, std::string_view report_text) {
 }
 
 int UpdateHeader(std::string_view path, int device) {
-  if (learning() && !the_operator().PrteAskOk("", "Press DONE to execute the\n Part Header File"))
+  if (learning() && !display_screens().ask_done("Press DONE to execute the\n Part Header File"))
     return 1;
   std::string header;
   if (const int result = display_screens().HeaderScreenReply(path, header)) return result;

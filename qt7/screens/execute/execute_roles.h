@@ -63,6 +63,9 @@ class ExecuteScreens : public DisplayScreens {
     return result;
   }
   bool ask_large(std::string_view text) override { return PromptLargeText(text, true) == 0; }
+  bool ask_done(std::string_view text) override {
+    return Prte_esc_aux_ok("", text, kEscFace, 0, kDoneFace) == kAnswerOk;
+  }
   int MeasureScreen(MEASSCREEN& screen) override { return qt7::MeasureScreen(screen); }
   void MeasureScreenClear() override { qt7::MeasureScreenClear(); }
   int FormErrScreen(double form_error) override { return qt7::FormErrScreen(form_error); }

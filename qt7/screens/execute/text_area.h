@@ -1,5 +1,6 @@
 // The text that the running program writes. Lines that come faster than anybody reads are drawn
-// together, so that the display never falls behind and buttons answer at once.
+// together, so that the display never falls behind and buttons answer at once. While a program is
+// learned the area isn't seen, and each step's text comes up in a message when the step ends.
 #pragma once
 #include <string_view>
 

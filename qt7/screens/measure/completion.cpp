@@ -172,8 +172,12 @@ int meas_epilog() {
 
 int EEpcd_get(bool finish) {
   recognised = DoPrintPreview = false;
-  // Before the end a refused field isn't taken; it is refused again at OK.
-  if (const int error = take_label(typed_label()); error && finish) return error;
+  // Before the end a refused field isn't taken; it is refused again at OK. Another feature's name
+  // isn't either, since OK asks about it.
+  const std::string label = typed_label(), present = varlate_get(*D1, 0);
+  if (finish && !may_take_name(label, present)) return kErrAborted;
+  if (finish || !has_other_feature(label, present))
+    if (const int error = take_label(label); error && finish) return error;
   if (const int error = take_plane(); error && finish) return error;
   if (!finish) return kOk;
   if (D1->minor == op::kGeomAfr)
@@ -183,6 +187,7 @@ int EEpcd_get(bool finish) {
 
 void meas_ok() {
   if (const int error = EEpcd_get(true)) {
+    let_correct();
     if (error != kErrAborted) show_error(error);
     return;
   }

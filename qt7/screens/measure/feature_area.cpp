@@ -41,6 +41,7 @@ constexpr int kTouchText = 62, kThrowAwayText = 227, kRecogniseText = 1418, kQua
 constexpr int kWithoutEscape = kStateWithoutMoves | kStateOk;
 
 bool completion_is_due = false;
+bool corrects = false;  // what OK has refused; only OK ends the feature then
 
 // What is shown
 
@@ -55,7 +56,7 @@ void geom_dispInstruct() {
 void geom_dispManage() {
   const bool tip = D1->type & kTipRecord;
   const bool probe_gives_hits = WriteManual() && IsTTP() && !without_controller();
-  completion_is_due = false;
+  completion_is_due = corrects = false;
   geom_dispInstruct();
   show_hit_count(measure_form()["geomREQUIRED"], EE.required);
   geom_InitProbeComp();
@@ -96,7 +97,7 @@ int geom_dispTaken() {
   geom_UpdateProbeComp(taken);
   show_measure_button(kMeasOk, enough);
   show_measure_button(kMeasClear, PointsRequested > EE.taken);
-  completion_is_due = enough && !waits_for_ok();
+  completion_is_due = enough && !corrects && !waits_for_ok();
   return kOk;
 }
 
@@ -159,6 +160,7 @@ const WorkArea& feature_area() {
 }
 
 bool completes_by_itself() { return std::exchange(completion_is_due, false); }
+void let_correct() { corrects = true; }
 
 void meas_reset() { ask_to_reset(kAlwaysAsk, kStateEscape | kWithoutEscape); }
 void meas_done_reset() { ask_to_reset(kAskWhenChanged, kWithoutEscape); }

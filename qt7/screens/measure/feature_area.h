@@ -8,6 +8,7 @@ namespace qt7 {
 
 const WorkArea& feature_area();
 bool completes_by_itself();  // once, after the last hit that is required
+void let_correct();          // not any more: a field was refused
 
 // Both begin the command again without its hits; the second one offers no way back.
 void meas_reset();

@@ -114,7 +114,7 @@ void take_down() {
 void res_ok(bool repeat) {
   if (Widget name = screen.form["resLABEL"]; XtIsManaged(name))
     if (const int error = rename_feature(report_choices(), *screen.record, text_value(name))) {
-      show_error(error);
+      if (error != kErrAborted) show_error(error);
       GrabTheFocus(name);
       return set_preview();
     }

@@ -48,7 +48,8 @@ int restext_counter(int event, CounterLevel&) {
 }
 
 void open() {
-  const ReportChoices& choices = report_choices();
+  ReportChoices& choices = report_choices();
+  choices.propose_text_devices();
   for (int row = 0; row < kDeviceRows; ++row) {
     manage(screen.toggles[row], choices.has_report(row));
     if (!choices.has_report(row)) continue;

@@ -111,7 +111,8 @@ int write_scan() {
 }
 
 void acq_ok() {
-  if (const int error = EEpcd_get(true)) return void(show_error(error));
+  if (const int error = EEpcd_get(true))
+    return error == kErrAborted ? void() : void(show_error(error));
   if (const int error = write_scan()) return acq_error(*D1, error);
   meas_down();
   leave_acquisition();

@@ -53,7 +53,8 @@ constexpr Face kFaces[] = {{"", "", kGray, 0},
                            {"ISidodMsg", "IDODIS.ICN", kGreen, 609},
                            {"ICidodMsg", "IDODIC.ICN", kGreen, 610},
                            {"OCidodMsg", "IDODOC.ICN", kGreen, 611},
-                           {"Escape", "TRASH.ICN", kRed, 1538}};
+                           {"Escape", "TRASH.ICN", kRed, 1538},
+                           {"OK", "OK.ICN", kGreen, 1572}};
 
 enum ButtonRole { kEsc, kAux, kAux2, kOk, kHelp, kRoles };
 constexpr char kLetters[kRoles] = {kAnswerEsc, kAnswerAux, kAnswerAux2, kAnswerOk, 'H'};
@@ -456,6 +457,12 @@ int qualmsg_entry(std::string_view title, std::string_view text) {
   screen.set_help("QSUMMARY", kLongestHelpKey);
   msg_message("QualIconMsg", "CADQUAL.ICN", title, text);
   return msg_manage(kEscFace, kResetTipFace, kNextTipFace, kOkFace, {});
+}
+
+bool show_page(std::string_view title, std::string_view page, bool more) {
+  screen.set_help("", kLongestHelpKey);
+  msg_message("", "", title, page);
+  return msg_manage(more ? kEscFace : kNoButton, 0, 0, kOkFace, {}) == kAnswerOk;
 }
 
 int statemsg_entry(std::string_view title, std::string_view text, PopupCallback callback,

@@ -29,7 +29,8 @@ enum ButtonFace {
   kInsideFace,
   kInsideCornerFace,
   kOutsideCornerFace,
-  kDiscardFace
+  kDiscardFace,
+  kDoneFace
 };
 
 // All four are made once, after the main window stands. MsgeIsReady: messages can be shown.
@@ -78,6 +79,8 @@ int PromptBlackEscOk(std::string_view text);
 int PromptLargeText(std::string_view text, bool esc);
 int PromptIDOD(std::string_view title, std::string_view text);
 int qualmsg_entry(std::string_view title, std::string_view text);
+// Whether the operator wants to go on. more: there is another page.
+bool show_page(std::string_view title, std::string_view page, bool more);
 int statemsg_entry(std::string_view title, std::string_view text, PopupCallback, int flags);
 
 // --- General question popup.

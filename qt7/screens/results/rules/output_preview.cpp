@@ -12,6 +12,7 @@
 #include "qt7/foundation/text/text.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learned_commands.h"
+#include "qt7/measure/learning/modify_command.h"
 #include "qt7/screens/display/preview_lines.h"
 #include "qt7/store/features/feature_names.h"
 #include "qt7/store/measuring_context.h"
@@ -200,6 +201,7 @@ int rename_feature(ReportChoices& choices, pcd& record, std::string_view typed) 
   std::erase_if(name, [](char c) { return c == ' ' || c == '\t'; });
   if (name.empty() || name == former) return kOk;
   if (name.size() > choices.feature.name.capacity()) return error_about(kErrTooLong, name);
+  if (!may_take_name(name, former)) return kErrAborted;
 
   // The command first: a feature that the new name replaces can't be brought back.
   if (const int error = relabel(record, name)) return error;

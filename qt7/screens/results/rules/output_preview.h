@@ -13,7 +13,8 @@ inline constexpr std::size_t kLongestReportText = 62;
 // No command behind it names the feature: it would keep the former name.
 bool can_be_renamed(const pcd& record);
 // In the feature store, the record, the command buffer and the work plane. The name is taken in
-// upper case and without blanks; an empty one changes nothing.
+// upper case and without blanks; an empty one changes nothing. kErrAborted: another feature has it,
+// and stays.
 [[nodiscard]] int rename_feature(ReportChoices&, pcd& record, std::string_view typed);
 
 // Puts a command into the buffer for each choice that differs from what the program holds, then the

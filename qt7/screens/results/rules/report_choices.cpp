@@ -194,6 +194,16 @@ void ReportChoices::toggle_output(int row) {
   device_of(row).OutPutFlag = live = !live;
 }
 
+void ReportChoices::propose_text_devices() {
+  const auto reports = [this](int row) {
+    return has_report(row) && device_of(row).OutPutFlag && !device_of(row).PrtAxes.empty();
+  };
+  for (int row = 0; row < kDeviceRows; ++row)
+    if (reports(row) && device_of(row).TextFlag) return;
+  for (int row = 0; row < kDeviceRows; ++row)
+    if (reports(row)) device_of(row).TextFlag = true;
+}
+
 void ReportChoices::axes_ok(const std::vector<bool>& chosen) {
   std::string letters;
   for (std::size_t axis = 0; axis < std::min(chosen.size(), kReportAxes.size()); ++axis)

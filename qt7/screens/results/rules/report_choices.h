@@ -53,6 +53,8 @@ class ReportChoices {
   void files_ok(const std::vector<bool>& selected);
   void set_FILE_FILE(int row);
   void toggle_output(int row);
+  // A text goes where the report goes until the operator chooses.
+  void propose_text_devices();
   // These three are for the active row.
   void axes_ok(const std::vector<bool>& chosen);
   void set_FILE_TOL(int tolerance_mode);
