@@ -272,6 +272,27 @@ TEST_F(MeasureScreen, ButtonMacrosLeaveTheFeatureItsHits) {
   EXPECT_THAT(learned(), ContainsRegex("CIRCLE;XY_PLANE\nMANUAL/HITS;4\nDONE/;\nWIDE = 16[.0]*\n"));
 }
 
+TEST_F(MeasureScreen, ARefusedTypedHitKeepsItsOtherValues) {
+  set_setting(setting::kMoveMode, 1);
+  write_macro("LEARN.MAC", "P = MACRO/POINT;\n");
+  learn_at_desk();
+  await_hits(0);
+  press("MEAS_HIT");
+  await("inputscreen");
+  for (const auto& [field, text] : {std::pair{1, "2"}, {2, "5"}, {5, "-1"}})
+    fill("aKEYIN-" + std::to_string(field), text);
+  press("aOK");  // without X
+  await("inputscreen");
+  fill("aKEYIN-0", "8,5");
+  press("aOK");
+  await("arg_popup", "no comma");
+  fill("fdkeybd-0", "8.5");
+  press("argOK");
+  await_hits(1);
+  press("MEAS_OK");
+  EXPECT_THAT(learned(), HasSubstr("MEASURE/;8.5,2,5,,,-1,0\n"));
+}
+
 TEST_F(MeasureScreen, HitsAreCalculatedOrRecalledAndTakenBack) {
   set_setting(setting::kMoveMode, 1);
   write_macro("LEARN.MAC", "A = DEFINE/POINT; 5, 6, 7\nHOLE = MACRO/CIRCLE;\nWIDE = %HOLE_D\n");
