@@ -167,6 +167,7 @@ TEST_F(Display, InAStepTheTitleIsTheProgramsOrFollowsTheFeature) {
   EXPECT_EQ(title_of(op::kGeomCircle), "GEOM/CIRCLE;");
   the_measure_display().UpdateTitle("The face that is Z 0");
   EXPECT_EQ(title_of(op::kGeomPlane), "The face that is Z 0");
+  EXPECT_THAT(measured.Instruct, testing::MatchesRegex("The face that is Z 0: .* PLANE"));
   EXPECT_EQ(title_of(op::kGeomCircle), "The face that is Z 0");
   the_measure_display().UpdateMacro(false);
   EXPECT_EQ(title_of(op::kGeomCircle), "GEOM/CIRCLE;");

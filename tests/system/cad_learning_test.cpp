@@ -96,6 +96,7 @@ TEST_F(CadLearning, ABoreIsPickedInATurnedViewAndItsProgramRunsScreenshot) {
   picture("cad-measured");
   press("plotESC");
   learn("FILE/WRITE; SCREEN, \"BORE %.3f AT %.3f\", B.D, B.X");
+  EXPECT_EQ(read_written_text(), "BORE 36.020 AT 60.012");
   const std::string text = end_learning();
   EXPECT_THAT(text, HasSubstr("CADVIEW/ZOOM; 1/1.5\n"));
   EXPECT_THAT(text, HasSubstr("\nB = GEOM/CIRCLE; XY_PLANE, INNER_ARC, 6, 60, 40, -3, 36"));

@@ -219,7 +219,7 @@ TEST_F(Correcting, ArgumentsAreChangedAtAStop) {
 
 TEST_F(Correcting, ASubroutineThatIsCalledWhileLearningRunsAtOnce) {
   write_macro("LEARN.MAC", subroutine("N = 1\n" + writes("s")));
-  learn_anew(), await("learn_entry");
+  learn_anew(), await("learn_entry"), read_written_text();
   key_in("EXEC/SUBROUTINE; SUB");
   confirm("SUB");
   written.clear();
@@ -227,6 +227,7 @@ TEST_F(Correcting, ASubroutineThatIsCalledWhileLearningRunsAtOnce) {
   EXPECT_EQ(written, "s");
   learn_on();
   learn("FILE/WRITE; SCREEN, \"%g\", N");
+  EXPECT_EQ(read_written_text(), "1");
   EXPECT_THAT(end_learning(),
               testing::EndsWith("\nEXEC/SUBROUTINE; SUB\nFILE/WRITE; SCREEN, \"%g\", N\n" + kEnd));
 }
@@ -281,7 +282,7 @@ TEST_F(Correcting, AProgramWithRoutinesAndALabelledEndIsContinuedAndRun) {
   use_editor("true");
   append(head + tail);
   learn_on();
-  learn(writes("n").substr(0, writes("n").size() - 1));
+  learn(writes("n").substr(0, writes("n").size() - 1)), read_written_text();
   EXPECT_TRUE(hands.sees("keyINSERT"));
   key_in("EXEC/PROGRAM;");
   await("AppendScreen");
@@ -300,7 +301,7 @@ class InASubroutine : public Correcting {
   static constexpr const char* kSub = "/u/qt7/usr_data/sub/SUB";
   void fail_in_it() {
     write_macro("LEARN.MAC", "SIZE = 1\n" + subroutine("M = SIZE + 1\n" + writes("s")));
-    learn_anew(), await("learn_entry");
+    learn_anew(), await("learn_entry"), read_written_text();
     end_learning();
     append("EXEC/SUBROUTINE; SUB\n");
     restart();
@@ -309,7 +310,7 @@ class InASubroutine : public Correcting {
     EXPECT_EQ(next_state(), kHasContinued);
     EXPECT_THAT(question("AppendScreen"), HasSubstr("[1] SUB"));
   }
-  void learn_write() { learn("FILE/WRITE; SCREEN, \"n\""); }
+  void learn_write() { learn("FILE/WRITE; SCREEN, \"n\""), read_written_text(); }
   std::string what_a_call_writes() {
     terminate();
     written.clear();
@@ -354,7 +355,8 @@ TEST_F(InASubroutine, CommandsAreInsertedBehindABlock) {
 TEST_F(InASubroutine, WhatWasLearnedThereOutlivesAKilledProgram) {
   fail_in_it();
   learn_on();
-  learn_and_kill("FILE/WRITE; SCREEN, \"n\"");
+  learn_write();
+  learn_and_kill("V = 9");
   start_again();
   execute("SIZE = 1\nEXEC/SUBROUTINE; SUB\n");
   EXPECT_EQ(next_state(), kIsIdle);

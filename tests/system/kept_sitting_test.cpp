@@ -96,7 +96,7 @@ TEST_F(KeptSitting, TheFormerTextRunsAfterASittingThatWasKilledAtItsBeginning) {
 
 TEST_F(KeptSitting, ATextThatCantBeWrittenComesFromTheStoredProgramLater) {
   learn_at_desk();
-  learn("FILE/WRITE; SCREEN, \"learned\"");
+  learn("FILE/WRITE; SCREEN, \"learned\""), read_written_text();
   std::filesystem::create_directory(tree(kText));  // no text can take its place
   terminate();
   EXPECT_THAT(await("msge_manage"), testing::HasSubstr("could not be written"));

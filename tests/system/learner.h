@@ -73,6 +73,14 @@ class Learner {
     EXPECT_EQ(await("keyboard"), "OK") << line;
   }
 
+  // What a step has written to the SCREEN covers the page when the step ends.
+  std::string read_written_text() {
+    const std::string text = await("msg_manage");
+    press("msgOK");
+    await_sight("msgOK", false);
+    return text;
+  }
+
   // The measure screen tells "2 of 4" whenever it is ready for the operator.
   void await_hits(int taken) { await("measure", std::to_string(taken) + " of "); }
   // "X Y Z  I J K": from there in that direction, in the part's own coordinates.

@@ -116,8 +116,7 @@ TEST_F(LearningInWindow, WhatGoesToTheScreenIsShownWhenItsStepEndsScreenshot) {
   write_macro("LEARN.MAC",
               "FILE/WRITE; SCREEN, \"%d apples\\n\", 3\nFILE/WRITE; SCREEN, \"and pears\"\n");
   learn_at_desk();
-  EXPECT_EQ(await("msg_manage"), "3 apples\nand pears");
-  press("msgOK");
+  EXPECT_EQ(read_written_text(), "3 apples\nand pears");
   choose(kTips, "TIP_LIST", "argOK");
   await("arg_popup");
   fill("fdkeybd-0", "?");

@@ -205,8 +205,9 @@ void UpdateMeasure(const Co& co) {
   if (!state.titled) set_title(command_title(GetComName(co.Command), option));
   if (!state.Macro) set_icon(default_icon(co.comm_opt_num));
   state.measure.Label = CurFeat.name.str();
-  set_instruction(IsQualifyTip(co.comm_opt_num) ? text(kTouchTheReference)
-                                                : TextBuild(62, 20, "", " " + option));
+  const std::string asked = IsQualifyTip(co.comm_opt_num) ? text(kTouchTheReference)
+                                                          : TextBuild(62, 20, "", " " + option);
+  set_instruction(state.titled ? state.measure.Title + ": " + asked : asked);
   state.Curr_comm_opt_num = co.comm_opt_num;
 }
 

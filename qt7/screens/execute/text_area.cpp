@@ -16,6 +16,7 @@
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/screens/execute/window.h"
+#include "qt7/screens/macro/keyboard_entry.h"
 
 namespace qt7 {
 namespace {
@@ -52,14 +53,18 @@ std::string take_page(std::string& text) {
   return page;
 }
 
+void show_pages(std::string text) {
+  const std::string page = take_page(text);
+  show_page(GetTextPtr(kText20, kWrittenText), page, !text.empty(), [text](int letter) {
+    letter == kAnswerOk && !text.empty() ? show_pages(text) : focus_keyed_line();
+  });
+}
+
 void show_written_text() {
   std::string text = without_escapes(std::exchange(area.written, {}));
   text.erase(0, std::min(text.find_first_not_of('\n'), text.size()));
   text.erase(text.find_last_not_of(" \n") + 1);
-  while (!text.empty()) {
-    const std::string page = take_page(text);
-    if (!show_page(GetTextPtr(kText20, kWrittenText), page, !text.empty())) return;
-  }
+  if (learning() && !text.empty()) show_pages(text);
 }
 
 // The area itself isn't seen then.

@@ -289,6 +289,10 @@ void show_keyed_command(const pcd& record) {
   if (record.error == kOk) select_whole_text(key.form["keyIN"]);
 }
 
+void focus_keyed_line() {
+  if (p_is('K')) GrabTheFocus(key.form["keyIN"]);
+}
+
 void key_set() {
   for (MapLabel& label : key.status) label.refresh();
   for (const StatusRow& row : kStatus) {

@@ -12,6 +12,7 @@ void keyboard_switch(bool to_other);  // else shows again what is on
 void KeyInSetString(const pcd* record, int error);
 // The same for a command that was typed. The next one takes the place of one that was learned.
 void show_keyed_command(const pcd& record);
-void key_set();  // units, mode, tip, tool and work plane as they are now
+void focus_keyed_line();  // when the page is shown
+void key_set();           // units, mode, tip, tool and work plane as they are now
 
 }  // namespace qt7

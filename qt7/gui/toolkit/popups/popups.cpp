@@ -459,10 +459,10 @@ int qualmsg_entry(std::string_view title, std::string_view text) {
   return msg_manage(kEscFace, kResetTipFace, kNextTipFace, kOkFace, {});
 }
 
-bool show_page(std::string_view title, std::string_view page, bool more) {
+void show_page(std::string_view title, std::string_view page, bool more, PopupCallback callback) {
   screen.set_help("", kLongestHelpKey);
   msg_message("", "", title, page);
-  return msg_manage(more ? kEscFace : kNoButton, 0, 0, kOkFace, {}) == kAnswerOk;
+  msg_manage(more ? kEscFace : kNoButton, 0, 0, kOkFace, std::move(callback));
 }
 
 int statemsg_entry(std::string_view title, std::string_view text, PopupCallback callback,

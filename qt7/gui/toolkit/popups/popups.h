@@ -79,8 +79,8 @@ int PromptBlackEscOk(std::string_view text);
 int PromptLargeText(std::string_view text, bool esc);
 int PromptIDOD(std::string_view title, std::string_view text);
 int qualmsg_entry(std::string_view title, std::string_view text);
-// Whether the operator wants to go on. more: there is another page.
-bool show_page(std::string_view title, std::string_view page, bool more);
+// A text that nobody waits for. more: Cancel leaves out its other pages.
+void show_page(std::string_view title, std::string_view page, bool more, PopupCallback);
 int statemsg_entry(std::string_view title, std::string_view text, PopupCallback, int flags);
 
 // --- General question popup.
