@@ -35,7 +35,7 @@ bool has_other_feature(std::string_view name, std::string_view present) {
 }
 
 bool may_take_name(std::string_view name, std::string_view present) {
-  constexpr int kReplaceText = 1570;
+  constexpr int kReplaceText = 1610;
   return !has_other_feature(name, present) ||
          the_operator().MsgeConfirm("",
                                     std::string(name) + "\n" + GetTextPtr(kText20, kReplaceText));

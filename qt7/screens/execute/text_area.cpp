@@ -22,7 +22,7 @@ namespace qt7 {
 namespace {
 
 constexpr unsigned long kDrawEvery_ms = 40;
-constexpr int kWrittenText = 1571;
+constexpr int kWrittenText = 1611;
 constexpr std::size_t kPageLines = 20;
 
 struct TextArea {

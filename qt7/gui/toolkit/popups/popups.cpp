@@ -54,7 +54,7 @@ constexpr Face kFaces[] = {{"", "", kGray, 0},
                            {"ICidodMsg", "IDODIC.ICN", kGreen, 610},
                            {"OCidodMsg", "IDODOC.ICN", kGreen, 611},
                            {"Escape", "TRASH.ICN", kRed, 1538},
-                           {"OK", "OK.ICN", kGreen, 1572}};
+                           {"OK", "OK.ICN", kGreen, 1612}};
 
 enum ButtonRole { kEsc, kAux, kAux2, kOk, kHelp, kRoles };
 constexpr char kLetters[kRoles] = {kAnswerEsc, kAnswerAux, kAnswerAux2, kAnswerOk, 'H'};
