@@ -503,6 +503,7 @@ TEST_F(Tolerances, TextsBecomeValuesOrAreRefused) {
                {kTypedTolerances, "8", "0.028", "+0.013", 0.028, 0.013},
                {kTypedTolerances, "8", "", "", 0, 0},
                {kTypedTolerances, "8", "F 7", "9", 0.028, 0.013},
+               {kTypedTolerances, "8", "", "F7", 0.028, 0.013},
                {kTypedTolerances, "18.001", "F7", "", 0.034, 0.016},  // 0.7087 inches are 18 mm
                {kTypedTolerances, "8", "0.0000004", "", 0, 0},        // programs have six decimals
                {kTolerancesByCode, "8", "f7", "", 0.028, 0.013},

@@ -189,10 +189,13 @@ void ToleranceEntry::upper_left(int axis) {
 }
 
 void ToleranceEntry::lower_left(int axis) {
-  std::string& text = fields[axis].lower;
+  AxisFields& row = fields[axis];
+  std::string& text = row.lower;
+  std::string fit = text;  // serves both, in whichever it was typed
+  (void)find_fit(axis, fit, row.upper, text);
   const std::size_t first = text.find_first_not_of(' ');
   if (lower_is_negated() && first != text.npos && text[first] != '-' && text[first] != '+' &&
-      parse_number(text) != 0)
+      parse_number(text).value_or(0) != 0)
     text = '-' + text.substr(first);
 }
 
@@ -208,7 +211,7 @@ std::optional<RefusedField> ToleranceEntry::tolvalues_get() {
   AxisTable table = choices_.Tolppv;
   for (int axis = 0; axis < axis::kCount; ++axis) {
     if (!offered[axis]) continue;
-    if (tolTYPE == kTypedTolerances) upper_left(axis);
+    if (tolTYPE == kTypedTolerances) upper_left(axis), lower_left(axis);
     for (int i = 0; i < 3; ++i) {
       const AxisField field = kValueFields[tolTYPE][i];
       const std::optional<double> value = value_of(fields[axis].*field);
