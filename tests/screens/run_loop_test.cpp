@@ -168,18 +168,30 @@ TEST_F(Run, TheFailedLineIsStillProposedAfterAnEdit) {
 
 // A comma typed for a point makes two numbers of one. A line that no run reaches did no harm so
 // far.
-TEST_F(Run, SurplusArgumentsAreNamedAfterAnEditOnly) {
-  const std::string text =
-      "GOTO/; END\nPROGRAM/DELAY; 0,5\nEND = FILE/WRITE; SCREEN, \"e\"\nENDOF/PROGRAM;\n";
-  execute_text(text);
-  EXPECT_EQ(errors + screen, "e");
-  fake_screens().EditScreen = [&](auto...) { return tree.write(kText, text), 0; };
+constexpr const char* kSurplusButPassedBy =
+    "GOTO/; END\nPROGRAM/DELAY; 0,5\nEND = FILE/WRITE; SCREEN, \"e\"\nENDOF/PROGRAM;\n";
+
+TEST_F(Run, SurplusArgumentsAreNamedAfterAnEdit) {
+  fake_screens().EditScreen = [&](auto...) { return tree.write(kText, kSurplusButPassedBy), 0; };
   answers = {kEditProgram, kRestart};
-  execute_text("V2=NO_SUCH_VALUE\n" + text);
+  execute_text("V2=NO_SUCH_VALUE\n");
   EXPECT_EQ(errors, "-29/232 -24/232 ");
   EXPECT_EQ(failed_place, "Line 2: ");
   EXPECT_EQ(explanation, "Too many arguments. At most 1");
-  EXPECT_EQ(screen, "ee");
+  EXPECT_EQ(screen, "e");
+}
+
+// The operator shell keeps the text from before its editor.
+TEST_F(Run, SurplusArgumentsAreNamedAtTheStartInALineThatTheLastEditBrought) {
+  std::string former = kSurplusButPassedBy;
+  tree.write(std::string(kText) + ".000", former);
+  execute_text(kSurplusButPassedBy);
+  EXPECT_EQ(errors + screen, "e");
+  former.replace(former.find("0,5"), 3, "0.5");
+  tree.write(std::string(kText) + ".000", former);
+  answers = {kRestart};
+  execute_text(kSurplusButPassedBy);
+  EXPECT_EQ(errors + failed_place + screen, "-24/232 Line 2: ee");
 }
 
 TEST_F(Run, AfterAnEditTheProgramWaitsToBeStarted) {

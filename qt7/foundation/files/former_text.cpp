@@ -1,5 +1,7 @@
 #include "qt7/foundation/files/former_text.h"
 
+#include <sstream>
+
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text/text.h"
@@ -32,6 +34,15 @@ int keep_former_text(const std::string& path, const std::string& former, const s
   const std::string commands = commands_of(former);
   if (commands.empty() || commands == commands_of(next)) return kOk;
   return replace_file(path + ".000", former);
+}
+
+bool is_changed_line(const std::string& path, const std::string& line) {
+  std::string former;
+  if (path.empty() || read_file(path + ".000", former)) return false;
+  std::istringstream lines(former);
+  for (std::string one; std::getline(lines, one);)
+    if (commands_of(one) == commands_of(line)) return false;
+  return true;
 }
 
 void watch_program_text(const std::string& path) {

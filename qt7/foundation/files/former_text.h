@@ -9,6 +9,9 @@ namespace qt7 {
 [[nodiscard]] int keep_former_text(const std::string& path, const std::string& former,
                                    const std::string& next);
 
+// Whether the last change of the text at path brought this line.
+[[nodiscard]] bool is_changed_line(const std::string& path, const std::string& line);
+
 // A run or a sitting begins with the text at path; an empty path: with none. The first change that
 // it makes keeps that text.
 void watch_program_text(const std::string& path);

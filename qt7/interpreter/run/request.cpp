@@ -8,6 +8,7 @@
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/files/former_text.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
@@ -199,6 +200,7 @@ class Compiler {
   };
 
   int take(const std::string& line) {
+    constexpr int kBasePath = -1;
     int result = pass1(line, kParseLine | kWriteCommand, co_);
     if (result == kErrAwaitsMoreLines && !text_.block_ends()) {
       ResetContinuation();
@@ -211,7 +213,8 @@ class Compiler {
       result = 0;
     } else if (result == 0 && co_.comm_opt_num == op::kKeptLine) {
       note_error(kErrSyntax, {line, line_number_, co_});
-    } else if (result == 0 && (flags_ & kAfterEdit) && has_surplus_arguments(co_)) {
+    } else if (result == 0 && has_surplus_arguments(co_) &&
+               ((flags_ & kAfterEdit) || is_changed_line(GetNameRTL(kBasePath), line))) {
       if (first_error_ == 0) explain_failure(co_, kErrTooManyArguments, kErrTooManyArguments);
       note_error(kErrTooManyArguments, {line, line_number_, co_});
     }
