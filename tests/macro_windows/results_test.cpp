@@ -359,6 +359,22 @@ TEST_F(Results, AxesThatAMacroNamesAreForScreenAndPaper) {
   EXPECT_EQ(added(), "REPORT/FEATURE;B,D,,SCREEN\nREPORT/FEATURE;B,D,,PRINTER\n");
 }
 
+TEST_F(Results, PaperLeavesOutWhatTheScreenDoesUntilItHasAxesOfItsOwn) {
+  use_print_service([](const char*, int32_t, std::string_view, int) { return 0; });
+  open(kBore + "REPORT/GLOBAL; SCREEN, PRINTER,,, XYZD", "MACRO/REPORT; B");
+  const auto axes = [this] {
+    return label_text(part("resAXES0")) + ' ' + label_text(part("resAXES1"));
+  };
+  choose_in_menu("resAXES0", {axis::Z});
+  EXPECT_EQ(axes(), "XYD XYD");
+  choose_in_menu("resAXES1", {axis::Z});
+  EXPECT_EQ(axes(), "XYD XYZD");
+  choose_in_menu("resAXES0", {axis::Y});
+  EXPECT_EQ(axes(), "XD XYZD");
+  press("resOK");
+  EXPECT_EQ(added(), "REPORT/FEATURE;B,XD,,SCREEN\nREPORT/FEATURE;B,XYZD,,PRINTER\n");
+}
+
 TEST_F(Results, TheStatisticsFollowOneReport) {
   use_print_service([](const char*, int32_t, std::string_view, int) { return 0; });
   const auto report = [this](const char* axes, std::initializer_list<const char*> buttons) {

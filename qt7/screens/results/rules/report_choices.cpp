@@ -208,7 +208,12 @@ void ReportChoices::axes_ok(const std::vector<bool>& chosen) {
   std::string letters;
   for (std::size_t axis = 0; axis < std::min(chosen.size(), kReportAxes.size()); ++axis)
     if (chosen[axis]) letters += kReportAxes[axis];
-  device_of(resACTIVE).PrtAxes = letters;
+  Device &device = device_of(resACTIVE), &paper = resFD[kPrinter];
+  // Paper follows the screen as long as it shows the same, so nothing is printed unseen.
+  if (resINDEX[resACTIVE] == kTextArea && !device.PrtAxes.empty() &&
+      paper.PrtAxes == device.PrtAxes)
+    paper.PrtAxes = letters;
+  device.PrtAxes = letters;
   set_FILE_FILE(resACTIVE);
 }
 
