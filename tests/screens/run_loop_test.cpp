@@ -541,5 +541,26 @@ TEST_F(Run, ABlockIsAsLongAsItsFeature) {
   EXPECT_EQ(blocks_with_all_lines(list), kErrRead);
 }
 
+TEST(ProgramLines, ALineIsFoundAgainAfterAnEditAroundIt) {
+  const struct {
+    const char* after;
+    int line, stands_at;
+    bool is_kept;
+  } cases[] = {
+      {"new\nA\nmove\nB\nmove\nC\nother\n", 2, 3, true},
+      {"new\nA\nmove\nB\nmove\nC\nother\n", 4, 5, true},
+      {"new\nA\nmove\nB\nmove 2\nC\nother\n", 4, 5, true},
+      {"new\nA\nB\nmove\nC\nother\n", 3, 3, true},
+      {"new\nA\nmove\nmove\nC\nother\n", 3, 4, false},
+      {"other\n", 5, 1, true},
+  };
+  const std::string_view before = "A\nmove\nB\nmove\nC\nD\n";
+  for (const auto& c : cases) {
+    const int line = line_after_edit(before, c.after, c.line);
+    EXPECT_EQ(line, c.stands_at) << c.after << c.line;
+    EXPECT_EQ(is_kept_by_edit(before, c.after, c.line, line), c.is_kept) << c.after << c.line;
+  }
+}
+
 }  // namespace
 }  // namespace qt7::test

@@ -2,6 +2,8 @@
 // where the operator can go on. The machine moves at its real speed.
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "qt7/foundation/error_codes.h"
 #include "tests/system/machine_in_window.h"
 
@@ -85,6 +87,30 @@ TEST_F(StoppedProgram, MakesAMoveAgainAsItWasMeant) {
   await_traffic(own ? "Z2F4D60" : "MOVABS 5.0000,5.0000,310", so_far);
   await_text("done ");
   EXPECT_EQ(written, "done ");
+}
+
+// The text is changed in front of the move and behind it.
+TEST_F(StoppedProgram, GoesOnWithTheMoveInAChangedProgram) {
+  const char* editor = "/u/qt7/shell/dovi";
+  tree.write(editor,
+             "#!/bin/sh\nsed -i -e '1iFILE/WRITE; SCREEN, \"new \"' -e s/end/changed/ \"$1\"\n");
+  std::filesystem::permissions(tree(editor), std::filesystem::perms::owner_all);
+  start();
+  execute(
+      "MOVE/PROBE; 5, 5, 20\nMOVE/PROBE; 5, 5, 310\nV1=1\nMOVE/RELATIVE; 0, 0, -100\n"
+      "FILE/WRITE; SCREEN, \"end\"\n");
+  await_traffic(own ? "Z200B20" : "MOVABS 5.0000,5.0000,210");
+  EXPECT_THAT(stop(), HasSubstr("MOVE/RELATIVE;0,0,-100"));
+  const std::size_t so_far = tree.read("/traffic").size();
+  EXPECT_TRUE(hands.press("xerrEDIT"));
+  EXPECT_EQ(next_state(), kHasContinued);
+  EXPECT_EQ(next_state(), kErrProgramChanged);
+  EXPECT_THAT(question("ErrorRecScreen"), HasSubstr("MOVE/RELATIVE;0,0,-100"));
+  go_on_at("5");
+  EXPECT_EQ(next_state(), kIsIdle);
+  await_traffic(own ? "Z200B20" : "MOVABS 5.0000,5.0000,210", so_far);
+  await_text("changed");
+  EXPECT_EQ(written, "changed");
 }
 
 TEST_F(StoppedProgram, MeasuresAFeatureAgainWithTheLoopThatItHas) {

@@ -121,6 +121,15 @@ void follow_commands_ahead(int64_t position, int64_t shift) {
   }
 }
 
+void positions_change() {
+  ahead.places.clear();
+  interrupted_command_stands_at(-1);
+}
+
+void interrupted_command_stands_at(int64_t position) {
+  if (ahead.interrupted) ahead.interrupted->position = position;
+}
+
 void forget_commands_ahead() {
   ahead.places.clear();
   ahead.interrupted.reset();

@@ -29,7 +29,12 @@ void level_closes();
 // The current level's commands from the position on have moved.
 void follow_commands_ahead(int64_t position, int64_t shift);
 
-void forget_commands_ahead();  // another run begins, or the program is compiled anew
+void positions_change();       // the program is compiled anew
+void forget_commands_ahead();  // another run begins
+
+// An interrupted move by a distance begins where it began the first time, also in the program that
+// was compiled anew since.
+void interrupted_command_stands_at(int64_t position);
 
 // Reading goes on at the command that the machine was at, on its level and with its loops as they
 // were. False: the machine had done all that it was told, or nobody knows where it was.

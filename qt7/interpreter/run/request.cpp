@@ -297,7 +297,7 @@ int compile_program(int flags, RequestRecord& request) {
   const int opened = text.open(path);
   if (opened && opened != kErrFileMissing) return fail(opened, path);
 
-  forget_commands_ahead();
+  positions_change();
   const FollowingLoops loops;
   if (const int error = DeleteAllRTL()) return fail(error, "DeleteAllRTL()");
   the_program_view().DeleteAllBlocks();

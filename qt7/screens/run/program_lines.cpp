@@ -6,7 +6,11 @@
 #include <cstdio>
 #include <cstring>
 #include <limits>
+#include <ranges>
+#include <span>
 #include <sstream>
+#include <string>
+#include <vector>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
@@ -25,6 +29,38 @@ std::vector<std::string> lines_of(std::string_view text) {
   std::istringstream stream{std::string(text)};
   for (std::string line; std::getline(stream, line);) lines.push_back(line);
   return lines;
+}
+
+using Lines = std::span<const std::string>;
+
+// How many of the old lines are still there, in their order, in the first 0, 1, 2... new ones.
+std::vector<int> kept_lines(const auto& old_text, const auto& new_text) {
+  std::vector<int> kept(std::ranges::size(new_text) + 1);
+  for (const std::string& line : old_text) {
+    int diagonal = 0;
+    std::size_t i = 0;
+    for (const std::string& other : new_text) {
+      const int above = kept[++i];
+      kept[i] = line == other ? diagonal + 1 : std::max(above, kept[i - 1]);
+      diagonal = above;
+    }
+  }
+  return kept;
+}
+
+// The line, counted from 0, where the most others in front of it and behind it are kept.
+int matching_line(Lines old_text, int line, Lines new_text) {
+  const std::vector<int> in_front = kept_lines(old_text.first(line), new_text);
+  std::vector<int> behind =
+      kept_lines(old_text.subspan(line + 1) | std::views::reverse, new_text | std::views::reverse);
+  std::ranges::reverse(behind);
+  int best = 0, most = -1;
+  for (int i = 0; i <= std::ssize(new_text); ++i) {
+    const bool same = i < std::ssize(new_text) && new_text[i] == old_text[line];
+    const int kept = in_front[i] + (same ? 1 + behind[i + 1] : behind[i]);
+    if (kept > most) most = kept, best = i;
+  }
+  return best;
 }
 
 bool exists(const ProgramLines& program, int line) {
@@ -85,13 +121,27 @@ std::string whole_line(const ProgramLines& program, int line) {
 int line_after_edit(std::string_view before, std::string_view after, int line) {
   const std::vector<std::string> old_text = lines_of(before), new_text = lines_of(after);
   const int old_lines = std::ssize(old_text), new_lines = std::ssize(new_text);
-  const auto first_change = std::ranges::mismatch(old_text, new_text).in1;
-  if (line <= first_change - old_text.begin()) return line;
+  const int same_start = std::ranges::mismatch(old_text, new_text).in1 - old_text.begin();
+  if (line <= same_start) return line;
   const int shorter = std::min(old_lines, new_lines);
   int same_end = 0;
   while (same_end < shorter && old_text.end()[-1 - same_end] == new_text.end()[-1 - same_end])
     ++same_end;
-  return line > old_lines - same_end ? line + new_lines - old_lines : std::min(line, new_lines);
+  if (line > old_lines - same_end) return line + new_lines - old_lines;
+  // The text has changed in front of the line and behind it.
+  const int end = std::max(same_start, new_lines - same_end);
+  const Lines old_middle = Lines(old_text).subspan(same_start, old_lines - same_end - same_start);
+  const Lines new_middle = Lines(new_text).subspan(same_start, end - same_start);
+  const int found = matching_line(old_middle, line - 1 - same_start, new_middle);
+  return std::min(same_start + found + 1, new_lines);
+}
+
+bool is_kept_by_edit(std::string_view before, std::string_view after, int line, int new_line) {
+  const std::vector<std::string> old_text = lines_of(before), new_text = lines_of(after);
+  if (line < 1 || line > std::ssize(old_text) || new_line < 1 || new_line > std::ssize(new_text))
+    return false;
+  const std::string& text = new_text[new_line - 1];
+  return text == old_text[line - 1] || !std::ranges::count(old_text, text);
 }
 
 int GetLabelExpr(std::string_view pattern, int64_t start, int64_t& position) {

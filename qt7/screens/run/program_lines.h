@@ -26,6 +26,8 @@ std::string whole_line(const ProgramLines& program, int line);  // without its i
 
 // Where a line stands after the text around it was edited; for a changed one, what took its place.
 int line_after_edit(std::string_view before, std::string_view after, int line);
+// Whether it is still that command there, perhaps with other values, and not one that came after.
+bool is_kept_by_edit(std::string_view before, std::string_view after, int line, int new_line);
 
 // The next label behind the position that matches the pattern, else the first in the program. 0,
 // -1 for a bad pattern, or kErrNoLabel.

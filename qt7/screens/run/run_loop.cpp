@@ -15,6 +15,7 @@
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/learn/pcd.h"
 #include "qt7/interpreter/roles/plot_view.h"
+#include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/request.h"
@@ -161,13 +162,17 @@ int edit(int& line) {
   if (xq.terminated) return 0;  // what was saved in the editor is compiled all the same
   if (!comparable || read_file(path, after)) return result;
   if (result == 0 && whole && before == after) return kErrAborted;
-  line = line_after_edit(before, after, line);
+  const int new_line = line_after_edit(before, after, line);
+  if (!is_kept_by_edit(before, after, line, new_line)) forget_commands_ahead();
+  line = new_line;
   return result;
 }
 
 // After an edit the program still stands where it had stopped, not at its end.
 void stand_at(int line) {
-  if (line > 0 && command_at_line(line, gm->co)) BuildFullCmd(gm->co, gm->line);
+  if (line <= 0 || !command_at_line(line, gm->co)) return;
+  BuildFullCmd(gm->co, gm->line);
+  interrupted_command_stands_at(gm->co.CommOffset);
 }
 
 }  // namespace
