@@ -114,6 +114,12 @@ bool Hands::is_on_top(std::string_view name) const {
   return false;
 }
 
+int Hands::height_of(std::string_view name) const {
+  XWindowAttributes window = {};
+  const Window found = find(display_, name);
+  return found && XGetWindowAttributes(display_, found, &window) ? window.height : 0;
+}
+
 bool Hands::press_at(std::string_view name, int x, int y) {
   XEvent event = {};
   XButtonEvent& button = event.xbutton;

@@ -16,6 +16,7 @@ class Hands {
 
   bool sees(std::string_view name) const;
   bool is_on_top(std::string_view name) const;  // no other program window lies over its own
+  int height_of(std::string_view name) const;   // in pixels; 0 when it isn't seen
   bool press(std::string_view button) { return press_at(button, 10, 10); }
   bool press_at(std::string_view name, int x, int y);        // on whatever part of it lies there
   bool type(std::string_view field, std::string_view line);  // in place of its text, then Return

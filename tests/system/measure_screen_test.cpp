@@ -66,6 +66,21 @@ TEST_F(MeasureScreen, TheLastHitLeavesTheOperatorInHisField) {
   EXPECT_THAT(learned(), HasSubstr("the top"));
 }
 
+// What a window manager leaves of 800 x 600.
+struct SmallScreen {
+  SmallScreen() { setenv("QT7_SCREEN", "800x536x24", 1); }
+  ~SmallScreen() { unsetenv("QT7_SCREEN"); }
+};
+class MeasureOnSmallScreen : SmallScreen, public MeasureScreen {};
+
+TEST_F(MeasureOnSmallScreen, TheTextHasALineAboveTheCounters) {
+  set_setting(setting::kMoreHitsInLearn, 0);
+  measure("%NEW = MACRO/CIRCLE;\n");
+  EXPECT_GE(hands.height_of("measTEXT"), 20);
+  touch_all({kBore[0], kBore[1], kBore[2], kBore[3]});
+  EXPECT_THAT(learned(), HasSubstr("DONE/;\nENDOF"));
+}
+
 TEST_F(MeasureScreen, WhatIsRefusedLeavesFieldsAndHits) {
   measure("HOLE = MACRO/CIRCLE;\n");
   touch_all({kBore[0], kBore[1], kBore[2]});
