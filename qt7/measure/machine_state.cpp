@@ -14,6 +14,7 @@
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/scan/scan_files.h"
+#include "qt7/link/controller/wrist_table.h"
 #include "qt7/link/move_consent.h"
 #include "qt7/measure/command_table.h"
 #include "qt7/measure/features/datum_point.h"
@@ -44,9 +45,17 @@ bool take(Block& saved, const Block& current) {
   return true;
 }
 
+// A learned move puts the assumed angles in place of unset ones, and nothing has turned.
+bool same_wrist(const double a[2], const double b[2]) {
+  const auto angle = [](const double wrist[2], int i) {
+    return wrist[i] == kUnknownWrist ? kAssumedWrist[i] : wrist[i];
+  };
+  return angle(a, 0) == angle(b, 0) && angle(a, 1) == angle(b, 1);
+}
+
 bool same_tip(const TipBlock& a, const TipBlock& b) {
   return a.file_name == b.file_name && a.data.rname == b.data.rname &&
-         a.data.wrist[0] == b.data.wrist[0] && a.data.wrist[1] == b.data.wrist[1];
+         same_wrist(a.data.wrist, b.data.wrist);
 }
 
 // The wrist may have been turned since the tip was chosen. Only the controller knows.

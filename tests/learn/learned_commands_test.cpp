@@ -2,6 +2,7 @@
 #include <map>
 
 #include "qt7/foundation/language/database_records.h"
+#include "qt7/foundation/language/option_bits.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learn_screen.h"
@@ -34,6 +35,8 @@ class LearnedCommands : public test::StoreTest {
     take_label(words.option("SCAN", kScanCommand, "START", 13201,
                             {field('L'), field('I'), field('I'), field('I')}));
     words.option("SCAN", kScanCommand, "END", 13202);
+    words.option("QUALIFY", cmd::kQualify, "TIP", op::kQualifyTip, {field('I')}).controller =
+        option_bit::kUpdatesProbe;
     words.option("TEXT", 48, "BLOCK", 20009, {field('I'), field('Q'), field('A'), field('T')});
   }
   void SetUp() override {
@@ -240,6 +243,43 @@ TEST_F(LearnedCommands, MachineStatesAreSharedUntilTheyChange) {
   insert(command(kMeasure, 38103));
   EXPECT_EQ(buf_checkstate(kMarkFirst, differences), 0);
   EXPECT_EQ(differences, "");
+}
+
+TEST_F(LearnedCommands, ATipThatStaysInForceStaysLearned) {
+  void* first = nullptr;
+  fakes().macro_first_command = [&] { return &first; };
+  const auto choose = [this](const char* tip) {
+    insert(command(cmd::kQualify, op::kQualifyTip, {tip}));
+    cv()->tip.data.rname = tip;
+  };
+  const auto learn = [&] {
+    cv()->tip.data.rname = "T1";
+    insert(command(kMeasure, 38103, {"C1"}));
+    choose("T2");
+    insert(command(kMeasure, 38103, {"C2"}));
+  };
+  learn();
+  EXPECT_EQ(buf_del(kBufFeature), 0);
+  EXPECT_EQ(buf_del(kBufFeature), 0);
+  EXPECT_EQ(labels(), "T2 ");
+  EXPECT_EQ(first, buf_first()) << "the macro still has a command";
+  insert(command(kMeasure, 38103, {"C3"}));
+  EXPECT_EQ(labels(), "T2 C3 ");
+  EXPECT_TRUE(buf_keep_in_force());
+  EXPECT_EQ(labels(), "T2 ");
+  cv()->tip.data.rname = "T1";  // it was changed back
+  EXPECT_FALSE(buf_keep_in_force());
+
+  learn();
+  EXPECT_EQ(buf_mark(kMarkFirst), buf_first());
+  EXPECT_EQ(buf_Mbdel(kMarkFirst, 0), 0);
+  EXPECT_EQ(labels(), "T2 ");
+  ASSERT_EQ(buf_reset(0), 0);
+  cv()->tip.data.rname = "T1";
+  insert(command(kMeasure, 38103, {"T2"}));
+  choose("T2");
+  EXPECT_EQ(buf_del(kMarkFirst), 0);
+  EXPECT_EQ(labels(), "") << "nothing qualifies it any more";
 }
 
 TEST_F(LearnedCommands, LongTexts) {

@@ -42,6 +42,17 @@ TEST_F(MachineStates, ChangesAreToldApart) {
   EXPECT_EQ(compare(), 0);
 }
 
+TEST_F(MachineStates, AnglesThatAMoveAssumesAreNoOtherTip) {
+  std::fill_n(cv()->tip.data.wrist, 2, -1.0);
+  SaveNewState(&saved);
+  cv()->tip.data.wrist[0] = 90;
+  cv()->tip.data.wrist[1] = -90;
+  compare();
+  EXPECT_EQ(differences, "");
+  cv()->tip.data.wrist[0] = 15;
+  EXPECT_TRUE(compare() & kTipChange);
+}
+
 TEST_F(MachineStates, WithoutMovesOnlyPlanesAndSettingsComeBack) {
   Tolerance.stdplane = 2;
   Misc.refpl = StandList[2];

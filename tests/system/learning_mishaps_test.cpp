@@ -161,6 +161,59 @@ TEST_F(LearningMishaps, ATipKeepsItsWristAnglesAndIsChosenInsideAFeature) {
                             "MANUAL/HITS;5\nDONE/;\nP = [^\n]*\nQUALIFY/TIP;T1\nMANUAL/HITS;1\n"));
 }
 
+TEST_F(LearningMishaps, ATipThatStaysInForceStaysLearned) {
+  by_hand();
+  write_macro("MEAS_TIP.MAC", "QUALIFY/TIP; T1\n");
+  measure("QUALIFY/SETUP; 25, 0, 0, 0\nT1 = MACRO/NEW_TIP;\nT2 = MACRO/NEW_TIP;\n", kReference);
+  touch_all({kSphere[0]});
+  press("MEAS_ESC");
+  EXPECT_THAT(await("msg_manage"), Not(HasSubstr("NONE"))) << "no other tip was chosen";
+  press("msgESC");
+  await_hits(1);
+  touch_all({kSphere.begin() + 1, kSphere.end()}, 1);
+  for (const bool first : {true, false}) {
+    press("MEAS_OK");
+    await("msg_manage");
+    press("msgOK");
+    if (first) await_hits(0), touch_all(kSphere);
+  }
+  await_sight("measFORM", false);
+
+  const auto keep_the_tip = [this](const char* former) {
+    EXPECT_THAT(await("msg_manage"), HasSubstr(former));
+    press("msgAUX");
+  };
+  choose(kMeasuring, "ME_SPHERE", "MEAS_OK");
+  await_hits(0);
+  touch_all({kSphere[0], kSphere[1]});
+  press("MEAS_TIP");
+  await_hits(2);
+  touch_all({kSphere[2]}, 2);
+  press("MEAS_CLEAR");
+  await_hits(2);
+  press("MEAS_CLEAR");
+  keep_the_tip("T2");
+  await_hits(1);
+  touch_all({kSphere.begin() + 1, kSphere.end()}, 1);
+  press("MEAS_OK");
+  await("res_entry");
+  press("resOK");
+  await_sight("resOK", false);
+
+  write_macro("MEAS_TIP.MAC", "QUALIFY/TIP; T2\n");
+  choose(kMeasuring, "ME_SPHERE", "MEAS_OK");
+  await_hits(0);
+  touch_all({kSphere[0]});
+  press("MEAS_TIP");
+  await_hits(1);
+  press("MEAS_ESC");
+  keep_the_tip("T1");
+  await_sight("measFORM", false);
+  EXPECT_THAT(learned(),
+              ContainsRegex("GEOM/SPHERE;[^\n]*\nMANUAL/HITS;1\nQUALIFY/TIP;T1\n"
+                            "MANUAL/HITS;4\nDONE/;\nREPORT[^\n]*\nQUALIFY/TIP;T2\nENDOF"));
+}
+
 TEST_F(LearningMishaps, WristAndTableAreLearnedWhereTheyStand) {
   set_setting(setting::kMotorWrist, 1);
   set_setting(setting::kRotaryTable, 1);

@@ -11,6 +11,7 @@
 #include "qt7/gui/frame/screens.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learn_screens.h"
+#include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/ipc/segments/status_segment.h"
@@ -69,6 +70,7 @@ int push_macrofile(const MacroName& name, bool output, bool clear) {
   mp(3, "push_macrofile: %s\n", name.value_or("").c_str());
   if (clear && frames.top) {
     const std::string help = current_help();  // a screen level has set its topic already
+    if (learning() && realize_frames() == kOk) (void)discard_buffer(kErrAborted);
     (void)QT_clear(kErrAborted);
     set_help(help);
     the_macros().SetPageOn(true);

@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <cstring>
 #include <memory>
+#include <set>
+#include <utility>
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/files/record_store.h"
+#include "qt7/foundation/language/option_bits.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
@@ -68,9 +71,9 @@ void link_node(MbNode* node, MbNode* before, MbNode* after) {
 void delete_node(MbNode* node) {
   (node->prev ? node->prev->next : mb.first) = node->next;
   (node->next ? node->next->prev : mb.last) = node->prev;
-  if (MbNode** first = macro_first(); first && *first == node) *first = nullptr;
+  if (MbNode** first = macro_first(); first && *first == node) *first = node->next;
   for (MbNode** first : mb.frame_firsts)
-    if (*first == node) *first = nullptr;
+    if (*first == node) *first = node->next;
   if (mb.mark == node) mb.mark = nullptr;
   delete node;
 }
@@ -118,6 +121,68 @@ int realize(MbNode* node) {
   if (record < 0) return record;
   node->record = record;
   node->attributes |= kBufRealized;
+  return kOk;
+}
+
+bool changes_probe_or_table(const pcd& p) {
+  constexpr uint8_t kTurns = option_bit::kTurnsWrist | option_bit::kTurnsTable;
+  if (is_labelled(p)) return false;  // a qualification is nothing without its hits
+  const OptionFields option = fields_of(p);
+  return (option.flags & kTurns) || (option.controller & option_bit::kUpdatesProbe);
+}
+
+// Whether tip, wrist or table stand otherwise than before that command.
+bool has_changed_since(const MbNode* node) {
+  constexpr int kOnlyPlanes = kStandardPlaneChange | kReferencePlaneChange;
+  StateRecord before;
+  std::string differences;
+  return mb.records && frec_get(*mb.records, before, node->state) == kOk &&
+         (CheckOldState(&before.body, differences) & ~kOnlyPlanes);
+}
+
+// What the commands from `last` back to `first` have measured.
+std::set<std::string> names_between(const MbNode* first, const MbNode* last) {
+  std::set<std::string> names;
+  for (const MbNode* node = last; node; node = node == first ? nullptr : node->prev)
+    if (pcd p; buf_get_data(p, node->record) == kOk && is_labelled(p))
+      names.insert(varlate_get(p, 0));
+  return names;
+}
+
+bool uses_one_of(const std::set<std::string>& names, const pcd& p) {
+  for (int i = 0; i < p.nargs; ++i)
+    if (const std::string text = varlate_get(p, i); !text.empty() && names.contains(text))
+      return true;
+  return false;
+}
+
+// From `last` back to `first`. Throwing commands away leaves tip, wrist and table as they are, so
+// the commands that brought them there stay, with the ways to where that happened. A tip whose
+// qualification goes can't be chosen.
+int remove_nodes(const MbNode* first, MbNode* last,
+                 const std::function<void(const pcd& p, const MbNode& node)>& undo) {
+  const bool changed = has_changed_since(first);
+  const auto gone = changed ? names_between(first, last) : std::set<std::string>();
+  bool leads_there = false;
+  MbNode* last_kept = nullptr;
+  mb.current = last;
+  for (bool done = false; last && !done;) {
+    MbNode* const node = std::exchange(last, last->prev);
+    done = node == first;
+    pcd p;
+    if (const int bad = buf_get_data(p, node->record)) return bad;
+    const bool in_force = changed && !(node->attributes & (kBufRunsLater | kBufNominal));
+    const bool changes = in_force && changes_probe_or_table(p) && !uses_one_of(gone, p);
+    leads_there |= changes;
+    const bool stays = changes || (in_force && leads_there && p.major == cmd::kMove);
+    if (stays && realize(node) == kOk) {  // its macro may go, too
+      if (!last_kept) last_kept = node;
+    } else {
+      undo(p, *node);
+      delete_node(node);
+    }
+    mb.current = last_kept ? last_kept : last;
+  }
   return kOk;
 }
 
@@ -251,16 +316,11 @@ int buf_del(int mark) {
   MbNode* const marked = buf_mark(mark);
   if (!marked) return kOk;
   uint32_t deleted = 0;
-  for (bool last = false; mb.current && !last;) {
-    MbNode* node = mb.current;
-    last = node == marked;
-    pcd p;
-    if (const int bad = buf_get_data(p, node->record)) return bad;
-    del_var_pcd(p, node->hits);
-    deleted |= node->attributes;
-    mb.current = node->prev;
-    delete_node(node);
-  }
+  const int bad = remove_nodes(marked, mb.current, [&](const pcd& p, const MbNode& node) {
+    del_var_pcd(p, node.hits);
+    deleted |= node.attributes;
+  });
+  if (bad) return bad;
   if (deleted && EE.up_for_feature) {
     if (deleted & kBufTip) the_learn_screens().EEtip_set();
     the_learn_screens().EEstatus_set();
@@ -272,6 +332,7 @@ int buf_del(int mark) {
 int buf_Mbdel(int mark, int stop) {
   const Busy busy;
   MbNode* node = buf_mark(mark);
+  if (node && stop == 0) return remove_nodes(node, mb.last, [](const pcd&, const MbNode&) {});
   while (node) {
     MbNode* const next = node->attributes & static_cast<uint32_t>(stop) ? nullptr : node->next;
     delete_node(node);
@@ -291,6 +352,11 @@ bool buf_keep_finished() {
   while (mb.last != kept) delete_node(mb.last);
   mb.current = mb.last;
   return kept != nullptr;
+}
+
+bool buf_keep_in_force() {
+  if (mb.first && remove_nodes(mb.first, mb.last, [](const pcd&, const MbNode&) {})) return false;
+  return mb.first != nullptr;
 }
 
 int buf_realize(int rc) {

@@ -44,9 +44,12 @@ int buf_put_mark(const pcd& p);
 int buf_get_data(pcd& p, int32_t record);
 int32_t buf_save_data(const pcd& p);
 
-int buf_del(int mark);              // from the current node back to the mark
+// From the current node back to the mark. Commands by which tip, wrist or table still stand as they
+// do stay.
+int buf_del(int mark);
 int buf_Mbdel(int mark, int stop);  // from the mark on, until a node has an attribute of stop
 bool buf_keep_finished();  // drops what follows the last feature and its report; false: all
+bool buf_keep_in_force();  // drops all but those; false: none
 int buf_realize(int rc);   // macro variables become values
 // step 1 start, 3 one command, 2 end; ends with the first result that isn't 0.
 using BufferVisit = std::function<int(pcd& p, int step, uint32_t attributes)>;

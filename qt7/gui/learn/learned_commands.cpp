@@ -26,6 +26,7 @@
 #include "qt7/interpreter/scan/append_buffer.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/ipc/segments/hit_buffer.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/frame.h"
 #include "qt7/measure/features/typed_point.h"
@@ -431,6 +432,11 @@ int write_buffer_only() {
   return buf_reset(buf_traverse(p, write, 0xFFF0));
 }
 
+int discard_buffer(int rc) {
+  if (!writing && learning() && buf_keep_in_force()) (void)do_buffer(0);
+  return buf_reset(rc);
+}
+
 int InsertNomCo(const Co& co, int command) {
   constexpr int kBusy = 1001, kNoLongerBusy = 1002;  // in place of a command's number
   if (command == kBusy || command == kNoLongerBusy) {
@@ -477,7 +483,7 @@ int buf_hook(int32_t step, int rc, int32_t& subscription) {
     case QT_LEAVE:
     case QT_FLUSH:
       if (!has_commands) return rc;
-      return rc == 0 ? do_buffer(0) : buf_reset(rc);
+      return rc == 0 ? do_buffer(0) : discard_buffer(rc);
     default:
       return rc;
   }

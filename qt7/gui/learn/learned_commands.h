@@ -39,6 +39,9 @@ int var_arg_execute();
 int do_buffer(int rc);
 // The same for a macro that is cut short: no report is printed, and no block is opened.
 [[nodiscard]] int write_buffer_only();
+// Empties it and gives rc back. Only what keeps tip, wrist and table as they stand is written: the
+// next feature is measured with them.
+int discard_buffer(int rc);
 
 // Texts and statuses of a parsed command into the record. All give the final status, which is also
 // the record's error.

@@ -123,8 +123,8 @@ void SaveStartWrist() {
   if (GetMachineInfo('o') == 0) {
     take_wrist_counters();
   } else if (commanded()[0] == -1 || vtalk.AB[0] == -1) {
-    set_pair(commanded(), 90, -90);
-    set_pair(vtalk.AB, 90, -90);
+    std::copy_n(kAssumedWrist, 2, commanded());
+    std::copy_n(kAssumedWrist, 2, vtalk.AB);
   }
   std::copy_n(commanded(), 2, start_wrist);
   trace_wrist("SaveStartWrist");

@@ -8,6 +8,8 @@
 
 namespace qt7 {
 
+inline constexpr double kUnknownWrist = -1, kAssumedWrist[] = {90, -90};  // for a learned move
+
 [[nodiscard]] int turnwristoff();
 [[nodiscard]] int turnwriston(char ability);
 bool wrist_check();               // it must turn
