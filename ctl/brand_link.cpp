@@ -401,7 +401,8 @@ void BrandLink::on_touch(const std::string& line) {
   const auto sent = count_reply("POIN");
   RingSlot command;
   if (!sent || !command_in(sent->slot, command)) return log("a touch that no command has made");
-  if (read_position(line, ReplyLayout::kTouch, &command)) store_touch(position_, command);
+  if (read_position(line, ReplyLayout::kTouch, &command))
+    hit_is_kept(store_touch(position_, command), &command);
 }
 
 void BrandLink::on_position(const std::string& line) {
@@ -474,16 +475,29 @@ bool BrandLink::read_position(const std::string& line, ReplyLayout layout,
   last_reading_.reading.table_angle = table_angle(last_reading_.reading.table_angle);
   const double* offset = command ? command->tip_offset : cv()->tip.data.xyz;
   if (const int error = take_position(last_reading_.reading, offset)) {
-    if (unanswered_.empty())
-      PutJumpError(error);  // a machine that is only jogged goes on
-    else if (!cv()->jump_error)
-      stop_for(error, command);
+    position_is_lost(error, command);
     return false;
   }
   take_direction(last_reading_.ijk, layout);
   show_position();
   cv()->wrist_off = last_reading_.wrist_off;
   return true;
+}
+
+// A program can't go on without it; a machine that is only jogged does.
+void BrandLink::position_is_lost(int error, const RingSlot* command) {
+  const bool of_a_touch = command && command->tag == kProbe;
+  if (unanswered_.empty() && !of_a_touch)
+    PutJumpError(error);
+  else if (!cv()->jump_error)
+    stop_for(error, command);
+}
+
+bool BrandLink::hit_is_kept(int error, const RingSlot* command) {
+  if (!error) return true;
+  log("a touch could not be stored: " + std::to_string(error));
+  position_is_lost(error, command);
+  return false;
 }
 
 // Without a touch-trigger probe nothing measures a direction: it is the way the probe came.
@@ -518,14 +532,14 @@ void BrandLink::take_scan_contact() {
   else if (cv()->jog_box_event != 0)
     return;
   if (direction_length_ > 0 && scan_filter_.AddScanPoint(position_.xyz))
-    store_hand_hit(position_, 0);
+    hit_is_kept(store_hand_hit(position_, 0));
 }
 
 void BrandLink::take_hand_hit() {
   if (direction_length_ <= 0) return;
   RingSlot command;
-  store_hand_hit(position_, command_in(last_slot_, command) ? command.diameter_selector : 0);
-  send(kAnswerHit, position_);
+  const int16_t selector = command_in(last_slot_, command) ? command.diameter_selector : 0;
+  if (hit_is_kept(store_hand_hit(position_, selector))) send(kAnswerHit, position_);
 }
 
 // Errors

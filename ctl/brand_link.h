@@ -74,6 +74,8 @@ class BrandLink : public LinkProcess {
   void on_constant(const std::string& line);
 
   bool read_position(const std::string& line, ReplyLayout layout, const RingSlot* command);
+  void position_is_lost(int error, const RingSlot* command);
+  bool hit_is_kept(int error, const RingSlot* command = nullptr);  // else its loss is reported
   void take_direction(const double measured[3], ReplyLayout layout);
   void take_scan_contact();
   void take_hand_hit();

@@ -385,11 +385,7 @@ bool OwnLink::read_position(const std::string& line, bool tip_in_use, int tag, i
   for (int i = 0; i < 2; ++i) reading.wrist[i] = counts_.wrist[i] / 10.0;
   const double* offset = got_ring_ && !tip_in_use ? command_.tip_offset : cv()->tip.data.xyz;
   if (const int error = take_position(reading, offset)) {
-    blame({false, slot, tag});
-    if (under_way_.empty())
-      PutJumpError(error);  // a machine that is only jogged goes on
-    else if (!cv()->jump_error)
-      give_up(error);
+    position_is_lost(error, tag, slot);
     return false;
   }
   if (tag == kReadTablePosition) position_.table_angle = reading.table_angle;
@@ -409,6 +405,15 @@ bool OwnLink::read_position(const std::string& line, bool tip_in_use, int tag, i
   return true;
 }
 
+// A program can't go on without it; a machine that is only jogged does.
+void OwnLink::position_is_lost(int error, int tag, int slot) {
+  blame({false, slot, tag});
+  if (under_way_.empty() && tag != kProbe)
+    PutJumpError(error);
+  else if (!cv()->jump_error)
+    give_up(error);
+}
+
 void OwnLink::take_hit(const std::string& line, int tag, int slot) {
   if (!read_position(line, tag != kProbe, tag, slot)) return;
   if (tag == kReportPosition) {
@@ -418,10 +423,12 @@ void OwnLink::take_hit(const std::string& line, int tag, int slot) {
     if (!scan_filter_.AddScanPoint(position_.xyz)) return;
   }
   if (direction_length_ <= 0 || !got_ring_) return;
-  if (tag == kProbe)
-    store_touch(position_, command_);
-  else
-    store_hand_hit(position_, command_.diameter_selector);
+  const int error = tag == kProbe ? store_touch(position_, command_)
+                                  : store_hand_hit(position_, command_.diameter_selector);
+  if (error) {
+    log("a touch could not be stored: " + std::to_string(error));
+    return position_is_lost(error, tag, slot);
+  }
   last_hit_ = counts_.position;
   if (tag == kSwitchHitsOn) send(kAnswerHit, position_);
 }

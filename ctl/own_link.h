@@ -70,6 +70,7 @@ class OwnLink : public LinkProcess {
   void take_done_button(const std::string& line, const ReplyHead& head);
   void take_hit(const std::string& line, int tag, int slot);
   bool read_position(const std::string& line, bool tip_in_use, int tag, int slot);
+  void position_is_lost(int error, int tag, int slot);
   void report_bytes(const std::string& line, int tag);
 
   // Errors

@@ -257,6 +257,7 @@ bool OwnLink::take_touch_by_hand() {
   write_own_commands();
   if (!confirmed) return false;
   take_hit(taken, kProbe, blamed_.slot);  // the reply itself names a command of this process
+  if (cv()->jump_error) return true;      // the touch is lost, and the link has given up
   error_.manual_point = false;
   return send_again((blamed_.slot + 1) % kRingSlots, command);
 }

@@ -56,8 +56,8 @@ void show_position(const PositionRecord& position) {
 
 namespace {
 
-void store(const PositionRecord& position, const double direction[3], int32_t tip_address,
-           int16_t diameter_selector) {
+int store(const PositionRecord& position, const double direction[3], int32_t tip_address,
+          int16_t diameter_selector) {
   SetPoint hit;
   for (int i = 0; i < 3; ++i) {
     hit.xyz[i] = position.xyz[i];
@@ -66,17 +66,17 @@ void store(const PositionRecord& position, const double direction[3], int32_t ti
   hit.table_angle = position.table_angle;
   hit.tip_address = tip_address;
   hit.diameter_selector = diameter_selector;
-  PutPoint(hit);
+  return PutPoint(hit);
 }
 
 }  // namespace
 
-void store_touch(const PositionRecord& position, const RingSlot& command) {
-  store(position, command.ijk, command.tip_address, command.diameter_selector);
+int store_touch(const PositionRecord& position, const RingSlot& command) {
+  return store(position, command.ijk, command.tip_address, command.diameter_selector);
 }
 
-void store_hand_hit(const PositionRecord& position, int16_t diameter_selector) {
-  store(position, position.ijk, cv()->tip.data.rbyteoffset, diameter_selector);
+int store_hand_hit(const PositionRecord& position, int16_t diameter_selector) {
+  return store(position, position.ijk, cv()->tip.data.rbyteoffset, diameter_selector);
 }
 
 void ScanFilter::start() {

@@ -35,9 +35,9 @@ class RotaryTable {
 void show_position(const PositionRecord& position);  // in the status segment
 
 // A hit that answers a touch command carries what was stored with that command; one by hand the tip
-// in use.
-void store_touch(const PositionRecord& position, const RingSlot& command);
-void store_hand_hit(const PositionRecord& position, int16_t diameter_selector);
+// in use. 0, or why the hit is lost.
+[[nodiscard]] int store_touch(const PositionRecord& position, const RingSlot& command);
+[[nodiscard]] int store_hand_hit(const PositionRecord& position, int16_t diameter_selector);
 
 // Which points of a manual scan are kept, by the spacing that the measuring program wrote.
 class ScanFilter {

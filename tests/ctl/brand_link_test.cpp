@@ -375,6 +375,25 @@ TEST_F(BrandLinkTest, WithoutItsCorrectionTheMachineMakesNoFurtherMove) {
   EXPECT_EQ(hits().size(), 0u);
 }
 
+TEST_F(BrandLinkTest, ATouchThatCanNotBeStoredIsAnErrorOfItsLine) {
+  PointBuffer out_of_reach;
+  out_of_reach.semaphore = kNoSemaphores;
+  use_point_buffer(&out_of_reach);
+  queue(7, "");
+  settle();
+  happens("touch 20 20 5 0 0 -1");  // by hand: the program finds the error when it waits
+  EXPECT_EQ(cv()->jump_error, kErrHitBufferLock);
+  EXPECT_THAT(answers(), ElementsAre());
+
+  PutJumpError(0);
+  queue(33, kTouchAt20, 7);
+  settle();
+  EXPECT_EQ(cv()->jump_error, kErrHitBufferLock);
+  EXPECT_THAT(answers(), ElementsAre(kAnswerServoError));
+  EXPECT_EQ(last.get<ServoErrorRecord>().line, 7);
+  use_point_buffer(nullptr);
+}
+
 TEST_F(BrandLinkTest, DamagedConstantsKeepTheOldFile) {
   const std::string file = "/u/qt7/sys_data/files/qt7varel.asc";
   tree.write(file, "old");

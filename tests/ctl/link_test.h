@@ -19,6 +19,8 @@
 
 namespace qt7::ctl {
 
+constexpr int kNoSemaphores = 0x7ffffff0;  // of a hit buffer that can't be locked
+
 template <typename Link>
 class LinkTest : public testing::Test {
  protected:

@@ -136,6 +136,40 @@ TEST_F(OwnLinkTest, WithoutItsCorrectionTheMachineMakesNoFurtherMove) {
   EXPECT_EQ(hits().size(), 0u);
 }
 
+TEST_F(OwnLinkTest, ATouchThatCanNotBeStoredIsAnErrorOfItsLine) {
+  PointBuffer out_of_reach;
+  out_of_reach.semaphore = kNoSemaphores;
+  use_point_buffer(&out_of_reach);
+  link.ask_for_touch = [](std::string_view, std::string& line) {
+    line = "N4B21X7D0\r\n";
+    return true;
+  };
+  for (const bool by_hand : {false, true}) {
+    SCOPED_TRACE(by_hand);
+    PutJumpError(0);
+    queue("N21GAX64", 5);
+    settle();
+    reply(by_hand ? "N21H4\r\n" : "N21X64\r\n");
+    settle();
+    if (by_hand) {
+      reply("N4B63\r\n");
+      settle();
+      reply("N4B70\r\n");
+      settle();
+    }
+    EXPECT_EQ(cv()->jump_error, kErrHitBufferLock);
+    EXPECT_THAT(answers(), ElementsAre(kAnswerServoError));
+    EXPECT_EQ(last.get<ServoErrorRecord>().line, 5);
+    reply("N4B63\r\n");  // of the purge that follows
+    settle();
+    control(kPurgeLink);
+    settle();
+    reply("N4B63\r\n");
+    settle();
+  }
+  use_point_buffer(nullptr);
+}
+
 TEST_F(OwnLinkTest, FullResetAndConfiguration) {
   queue("N20GAX64", 4);
   control(kPurgeLink);
