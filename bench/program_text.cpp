@@ -52,7 +52,7 @@ void compile_and_write(const test::PrivateTree& tree) {
   bench::timed("100,000 jumps among 1000 labels", 1, [] {
     for (int i = 0; i < 100'000; ++i) must(BranchRTL("P" + std::to_string(i * 7 % 1000 * 4)));
   });
-  must(CloseAllRTL(8));
+  must(CloseAllRTL(kKeepFiles));
 }
 
 void build_library(const test::PrivateTree& tree) {

@@ -20,8 +20,9 @@ class Touches : public test::RunningMachine {
     switch_display_on();
     start_machine("plane 0 0 0 0 0 1\n");
     open_instance();
-    bench::timed("the start", 0.5, [] { fpxvaltalk(CCINIT); });
-    if (valerror) return fail("the start");
+    int started = 0;
+    bench::timed("the start", 0.5, [&] { started = fpxvaltalk(CCINIT); });
+    if (started) return fail("the start");
     vtalk.probetype = 1;
     if (fpxvaltalk(CCCHANGEPROBE)) return fail("the probe");
     vtalk.ijk[2] = -1;
@@ -41,12 +42,12 @@ class Touches : public test::RunningMachine {
     });
     bench::timed("a pause until it is on the line", 0.05, [this] {
       const std::size_t before = tree.read("/traffic").size();
-      fpxvaltalk(CCDOPAUSE);
+      tell_controller(CCDOPAUSE);
       test::wait_for([&] {
         return tree.read("/traffic").find(own ? "m40" : "^Z", before) != std::string::npos;
       });
     });
-    fpxvaltalk(CCDOCONTINUE);
+    tell_controller(CCDOCONTINUE);
     bench::processor_share("port and link process idle, with the display",
                            {cv()->port_process, cv()->link_process});
   }

@@ -193,7 +193,7 @@ int extract_program(const std::string& name) {
   call.ar[0].arg = name;
   if (const int bad = GetSubRTL(call)) return bad;
   const int result = BuildAscii(state.out + name);
-  const int closed = CloseAllRTL(1);
+  const int closed = CloseAllRTL(kLeaveLevel);
   SubLevel = 0;
   return result != kOk ? result : closed;
 }

@@ -30,7 +30,7 @@ namespace {
 
 using Commands = std::vector<ListedCommand>;
 
-constexpr int kCallClass = 13, kShippedLibrary = 0, kArgumentRoom = 25, kKeepFiles = 8;
+constexpr int kCallClass = 13, kShippedLibrary = 0, kArgumentRoom = 25;
 constexpr int kLineOfCondition = 4;
 constexpr const char* kSuffixes[] = {".E", ".L", ".R", ".T"};
 
@@ -92,7 +92,7 @@ int read_commands(Commands& commands) {
       error = read_argument(co, co.ar[slot], arguments[slot]);
   }
   if (!error) error = ReadErrorRTL();
-  CloseAllRTL(kKeepFiles);
+  close_program_files(kKeepFiles);
   SubLevel = 0;
   return error;
 }

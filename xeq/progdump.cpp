@@ -51,7 +51,7 @@ int write_text(const std::string& part, const std::string& program) {
   if (prepared != kOk && prepared != kErrFileMissing) return prepared;
   if (const int bad = OpenAllRTL("r+")) return bad;
   const int result = write_unless_edited();
-  const int closed = CloseAllRTL(0);
+  const int closed = CloseAllRTL();
   return result != kOk ? result : closed;
 }
 

@@ -210,7 +210,7 @@ int MakeAsciiGT(std::string_view directory, std::string_view out_directory, std:
     lprintf(0, " Ascii         : FULLPATH = !%s!\n", text_path.c_str());
   }
   const int result = BuildAscii(text_path);
-  const int closed = CloseAllRTL(8);  // the stored program stays
+  const int closed = CloseAllRTL(kKeepFiles);
   if (result != kOk || closed != kOk) return result != kOk ? result : closed;
   if (ldebug) lprintf(0, "MakeAsciiGT(): normal exit\n");
   return kOk;
@@ -236,7 +236,7 @@ int CloseScanFileGT(int flags, int level) {
   SubLevel = level;
   if (flags & kWriteTextBack) {
     if (const int bad = BuildAscii()) {
-      CloseAllRTL(8);  // the only place where the changes are
+      close_program_files(kKeepFiles);  // the only place where the changes are
       return bad;
     }
   }

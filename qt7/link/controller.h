@@ -14,7 +14,10 @@ inline bool without_controller() { return XdvName & kNoController; }
 // Serves a request with the values in vtalk, where results are left too. A request made while
 // another one is served waits until that has ended, and its answer is 0. Pausing, going on, purging
 // and switching hits on are served at once.
-int fpxvaltalk(ControllerCode code);
+[[nodiscard]] int fpxvaltalk(ControllerCode code);
+// For ways out and settings that are told again: a failure only goes to the log. What the link
+// reports still stops the program.
+void tell_controller(ControllerCode code);
 extern int valerror;   // result of the latest request
 extern int InValtalk;  // the request being served, 0 none
 const char* DbgVTALK(int code);

@@ -189,8 +189,8 @@ ProgramError run_program(const std::string& text_path,
     subroutines.push_back({path, program_name(path), {}});
   const ProgramError error = run(subroutines, program);
   const ProgramError lost_output = error_of(kErrWrite, text_path);  // while the texts are loaded
-  fpxvaltalk(CCSENDIDLE);
-  GuiInter(CLEANUP);
+  tell_controller(CCSENDIDLE);
+  last_request(CLEANUP);
   const bool printed = std::fflush(stdout) == 0 && !std::ferror(stdout);
   return error.code || printed ? error : lost_output;
 }

@@ -379,7 +379,7 @@ class Measured : public ModelTest {
     co = {};
     EXPECT_EQ(BuildStruct(command, co), 0);
     EXPECT_EQ(StartCurFeat(co, true, 0), 0);
-    for (const Point& hit : hits) PutPoint({{100 + hit[0], hit[1], hit[2]}});
+    for (const Point& hit : hits) EXPECT_EQ(PutPoint({{100 + hit[0], hit[1], hit[2]}}), 0);
     PointsRequested = static_cast<int>(hits.size());
     CurFeat.id = kind;
     CurFeat.xyz[0] = 100;

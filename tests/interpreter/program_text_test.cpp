@@ -46,7 +46,7 @@ class ProgramText : public testing::Test {
     ResetContinuation();
   }
   ~ProgramText() override {
-    CloseAllRTL(8);
+    close_program_files(kKeepFiles);
     CloseSysconfed();
   }
 
@@ -370,7 +370,7 @@ TEST_F(ProgramText, EachKindOfProgramHasItsFrame) {
     else
       EXPECT_THAT(printed, StartsWith("/u/tmp/TEXT" + wanted.printed));
     EXPECT_EQ(tree_.exists("/u/tmp/SUB1.R"), wanted.result == 0) << wanted.text;
-    CloseAllRTL(8);
+    close_program_files(kKeepFiles);
   }
 }
 
@@ -399,7 +399,7 @@ TEST_F(ProgramText, ATextIsNeverLostToAnUnsoundSet) {
   const std::string written = tree_.read("/u/tmp/SUB1");
   EXPECT_THAT(written, HasSubstr("LOOP/END;"));
 
-  CloseAllRTL(8);
+  close_program_files(kKeepFiles);
   std::string records = tree_.read("/u/tmp/SUB1.R");
   records.resize(records.size() - 10);
   tree_.write("/u/tmp/SUB1.R", records);
@@ -407,7 +407,7 @@ TEST_F(ProgramText, ATextIsNeverLostToAnUnsoundSet) {
   EXPECT_EQ(BuildAscii(), kErrRead);
   EXPECT_EQ(tree_.read("/u/tmp/SUB1"), written);
 
-  CloseAllRTL(8);
+  close_program_files(kKeepFiles);
   ASSERT_EQ(compile(text), 0);
   tree_.write("/u/tmp/SUB1.T", "");
   EXPECT_EQ(BuildAscii(), kErrTextNumber);

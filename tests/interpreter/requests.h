@@ -47,7 +47,7 @@ class Requests : public testing::Test {
     XdvName = 0x800;
   }
   ~Requests() override {
-    GuiInter(PURGEFILES);
+    EXPECT_EQ(GuiInter(PURGEFILES), 0);
     fakes() = {};
     use_status_segment(nullptr);
   }

@@ -134,7 +134,7 @@ TEST_F(Requests, NestedRequestsKeepTheOptionWord) {
                                            inside = XdvName;
                                            RequestRecord inner;
                                            inner.line = "X = 1";
-                                           GuiInter(7, inner);
+                                           EXPECT_EQ(GuiInter(7, inner), 0);
                                            after = XdvName;
                                            OrInXdvNameHold(0x2000);
                                            return GuiInterFlag == 15 ? 0 : -1;
@@ -281,7 +281,7 @@ TEST_F(Requests, TheLastPageIsFedHoweverARunEnds) {
     EXPECT_FALSE(fed_at_end());
     execute();
     EXPECT_FALSE(fed_at_end()) << "the operator may go on";
-    GuiInter(PURGEFILES);
+    EXPECT_EQ(GuiInter(PURGEFILES), 0);
     EXPECT_TRUE(fed_at_end()) << text;
   }
   HavePrinter[0] = false;

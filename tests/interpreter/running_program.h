@@ -64,7 +64,7 @@ class RunningProgram : public testing::Test {
   ~RunningProgram() override {
     CloseFileTable();
     close_working_features();
-    CloseAllRTL(0);
+    close_program_files();
     CloseDb();
     fakes() = {};
     use_status_segment(nullptr);

@@ -17,7 +17,7 @@ TEST_F(RunningProgram, SavedHitsBecomePointsOnTheSurface) {
   hit.xyz[0] = 12;
   hit.ijk[0] = -1;  // towards the surface
   hit.tip_address = 1;
-  PutPoint(hit);
+  EXPECT_EQ(PutPoint(hit), 0);
   PointsRequested = 1;
 
   Co save;

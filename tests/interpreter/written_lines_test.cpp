@@ -26,7 +26,7 @@ class WrittenLines : public test::StoredProgram {
     open("w+");
   }
   ~WrittenLines() override {
-    CloseAllRTL(8);
+    close_program_files(kKeepFiles);
     CloseDb();
   }
   // The parser's error, else that of the arguments.

@@ -106,7 +106,7 @@ TEST_F(Desk, RequestsMadeInsideAnotherOneWaitForIt) {
   int turns = 0;
   fakes().CheckForAction = [&](const char*) {
     EXPECT_EQ(++turns, 1) << "what waits behind a failure must not run";
-    fpxvaltalk(CCMACHMOVE);
+    EXPECT_EQ(fpxvaltalk(CCMACHMOVE), 0);
     return kErrAborted;
   };
   EXPECT_EQ(fpxvaltalk(CCMACHMOVE), kErrAborted);

@@ -39,9 +39,9 @@ TEST_F(DatumPoints, TellFromWhichSideTheFirstHitCame) {
   const std::vector<double> outwards{1, 0, 0}, inwards{-1, 0, 0};
   for (const auto& [side, expected] : {std::pair(kInner, outwards), {kOuter, inwards}}) {
     ResetPB();
-    PutPoint(hit_at({0, 5, 0}, -1));  // recalled, so it needs no direction
-    PutPoint(hit_at({10, 0, 0}));
-    PutPoint(hit_at({0, 10, 0}));
+    EXPECT_EQ(PutPoint(hit_at({0, 5, 0}, -1)), 0);  // recalled, so it needs no direction
+    EXPECT_EQ(PutPoint(hit_at({10, 0, 0})), 0);
+    EXPECT_EQ(PutPoint(hit_at({0, 10, 0})), 0);
     SaveMDP(side, centre);
     ASSERT_EQ(AdjustMDP("test", nullptr), 0);
     EXPECT_EQ(direction_of(GetPointAddr()[1]), expected);

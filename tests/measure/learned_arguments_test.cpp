@@ -70,7 +70,7 @@ class LearnedArguments : public test::SimulatedMachine {
       (touch.surface - 2 * touch.direction).copy_to(hit.xyz);
       touch.direction.copy_to(hit.ijk);
       hit.tip_address = cv()->tip.data.rbyteoffset;
-      PutPoint(hit);
+      EXPECT_EQ(PutPoint(hit), 0);
     }
     PointsRequested = static_cast<int>(touches.size());
     const double nowhere[9] = {};

@@ -61,7 +61,7 @@ TEST_F(SimulatedMachine, PointsTakeTheirDirectionFromWhatTheCommandSays) {
     std::copy_n(xyz, 3, hit.xyz);
     std::copy_n(ijk, 3, hit.ijk);
     hit.tip_address = cv()->tip.data.rbyteoffset;
-    PutPoint(hit);
+    EXPECT_EQ(PutPoint(hit), 0);
     PointsRequested = 1;
     ASSERT_EQ(complete_feature(co), 0) << c.line;
     for (int i = 0; i < 3; ++i) EXPECT_NEAR(CurFeat.ijk[i], c.direction[i], 1e-9) << c.line << i;

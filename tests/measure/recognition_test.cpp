@@ -49,7 +49,7 @@ class Recognition : public test::SimulatedMachine {
     ASSERT_EQ(run("ANY = GEOM/AFR; YES"), 0);
     for (SetPoint hit : ball_centres) {
       hit.tip_address = cv()->tip.data.rbyteoffset;
-      PutPoint(hit);
+      EXPECT_EQ(PutPoint(hit), 0);
       ++PointsRequested;
     }
   }

@@ -66,7 +66,7 @@ class ScanRuns : public Requests {
       text += name++ + (" = MEASURE/VALUES; " + place + ", 0,1,0, YES\n");
     tree.write(kScans + "S.NOM", "S.NOM = SCAN/START;\n" + body + "SCAN/END;\n");
     std::filesystem::remove(tree(kScans + "S.001"));
-    GuiInter(PURGEFILES);
+    EXPECT_EQ(GuiInter(PURGEFILES), 0);
     touches = 0;
     EXPECT_EQ(compile(text + call + "ENDOF/PROGRAM;\n"), 0) << gm->line;
     Misc.manordcc = !by_hand;

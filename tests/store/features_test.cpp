@@ -120,7 +120,7 @@ TEST_F(Features, AMeasuringCommandStartsItsFeature) {
   EXPECT_EQ(StartCurFeat(circle, true, 3), kErrIsVariable);  // allowed once
 
   PointsRequested = 4;
-  PutPoint({});
+  EXPECT_EQ(PutPoint({}), 0);
   circle.Label = "C[I+1]";
   ASSERT_EQ(StartCurFeat(circle, true, 3), 0);
   EXPECT_EQ(CurFeat.name, "C[3]");

@@ -61,7 +61,7 @@ class Calls : public StoredProgram {
     const std::vector<int32_t> found = codes();
     EXPECT_EQ(found.size(), 1u);
     EXPECT_EQ(ReadErrorRTL(), 0);
-    EXPECT_EQ(CloseAllRTL(1), 0);
+    EXPECT_EQ(CloseAllRTL(kLeaveLevel), 0);
     SubLevel = 0;
     return found.empty() ? 0 : found[0];
   }
@@ -218,7 +218,7 @@ TEST_F(Calls, AnyDamageIsSurvived) {
     RestoreAllBlocksRTL();
     BranchRTL("SUB");
     IsItFirstCmdInBlock(0);
-    ASSERT_EQ(CloseAllRTL(1), 0);
+    ASSERT_EQ(CloseAllRTL(kLeaveLevel), 0);
     SubLevel = 0;
   }
 }
@@ -229,7 +229,7 @@ TEST_F(Calls, TextProgramsAreCompiledForTheCall) {
     ++compiled;
     if (tree.read(std::string(text)) == "bad") return DeleteAllRTL(), -3;
     fill(std::string(name), 13201);
-    return CloseAllRTL(8);
+    return CloseAllRTL(kKeepFiles);
   };
   f_MakeDefPart("P");
   const std::string scan = "/u/qt7/part/P/contour/SCAN", tool = "/u/qt7/run_data/toolchange/TOOL";
@@ -256,7 +256,7 @@ TEST_F(Calls, TextProgramsAreCompiledForTheCall) {
   ASSERT_EQ(MakeStdAloneRTL(1, 0x30112, "/u/qt7/part/P/contour/", "ALONE", "ALONE", "w+", entry),
             0);
   fill("ALONE", 7);
-  ASSERT_EQ(CloseAllRTL(8), 0);
+  ASSERT_EQ(CloseAllRTL(kKeepFiles), 0);
   SubLevel = 0;
   EXPECT_EQ(call("ALONE", 13101), 7);
   EXPECT_EQ(call("ALONE", 13101), 7);
@@ -279,7 +279,7 @@ TEST_F(Calls, ALearnedSubroutineReplacesAnOldOneOnlyWhenAllowed) {
   file.comm_opt_num = 13201;
   f_MakeDefPart("P");
   ASSERT_EQ(LearnSubRTL(file, kLearnMode), 0) << "scans have extensions";
-  ASSERT_EQ(CloseAllRTL(1), 0);
+  ASSERT_EQ(CloseAllRTL(kLeaveLevel), 0);
   SubLevel = 0;
   ASSERT_EQ(LearnSubRTL(start, kLearnMode), 0);
   EXPECT_EQ(SubLevel, 1);
@@ -287,7 +287,7 @@ TEST_F(Calls, ALearnedSubroutineReplacesAnOldOneOnlyWhenAllowed) {
   EXPECT_EQ(LearnSubRTL(start, kLearnMode), -161) << "it would be emptied while it is written";
   EXPECT_EQ(SubLevel, 1);
   EXPECT_THAT(codes(), ElementsAre());
-  ASSERT_EQ(CloseAllRTL(1), 0);
+  ASSERT_EQ(CloseAllRTL(kLeaveLevel), 0);
   SubLevel = 0;
   ASSERT_EQ(LearnSubRTL(start, kExecuteMode), 0);
   EXPECT_THAT(codes(), ElementsAre(9001));

@@ -127,7 +127,7 @@ TEST_F(Commands, DamageIsToldFromTheEnd) {
       Co co = command(code, code, {"A"});
       ASSERT_EQ(AppendCoRTL(co), 0);
     }
-    ASSERT_EQ(CloseAllRTL(0), 0);
+    ASSERT_EQ(CloseAllRTL(), 0);
     std::string bytes = tree.read("/u/tmp/PROG.R");
     std::memcpy(bytes.data() + 68 + 164, &c.length, sizeof c.length);
     tree.write("/u/tmp/PROG.R", bytes.substr(0, c.keep));
@@ -224,7 +224,7 @@ TEST_F(Commands, ThePartsProgramIsNamedAndReopened) {
   ASSERT_EQ(OpenAllRTL("w+"), 0);
   Co co = command(5, 1);
   ASSERT_EQ(AppendCoRTL(co), 0);
-  ASSERT_EQ(CloseAllRTL(0), 0);
+  ASSERT_EQ(CloseAllRTL(), 0);
   ASSERT_EQ(OpenAllRTL("r+"), 0);
   EXPECT_THAT(codes(), ElementsAre(5));
   EXPECT_EQ(GetNameRTL(kLabelSection), "/u/qt7/part/P/program/MAIN.L");

@@ -175,12 +175,12 @@ TEST_F(Blocks, AreOfAnyLengthUnlessDamaged) {
   const std::vector<std::string> built = shown;
   EXPECT_EQ(RestoreAllBlocksRTL(), 0);
   EXPECT_EQ(shown, built);
-  ASSERT_EQ(CloseAllRTL(0), 0);
+  ASSERT_EQ(CloseAllRTL(), 0);
   std::string bytes = tree.read("/u/tmp/PROG.E");
   tree.write("/u/tmp/PROG.E", bytes.substr(0, bytes.size() - 1));
   open("r+");
   EXPECT_EQ(RestoreAllBlocksRTL(), -199);
-  ASSERT_EQ(CloseAllRTL(0), 0);
+  ASSERT_EQ(CloseAllRTL(), 0);
   bytes[79] = 0x7f;
   tree.write("/u/tmp/PROG.E", bytes);
   open("r+");

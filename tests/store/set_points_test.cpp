@@ -13,7 +13,7 @@ class SetPoints : public test::StoreTest {
     for (int i = 0; i < count; ++i) {
       SetPoint hit;
       hit.xyz[0] = first + i;
-      PutPoint(hit);
+      EXPECT_EQ(PutPoint(hit), 0);
       ++PointsRequested;
     }
   }

@@ -38,7 +38,7 @@ class StoredProgram : public testing::Test {
     ASSERT_EQ(MakeStdAloneRTL(SubLevel, type, "/u/tmp/", name, name, mode, entry), 0);
   }
   void reopen() {
-    ASSERT_EQ(CloseAllRTL(8), 0);
+    ASSERT_EQ(CloseAllRTL(kKeepFiles), 0);
     open("r+");
   }
   // The codes of all commands from the start on.

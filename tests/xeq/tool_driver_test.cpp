@@ -44,7 +44,7 @@ TEST_F(ScanPrograms, AreChangedThroughTheirStoredForm) {
 
 TEST_F(ScanPrograms, KeepTheStoredFormWhenTheTextCantBeWritten) {
   ASSERT_EQ(OpenScanFileGT("P", "S1", 1), 0);
-  ASSERT_EQ(CloseAllRTL(8), 0);
+  ASSERT_EQ(CloseAllRTL(kKeepFiles), 0);
   std::string bytes = tree.read("/u/qt7/part/P/contour/S1.R");
   tree.write("/u/qt7/part/P/contour/S1.R", bytes.substr(0, bytes.size() - 1));
   const std::string old = text();

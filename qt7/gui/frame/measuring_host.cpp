@@ -67,7 +67,7 @@ void MeasuringHost::end_with_error(std::string_view text, int code) { main_error
 void MeasuringHost::end_after_toolkit_error() { main_exit(-1); }
 
 void MeasuringHost::end_without_display() {
-  GuiInter(CLEANUP);
+  last_request(CLEANUP);
   std::fflush(nullptr);
   std::_Exit(0);
 }

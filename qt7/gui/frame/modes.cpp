@@ -72,7 +72,7 @@ void enter(const char* name, const char* block_mode, void (Screens::*entry)()) {
     end_session(error);
     return (void)be_idle();
   }
-  fpxvaltalk(CCSENDACTIVE);
+  tell_controller(CCSENDACTIVE);
   the_companions().block_edit_manage(block_mode);
   if (cv()->LearnMode != kExecuteMode) the_macros().menuab_switch(false);
   AddCall(name, [entry, kept_in] {
@@ -84,7 +84,7 @@ void enter(const char* name, const char* block_mode, void (Screens::*entry)()) {
 }  // namespace
 
 int qt7_idle(bool first_time) {
-  fpxvaltalk(CCSENDIDLE);
+  tell_controller(CCSENDIDLE);
   if (const int error = PutJumpError(0)) mp(5, "qt7_idle: PutJumpError %d\n", error);
   if (!first_time) end_session(leave_sitting());
   return be_idle();

@@ -81,7 +81,7 @@ void restore_former_text(const std::string& path) {
   if (file_exists(path) || read_file(kNotePath, note)) return;
   if (file_size(GetNameRTL(kCommandSection)) > kFirstCommand) {
     const int error = OpenAllRTL("r+") ? kErrOpen : lines_before_end(learned);
-    CloseAllRTL(0);
+    close_program_files();
     if (error) return;
   }
   const std::string former = note.substr(0, note.find('\n'));
@@ -152,7 +152,7 @@ int recover_lost_text(std::string& kept_in) {
   const int result = lost == Lost::kNothing ? kOk
                      : kept_in.empty()      ? BuildAscii(".writeend.")
                                             : BuildAscii(kept_in);
-  CloseAllRTL(0);
+  close_program_files();
   mp(5, "recover_lost_text: %s, %d\n", path.c_str(), result);
   return result;
 }

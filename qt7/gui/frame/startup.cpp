@@ -165,8 +165,8 @@ int sys_init(int result) {
 
 void sys_fin(int code) {
   const BusyScope busy("sys_fin");
-  if (code == 0) GuiInter(PURGEFILES);
-  GuiInter(CLEANUP);
+  if (code == 0) last_request(PURGEFILES);
+  last_request(CLEANUP);
 }
 
 // Those that outlast a part program: the command buffer, the CAD view's picture, and what was last
@@ -192,7 +192,7 @@ int sys_hook(int32_t command, int result, int32_t& subscription) {
       sys_fin(result);
       return result;
     case QT_EXIT:
-      GuiInter(CLEANUP);
+      last_request(CLEANUP);
   }
   return result;
 }

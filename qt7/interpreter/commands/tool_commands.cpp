@@ -105,11 +105,11 @@ class FlyModeOff {
  public:
   FlyModeOff() {
     const LeaveLinkErrors for_the_next_request;
-    if (was_on_) fpxvaltalk(CCDISABLEFLY);
+    if (was_on_) tell_controller(CCDISABLEFLY);
   }
   ~FlyModeOff() {
     const LeaveLinkErrors for_the_next_request;
-    if (was_on_) fpxvaltalk(CCENABLEFLY);
+    if (was_on_) tell_controller(CCENABLEFLY);
   }
   FlyModeOff(const FlyModeOff&) = delete;
 

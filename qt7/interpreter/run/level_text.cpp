@@ -33,7 +33,6 @@ namespace qt7 {
 namespace {
 
 constexpr int kWrittenMode = 0x2;  // bit of a level's run mode
-constexpr int kKeepFiles = 8;      // of CloseAllRTL
 
 std::array<std::string, kProgramLevels> real_texts;  // paths of the levels that are in insert mode
 std::array<bool, kProgramLevels> run_needs_tail;     // of insert_before_end
@@ -129,7 +128,7 @@ int compile() {
 }
 
 void name_level(const std::string& path) {
-  CloseAllRTL(kKeepFiles);
+  close_program_files(kKeepFiles);
   current_program().base_path = path;
   SetPathNamesRTL(SubLevel);
 }
@@ -222,8 +221,8 @@ int build_lost_subroutine(const std::string& text) {
   const std::string name = text.substr(text.rfind('/') + 1);
   int error = MakeStdAloneRTL(SubLevel, kSubroutineType, "", text, name, "w+", entry);
   if (!error) error = BuildRand(name, text, kSubroutineType, false);
-  CloseAllRTL(kKeepFiles);
-  return error;
+  const int closed = CloseAllRTL(kKeepFiles);
+  return error ? error : closed;
 }
 
 // No call has said yet that this level's program is one with files of its own.
@@ -320,7 +319,7 @@ int write_learned_levels() {
     const int error = leave_level();
     if (!result) result = error;
     if (SubLevel == 0) return result;
-    CloseAllRTL(error ? kKeepFiles : 0);
+    close_program_files(error ? kKeepFiles : 0);
   }
 }
 

@@ -132,7 +132,7 @@ void stop_controller() {
   end_link_processes();
   if (was_linked && !CheckDeath())
     std::printf("Cleanup: did not receive death message from ctllink\n");
-  if (state.controller == kStarted) fpxvaltalk(CCMESSCLEAR);
+  if (state.controller == kStarted) tell_controller(CCMESSCLEAR);
 }
 
 int reset_real_part() {
@@ -226,7 +226,7 @@ int reset_tree() {
   if (const int error = InitStdFeatures()) return fail(error, "InitStdFeatures()");
   InitCrsvData();
   the_argument_defaults().InitArgDefaults();
-  fpxvaltalk(CCINITDEFAULTS);
+  tell_controller(CCINITDEFAULTS);
   the_measuring().begin_program();
   return real_part ? reset_real_part() : 0;
 }
@@ -235,11 +235,11 @@ int close_programs(bool delete_program) {
   // A stopped run and a program without ENDOF/PROGRAM have a last page too. Where the process ends
   // with its display, nobody could wait for the answer.
   if (GuiInterFlag != CLEANUP) DoSysconfedFormFeeds("CLOSE", 0, kEndOfProgramFeed);
-  for (; SubLevel > 0; --SubLevel) CloseAllRTL(1);
+  for (; SubLevel > 0; --SubLevel) close_program_files(kLeaveLevel);
   if (delete_program)
     DeleteAllRTL();
   else
-    CloseAllRTL(0);
+    close_program_files();
   CloseThings();
   TempTextRTL('D');
   ResetSingleStep();

@@ -187,7 +187,7 @@ int CloseSub(int flags) {
   if ((flags & kWriteLevelText) && written)
     if (const int error = BuildAscii()) return error;
   leave_its_unit();
-  if (const int error = CloseAllRTL(flags | 1)) return error;
+  if (const int error = CloseAllRTL(flags | kLeaveLevel)) return error;
   level_closes();
   const int upper = --SubLevel;
   if (const int error = RestoreAllBlocksRTL()) return error;

@@ -1,10 +1,11 @@
 // Program levels from the interpreter's side: subroutines start, end and are learned.
 #pragma once
+#include "qt7/store/program/program_set.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
 
-enum CloseSubFlag { kDropLevelText = 0, kGiveUpLearned = 2, kWriteLevelText = 4 };
+enum CloseSubFlag { kDropLevelText = 0, kGiveUpLearned = kRemoveLearned, kWriteLevelText = 4 };
 
 // What the start and the end command of every called program do.
 int start_called_program(Co& start);

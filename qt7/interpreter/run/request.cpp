@@ -486,6 +486,11 @@ int GuiInter(int code, RequestRecord& request) {
   return MainRetVal = result;
 }
 
+void last_request(int code) {
+  if (const int error = GuiInter(code))
+    lprintf(0, "The last request, %d, failed: %d\n", code, error);
+}
+
 void OrInXdvNameHold(int32_t bits) { OptionWord::keep(bits); }
 int32_t program_options() { return OptionWord::outermost(); }
 

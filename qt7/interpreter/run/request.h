@@ -47,7 +47,10 @@ enum RequestCode {
 
 // 0, -2 for a line that awaits further lines, or an error, whose text is in the error history.
 // Requests nest: a screen that a handler waits for may parse lines.
-int GuiInter(int code, RequestRecord& request = *gm);
+[[nodiscard]] int GuiInter(int code, RequestRecord& request = *gm);
+
+// For the end of the process, which no result can stop: a failure only goes to the log.
+void last_request(int code);
 
 extern int GuiInterFlag;  // code of the request that runs, 0 when none does
 extern int MainRetVal;    // result of the request that runs or ended last

@@ -236,7 +236,7 @@ int CloseScanFile() {
   if (ScanInfo.actual_level != 0) {
     const int level = SubLevel;
     SubLevel = ScanInfo.actual_level;
-    result = CloseAllRTL(0);
+    result = CloseAllRTL();
     SubLevel = level;
   }
   const bool unfinished = ScanInfo.nominal_level != 0 &&

@@ -120,7 +120,7 @@ int restart_profile(Co& co, bool has_actual) {
   if (!has_actual || !IsSCANActualActive()) return result;
   const int level = SubLevel;
   SubLevel = ScanInfo.actual_level;
-  CloseAllRTL(0);
+  close_program_files();
   SubLevel = level;
   scan_actual_opened(0);  // the program opens it again
   const int deleted = DeleteActual();

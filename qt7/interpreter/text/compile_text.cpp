@@ -160,7 +160,7 @@ int BuildRand(std::string_view name, std::string_view text_path, int32_t type, b
 
   int result = build_set(name, text_path, type);
   ResetContinuation();
-  if (result == 0) result = make_library ? MakeLib1RTL() : CloseAllRTL(8);
+  if (result == 0) result = make_library ? MakeLib1RTL() : CloseAllRTL(kKeepFiles);
   if (result != 0) DeleteAllRTL();
   return result;
 }

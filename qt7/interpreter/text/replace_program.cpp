@@ -16,8 +16,6 @@
 namespace qt7 {
 namespace {
 
-constexpr int kKeepFiles = 8;
-
 int store_command(const std::string& text, Co& co) {
   std::istringstream lines(text);
   int result = kOk;

@@ -28,8 +28,9 @@ void RemovePoint();                                // detaches
 int RemovePointBuffer();                           // for the creator: removes the segment
 
 int ResetPB();
-int PutPoint(const SetPoint& hit);  // gives up the oldest unread hit when all slots are unread
-int GetPoint(SetPoint& hit);        // how many are still unread, or kErrNothingThere
+// Gives up the oldest unread hit when all slots are unread.
+[[nodiscard]] int PutPoint(const SetPoint& hit);
+int GetPoint(SetPoint& hit);  // how many are still unread, or kErrNothingThere
 int GetCurrentSlotIndexPB();
 int NumberToBeReadPB();
 SetPoint* GetPointAddr();  // hit 0, to read the hits as an array

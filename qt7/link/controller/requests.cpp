@@ -74,6 +74,11 @@ int fpxvaltalk(ControllerCode code) {
   return InValtalk ? 0 : serve_waiting();
 }
 
+void tell_controller(ControllerCode code) {
+  if (const int error = fpxvaltalk(code))
+    lprintf(0, "The controller's answer to %s was %d\n", DbgVTALK(code), error);
+}
+
 const char* DbgVTALK(int code) {
   static constexpr const char* kNames[] = {nullptr,
                                            "CCONCOUNTERS",

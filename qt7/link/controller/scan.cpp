@@ -215,7 +215,7 @@ int DoScanLPLine() {
   if (without_controller()) ResetPB();
   const BusyCursor busy;
   if (error) {
-    fpxvaltalk(CCDOPURGE);  // else the controller would go on along the part
+    tell_controller(CCDOPURGE);  // else the controller would go on along the part
     return error;
   }
   const bool rests_on_part = cv()->tip.data.probetype == kScanningProbe && last;

@@ -198,7 +198,7 @@ void take_request() {
 void start_execute() {
   take_request();
   if (CheckFiles(false)) return the_frame().qt7_terminate();
-  fpxvaltalk(CCDOPURGE);
+  tell_controller(CCDOPURGE);
   SendStatus("XDOPART", kIsExecuting, kPlainStatus);
   cv()->LearnMode = kExecuteMode;
   ResetCheckForMsg("XDOPART");
@@ -213,7 +213,7 @@ void start_learn() {
   const int error = CheckFiles(!append);
   if (error && (append || error != kErrFileMissing)) return the_frame().qt7_terminate();
   cv()->LearnMode = append ? kAppendMode : kLearnMode;
-  fpxvaltalk(CCDOPURGE);
+  tell_controller(CCDOPURGE);
   SendStatus("XLEARNPART", kIsLearning, kPlainStatus);
   ResetCheckForMsg("XLEARNPART");
   const char* entry = append ? "append" : "learn";
@@ -223,14 +223,14 @@ void start_learn() {
 }
 
 void end_mode(const char* reason, void (Frame::*entry)()) {
-  fpxvaltalk(CCDOPURGE);
+  tell_controller(CCDOPURGE);
   ResetCheckForMsg(reason);
   (the_frame().*entry)();
 }
 
 // The machine is held. What the program still tells it on its way out would wait for ever.
 void abort_from_pause() {
-  if (state.WeArePaused) fpxvaltalk(CCDOPURGE);
+  if (state.WeArePaused) tell_controller(CCDOPURGE);
   end_level("AbortFromPause", kErrAborted);
 }
 
@@ -281,7 +281,7 @@ void continue_program(int value, bool polling) {
   state.WeArePaused = kNotPaused;
   the_frame().ClearPauseScreen();
   SendStatus("XCONTINUE OR W_CONTINUE", kHasContinued, kPlainStatus);
-  fpxvaltalk(CCDOCONTINUE);
+  tell_controller(CCDOCONTINUE);
   answer_jog_box(0x22);
   change_valid(kPauseProgram, kContinueProgram);
   CheckForExit(value, polling);
@@ -395,8 +395,8 @@ void CheckForMsgEv(int value, bool polling) {
     case kAskContinue:
       return continue_program(value, polling);
     case kStopAndAbort:
-      fpxvaltalk(CCDOPURGE);
-      fpxvaltalk(CCDCC_ENABLEHIT);
+      tell_controller(CCDOPURGE);
+      tell_controller(CCDCC_ENABLEHIT);
       return end_level("AbortFromPause", kErrAborted);
     case kAbortFromPause:
     case kErrAborted:

@@ -159,7 +159,7 @@ int N_13201(Co& co, int) {
 int close_actual(bool keep) {
   SetPathNamesRTL(SubLevel = ScanInfo.actual_level);
   const int written = keep ? BuildAscii() : 0;
-  const int closed = CloseAllRTL(0);
+  const int closed = CloseAllRTL();
   SetPathNamesRTL(SubLevel = ScanInfo.nominal_level);
   scan_actual_opened(0);
   return written ? written : closed;

@@ -306,7 +306,7 @@ int ExecSubRTL() {
   if (result == kOk) {
     result = is_half_built() ? error_about(kErrRead, GetNameRTL(kCommandSection))
                              : the_program_view().SubLevelInc();
-    if (result != kOk) CloseAllRTL(8);
+    if (result != kOk) close_program_files(kKeepFiles);
   }
   if (result != kOk) SetPathNamesRTL(--SubLevel);
   return result;

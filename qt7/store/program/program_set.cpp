@@ -84,7 +84,7 @@ bool write_head(FileData& program, LookUp& lookup) {
 
 int failed_open(int code, const std::string& path) {
   BuildErrorStr(code, path);
-  CloseAllRTL(8);
+  close_program_files(kKeepFiles);
   return kErrFatal;
 }
 
@@ -213,19 +213,25 @@ int CloseAllRTL(int flags) {
   FileData& program = current_program();
   if (const int bad = FlushAllRTL()) return bad;
   const int kind = program_kind(program.head.type);
-  const bool runtime_copy = (kind == kScanProgram || kind == kAlignmentProgram) && !(flags & 8);
-  const bool learned = (flags & 2) && program.run_mode == kLearnMode;
+  const bool runtime_copy =
+      (kind == kScanProgram || kind == kAlignmentProgram) && !(flags & kKeepFiles);
+  const bool learned = (flags & kRemoveLearned) && program.run_mode == kLearnMode;
   const bool remove = (runtime_copy || learned) && kind != kToolChangeProgram;
 
   const int result = close_files(program);
   if (remove && four_files(program) && !program.has_no_text) remove_files(program);
-  if ((flags & 1) && result == kOk && SubLevel > 0) SetPathNamesRTL(SubLevel - 1);
+  if ((flags & kLeaveLevel) && result == kOk && SubLevel > 0) SetPathNamesRTL(SubLevel - 1);
   return result;
+}
+
+void close_program_files(int flags) {
+  if (const int error = CloseAllRTL(flags))
+    lprintf(trace::kFiles, "The program's files were closed with %d\n", error);
 }
 
 int DeleteAllRTL() {
   FileData& program = current_program();
-  const int result = CloseAllRTL(0);
+  const int result = CloseAllRTL();
   if (result == kErrBadRequest) return result;
   if (!four_files(program)) return kErrBadRequest;
   return remove_files(program);

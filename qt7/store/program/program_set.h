@@ -87,9 +87,14 @@ int MakeSupportFilesRTL(std::string_view name, int file_kind, int level, std::st
 [[nodiscard]] int OpenAllRTL(const char* mode);  // "r+", or "w+" for a new set
 int FlushAllRTL(int skipped_section = -1);
 int SeekEndAllRTL();
-// 1: the caller goes down a level. 2: a learned program's files are removed. 8: those of scan and
-// alignment programs are kept.
-int CloseAllRTL(int flags);
+enum CloseFlag : int {
+  kLeaveLevel = 1,     // the caller goes down a level
+  kRemoveLearned = 2,  // a learned program's files are removed
+  kKeepFiles = 8,      // those of scan and alignment programs too
+};
+[[nodiscard]] int CloseAllRTL(int flags = 0);
+// For callers that have only read the program, or report an error of their own.
+void close_program_files(int flags = 0);
 int DeleteAllRTL();
 
 // Positions count from the start of the section.
