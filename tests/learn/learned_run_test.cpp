@@ -46,7 +46,9 @@ class LearnedRun : public Requests {
     return p;
   }
   // Runs a command and keeps it, as the learn screens do.
-  static int learn(pcd p, const char* mode = "1") { return do_pcd(p, "nopinsnop", mode, 0, 0); }
+  static int learn(pcd p, Interpret mode = Interpret::kRun) {
+    return do_pcd(p, {ValuesFrom::kRecord, InBuffer::kInsert}, mode, 0, 0);
+  }
   std::string program() {
     EXPECT_EQ(BuildAscii(), 0);
     return tree.read(kText);
@@ -65,8 +67,8 @@ TEST_F(LearnedRun, RunFirstAndWrittenWithTheBlock) {
 }
 
 TEST_F(LearnedRun, ManualHitsBecomeOneLine) {
-  for (int i = 0; i < 12; ++i) EXPECT_EQ(learn(command(22, 36001, {"1"}), "n"), 0);
-  EXPECT_EQ(learn(command('=', op::kNumberAssignment, {"A", "1"}), "n"), 0);
+  for (int i = 0; i < 12; ++i) EXPECT_EQ(learn(command(22, 36001, {"1"}), Interpret::kNothing), 0);
+  EXPECT_EQ(learn(command('=', op::kNumberAssignment, {"A", "1"}), Interpret::kNothing), 0);
   EXPECT_EQ(do_buffer(0), 0);
   EXPECT_THAT(program(), HasSubstr("/HITS; 12\nA          = 1\n"));
 }
@@ -84,7 +86,7 @@ TEST_F(LearnedRun, EachReportIsPrintedOnceAndInItsTurn) {
   printed.clear();
   EXPECT_EQ(learn(report("A")), 0);
   EXPECT_EQ(printed, "A");
-  EXPECT_EQ(learn(report("B"), "n"), 0);  // the results screen
+  EXPECT_EQ(learn(report("B"), Interpret::kNothing), 0);  // the results screen
   EXPECT_EQ(learn(report("A")), 0);
   EXPECT_EQ(printed, "A");
   EXPECT_EQ(do_buffer(0), 0);
@@ -95,13 +97,13 @@ TEST_F(LearnedRun, EachReportIsPrintedOnceAndInItsTurn) {
 TEST_F(LearnedRun, TextBlocksKeepTheirLines) {
   pcd text = command(48, 20009, {"SCREEN"});
   ASSERT_EQ(buf_save_text(text, text.argtext, "first line\nsecond line\n"), 0);
-  EXPECT_EQ(learn(text, "n"), 0);
+  EXPECT_EQ(learn(text, Interpret::kNothing), 0);
   EXPECT_EQ(do_buffer(0), 0);
   EXPECT_THAT(program(), HasSubstr("first line\nsecond line\n"));
 }
 
 TEST_F(LearnedRun, PlotCommandsAreWrittenWhenWanted) {
-  EXPECT_EQ(learn(command(56, 15000, {"MM", "1"}), "n"), 0);
+  EXPECT_EQ(learn(command(56, 15000, {"MM", "1"}), Interpret::kNothing), 0);
   program_settings().WritePLOTtoLLF = 0;
   EXPECT_EQ(do_buffer(0), 0);
   program_settings().WritePLOTtoLLF = 1;
@@ -110,27 +112,28 @@ TEST_F(LearnedRun, PlotCommandsAreWrittenWhenWanted) {
 
 TEST_F(LearnedRun, AModelWhoseStatementsAreInTheProgramIsNotReadAgain) {
   for (const char* name : {"YES", "NO"})
-    EXPECT_EQ(learn(command(67, op::kCadRead, {name, name, "METRIC", "DEGREES"}), "n"), 0);
+    EXPECT_EQ(
+        learn(command(67, op::kCadRead, {name, name, "METRIC", "DEGREES"}), Interpret::kNothing),
+        0);
   EXPECT_EQ(do_buffer(0), 0);
   EXPECT_THAT(program(), AllOf(HasSubstr("; NO, NO, METRIC"), Not(HasSubstr("YES"))));
 }
 
 TEST_F(LearnedRun, StatusesComeBack) {
   pcd report = command(36, 2004);
-  EXPECT_EQ(do_pcd(report, "nopnopnop", "0", 0, 0), kErrArgumentNotGiven);
+  EXPECT_EQ(do_pcd(report, {}, Interpret::kCheck, 0, 0), kErrArgumentNotGiven);
   EXPECT_EQ(report.ArgError[0], kErrArgumentNotGiven);
 
   pcd wrong = command('=', op::kNumberAssignment, {"1A", "5"});
-  EXPECT_EQ(do_pcd(wrong, "nopinsnop", "1", 0, 0), -6);
+  EXPECT_EQ(do_pcd(wrong, {ValuesFrom::kRecord, InBuffer::kInsert}, Interpret::kRun, 0, 0), -6);
   EXPECT_EQ(wrong.error, -6);
   EXPECT_EQ(buf_first(), nullptr);
 
   fakes().pcd_fdget = [](pcd&) { return 1; };  // the screen had done it all
-  EXPECT_EQ(do_pcd(wrong, "arginsvar", "1", 0, 0), 0);
+  EXPECT_EQ(do_pcd(wrong, {ValuesFrom::kFields, InBuffer::kInsert, OnScreen::kUpdate},
+                   Interpret::kRun, 0, 0),
+            0);
   EXPECT_EQ(wrong.error, 0);
-
-  pcd long_line = command(48, 20009);
-  EXPECT_EQ(do_pcd(long_line, "nopnopnop", "9", 0, 0), kErrBadRequest);
 }
 
 TEST_F(LearnedRun, ScreenValuesFollow) {
@@ -138,31 +141,41 @@ TEST_F(LearnedRun, ScreenValuesFollow) {
   fakes().MsgeWarningPCD = [&](const char*, const pcd&, int code) { warned = code; };
   PointsRequested = 360;
   pcd hit = command(23, 36002, {"1", "2", "3"});
-  EXPECT_EQ(do_pcd(hit, "nopnopvar", "n", 0, 0), -1103);
+  EXPECT_EQ(do_pcd(hit, {ValuesFrom::kRecord, InBuffer::kNothing, OnScreen::kUpdate},
+                   Interpret::kNothing, 0, 0),
+            -1103);
   EXPECT_EQ(warned, -103);
   EXPECT_EQ(PointsRequested, 360);
   PointsRequested = 3;
-  EXPECT_EQ(do_pcd(hit, "nopnopvar", "n", 0, 0), 0);
+  EXPECT_EQ(do_pcd(hit, {ValuesFrom::kRecord, InBuffer::kNothing, OnScreen::kUpdate},
+                   Interpret::kNothing, 0, 0),
+            0);
   EXPECT_EQ(PointsRequested, 4);
 
   IP = ShownPoints::kGeometry;
   fakes().show_points = [](ShownPoints) { return -5; };
-  EXPECT_EQ(do_pcd(hit, "nopnopvar", "n", 0, 0), -5);
+  EXPECT_EQ(do_pcd(hit, {ValuesFrom::kRecord, InBuffer::kNothing, OnScreen::kUpdate},
+                   Interpret::kNothing, 0, 0),
+            -5);
   EXPECT_EQ(hit.error, -5);
 
   pcd title = command(21, 50002, {"\"Bore\""});
-  EXPECT_EQ(do_pcd(title, "nopnopvar", "n", 0, 0), 0);
+  EXPECT_EQ(do_pcd(title, {ValuesFrom::kRecord, InBuffer::kNothing, OnScreen::kUpdate},
+                   Interpret::kNothing, 0, 0),
+            0);
   EXPECT_EQ(EE.title, "Bore");
 }
 
 TEST_F(LearnedRun, MeasuredValuesBecomeArguments) {
   pcd hit;
-  EXPECT_EQ(do_pcd(hit, "meanopnop", "n", 23, 36002, {{}, {1, 2.5, 3, 0, 0, 1}, 0}), 0);
+  EXPECT_EQ(do_pcd(hit, {ValuesFrom::kMeasured}, Interpret::kNothing, 23, 36002,
+                   {{}, {1, 2.5, 3, 0, 0, 1}, 0}),
+            0);
   EXPECT_THAT(gm->line, HasSubstr(";1,2.5,3,0,0,1"));
 }
 
 TEST_F(LearnedRun, GeneratedCommandsAreNominal) {
-  EXPECT_EQ(learn(command('=', op::kNumberAssignment, {"A", "1"}), "n"), 0);
+  EXPECT_EQ(learn(command('=', op::kNumberAssignment, {"A", "1"}), Interpret::kNothing), 0);
   Co move;
   move.comm_opt_num = 36201;
   move.num_args_act = 3;
@@ -187,7 +200,7 @@ TEST_F(LearnedRun, CommandsOfAModelKeepLongTextsAndAllValues) {
   }
   void* first = nullptr;
   fakes().macro_first_command = [&] { return &first; };
-  EXPECT_EQ(learn(command('=', op::kNumberAssignment, {"A", "1"}), "n"), 0);
+  EXPECT_EQ(learn(command('=', op::kNumberAssignment, {"A", "1"}), Interpret::kNothing), 0);
   EXPECT_EQ(buf_realize(0), 0);
   EXPECT_EQ(do_buffer(0), 0);
   EXPECT_THAT(program(), HasSubstr(lines[0] + lines[1] + lines[2]));

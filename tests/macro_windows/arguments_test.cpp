@@ -49,7 +49,8 @@ TEST_F(ArgumentScreen, EveryOptionOpensWithGoodDefaultsAndHasItsHelp) {
     EXPECT_EQ(std::ranges::count(topics, key, &HelpTopicEntry::key), 1) << key;
     if (!(option->flags[3] & kInPalette)) continue;
     ASSERT_EQ(open_arguments(option->command, option->option, "manage"), 1);
-    const int result = do_pcd(*D1, "argnopnop", "0v", D1->major, D1->minor);
+    const int result =
+        do_pcd(*D1, {ValuesFrom::kFields}, Interpret::kCheckWithGaps, D1->major, D1->minor);
     for (int i = 0; i < D1->nargs; ++i)
       if (!varlate_get(*D1, i).empty() && varlate_get(*D1, i) != "??") {
         EXPECT_EQ(D1->ArgError[i], 0) << i << ": " << varlate_get(*D1, i);

@@ -296,7 +296,7 @@ TEST_F(Results, ANewNameReachesTheCommandAndTheWorkPlane) {
   ASSERT_EQ(pcd_new(*D1, cmd::kDefine, op::kDefinePlane, 0, 0), 0);
   for (int i = 0; const char* text : {"PLN1", "0", "0", "5", "0", "0", "1"})
     set_slot_text(*D1, i++, text);
-  ASSERT_EQ(do_pcd(*D1, "nopinsnop", "1", 0, 0), 0);
+  ASSERT_EQ(do_pcd(*D1, {ValuesFrom::kRecord, InBuffer::kInsert}, Interpret::kRun, 0, 0), 0);
   ASSERT_EQ(FindFeature("PLN1", Misc.refpl), 0);
   ASSERT_EQ(res_entry(*D1), 1);
   for (const char* refused : {"1A", "XY_PLANE"})

@@ -40,29 +40,37 @@ Co TextCommandCo;
 
 namespace {
 
-constexpr int kStoreLearnedText = 84;
-
 bool writing = false;  // the command buffer, into the program
 
+constexpr int kCheckLine = kParseLine | kExecute, kRunLine = kCheckLine | kCallHandler,
+              kWriteLine = kWriteCommand | kBuildViewBlocks,
+              kStoreLearnedText = kCallHandler | kWriteLine;
+
+// In the order of Interpret. The words are those of the log.
 struct Request {
-  char letter;
   int code;
   const char* name;
+  const char* word;
 };
-constexpr Request kRequests[] = {{'0', 3, "PARSEONLY"},     {'1', 7, "EXECONLY"},
-                                 {'2', 0x27, "EXECSAVEPB"}, {'3', 0x0F, "EXECDCC"},
-                                 {'4', 0x57, "EXECWRITE"},  {'5', 0x5F, "EXECDCCWRITE"},
-                                 {'6', 0x53, "PARSEWRITE"}, {'7', 0x51, "PARSENOCHECKWRITE"}};
+constexpr Request kRequests[] = {{0, "NOP", "nop"},
+                                 {kCheckLine, "PARSEONLY", "0"},
+                                 {kCheckLine, "PARSEONLY", "0v"},
+                                 {kRunLine, "EXECONLY", "1"},
+                                 {kRunLine | kKeepPointBuffer, "EXECSAVEPB", "2"},
+                                 {kRunLine | kUseController, "EXECDCC", "3"},
+                                 {kRunLine | kUseController, "EXECDCC", "3w"},
+                                 {kRunLine | kWriteLine, "EXECWRITE", "4"},
+                                 {kRunLine | kUseController | kWriteLine, "EXECDCCWRITE", "5"},
+                                 {kCheckLine | kWriteLine, "PARSEWRITE", "6"},
+                                 {kParseLine | kWriteLine, "PARSENOCHECKWRITE", "7"}};
+static_assert(std::size(kRequests) == static_cast<std::size_t>(Interpret::kWrite) + 1);
+constexpr const char* kSourceWords[] = {"nop", "bnd", "arg", "mea", "rpt"};
+constexpr const char* kBufferWords[] = {"nop", "ins", "upd", "dxi", "bxd"};
+constexpr const char* kScreenWords[] = {"nop", "var", "spd", "ins", "pc ", "uto"};
 
-const Request* find_request(std::string_view mode) {
-  const auto found =
-      std::find_if(std::begin(kRequests), std::end(kRequests),
-                   [&](const Request& r) { return !mode.empty() && r.letter == mode[0]; });
-  return found == std::end(kRequests) ? nullptr : found;
-}
-
-char first_letter(std::string_view action, std::size_t word) {
-  return word * 3 < action.size() ? action[word * 3] : 'n';
+template <typename Row, std::size_t N, typename Choice>
+constexpr const Row& row_of(const Row (&rows)[N], Choice choice) {
+  return rows[static_cast<std::size_t>(choice)];
 }
 
 bool is_error(int status) { return status != kOk && !is_warning(status); }
@@ -93,9 +101,9 @@ void print_gm(const char* title, int status) {
        co.ar[i].ArgError == kOk ? "" : GetError(co.ar[i].ArgError).c_str());
 }
 
-int write_manual(const char* mode, int hits) {
+int write_manual(Interpret mode, int hits) {
   gm->line = pcd_manual(hits);
-  return the_frame().TestFatal(GuiInter(find_request(mode)->code, *gm));
+  return the_frame().TestFatal(GuiInter(row_of(kRequests, mode).code, *gm));
 }
 
 int all_hits() { return PointsRequested + PointsInFile; }
@@ -109,22 +117,21 @@ void take_back_hits(int hits) {
 }
 
 // state: the machine's before the command ran; hits: how many it has counted.
-int after_interpreter(pcd& p, char action, int32_t state, int hits, uint32_t extra) {
+int after_interpreter(pcd& p, InBuffer action, int32_t state, int hits, uint32_t extra) {
   switch (action) {
-    case 'i':
+    case InBuffer::kInsert:
       if (const int bad = buf_insert(p, state, extra)) return take_back_hits(hits), bad;
       if (hits > 1) buf_current()->hits = hits;
       return insertAdditionalCo();
-    case 'u':
+    case InBuffer::kUpdate:
       return buf_update(p);
-    case 'd':
-    case 'b':
-      return buf_insert_at_mark(p, action == 'b');
-    case 'n':
+    case InBuffer::kInsertAfterMark:
+    case InBuffer::kInsertBeforeMark:
+      return buf_insert_at_mark(p, action == InBuffer::kInsertBeforeMark);
+    case InBuffer::kNothing:
       return kOk;
-    default:
-      fatal("buf_after_intp");
   }
+  fatal("buf_after_intp");
 }
 
 // CAD/READ leaves the model's statements in its place when it is asked to. With both, the program
@@ -140,7 +147,8 @@ class BlockWriter {
  public:
   int operator()(pcd& p, int step, uint32_t attributes) {
     if (step == 1) points_ = 0;
-    if (step == 2) return points_ ? write_manual("4", std::exchange(points_, 0)) : kOk;
+    if (step == 2)
+      return points_ ? write_manual(Interpret::kRunAndWrite, std::exchange(points_, 0)) : kOk;
     return step == 3 ? write(p, attributes & kBufRunsLater) : kOk;
   }
 
@@ -151,13 +159,15 @@ class BlockWriter {
       return kOk;
     }
     if (points_)
-      if (const int bad = write_manual("6", std::exchange(points_, 0))) return bad;
+      if (const int bad = write_manual(Interpret::kCheckAndWrite, std::exchange(points_, 0)))
+        return bad;
     if (has_written_itself(p)) return skip("", p.minor);
-    if (p.major == cmd::kReport) return intp_pcd(p, runs_now ? "4" : "6");
+    if (p.major == cmd::kReport)
+      return intp_pcd(p, runs_now ? Interpret::kRunAndWrite : Interpret::kCheckAndWrite);
     if (p.major == cmd::kText) return write_text(p);
     const OptionFields option = fields_of(p);
     if (option.option_class == kEndOfProgram || option.option_class == kEndOfCalledProgram)
-      return intp_pcd(p, "4");
+      return intp_pcd(p, Interpret::kRunAndWrite);
     if (p.major == cmd::kMacro && IntConf(setting::kWriteMacros) == 0)
       return skip("MACRO", p.minor);
     if (option.controller & option_bit::kNeverWritten) return skip("", p.minor);
@@ -165,7 +175,8 @@ class BlockWriter {
       mp(3, "pcd_write: Do not write PLOT cmd\n");
       return kOk;
     }
-    return intp_pcd(p, p.minor == op::kMeasure || p.minor == op::kMoveProbe ? "7" : "6");
+    const bool is_position = p.minor == op::kMeasure || p.minor == op::kMoveProbe;
+    return intp_pcd(p, is_position ? Interpret::kWrite : Interpret::kCheckAndWrite);
   }
 
   static int skip(const char* what, int32_t code) {
@@ -178,7 +189,7 @@ class BlockWriter {
     if (const int bad = buf_get_text(p, p.argtext, text)) return bad;
     if (const int bad = SaveTextBufferRTL(gm->co, text)) return bad;
     TextCommandCo = gm->co;
-    if (const int bad = intp_pcd(p, "1")) return bad;
+    if (const int bad = intp_pcd(p, Interpret::kRun)) return bad;
     return the_frame().TestFatal(GuiInter(kStoreLearnedText, *gm));
   }
 
@@ -187,9 +198,9 @@ class BlockWriter {
 
 // The results screen only leaves its reports in the buffer, where they run as they are written.
 // Settings run then too, in their turn among them.
-bool runs_later(const pcd& p, std::string_view mode) {
+bool runs_later(const pcd& p, Interpret mode) {
   if (p.major != cmd::kReport) return false;
-  const bool runs_now = !mode.empty() && mode[0] != 'n' && mode[0] != '0';
+  const bool runs_now = mode > Interpret::kCheckWithGaps;
   return !runs_now || p.minor != op::kReportFeature || buf_runs_later();
 }
 
@@ -238,14 +249,14 @@ int take_user_point(const pcd& p) {
   return PutUserPoint(texts, p.minor == op::kMeasure ? texts[6] : "");
 }
 
-int start_geometry(const pcd& p, char action) {
+int start_geometry(const pcd& p, OnScreen action) {
   EE.required = static_cast<int16_t>(the_learn_screens().GeomPoints(p.minor));
-  if (action != 'p') {
+  if (action != OnScreen::kRedraw) {
     EE.taken = static_cast<int16_t>(PointsRequested);
     EE.required = std::max(EE.required, EE.taken);
   }
   the_learn_screens().refresh_geometry();
-  if (action == 'p') return kOk;
+  if (action == OnScreen::kRedraw) return kOk;
   IP = ShownPoints::kGeometry;
   return show_points();
 }
@@ -260,10 +271,10 @@ int start_automatic(const pcd& p) {
   return show_points();
 }
 
-int count_point(const pcd& p, char action) {
+int count_point(const pcd& p, OnScreen action) {
   int result = kOk;
-  if (action == 'i') result = take_user_point(p);
-  if (action == 'v') {
+  if (action == OnScreen::kTakePosition) result = take_user_point(p);
+  if (action == OnScreen::kUpdate) {
     if (PointsRequested >= kMaxHits) return as_warning(kErrTooManyHits);
     ++PointsRequested;
   }
@@ -284,14 +295,15 @@ void take_learned_text(Co& co) {
   co.txt = std::exchange(TextCommandCo.txt, 0);
 }
 
-int do_pcd(pcd& p, std::string_view action, std::string_view mode, int command, int32_t code,
+int do_pcd(pcd& p, LearnAction action, Interpret mode, int command, int32_t code,
            const LearnedValues& values) {
-  mp(3, "----do_pcd: [%s %s]\n", std::string(action).c_str(), std::string(mode).c_str());
-  const int filled = to_pcd(p, first_letter(action, 0), command, code, values);
+  mp(3, "----do_pcd: [%s%s%s %s]\n", row_of(kSourceWords, action.values),
+     row_of(kBufferWords, action.buffer), row_of(kScreenWords, action.screen),
+     row_of(kRequests, mode).word);
+  const int filled = to_pcd(p, action.values, command, code, values);
   if (filled != kOk) return finish(p, filled == 1 ? kOk : filled);
 
-  const char buffer_action = first_letter(action, 1);
-  const int32_t state = buffer_action == 'i' ? st_put() : 0;
+  const int32_t state = action.buffer == InBuffer::kInsert ? st_put() : 0;
   if (state < 0) return finish(p, state);
 
   int warning = kOk;
@@ -301,15 +313,15 @@ int do_pcd(pcd& p, std::string_view action, std::string_view mode, int command, 
   };
   const bool later = runs_later(p, mode);
   const int hits_before = all_hits();
-  const bool waits = later && p.minor == op::kReportFeature && !mode.starts_with('n');
-  const int run = intp_pcd(p, waits ? "0" : mode);  // nothing is printed twice
+  const bool waits = later && p.minor == op::kReportFeature && mode != Interpret::kNothing;
+  const int run = intp_pcd(p, waits ? Interpret::kCheck : mode);  // nothing is printed twice
   const int hits = p.type & kPointRecord ? all_hits() - hits_before : 0;
   if (!goes_on(run)) return take_back_hits(hits), run;  // the record has the interpreter's error
-  const int shown = var_pcd(p, first_letter(action, 2));
+  const int shown = var_pcd(p, action.screen);
   if (!goes_on(shown)) return finish(p, shown);
   const bool refused = warning == as_warning(kErrTooManyHits);  // a hit that isn't counted
   const int kept = refused ? kOk
-                           : after_interpreter(p, buffer_action, state, hits,
+                           : after_interpreter(p, action.buffer, state, hits,
                                                later ? uint32_t{kBufRunsLater} : 0);
   if (!goes_on(kept)) return finish(p, kept);
 
@@ -320,61 +332,57 @@ int do_pcd(pcd& p, std::string_view action, std::string_view mode, int command, 
   return warning;
 }
 
-int to_pcd(pcd& p, char action, int command, int32_t code, const LearnedValues& values) {
+int to_pcd(pcd& p, ValuesFrom source, int command, int32_t code, const LearnedValues& values) {
   constexpr uint32_t kKeptTypes = 0x633;
   const uint32_t type = kOneShot | (D1 ? D1->type & kKeptTypes : 0);
-  switch (action) {
-    case 'a':
+  switch (source) {
+    case ValuesFrom::kFields:
       return the_learn_screens().pcd_fdget(p);
-    case 'b':
+    case ValuesFrom::kVariables:
       return bind_args(p);
-    case 'm':
+    case ValuesFrom::kMeasured:
       if (const int bad = pcd_new(p, command, code, type, kUnderControl)) return bad;
       return fill_from_result(p, values);
-    case 'r':
+    case ValuesFrom::kReport:
       if (const int bad = pcd_new(p, command, code, type, 0)) return bad;
       return fill_from_report(p, values);
-    default:
-      return kOk;
+    case ValuesFrom::kRecord:
+      break;
   }
+  return kOk;
 }
 
-int intp_pcd(pcd& p, std::string_view mode) {
+int intp_pcd(pcd& p, Interpret mode) {
   std::string line;
   if (const int bad = pcd_llf(p, line)) return finish(p, bad);
   gm->line = line;
-  const Request* request = find_request(mode);
-  if (!request) {
-    mp(3, "-----[NOP]  %s\n", line.c_str());
-    return mode.starts_with('n') ? kOk : finish(p, kErrBadRequest);
-  }
-  mp(3, "-----[%s]  %s\n", request->name, line.c_str());
-  return exec_pcd(p, mode.size() > 1 ? mode[1] : '\0', request->code);
+  mp(3, "-----[%s]  %s\n", row_of(kRequests, mode).name, line.c_str());
+  return mode == Interpret::kNothing ? kOk : exec_pcd(p, mode);
 }
 
-int exec_pcd(pcd& p, char modifier, int request) {
+int exec_pcd(pcd& p, Interpret mode) {
+  const int request = row_of(kRequests, mode).code;
   const bool moves = p.servo != 0 && (request & kUseController);
-  if (moves) {
-    the_frame().SetInDCC(true);
-    if (modifier == 'w') the_learn_screens().AutoWait(p, true);
-  }
+  const bool shows_wait = moves && mode == Interpret::kRunOnMachineAndWait;
+  if (moves) the_frame().SetInDCC(true);
+  if (shows_wait) the_learn_screens().AutoWait(p, true);
   int status = the_frame().TestFatal(GuiInter(request, *gm));
   print_gm("exec_pcd", status);
   status = CopyArgErr(p, gm->co, status);
-  if (status == kErrArgumentEmpty)
-    status = modifier == 'v' ? kOk : refuse_empty_arguments(p);  // the record's error still tells
+  if (status == kErrArgumentEmpty)  // the record's error still tells
+    status = mode == Interpret::kCheckWithGaps ? kOk : refuse_empty_arguments(p);
   if (moves) {
     if (status == kOk) status = finish(p, fpxvaltalk(CCVALWAIT));
     the_frame().SetInDCC(false);
-    if (modifier == 'w') the_learn_screens().AutoWait(p, false);
+    if (shows_wait) the_learn_screens().AutoWait(p, false);
     the_frame().dcc_manual();
   }
   return status;
 }
 
-int var_pcd(pcd& p, char action) {
-  if (action == 'n') return kOk;
-  if (action == 'u') return start_automatic(p);
+int var_pcd(pcd& p, OnScreen action) {
+  if (action == OnScreen::kNothing) return kOk;
+  if (action == OnScreen::kStartPattern) return start_automatic(p);
   if (p.type & kGeometric) return start_geometry(p, action);
   if (p.type & kAcquires) {
     if (const int bad = ResetPB()) return bad;
@@ -425,7 +433,7 @@ int write_buffer_only() {
   BlockWriter writer;
   const auto write = [&writer](pcd& p, int step, uint32_t attributes) {
     if (step == 3 && p.major == cmd::kMacro) return int{kOk};
-    if (step == 3 && p.major == cmd::kReport) return intp_pcd(p, "6");
+    if (step == 3 && p.major == cmd::kReport) return intp_pcd(p, Interpret::kCheckAndWrite);
     return writer(p, step, attributes);
   };
   pcd p;

@@ -18,20 +18,58 @@ struct LearnedValues {
   char letter = '\0';
 };
 
-// action: three words of three letters, of which the first counts. How the record is filled
-// (a screen fields, b bound, m measured, r report, n not), what happens in the command buffer
-// (i insert, u update, d and b insert after and before the mark, n nothing), and which screen
-// values follow (see var_pcd). mode: '0' to '7' or 'n', then 'v' to accept an empty argument or 'w'
-// to show the wait dialog. 0, an error, or -1103 after a warning about too many hits.
-int do_pcd(pcd& p, std::string_view action, std::string_view mode, int command, int32_t code,
+// What happens to a learned command, beside what the interpreter does with it.
+enum class ValuesFrom {
+  kRecord,     // as it is
+  kVariables,  // the record's own, whose macro variables become values
+  kFields,     // of the screen
+  kMeasured,
+  kReport,
+};
+enum class InBuffer { kNothing, kInsert, kUpdate, kInsertAfterMark, kInsertBeforeMark };
+enum class OnScreen {
+  kNothing,
+  kUpdate,        // also counts a touch
+  kUpdateOnly,    // the interpreter has counted it
+  kTakePosition,  // makes a hit of the command's position
+  kRedraw,        // the hits that were taken stay as they are
+  kStartPattern,  // the points of an automatic pattern are still to come
+};
+struct LearnAction {
+  ValuesFrom values = ValuesFrom::kRecord;
+  InBuffer buffer = InBuffer::kNothing;
+  OnScreen screen = OnScreen::kNothing;
+};
+inline constexpr LearnAction kLearnRecord{ValuesFrom::kRecord, InBuffer::kInsert,
+                                          OnScreen::kUpdate};
+inline constexpr LearnAction kLearnMeasured{ValuesFrom::kMeasured, InBuffer::kInsert,
+                                            OnScreen::kUpdate};
+
+// What the interpreter does with a learned command.
+enum class Interpret {
+  kNothing,
+  kCheck,
+  kCheckWithGaps,  // empty arguments are accepted
+  kRun,
+  kRunAndKeepHits,
+  kRunOnMachine,
+  kRunOnMachineAndWait,  // with the dialog that says so
+  kRunAndWrite,
+  kRunOnMachineAndWrite,
+  kCheckAndWrite,
+  kWrite,
+};
+
+// 0, an error, or -1103 after a warning about too many hits.
+int do_pcd(pcd& p, LearnAction action, Interpret mode, int command, int32_t code,
            const LearnedValues& values = {});
 
-int to_pcd(pcd& p, char action, int command, int32_t code, const LearnedValues& values);
+int to_pcd(pcd& p, ValuesFrom source, int command, int32_t code, const LearnedValues& values);
 int fill_from_report(pcd& p, const LearnedValues& values);
 int fill_from_result(pcd& p, const LearnedValues& values);
-int intp_pcd(pcd& p, std::string_view mode);
-int exec_pcd(pcd& p, char modifier, int request);
-int var_pcd(pcd& p, char action);
+int intp_pcd(pcd& p, Interpret mode);
+int exec_pcd(pcd& p, Interpret mode);
+int var_pcd(pcd& p, OnScreen action);
 int var_arg_execute();
 
 // Writes everything in the command buffer into the program and empties the buffer. The first error,

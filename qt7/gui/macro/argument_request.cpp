@@ -48,48 +48,56 @@ struct WaitingRun {
 WaitingRun run;
 bool skip_screen = false;
 
-// What OK does: do_pcd with the last two words of its action and its mode, then the next step.
+// What OK does: the command is learned, and then the next step.
 struct Road {
-  const char* action = nullptr;
-  const char* mode = "";
+  bool learns = false;
+  InBuffer buffer = InBuffer::kNothing;
+  OnScreen screen = OnScreen::kNothing;
+  Interpret mode = Interpret::kNothing;
   NextStep next = NextStep::kNone;
 };
 
-Road road_of_class(uint8_t option_class, const char* mode) {
+Road road_of_class(uint8_t option_class, Interpret mode) {
   switch (option_class) {
     case kEndOfProgram:
-      return {"insvar", "0"};
+      return {true, InBuffer::kInsert, OnScreen::kUpdate, Interpret::kCheck};
     case kAutomaticMove:
       return {.next = NextStep::kMove};
     case kOnlyExecuted:
-      return {"nopnop", "nop", NextStep::kExecution};
+      return {.learns = true, .next = NextStep::kExecution};
     case kWithoutMeasureState:
-      return {"insnop", "1"};
+      return {true, InBuffer::kInsert, OnScreen::kNothing, Interpret::kRun};
     case kEndOfCalledProgram:
-      return {"insvar", "0", NextStep::kEndOfSubroutine};
+      return {true, InBuffer::kInsert, OnScreen::kUpdate, Interpret::kCheck,
+              NextStep::kEndOfSubroutine};
     case kCallsProgram:
     case kCallsProgram2:
       return {.next = NextStep::kExecution};
   }
   if (AR.where == ARG_AUTO || AR.where == ARG_EXECUTE) return {};
-  return {AR.where == ARG_MACRO ? "insspd" : "insvar", mode};
+  return {true, InBuffer::kInsert,
+          AR.where == ARG_MACRO ? OnScreen::kUpdateOnly : OnScreen::kUpdate, mode};
 }
 
 Road road_of(const pcd& p, uint8_t option_class) {
   // Without the controller these would read where the probe was last sent, not where it was led.
   const bool reads_position = p.minor == op::kCounterRead || p.minor == op::kA321Start;
-  const char* mode = p.servo ? "3w" : reads_position ? "3" : "1";
+  const Interpret mode = p.servo          ? Interpret::kRunOnMachineAndWait
+                         : reads_position ? Interpret::kRunOnMachine
+                                          : Interpret::kRun;
   if (p.type & kAcquires) return {.next = NextStep::kAcquisition};
   if (p.type & kFeatureRecord) {
     if (p.type & kAutomaticElement) return {.next = NextStep::kAutomatic};
     if (p.type & kScan) return {.next = NextStep::kScan};
-    const char* measures = moves_at_ok(p) ? "3w" : "3";
-    return {"insvar", p.servo ? measures : mode,
+    const Interpret measures =
+        moves_at_ok(p) ? Interpret::kRunOnMachineAndWait : Interpret::kRunOnMachine;
+    return {true, InBuffer::kInsert, OnScreen::kUpdate, p.servo ? measures : mode,
             p.type & kGeometric ? NextStep::kMeasure : NextStep::kNone};
   }
   if (!(p.type & kShowsPreview)) return road_of_class(option_class, mode);
-  if (p.major == cmd::kReport) return {"nopvar", "0", NextStep::kResults};
-  return {"insvar", mode, NextStep::kResults};
+  if (p.major == cmd::kReport)
+    return {true, InBuffer::kNothing, OnScreen::kUpdate, Interpret::kCheck, NextStep::kResults};
+  return {true, InBuffer::kInsert, OnScreen::kUpdate, mode, NextStep::kResults};
 }
 
 int check_level(uint8_t option_class) {
@@ -105,9 +113,10 @@ int accept(pcd& p) {
   if (const int error = check_level(option_class)) return error;
   const bool begins_feature = (p.type & kFeatureRecord) && !(p.type & kScan);
   if (begins_feature) give_up_feature();  // an earlier one, whose DONE/ never came
-  if (road.action) {
-    const std::string action = (AR.valid ? "arg" : "nop") + std::string(road.action);
-    if (const int error = do_pcd(p, action, road.mode, p.major, p.minor)) {
+  if (road.learns) {
+    const ValuesFrom values = AR.valid ? ValuesFrom::kFields : ValuesFrom::kRecord;
+    if (const int error =
+            do_pcd(p, {values, road.buffer, road.screen}, road.mode, p.major, p.minor)) {
       if (begins_feature) give_up_feature();
       return error;
     }
@@ -130,7 +139,8 @@ int Xarg_ok(pcd& p) {
   AR.reply = 'X';
   if (p.type & kAutomaticElement) return screens.go_on(NextStep::kAutomatic, p);
   if (fields_of(p).option_class == kAutomaticMove) return screens.go_on(NextStep::kMove, p);
-  return do_pcd(p, AR.valid ? "argnopnop" : "nopnopnop", "0", p.major, p.minor);
+  return do_pcd(p, {AR.valid ? ValuesFrom::kFields : ValuesFrom::kRecord}, Interpret::kCheck,
+                p.major, p.minor);
 }
 
 // The record's line takes the place of the command at which the run stopped.

@@ -29,10 +29,10 @@ void auto_abort(std::string_view answer) {
 
 }  // namespace
 
-int parse_with_empty_arguments(const char* action) {
+int parse_with_empty_arguments(OnScreen action) {
   pcd& record = *AR.record;
-  const int result =
-      do_pcd(record, std::string("argnop") + action, "0v", record.major, record.minor);
+  const int result = do_pcd(record, {ValuesFrom::kFields, InBuffer::kNothing, action},
+                            Interpret::kCheckWithGaps, record.major, record.minor);
   parsed_command() = gm->co;
   return result;
 }
@@ -70,7 +70,7 @@ void autocmds_esc() {
 
 int hand_back_to_run() {
   pcd& record = *AR.record;
-  if (const int error = do_pcd(record, "nopnopnop", "0", record.major, record.minor))
+  if (const int error = do_pcd(record, {}, Interpret::kCheck, record.major, record.minor))
     return autoerr_down(error);
   auto_down();
   Xarg_down('X');

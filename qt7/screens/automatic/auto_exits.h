@@ -2,13 +2,13 @@
 #pragma once
 #include <span>
 
+#include "qt7/gui/learn/learned_commands.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
 
-// The fields are read and checked; arguments may be empty. 0 or an error. action: the last word of
-// do_pcd's.
-[[nodiscard]] int parse_with_empty_arguments(const char* action);
+// The fields are read and checked; arguments may be empty. 0 or an error.
+[[nodiscard]] int parse_with_empty_arguments(OnScreen action = OnScreen::kNothing);
 bool has_empty_arguments();
 Co& parsed_command();  // as it was checked then
 [[nodiscard]] int fill_empty_arguments(std::span<const double, 9> position);

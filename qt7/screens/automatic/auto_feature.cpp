@@ -89,8 +89,9 @@ int auto_execok(bool with_moves) {
     return hand_back_to_run();
   }
   pcd& record = *AR.record;
-  if (const int error =
-          do_pcd(record, "nopinsvar", with_moves ? "3w" : "1", record.major, record.minor)) {
+  if (const int error = do_pcd(record, kLearnRecord,
+                               with_moves ? Interpret::kRunOnMachineAndWait : Interpret::kRun,
+                               record.major, record.minor)) {
     give_up_feature();  // it was begun when the machine failed or was stopped
     return autoerr_down(error);
   }
@@ -132,22 +133,21 @@ int autopoints_ok() {
   return error ? autoerr_down(error) : auto_exec();
 }
 
-// action: "var" counts a touch, "ins" makes a hit of the position.
-int count_hit(const char* action, const double* position) {
+int count_hit(OnScreen action, const double* position) {
   pcd Dt;
-  return do_pcd(Dt, std::string("meanop") + action, "nop", cmd::kMeasure, op::kMeasure,
-                {.texts = {}, .numbers = {position, position + 6}});
+  return do_pcd(Dt, {ValuesFrom::kMeasured, InBuffer::kNothing, action}, Interpret::kNothing,
+                cmd::kMeasure, op::kMeasure, {.texts = {}, .numbers = {position, position + 6}});
 }
 
 void autocmds_measresp() {
-  const int error = count_hit("var", new_counter());
+  const int error = count_hit(OnScreen::kUpdate, new_counter());
   if (error && !is_warning(error)) show_error(error);
 }
 
 void autocmds_random() {
   double position[9];
   GetCounters(position);
-  if (const int error = count_hit("ins", position)) show_error(error);
+  if (const int error = count_hit(OnScreen::kTakePosition, position)) show_error(error);
 }
 
 void autocmds_clear() {
@@ -196,7 +196,7 @@ int autosphere_entry() {
 }  // namespace
 
 int auto_entry() {
-  if (const int error = parse_with_empty_arguments("uto")) return error;
+  if (const int error = parse_with_empty_arguments(OnScreen::kStartPattern)) return error;
   // The command asks this too, but only when the operator has taken his touches.
   if (AR.record->minor == op::kQualifyNewTip)
     if (const int error = tip_qualsetup(kCheckReference)) return autoerr_down(error);

@@ -28,7 +28,7 @@ constexpr int kPleaseWait = 4316;
 bool in_run() { return AR.where == ARG_EXECUTE; }
 bool learns_without_machine() { return XdvName & kLearnWithoutController; }
 
-int learn(const char* action, const char* mode) {
+int learn(LearnAction action, Interpret mode) {
   pcd& record = *AR.record;
   return do_pcd(record, action, mode, record.major, record.minor);
 }
@@ -42,20 +42,26 @@ int move_directly() {
       record.minor == op::kMoveTable || (!without_controller() && CanDoDCC('X') == 0 && IsTTP());
   record.servo |= option_bit::kChangesTool;  // any bit: the machine is waited for
   const int error =
-      learn(record.minor == op::kMeasure ? "bndinsspd" : "bndinsnop", moves ? "3w" : "1");
+      learn({ValuesFrom::kVariables, InBuffer::kInsert,
+             record.minor == op::kMeasure ? OnScreen::kUpdateOnly : OnScreen::kNothing},
+            moves ? Interpret::kRunOnMachineAndWait : Interpret::kRun);
   return error ? autoerr_down(error) : kOk;
 }
 
 int learn_at_desk() {
-  if (in_run()) return learn("argnopnop", "0");
+  if (in_run()) return learn({ValuesFrom::kFields}, Interpret::kCheck);
   if (!AR.valid) {  // a macro's line: nobody has been asked for the place yet
-    if (const int error = parse_with_empty_arguments("nop")) return error;
+    if (const int error = parse_with_empty_arguments()) return error;
     if (has_empty_arguments()) return arg_manage(false);
   }
-  if (AR.record->minor != op::kMeasure || !WriteManual()) return learn("arginsspd", "1");
-  if (const int error = learn("argnopins", "0")) return error;
+  if (AR.record->minor != op::kMeasure || !WriteManual())
+    return learn({ValuesFrom::kFields, InBuffer::kInsert, OnScreen::kUpdateOnly}, Interpret::kRun);
+  if (const int error = learn({ValuesFrom::kFields, InBuffer::kNothing, OnScreen::kTakePosition},
+                              Interpret::kCheck))
+    return error;
   pcd Dt;
-  return do_pcd(Dt, "meainsnop", "nop", cmd::kManual, op::kManualHits);
+  return do_pcd(Dt, {ValuesFrom::kMeasured, InBuffer::kInsert}, Interpret::kNothing, cmd::kManual,
+                op::kManualHits);
 }
 
 // --- The operator shows the place
@@ -69,8 +75,13 @@ int learn_place(bool touched) {
     GetCounters(position.data());
   if (const int error = fill_empty_arguments(position)) return error;
   const int32_t code = AR.record->minor;
-  if (code == op::kMeasure) return learn(touched ? "bndinsvar" : "bndinsins", "nop");
-  return in_run() ? kOk : learn("bndinsvar", code == op::kMoveAll ? "3w" : "1");
+  if (code == op::kMeasure)
+    return learn({ValuesFrom::kVariables, InBuffer::kInsert,
+                  touched ? OnScreen::kUpdate : OnScreen::kTakePosition},
+                 Interpret::kNothing);
+  return in_run() ? kOk
+                  : learn({ValuesFrom::kVariables, InBuffer::kInsert, OnScreen::kUpdate},
+                          code == op::kMoveAll ? Interpret::kRunOnMachineAndWait : Interpret::kRun);
 }
 
 void move_button(AutoButton button) {
@@ -105,7 +116,7 @@ int move_manage() {
 
 int move_entry() {
   if (without_controller() && !learns_without_machine()) return learn_at_desk();
-  if (const int error = parse_with_empty_arguments("nop")) return error;
+  if (const int error = parse_with_empty_arguments()) return error;
   return has_empty_arguments() ? move_manage() : move_directly();
 }
 

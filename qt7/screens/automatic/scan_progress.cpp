@@ -49,8 +49,10 @@ int scan_entry() {
   const BusyScope busy("scan_progress");
   auto_title(record);
   int result = scan_manage(WriteManual() || record.minor == op::kScanManual);
-  if (result == kOk) result = do_pcd(record, "arginsvar", "3", record.major, record.minor);
-  if (result == kOk) result = do_pcd(Dt, "meainsvar", "1", cmd::kDone, op::kDone);
+  if (result == kOk)
+    result = do_pcd(record, {ValuesFrom::kFields, InBuffer::kInsert, OnScreen::kUpdate},
+                    Interpret::kRunOnMachine, record.major, record.minor);
+  if (result == kOk) result = do_pcd(Dt, kLearnMeasured, Interpret::kRun, cmd::kDone, op::kDone);
   // The record of DONE/ doesn't know whether a macro waits.
   if (result == kOk) Dt.type |= record.type & kFromMacro, AR.record = &Dt;
   auto_down();

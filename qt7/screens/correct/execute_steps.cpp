@@ -57,7 +57,8 @@ int leave_it_at_that() {
 
 int call_program(pcd& record, bool only_warns) {
   const int result =
-      do_pcd(record, AR.valid ? "arginsnop" : "nopinsnop", "1", record.major, record.minor);
+      do_pcd(record, {AR.valid ? ValuesFrom::kFields : ValuesFrom::kRecord, InBuffer::kInsert},
+             Interpret::kRun, record.major, record.minor);
   if (result == as_warning(kErrNoProgram) && record.minor == op::kA321Execute) {
     msgb_ok("A321", gm->co.ar[0].arg.str() +
                         " is a new alignment.\nIt is learned next, by A321/START with this name.");

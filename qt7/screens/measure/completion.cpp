@@ -128,7 +128,8 @@ int qual_movewrist() {
   const auto learn_before_tip = [&](int command, int32_t code) {
     pcd Dt;
     buf_mark(kBufFeature);
-    return do_pcd(Dt, "meabxdvar", "nop", command, code, {{}, {a, b}});
+    return do_pcd(Dt, {ValuesFrom::kMeasured, InBuffer::kInsertBeforeMark, OnScreen::kUpdate},
+                  Interpret::kNothing, command, code, {{}, {a, b}});
   };
   if (WriteManual())
     if (const int error = learn_before_tip(cmd::kProgram, op::kProgramPause)) return error;
@@ -182,7 +183,8 @@ int EEpcd_get(bool finish) {
   if (!finish) return kOk;
   if (D1->minor == op::kGeomAfr)
     if (const int error = recognise()) return error;
-  return do_pcd(*D1, "nopupdnop", "nop", D1->major, D1->minor);
+  return do_pcd(*D1, {ValuesFrom::kRecord, InBuffer::kUpdate}, Interpret::kNothing, D1->major,
+                D1->minor);
 }
 
 void meas_ok() {
@@ -192,7 +194,7 @@ void meas_ok() {
     return;
   }
   pcd Dt;
-  if (const int error = do_pcd(Dt, "meainsvar", "1", cmd::kDone, op::kDone))
+  if (const int error = do_pcd(Dt, kLearnMeasured, Interpret::kRun, cmd::kDone, op::kDone))
     return meas_done_err(error);
   if (!meas_formerr()) return;
   if (const int error = meas_epilog(); error < 0) {

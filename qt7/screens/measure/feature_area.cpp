@@ -75,7 +75,9 @@ int geom_alt_point_circle() {
   if (!is_own_frame()) return kOk;  // its name may be a variable that this macro doesn't know
   if (const int error = rebuild_record(code, kWithDefaults)) return error;
   if (const int error = EEpcd_get(false)) return error;
-  if (const int error = do_pcd(*D1, "nopupdpc ", "2", D1->major, D1->minor)) return error;
+  if (const int error = do_pcd(*D1, {ValuesFrom::kRecord, InBuffer::kUpdate, OnScreen::kRedraw},
+                               Interpret::kRunAndKeepHits, D1->major, D1->minor))
+    return error;
   show_default_icon();
   ShowWorkPlane();
   return kOk;

@@ -226,9 +226,11 @@ int EEstdplan_get() {
   const LearnedValues word{{standard_plane_word()}, {}};
   pcd Dt;
   buf_mark(kBufFeature);
-  if (const int error = do_pcd(Dt, "meabxdvar", "1", cmd::kMacro, op::kMacroIcon, word))
+  if (const int error =
+          do_pcd(Dt, {ValuesFrom::kMeasured, InBuffer::kInsertBeforeMark, OnScreen::kUpdate},
+                 Interpret::kRun, cmd::kMacro, op::kMacroIcon, word))
     return error;
-  return do_pcd(Dt, "meainsvar", "1", cmd::kReport, op::kReportStdPlane, word);
+  return do_pcd(Dt, kLearnMeasured, Interpret::kRun, cmd::kReport, op::kReportStdPlane, word);
 }
 
 int learn_screen_text(int mark) {
@@ -236,7 +238,8 @@ int learn_screen_text(int mark) {
   if (text.empty()) return kOk;
   pcd Dt;
   buf_mark(mark);
-  return do_pcd(Dt, "meadxivar", "nop", cmd::kText, op::kTextWrite,
+  return do_pcd(Dt, {ValuesFrom::kMeasured, InBuffer::kInsertAfterMark, OnScreen::kUpdate},
+                Interpret::kNothing, cmd::kText, op::kTextWrite,
                 {{files().FD[kTextArea].FileDesc.str(), TruncateText(text, kTextColumns)}, {}});
 }
 

@@ -45,9 +45,9 @@ LearnedValues touched_position() {
   return {{}, {place.begin(), place.begin() + 6}};
 }
 
-int learn_manual_hit(const char* action) {
+int learn_manual_hit(LearnAction action) {
   pcd Dt;
-  return do_pcd(Dt, action, "nop", cmd::kManual, op::kManualHits);
+  return do_pcd(Dt, action, Interpret::kNothing, cmd::kManual, op::kManualHits);
 }
 
 // After an error, what was counted since then has no command.
@@ -82,31 +82,34 @@ std::array<double, 9> place_of_touch(int number) {
   return place;
 }
 
-int learn_position_hit(const char* action) {
-  const bool is_touch = std::string_view(action).ends_with("var");
+int learn_position_hit(LearnAction action) {
+  const bool is_touch = action.screen == OnScreen::kUpdate;
   const int before = all_hits();
   pcd Dt;
-  return settle(before, do_pcd(Dt, action, "nop", cmd::kMeasure, op::kMeasure,
+  return settle(before, do_pcd(Dt, action, Interpret::kNothing, cmd::kMeasure, op::kMeasure,
                                is_touch ? touched_position() : position()));
 }
 
 void meas_hit() {
   const int before = all_hits();
   if (!WriteManual())
-    learn_position_hit("meainsins");
-  else if (learn_position_hit("meanopins") == kOk)
-    settle(before, learn_manual_hit("meainsnop"));
+    learn_position_hit({ValuesFrom::kMeasured, InBuffer::kInsert, OnScreen::kTakePosition});
+  else if (learn_position_hit(
+               {ValuesFrom::kMeasured, InBuffer::kNothing, OnScreen::kTakePosition}) == kOk)
+    settle(before, learn_manual_hit({ValuesFrom::kMeasured, InBuffer::kInsert}));
 }
 
 void meas_measresp() {
   const int before = all_hits();
-  WriteManual() ? settle(before, learn_manual_hit("meainsvar")) : learn_position_hit("meainsvar");
+  WriteManual() ? settle(before, learn_manual_hit(kLearnMeasured))
+                : learn_position_hit(kLearnMeasured);
 }
 
 void meas_printresp() {
   pcd Dt;
   if (WriteManual()) return;
-  if (const int error = do_pcd(Dt, "meainsvar", "nop", cmd::kMove, op::kMoveProbe, position()))
+  if (const int error =
+          do_pcd(Dt, kLearnMeasured, Interpret::kNothing, cmd::kMove, op::kMoveProbe, position()))
     show_error(error);
 }
 

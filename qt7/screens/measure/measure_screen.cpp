@@ -276,7 +276,8 @@ int meas_recall_features(std::span<const std::string> names) {
   int result = kOk;
   for (const std::string& name : names) {
     pcd Dt;
-    result = do_pcd(Dt, "meainsnop", "1", cmd::kRecall, op::kRecallFeature, {{name}, {}});
+    result = do_pcd(Dt, {ValuesFrom::kMeasured, InBuffer::kInsert}, Interpret::kRun, cmd::kRecall,
+                    op::kRecallFeature, {{name}, {}});
     if (result < 0) break;
   }
   if (screen.open) (void)show_work_area_hits();

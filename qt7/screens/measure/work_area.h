@@ -3,6 +3,8 @@
 #pragma once
 #include <cstdint>
 
+#include "qt7/gui/learn/learned_commands.h"
+
 namespace qt7 {
 
 // Places in either toolbar; the last two are keys of the jog box.
@@ -41,8 +43,8 @@ void show_measure_button(MeasureButton, bool on);  // unless a macro has switche
 void show_hits_taken(int hits);
 void geom_InitProbeComp();
 
-// Actions that both work areas have. action: do_pcd's, for a hit at the position read last.
-int learn_position_hit(const char* action);
+// Actions that both work areas have. For a hit at the position read last:
+int learn_position_hit(LearnAction action);
 void meas_printresp();  // under computer control a move to the position is learned
 void meas_clear();      // the last hit goes
 

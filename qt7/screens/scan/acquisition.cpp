@@ -32,9 +32,9 @@ constexpr int kWithoutEscape = kStateWithoutMoves | kStateOk;
 
 bool acquisition_ok = false;
 
-int learn(int command, int32_t code, const char* mode, const LearnedValues& values = {}) {
+int learn(int command, int32_t code, Interpret mode, const LearnedValues& values = {}) {
   pcd Dt;
-  return do_pcd(Dt, "meainsvar", mode, command, code, values);
+  return do_pcd(Dt, kLearnMeasured, mode, command, code, values);
 }
 
 // Points
@@ -55,14 +55,14 @@ int scan_dispTaken() {
 }
 
 // A scan may have more points than the hit buffer. Their commands are learned already.
-void learn_point(const char* action) {
+void learn_point(LearnAction action) {
   if (learn_position_hit(action) || PointsRequested < kMaxHits / 2) return;
   if (NumberToBeReadPB() != PointsRequested) return;  // further touches wait to be counted
   if (const int error = WriteNSetPoint(0)) acq_error(*D1, error);
 }
 
-void acq_hit() { learn_point("meainsins"); }
-void acq_measresp() { learn_point("meainsvar"); }
+void acq_hit() { learn_point({ValuesFrom::kMeasured, InBuffer::kInsert, OnScreen::kTakePosition}); }
+void acq_measresp() { learn_point(kLearnMeasured); }
 
 // Leaving
 
@@ -103,7 +103,7 @@ void acq_esc() { ask_to_leave(kErrAborted, kAlwaysAsk, kStateEscape | kWithoutEs
 // The scan program is written at once, so that the macro's next command finds it.
 int write_scan() {
   if (const int error = learn_screen_text(kBufScanStart)) return error;
-  if (const int error = learn(cmd::kScan, op::kScanEnd, "nop")) return error;
+  if (const int error = learn(cmd::kScan, op::kScanEnd, Interpret::kNothing)) return error;
   acquisition_ok = true;
   const int result = do_buffer(0);
   acquisition_ok = false;
@@ -120,8 +120,9 @@ void acq_ok() {
 
 int end_scan_line() {
   pcd& scanning = *AR.record;
-  const int error = do_pcd(scanning, "nopinsvar", "nop", scanning.major, scanning.minor);
-  return error ? error : learn(cmd::kDone, op::kDone, "1");
+  const int error =
+      do_pcd(scanning, kLearnRecord, Interpret::kNothing, scanning.major, scanning.minor);
+  return error ? error : learn(cmd::kDone, op::kDone, Interpret::kRun);
 }
 
 }  // namespace
@@ -141,10 +142,10 @@ void register_acquisition() {
 }
 
 int arg_acq_learn() {
-  const int opened = do_pcd(*D1, "nopinsvar", "1", D1->major, D1->minor);
+  const int opened = do_pcd(*D1, kLearnRecord, Interpret::kRun, D1->major, D1->minor);
   if (const int error = JustWarnings(opened)) return error;
   const LearnedValues name = {{ScanInfo.nominal_name.str()}, {}};
-  if (const int error = learn(cmd::kScan, op::kScanStart, "1", name)) return error;
+  if (const int error = learn(cmd::kScan, op::kScanStart, Interpret::kRun, name)) return error;
   return std::min(meas_entry("arg_acq"), 0);
 }
 

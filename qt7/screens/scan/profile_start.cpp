@@ -36,7 +36,8 @@ int BackupScanNom(std::string_view name) {
 }
 
 int open_existing(char mode) {
-  if (const int error = JustWarnings(do_pcd(*D1, "nopinsvar", "1", D1->major, D1->minor)))
+  if (const int error =
+          JustWarnings(do_pcd(*D1, kLearnRecord, Interpret::kRun, D1->major, D1->minor)))
     return error;
   Co profile = gm->co;
   return OpenExistingSub(profile, mode == kAppendToProfile);
@@ -79,8 +80,9 @@ int count_last_points() {
 
 int arg_acq(pcd& profile) {
   // Running the command moves nothing, and tells what is wrong with it while it can be corrected.
-  const char* action = AR.valid ? "argnopnop" : "nopnopnop";
-  if (const int error = JustWarnings(do_pcd(profile, action, "1", profile.major, profile.minor)))
+  const LearnAction action{AR.valid ? ValuesFrom::kFields : ValuesFrom::kRecord};
+  if (const int error =
+          JustWarnings(do_pcd(profile, action, Interpret::kRun, profile.major, profile.minor)))
     return error;
   if (&profile != D1) pcd_cpy(*D1, profile);
   int result = BackupScanNom(ScanInfo.nominal_name);
@@ -92,7 +94,9 @@ int arg_acq(pcd& profile) {
 void ExecAcqNext(int result) {
   if (m_is('X')) m_down("ExecAcqNext");
   pcd Dt;
-  if (result == 0) result = do_pcd(Dt, "meanopvar", "4", cmd::kScan, op::kScanEnd);
+  if (result == 0)
+    result = do_pcd(Dt, {ValuesFrom::kMeasured, InBuffer::kNothing, OnScreen::kUpdate},
+                    Interpret::kRunAndWrite, cmd::kScan, op::kScanEnd);
   result ? acq_abort(result) : leave_acquisition();
 }
 

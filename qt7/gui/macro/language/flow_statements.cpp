@@ -78,7 +78,7 @@ int macrocmd_ENDMACRO(const Statement& s) {
     pcd end;
     if (const int error = pcd_new(end, cmd::kMacro, op::kMacroEnd, kOneShot | kFromMacro, 0))
       return error;
-    if (const int error = do_pcd(end, "nopinsvar", "1", 0, 0)) return error;
+    if (const int error = do_pcd(end, kLearnRecord, Interpret::kRun, 0, 0)) return error;
   }
   me.at_macro_end = true;
   return kOk;

@@ -208,7 +208,8 @@ int do_macro(pcd& target, const ParsedLine& source) {
   MacroFrame& frame = *top_frame();
   if (target.minor == op::kMacroIcon) frame.newIcon = false;
   me.at_macro_end = target.minor == op::kMacroEnd;
-  return do_pcd(target, frame.outputMacro ? "nopinsvar" : "nopnopvar", "1", 0, 0);
+  const InBuffer buffer = frame.outputMacro ? InBuffer::kInsert : InBuffer::kNothing;
+  return do_pcd(target, {ValuesFrom::kRecord, buffer, OnScreen::kUpdate}, Interpret::kRun, 0, 0);
 }
 
 int do_llf(pcd& target, const ParsedLine& source) {
@@ -216,13 +217,13 @@ int do_llf(pcd& target, const ParsedLine& source) {
     return error;
   const bool asks = moves_at_ok(target) && std::exchange(me.answered_by_escape, false);
   if (IsCmdInDB(target.minor)) return arg_entry(target, ARG_MACRO, asks ? "manage" : "ok");
-  return do_pcd(target, "nopinsvar", "1", 0, 0);
+  return do_pcd(target, kLearnRecord, Interpret::kRun, 0, 0);
 }
 
 int do_macro_element(pcd& target, const ParsedLine& source) {
   if (exclusive()) return kErrFeatureOpen;
   if (const int error = macro_argscpy(target, source, kFromMacro)) return error;
-  const int checked = do_pcd(target, "nopnopnop", "0v", 0, 0);
+  const int checked = do_pcd(target, {}, Interpret::kCheckWithGaps, 0, 0);
   // An automatic pattern may need a value that neither the macro nor a default gives.
   if (checked == kErrAutoArgumentEmpty) return arg_entry(target, ARG_MACRO, "manage");
   if (checked) return checked;

@@ -26,7 +26,9 @@ constexpr const char* kNoAxes = "0";  // an empty argument would keep those of t
 
 int learn(int command, int32_t code, const LearnedValues& values) {
   pcd Dt;
-  return std::min(do_pcd(Dt, "rptinsvar", "nop", command, code, values), 0);
+  return std::min(do_pcd(Dt, {ValuesFrom::kReport, InBuffer::kInsert, OnScreen::kUpdate},
+                         Interpret::kNothing, command, code, values),
+                  0);
 }
 
 bool same_format(const ReportSettings& a, const ReportSettings& b) {
