@@ -10,6 +10,7 @@
 #include "qt7/foundation/files/program_store.h"
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 
@@ -151,26 +152,45 @@ struct IconRow {
   const char* icon;
 };
 constexpr IconRow kDefaultIcons[] = {
-    {1901, 1901, "CADMALY.ICN"},      {1902, 1902, "CADMAFT.ICN"},
-    {1903, 1903, "CADALSYS.ICN"},     {1904, 1904, "CADREDRAW.ICN"},
-    {1906, 1906, "CADC2M.ICN"},       {1907, 1907, "CADM2C.ICN"},
-    {1908, 1908, "CADALIGNDRAW.ICN"}, {1909, 1909, "CADPRINT.ICN"},
-    {1910, 1910, "CADTABDEF.ICN"},    {1911, 1911, "CADTABDEFA.ICN"},
-    {1912, 1912, "CADSETUP.ICN"},     {1950, 1950, "CADPAN0.ICN"},
-    {1951, 1951, "CADZOOM0.ICN"},     {1953, 1953, "CADALIGNR.ICN"},
-    {1954, 1954, "CADORTHO.ICN"},     {1960, 1963, "CADNAME.ICN"},
-    {13101, 13101, "CNT_PROF.ICN"},   {13102, 13102, "CNT_SURF.ICN"},
-    {38101, 38101, "G_POINT.ICN"},    {38102, 38102, "G_2D_LINE.ICN"},
-    {38103, 38103, "G_CIRCLE.ICN"},   {38104, 38104, "G_PLANE.ICN"},
-    {38105, 38105, "G_CYLINDER.ICN"}, {38106, 38106, "G_CONE.ICN"},
-    {38107, 38107, "G_SPHERE.ICN"},   {38108, 38108, "G_SLOT.ICN"},
-    {38109, 38109, "G_3D_LINE.ICN"},  {38111, 38111, "G_CENTER.ICN"},
-    {38112, 38112, "G_AFR.ICN"},      {38190, 38191, "G_NEW_TIP.ICN"},
-    {99101, 99101, "G_NEW_TIP.ICN"},  {38192, 38192, "Q_LOCATE.ICN"},
-    {38193, 38193, "Q_TAPER.ICN"},    {38200, 38200, "G_SETPOINT.ICN"},
-    {38801, 38801, "SM_SURF.ICN"},    {38802, 38802, "SM_EDGE.ICN"},
-    {38807, 38807, "SM_HOLE.ICN"},    {38808, 38808, "SM_STUD.ICN"},
-    {38809, 38809, "SM_SLOT.ICN"}};
+    {op::kCadmanLayer, op::kCadmanLayer, "CADMALY.ICN"},
+    {op::kCadmanFeature, op::kCadmanFeature, "CADMAFT.ICN"},
+    {op::kCadmanAxes, op::kCadmanAxes, "CADALSYS.ICN"},
+    {op::kCadmanRedraw, op::kCadmanRedraw, "CADREDRAW.ICN"},
+    {op::kCadmanCadtofeat, op::kCadmanCadtofeat, "CADC2M.ICN"},
+    {op::kCadmanFeattocad, op::kCadmanFeattocad, "CADM2C.ICN"},
+    {op::kCadmanAlign, op::kCadmanAlign, "CADALIGNDRAW.ICN"},
+    {op::kCadmanPrint, op::kCadmanPrint, "CADPRINT.ICN"},
+    {op::kCadmanDefaults, op::kCadmanDefaults, "CADTABDEF.ICN"},
+    {op::kCadmanMeasured, op::kCadmanMeasured, "CADTABDEFA.ICN"},
+    {op::kCadmanSetup, op::kCadmanSetup, "CADSETUP.ICN"},
+    {op::kCadmanPan, op::kCadmanPan, "CADPAN0.ICN"},
+    {op::kCadviewZoom, op::kCadviewZoom, "CADZOOM0.ICN"},
+    {op::kCadviewRotate, op::kCadviewRotate, "CADALIGNR.ICN"},
+    {op::kCadviewOrth, op::kCadviewOrth, "CADORTHO.ICN"},
+    {op::kCadnameLayer, op::kCadnameSetup, "CADNAME.ICN"},
+    {op::kScanProfile, op::kScanProfile, "CNT_PROF.ICN"},
+    {op::kScanSurface, op::kScanSurface, "CNT_SURF.ICN"},
+    {op::kGeomPoint, op::kGeomPoint, "G_POINT.ICN"},
+    {op::kGeom2dLine, op::kGeom2dLine, "G_2D_LINE.ICN"},
+    {op::kGeomCircle, op::kGeomCircle, "G_CIRCLE.ICN"},
+    {op::kGeomPlane, op::kGeomPlane, "G_PLANE.ICN"},
+    {op::kGeomCylinder, op::kGeomCylinder, "G_CYLINDER.ICN"},
+    {op::kGeomCone, op::kGeomCone, "G_CONE.ICN"},
+    {op::kGeomSphere, op::kGeomSphere, "G_SPHERE.ICN"},
+    {op::kGeomSlot, op::kGeomSlot, "G_SLOT.ICN"},
+    {op::kGeom3dLine, op::kGeom3dLine, "G_3D_LINE.ICN"},
+    {op::kGeomCenter, op::kGeomCenter, "G_CENTER.ICN"},
+    {op::kGeomAfr, op::kGeomAfr, "G_AFR.ICN"},
+    {op::kQualifyNewTip, op::kQualifyOneTip, "G_NEW_TIP.ICN"},
+    {op::kTipqualSphere, op::kTipqualSphere, "G_NEW_TIP.ICN"},
+    {op::kQualifyLocate, op::kQualifyLocate, "Q_LOCATE.ICN"},
+    {op::kQualifyTaper, op::kQualifyTaper, "Q_TAPER.ICN"},
+    {op::kGeomSetpoint, op::kGeomSetpoint, "G_SETPOINT.ICN"},
+    {op::kSheetMetalSurface, op::kSheetMetalSurface, "SM_SURF.ICN"},
+    {op::kSheetMetalEdge, op::kSheetMetalEdge, "SM_EDGE.ICN"},
+    {op::kSheetMetalHole, op::kSheetMetalHole, "SM_HOLE.ICN"},
+    {op::kSheetMetalStud, op::kSheetMetalStud, "SM_STUD.ICN"},
+    {op::kSheetMetalSlot, op::kSheetMetalSlot, "SM_SLOT.ICN"}};
 
 }  // namespace
 

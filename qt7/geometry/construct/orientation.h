@@ -3,16 +3,16 @@
 #pragma once
 #include <span>
 
+#include "qt7/foundation/option_codes.h"
 #include "qt7/ipc/segments/machine_records.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
 
-enum OrientationCode : int32_t {  // the next code is the same without or with a
-                                  // reference plane
-  kAngularity = 36815,
-  kParallelism = 36817,
-  kPerpendicularity = 36819
+enum OrientationCode : int32_t {  // the next code is the same without a reference plane
+  kAngularity = op::kToleranceAnglePlane,
+  kParallelism = op::kToleranceParallelPlane,
+  kPerpendicularity = op::kToleranceSquarePlane
 };
 
 // Surfaces (circle, plane) have a normal, axis features (line, cylinder, cone) a direction.

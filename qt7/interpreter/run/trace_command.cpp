@@ -23,13 +23,6 @@ void PrintCo(const Co& co) {
   lprintf(trace::kCo, "Command/Option ID: %d\n\n", co.comm_opt_num);
 }
 
-int NotYet(const Co& co) {
-  lprintf(0, "Function not yet ported:");
-  lprintf(0, " %d %s %s\n", co.comm_opt_num, co.Command.str().c_str(), co.Option.str().c_str());
-  PrintCo(co);
-  return 0;
-}
-
 namespace {
 
 void dump_report_settings(uint32_t mask, const char* label, const void* record, intptr_t) {

@@ -5,8 +5,6 @@
 namespace qt7 {
 
 void PrintCo(const Co& co);
-// A command that this system has no function for: named in the log, whatever is switched on.
-int NotYet(const Co& co);
 // The records that dbgprintf can show.
 void register_dumps();
 
