@@ -198,10 +198,37 @@ int keep_vector_deviation(FeatureRec& feature, std::string_view axes) {
   return store_feature(feature);
 }
 
-int count_report() {
+// One result that goes to several devices, each with a command of its own, is counted once.
+struct CountedReport {
+  std::string feature;
+  int32_t measured_at = 0, command = 0;
+  int verdict = 0;
+  int32_t total = 0;  // of the reports counted until then
+  uint32_t devices = 0;
+} counted;
+
+bool was_counted(const FeatureRec& feature, int device) {
+  const uint32_t bit = 1u << device;
+  const bool same = counted.feature == feature.name.view() && counted.measured_at == feature.time &&
+                    counted.command == feature.CommAddr && counted.verdict == OutTol &&
+                    counted.total == GetRsvLONG(kRsvStatus, 0) && !(counted.devices & bit);
+  if (same)
+    counted.devices |= bit;
+  else
+    counted = {feature.name.str(),
+               feature.time,
+               feature.CommAddr,
+               OutTol,
+               GetRsvLONG(kRsvStatus, 0) + 1,
+               bit};
+  return same;
+}
+
+int count_report(const FeatureRec& feature, int device) {
   const auto count = [](int entry) {
     UpdateRsvLONG(kRsvStatus, entry, GetRsvLONG(kRsvStatus, entry) + 1);
   };
+  if (was_counted(feature, device)) return 0;
   count(0);
   if (OutTol == kInTolerance) count(1);
   if (OutTol != kOutOfTolerance) return 0;
@@ -228,7 +255,7 @@ int report_feature(FeatureRec& feature, int number, const std::string& axes, boo
   if (const int unstored = keep_vector_deviation(feature, axes)) return unstored;
   if (number == kTextArea && (cv()->LearnMode & kExecuteMode) && !axes.empty())
     if (const int shown = the_run_display().UpdatePPV(feature.name, text)) return shown;
-  return count_report();
+  return count_report(feature, number);
 }
 
 // REPORT/FEATURE
