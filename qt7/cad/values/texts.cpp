@@ -3,16 +3,10 @@
 #include "qt7/cad/values/values.h"
 #include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/text/text.h"
+#include "qt7/store/features/text_rows.h"
 
 namespace qt7::cad {
 namespace {
-
-// clang-format off
-enum Index {
-  kFeat = 5, kTLine, kTText, kTDim, kTFcb, kTLayer, kTBlock, kTView, kColor, kRef, kPolyN, kPolyP,
-  kText, kLiType = 20, kLiSym, kLiScale, kTeXlfd, kLaLine, kLaText, kLaColor, kLiDv = 28
-};
-// clang-format on
 
 // Values of a line table that are one of some words.
 struct Choice {
@@ -20,10 +14,11 @@ struct Choice {
   int32_t CadLineTable::*field;
   int first_word, words;
 };
-constexpr Choice kChoices[] = {{kLiType, &CadLineTable::type, kLineTypeWords, 3},
-                               {kLiSym, &CadLineTable::symbol, kSymbolWords, 4},
-                               {kLiScale, &CadLineTable::scales, kNoYesWords, 2},
-                               {kLiDv, &CadLineTable::shows_direction, kNoYesWords, 2}};
+constexpr Choice kChoices[] = {
+    {text_value::line_type, &CadLineTable::type, kLineTypeWords, 3},
+    {text_value::line_symbol, &CadLineTable::symbol, kSymbolWords, 4},
+    {text_value::line_scale, &CadLineTable::scales, kNoYesWords, 2},
+    {text_value::line_direction, &CadLineTable::shows_direction, kNoYesWords, 2}};
 
 const Choice* choice_of(int index) {
   const Choice* choice = std::ranges::find(kChoices, index, &Choice::index);
@@ -33,22 +28,25 @@ const Choice* choice_of(int index) {
 // The kind of table that has the value; 0 when it is no table's.
 int32_t table_with(int index) {
   if (choice_of(index)) return kCadLineTable;
-  if (index == kTeXlfd) return kCadTextTable;
-  return index >= kLaLine && index <= kLaColor ? kCadLayerTable : 0;
+  if (index == text_value::font) return kCadTextTable;
+  return index >= text_value::layer_line && index <= text_value::layer_colour ? kCadLayerTable : 0;
 }
 
 // The extensions that name a table stand in the order of PLOT_TABLE.
-bool names_table(int index) { return index >= kTLine && index <= kTView; }
+bool names_table(int index) { return index >= text_value::line_table && index <= text_value::view; }
 auto& name_field(int index, auto& record) {
-  if (index < kTLayer) return record.table;
-  return index == kTLayer ? record.layer : index == kTBlock ? record.block : record.view;
+  if (index < text_value::layer) return record.table;
+  return index == text_value::layer   ? record.layer
+         : index == text_value::block ? record.block
+                                      : record.view;
 }
 
 std::string_view table_name(int index, const CadFeatureRec& record, Tables& tables) {
   const std::string_view own = name_field(index, record);
-  const CadLayerTable* layer = own.empty() && index < kTLayer ? tables.layer_of(record) : nullptr;
+  const CadLayerTable* layer =
+      own.empty() && index < text_value::layer ? tables.layer_of(record) : nullptr;
   if (!layer) return own;
-  return index == kTLine ? layer->line_table : layer->text_table;
+  return index == text_value::line_table ? layer->line_table : layer->text_table;
 }
 
 // A name may come with its letter, as LALINE gives it.
@@ -73,15 +71,15 @@ std::optional<int> reference_block(const CadFeatureRec& record, int subscript) {
 // Calls act with the field that keeps a text as it is given.
 int with_plain_field(int index, auto& record, int subscript, auto act) {
   const std::optional<int> reference = reference_block(record, subscript);
-  if (index == kFeat)
+  if (index == text_value::measured)
     act(record.measured);
-  else if (index == kRef && reference)
+  else if (index == text_value::reference && reference)
     act(record.shape.block[*reference].name);
-  else if (index == kPolyN && record.id == kCadPolyline)
+  else if (index == text_value::polyline_file && record.id == kCadPolyline)
     act(record.polyline.file);
-  else if (index == kPolyP && record.id == kCadPolyline)
+  else if (index == text_value::polyline_path && record.id == kCadPolyline)
     act(record.polyline.path);
-  else if (index == kText && record.id == kCadText)
+  else if (index == text_value::text && record.id == kCadText)
     act(record.text.text);
   else
     return kErrExtension;
@@ -99,7 +97,7 @@ int StrCadGetFeatAxisValue(int index, const CadFeatureRec& record, int subscript
   }
   Tables tables;
   if (names_table(index)) return text = without_prefix(table_name(index, record, tables)), kOk;
-  if (index == kColor) return text = colour_word(tables.colour_of(record)), kOk;
+  if (index == text_value::colour) return text = colour_word(tables.colour_of(record)), kOk;
   return with_plain_field(index, record, subscript, [&](const auto& field) { text = field.str(); });
 }
 
@@ -111,8 +109,9 @@ int StrCadPutFeatAxisValue(int index, CadFeatureRec& record, int subscript, std:
     return UpdateCadTable(entry);
   }
   if (names_table(index))
-    return put_table_name(text, PLOT_TABLE[index - kTLine].id, name_field(index, record));
-  if (index == kColor)
+    return put_table_name(text, PLOT_TABLE[index - text_value::line_table].id,
+                          name_field(index, record));
+  if (index == text_value::colour)
     return record.colour = static_cast<int16_t>(PlotColorSwitchOffset(upper(text))), kOk;
   return with_plain_field(index, record, subscript, [&](auto& field) { field = text; });
 }
@@ -122,12 +121,13 @@ int StrCadGetTableAxisValue(int index, const CadTableRec& entry, std::string& te
   if (const Choice* choice = choice_of(index)) {
     const int32_t place = entry.line.*choice->field;
     text = place >= 0 && place < choice->words ? GetSwitch(choice->first_word + place) : "";
-  } else if (index == kTeXlfd) {
+  } else if (index == text_value::font) {
     text = entry.font.str();
-  } else if (index == kLaColor) {
+  } else if (index == text_value::layer_colour) {
     text = colour_word(entry.layer.colour);
   } else {
-    text = (index == kLaLine ? entry.layer.line_table : entry.layer.text_table).str();
+    text =
+        (index == text_value::layer_line ? entry.layer.line_table : entry.layer.text_table).str();
   }
   return kOk;
 }
@@ -140,9 +140,11 @@ int StrCadPutTableAxisValue(int index, CadTableRec& entry, std::string_view text
         return entry.line.*choice->field = place, kOk;
     return kErrExtension;
   }
-  if (index == kLaLine) return put_table_name(text, kCadLineTable, entry.layer.line_table);
-  if (index == kLaText) return put_table_name(text, kCadTextTable, entry.layer.text_table);
-  if (index == kTeXlfd)
+  if (index == text_value::layer_line)
+    return put_table_name(text, kCadLineTable, entry.layer.line_table);
+  if (index == text_value::layer_text)
+    return put_table_name(text, kCadTextTable, entry.layer.text_table);
+  if (index == text_value::font)
     entry.font = text;
   else
     entry.layer.colour = PlotColorSwitchOffset(upper(text));

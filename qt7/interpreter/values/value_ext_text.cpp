@@ -18,6 +18,7 @@
 #include "qt7/interpreter/values/record_fields.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/text_rows.h"
 #include "qt7/store/roles/cad_model.h"
 #include "qt7/store/variables/reserved_vars.h"
 
@@ -29,7 +30,8 @@ constexpr std::size_t kVariableTextAt = 48;
 
 // How a text is read and written.
 enum class Source { name, time, own_text, command, field, unpacked_field, error, cad };
-struct Row {
+struct Extension {
+  text_value::Row row;
   const char* name;  // fixed, or null for one from the text database
   int text = 0;
   Source source = Source::cad;
@@ -37,61 +39,76 @@ struct Row {
   std::size_t room = 0;    // of a text of the CAD model of which parts can be written
 };
 
-// The row number is the value index.
-constexpr Row kRows[] = {
-    {nullptr, 122, Source::name},
-    {nullptr, 126, Source::time},
-    {nullptr, 127, Source::field, 152},
-    {nullptr, 134, Source::command},
-    {"", 0, Source::own_text},
-    {"FEAT", 0, Source::cad, 0, 24},
-    {"TLINE"},
-    {"TTEXT"},
-    {"TDIM"},
-    {"TFCB"},
-    {"TLAYER"},
-    {"TBLOCK"},
-    {"TVIEW"},
-    {"COLOR"},
-    {"REF"},
-    {"POLYN", 0, Source::cad, 0, 24},
-    {"POLYP", 0, Source::cad, 0, 79},
-    {"TEXT", 0, Source::cad, 0, 99},
-    {"QT7SEL", 0, Source::field, 152},
-    {"CADSEL", 0, Source::field, 96},
-    {"LITYPE"},
-    {"LISYM"},
-    {"LISCALE"},
-    {"TEXLFD", 0, Source::cad, 0, 79},
-    {"LALINE", 0, Source::cad, 0, 24},
-    {"LATEXT", 0, Source::cad, 0, 24},
-    {"LACOLOR"},
-    {"VAR", 0, Source::field, 152},
-    {"LIDV"},
-    {"OLDNAME", 0, Source::field, 72},
-    {"NEWNAME", 0, Source::field, 152},
-    {"MIN", 0, Source::unpacked_field, 48},
-    {"MAX", 0, Source::unpacked_field, 152},
-    {"R1", 0, Source::unpacked_field, 120},
-    {"ERROR", 0, Source::error},
-    {"INPUT", 0, Source::field, 152},
+constexpr Extension kRows[] = {
+    {text_value::name, nullptr, 122, Source::name},
+    {text_value::time, nullptr, 126, Source::time},
+    {text_value::reference_plane, nullptr, 127, Source::field, offsetof(FeatureRec, refplane)},
+    {text_value::command, nullptr, 134, Source::command},
+    {text_value::variable, "", 0, Source::own_text},
+    {text_value::measured, "FEAT", 0, Source::cad, 0, 24},
+    {text_value::line_table, "TLINE"},
+    {text_value::text_table, "TTEXT"},
+    {text_value::dimension_table, "TDIM"},
+    {text_value::frame_table, "TFCB"},
+    {text_value::layer, "TLAYER"},
+    {text_value::block, "TBLOCK"},
+    {text_value::view, "TVIEW"},
+    {text_value::colour, "COLOR"},
+    {text_value::reference, "REF"},
+    {text_value::polyline_file, "POLYN", 0, Source::cad, 0, 24},
+    {text_value::polyline_path, "POLYP", 0, Source::cad, 0, 79},
+    {text_value::text, "TEXT", 0, Source::cad, 0, 99},
+    {text_value::picked, "QT7SEL", 0, Source::field, offsetof(FeatureRec, refplane)},
+    {text_value::marked, "CADSEL", 0, Source::field, offsetof(FeatureRec, scn)},
+    {text_value::line_type, "LITYPE"},
+    {text_value::line_symbol, "LISYM"},
+    {text_value::line_scale, "LISCALE"},
+    {text_value::font, "TEXLFD", 0, Source::cad, 0, 79},
+    {text_value::layer_line, "LALINE", 0, Source::cad, 0, 24},
+    {text_value::layer_text, "LATEXT", 0, Source::cad, 0, 24},
+    {text_value::layer_colour, "LACOLOR"},
+    {text_value::exception, "VAR", 0, Source::field, offsetof(FeatureRec, refplane)},
+    {text_value::line_direction, "LIDV"},
+    {text_value::old_name, "OLDNAME", 0, Source::field, offsetof(FeatureRec, ijk)},
+    {text_value::new_name, "NEWNAME", 0, Source::field, offsetof(FeatureRec, refplane)},
+    {text_value::min, "MIN", 0, Source::unpacked_field, offsetof(FeatureRec, xyz)},
+    {text_value::max, "MAX", 0, Source::unpacked_field, offsetof(FeatureRec, refplane)},
+    {text_value::sorted, "R1", 0, Source::unpacked_field, offsetof(FeatureRec, sdev)},
+    {text_value::error, "ERROR", 0, Source::error},
+    {text_value::input, "INPUT", 0, Source::field, offsetof(FeatureRec, refplane)},
 };
-constexpr int kRowCount = std::size(kRows);
-static_assert(kRowCount == 36);
+constexpr bool in_order() {
+  for (std::size_t i = 0; i < std::size(kRows); ++i)
+    if (kRows[i].row != i) return false;
+  return std::size(kRows) == text_value::kRows;
+}
+static_assert(in_order());
+constexpr int kRowCount = text_value::kRows;
 
-using Rows = std::span<const uint8_t>;
-constexpr uint8_t kFeatureRows[] = {0, 1, 2, 3};
-constexpr uint8_t kPlainRows[] = {0, 1, 3};
-constexpr uint8_t kTextVariableRows[] = {0, 1, 4, 3};
-constexpr uint8_t kCadPickRows[] = {0, 1, 18, 19, 3};
-constexpr uint8_t kStatExceptionRows[] = {0, 1, 27, 3};
-constexpr uint8_t kNumericSortArrayRows[] = {0, 1, 29, 30, 3};
-constexpr uint8_t kTextSortResultRows[] = {0, 1, 31, 32, 3};
-constexpr uint8_t kTextSortArrayRows[] = {0, 1, 33, 29, 30, 3};
-constexpr uint8_t kParseRows[] = {0, 1, 34, 35, 3};
-constexpr uint8_t kCadFeatureRows[] = {0,  1,  3,  5,  6,  7,  8,  9,  10, 11, 12, 13,
-                                       14, 15, 16, 17, 20, 21, 22, 23, 24, 25, 26, 28};
-constexpr uint8_t kCadTableRows[] = {0, 1, 3, 20, 21, 22, 23, 24, 25, 26, 28};
+// Which texts a record of some kind has.
+using Rows = std::span<const text_value::Row>;
+namespace lists {
+using text_value::Row;
+using enum text_value::Row;
+constexpr Row kFeatureRows[] = {name, time, reference_plane, command};
+constexpr Row kPlainRows[] = {name, time, command};
+constexpr Row kTextVariableRows[] = {name, time, variable, command};
+constexpr Row kCadPickRows[] = {name, time, picked, marked, command};
+constexpr Row kStatExceptionRows[] = {name, time, exception, command};
+constexpr Row kNumericSortArrayRows[] = {name, time, old_name, new_name, command};
+constexpr Row kTextSortResultRows[] = {name, time, min, max, command};
+constexpr Row kTextSortArrayRows[] = {name, time, sorted, old_name, new_name, command};
+constexpr Row kParseRows[] = {name, time, error, input, command};
+// clang-format off
+constexpr Row kCadFeatureRows[] = {
+    name, time, command, measured, line_table, text_table, dimension_table, frame_table, layer,
+    block, view, colour, reference, polyline_file, polyline_path, text, line_type, line_symbol,
+    line_scale, font, layer_line, layer_text, layer_colour, line_direction};
+constexpr Row kCadTableRows[] = {
+    name, time, command, line_type, line_symbol, line_scale, font, layer_line, layer_text,
+    layer_colour, line_direction};
+// clang-format on
+}  // namespace lists
 
 struct KindRows {
   int32_t id;
@@ -99,27 +116,27 @@ struct KindRows {
 };
 // A record without a kind yet is looked up in all of them in this order.
 const KindRows kKinds[] = {
-    {0, kFeatureRows},
-    {kNumericVariable, kPlainRows},
-    {kTextVariable, kTextVariableRows},
-    {kCadPickRecord, kCadPickRows},
-    {kStatValuesRecord, kPlainRows},
-    {kStatExceptionRecord, kStatExceptionRows},
-    {kNumericSortResult, kPlainRows},
-    {kNumericSortArray, kNumericSortArrayRows},
-    {kTextSortResult, kTextSortResultRows},
-    {kTextSortArray, kTextSortArrayRows},
-    {kParseRecord, kParseRows},
-    {kCadFeature, kCadFeatureRows},
-    {kCadTable, kCadTableRows},
+    {0, lists::kFeatureRows},
+    {kNumericVariable, lists::kPlainRows},
+    {kTextVariable, lists::kTextVariableRows},
+    {kCadPickRecord, lists::kCadPickRows},
+    {kStatValuesRecord, lists::kPlainRows},
+    {kStatExceptionRecord, lists::kStatExceptionRows},
+    {kNumericSortResult, lists::kPlainRows},
+    {kNumericSortArray, lists::kNumericSortArrayRows},
+    {kTextSortResult, lists::kTextSortResultRows},
+    {kTextSortArray, lists::kTextSortArrayRows},
+    {kParseRecord, lists::kParseRows},
+    {kCadFeature, lists::kCadFeatureRows},
+    {kCadTable, lists::kCadTableRows},
 };
 
 Rows rows_of(int32_t id) {
   for (const KindRows& kind : kKinds)
     if (kind.id == id) return kind.rows;
-  if (id & kCadFeature) return kCadFeatureRows;
-  if (id & kCadTable) return kCadTableRows;
-  return kFeatureRows;
+  if (id & kCadFeature) return lists::kCadFeatureRows;
+  if (id & kCadTable) return lists::kCadTableRows;
+  return lists::kFeatureRows;
 }
 
 struct State {
@@ -172,7 +189,7 @@ std::string command_of(const FeatureRec& feature) {
 }
 
 int read_row(int index, const FeatureRec& feature, std::string& value) {
-  const Row& row = kRows[index];
+  const Extension& row = kRows[index];
   switch (row.source) {
     case Source::name:
       value = shown_name(feature);
@@ -238,7 +255,7 @@ int CopyStringDataFeature(std::string& field, std::string_view text, std::size_t
 }
 
 int write_row(int index, FeatureRec& feature, int kind, std::string_view text) {
-  const Row& row = kRows[index];
+  const Extension& row = kRows[index];
   std::string value(text);
   std::string field;
   switch (row.source) {
