@@ -380,12 +380,15 @@ TEST_F(MeasureScreen, ATipIsQualifiedAndAGivenUpOneEndsItsQualificationScreensho
                                            "100 70 60  0 1 0"};
   measure("QUALIFY/SETUP; 25, 0, 0, 0\n%NEW = MACRO/NEW_TIP;\n",
           "reference 100 100 60 12.5\nprobe 3.98\n");
-  touch_all(sphere);
-  press("MEAS_OK");
-  EXPECT_THAT(await("msg_manage"), HasSubstr("3.98"));
-  picture("tip-qualified");
-  press("msgAUX");  // the next tip
-  await_hits(0);
+  for (int pass = 0; pass < 2; ++pass) {  // a tip that is qualified again keeps its name
+    fill("measLABEL", "BALL");
+    touch_all(sphere);
+    press("MEAS_OK");
+    EXPECT_THAT(await("msg_manage"), HasSubstr("3.98"));
+    picture("tip-qualified");
+    press("msgAUX");  // the next tip
+    await_hits(0);
+  }
   ASSERT_EQ(GetAttachedSys(0), 0);
   ASSERT_EQ(cv()->volcomp_switch, 0);
   touch_all({sphere[0]});

@@ -169,6 +169,13 @@ int meas_epilog() {
   return kOk;
 }
 
+// A tip that is qualified again keeps its name. Its record is that of a ball.
+bool qualifies_again(std::string_view tip) {
+  FeatureRec former;
+  return fields_of(*D1).option_class == kQualification && FindFeatureId(tip, former) == kOk &&
+         (former.id & (kHasSize | kHasDirection)) == kHasSize;
+}
+
 }  // namespace
 
 int EEpcd_get(bool finish) {
@@ -176,7 +183,7 @@ int EEpcd_get(bool finish) {
   // Before the end a refused field isn't taken; it is refused again at OK. Another feature's name
   // isn't either, since OK asks about it.
   const std::string label = typed_label(), present = varlate_get(*D1, 0);
-  if (finish && !may_take_name(label, present)) return kErrAborted;
+  if (finish && !qualifies_again(label) && !may_take_name(label, present)) return kErrAborted;
   if (finish || !has_other_feature(label, present))
     if (const int error = take_label(label); error && finish) return error;
   if (const int error = take_plane(); error && finish) return error;
