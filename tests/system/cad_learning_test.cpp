@@ -126,6 +126,7 @@ TEST_F(ArcInRadians, TheProbeStaysOnTheArc) {
   start_picking(kErase);
   press("plotESC");
   learn("FILE/WRITE; SCREEN, \"BORE %.3f AT %.3f\", B.D, B.X");
+  EXPECT_EQ(read_written_text(), "BORE 36.020 AT 60.012");
   const std::string text = end_learning();
   EXPECT_THAT(text,
               HasSubstr("\nB = GEOM/CIRCLE; XY_PLANE, INNER_ARC, 6, 60, 40, -3, 36, 0.3491, 2."));

@@ -41,6 +41,7 @@ FILE/WRITE; SCREEN, "picked %s, found %.1f", R.CADSEL, `B.X
   question("PlotReadHook");
   point_at(50, 50);
   picture("cad-pick");
+  read_it();
   point_at(51, 50, "click 1");
   EXPECT_EQ(next_state(), kIsIdle);
   await_text("picked 'B, found 60.0");

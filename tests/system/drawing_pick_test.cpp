@@ -42,6 +42,7 @@ TEST_F(DrawingInWindow, FeaturesArePickedWhereTheyAreDrawnScreenshot) {
   execute("PLOT/OPEN; MM, 5, 5, 150, 90, , SCREEN, YES\n" + std::string(kAddAndPick) +
           "FILE/WRITE; SCREEN, \"got %.0f %s %s\", GOT[0], GOT[1], GOT[2]\nPLOT/CLOSE;\n");
   question("PlotReadHook");
+  read_it();
   click(20, 50);
   click(100, 70);
   click(100, 10);  // where the arc's other half would be

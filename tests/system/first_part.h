@@ -87,7 +87,6 @@ inline void measure_the_large_bore(Learner& he) {
 
 inline void tolerate_the_large_bore(Learner& he) {
   he.leave_out_z();
-  for (const char* button : {"resAXES1", "menuITEM2", "menuOK"}) he.press(button);  // on paper too
   EXPECT_THAT(
       he.tolerate({{he.X, "30", "0.05", "0.05"}, {he.Y, "30", "0.05", "0.05"}, {he.D, "25", "H7"}},
                   "sitting-tolerances"),

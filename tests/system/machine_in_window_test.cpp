@@ -59,7 +59,7 @@ TEST_F(MachineInWindow, ACollisionReachesTheProgramWhateverTheWindowDoesMeanwhil
     }
     EXPECT_EQ(next_state(), kErrServo);
     EXPECT_EQ(told.screen, "ErrorRecScreen");
-    EXPECT_THAT(told.text, testing::EndsWith("\nMOVE/PROBE;5,5,-20"));
+    EXPECT_THAT(told.text, testing::EndsWith("\nLine 2: MOVE/PROBE;5,5,-20"));
     send(pass_through(program, kTerminateProgram));
     EXPECT_EQ(next_state(), kIsIdle);
   }

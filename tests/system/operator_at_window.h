@@ -1,6 +1,9 @@
 // The measuring program with its window on a virtual display. The test is the operator shell, and
 // the operator who waits for what the window asks and presses its buttons.
 #pragma once
+#include <chrono>
+#include <thread>
+
 #include "sim/operator/hands.h"
 #include "sim/operator/shell.h"
 #include "sim/operator/virtual_display.h"
@@ -56,6 +59,9 @@ class OperatorAtWindow : public RunningMachine, public FollowedJournal {
     EXPECT_EQ(entry.screen, screen) << entry.text;
     return entry.text;
   }
+  // Who clicks with the display's own pointer has seen the question first; earlier clicks are
+  // dropped.
+  static void read_it() { std::this_thread::sleep_for(std::chrono::milliseconds(700)); }
   bool asks_again() {
     JournalEntry entry;
     return read_journal(entry);
