@@ -5,6 +5,7 @@
 #include "qt7/foundation/language/recall_lists.h"
 
 namespace qt7 {
+
 int NameToRecallType(std::string_view name) { return recall_list(name); }
 
 int parse_recallType(std::string_view name, std::string& types) {
