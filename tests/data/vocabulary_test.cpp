@@ -60,6 +60,7 @@ TEST_F(VocabularyTest, NamesFileAndLineOfEachBadRow) {
       {"  S {A B C D E F G H I J K} field=S : Words\n", "some.txt:3: a box shows at most 10 words"},
       {"  R =48 : Length\n", "some.txt:3: nothing is proposed as =48"},
       {"  A list=13 : Device\n", "some.txt:3: there is no list 13"},
+      {"  A list= : Device\n", "some.txt:3: unknown word: list="},
       {"  Q x4 : Text\n", "some.txt:2: more than 3 quoted fields"},
       {"  A x21 learn=Y : Name\n", "some.txt:2: more than 20 arguments"},
       {"  T : Text\n  A x19 : Name\n", "some.txt:2: offered values take 555 bytes, 524 fit"},

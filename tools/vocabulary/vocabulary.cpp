@@ -317,7 +317,7 @@ bool Reader::parse_argument(const Place& place, std::string_view head, std::stri
     else if (word[0] == '=') {
       if (!parse_proposal(value, argument))
         return bad("nothing is proposed as " + std::string(word));
-    } else if (key == "list")
+    } else if (key == "list" && !value.empty())
       list = value;
     else if (key == "of") {
       argument.list_kind = feature_kinds_entry(std::string(value).c_str());
