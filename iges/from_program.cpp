@@ -1,5 +1,6 @@
 // The features of a CAD model, or the points of a scan program, become an IGES file.
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
 #include <filesystem>
 #include <map>
@@ -242,7 +243,8 @@ int LLFToIGES(const Options& options) {
   if (from_scan && file.entities() == 0) return failure("No data in file " + program);
 
   file.global() = fixglobal(path, inches);
-  if (file.outfclose(path) != 0) return failure(file.problem());
+  errno = 0;
+  if (file.outfclose(path) != 0) return failure(file.problem() + system_reason());
   return from_scan ? kScanWritten : 0;
 }
 

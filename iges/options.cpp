@@ -72,7 +72,8 @@ int read_options(const std::string& path, Options& options) {
   options.path = path;
   options.scan.RefFeat = "?";
   std::string bytes;
-  if (read_file(path, bytes) != 0) return failure("Unable to open drop file: " + path);
+  if (read_file(path, bytes) != 0)
+    return failure("Unable to open drop file: " + path + system_reason());
 
   std::string conversion;
   std::string* const required[] = {&conversion, &options.part, &options.program,

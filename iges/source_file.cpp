@@ -32,11 +32,12 @@ int SourceFile::open(const Options& options) {
   if (const int bad = part_file(options.part, options.iges_name, kCadFile, path)) return bad;
   switch (file_.openiges(path)) {
     case kCannotOpen:
-      return failure("Cannot open file: " + path);
+      return failure("Cannot open file: " + path +
+                     (file_.sizes().term_s > 0 ? " (it has no entities)" : system_reason()));
     case kNoStartSection:
-      return failure("file is not a regular ASCII format IGES file");
+      return failure("file is not a regular ASCII format IGES file (" + path + ")");
     case kNoTerminateSection:
-      return failure("Cannot find Terminate Section");
+      return failure("Cannot find Terminate Section (" + path + ")");
     case kDamaged:
       return damaged();
     default:

@@ -33,7 +33,7 @@ TEST_F(Translator, RefusesBadOptionFiles) {
   EXPECT_EQ(output_of(built_program("igesxlate"), status),
             "-1\nIncorrect number of arguments: 1\n");
   EXPECT_EQ(output_of(built_program("igesxlate") + " /u/none", status),
-            "-1\nUnable to open drop file: /u/none\n");
+            "-1\nUnable to open drop file: /u/none (No such file or directory)\n");
 }
 
 TEST_F(ToModel, ARealFileGivesTheLinesOfTheModelOnly) {
@@ -222,8 +222,9 @@ TEST_F(ToModel, ForeignTextsCannotBecomeStatements) {
 TEST_F(ToModel, ABadFileLeavesTheOldModel) {
   const std::string matrix = "124,1,0,0,0,0,1,0,0,0,0,1,0;";
   const std::pair<std::string, std::string> cases[] = {
-      {"text", "file is not a regular ASCII format IGES file\n"},
-      {iges_file({{"116;"}}) + std::string(81, ' '), "Cannot find Terminate Section\n"},
+      {"text", "file is not a regular ASCII format IGES file (" + std::string(kDrawing) + ")\n"},
+      {iges_file({{"116;"}}) + std::string(81, ' '),
+       "Cannot find Terminate Section (" + std::string(kDrawing) + ")\n"},
       {iges_file({{"116;"}, {"110,1..;"}}), "DE 3: \"1..\" is not a number"},
       {iges_file({{"116;", "", "9"}}), "DE 1: there is no directory entry 9"},
       {iges_file({{"116;", "", "3"}, {matrix, "", "5"}, {matrix, "", "3"}}),
@@ -234,7 +235,8 @@ TEST_F(ToModel, ABadFileLeavesTheOldModel) {
       {iges_file({{"158,1E308;"}}), "DE 1: its values are too large"},
   };
   tree.write(kModel, "old");
-  EXPECT_EQ(convert("IGESTOLLF"), "-1\nCannot open file: " + std::string(kDrawing) + "\n");
+  EXPECT_EQ(convert("IGESTOLLF"),
+            "-1\nCannot open file: " + std::string(kDrawing) + " (No such file or directory)\n");
   for (const auto& [file, message] : cases) {
     tree.write(kDrawing, file);
     EXPECT_THAT(convert("IGESTOLLF"), testing::AllOf(StartsWith("-1\n"), HasSubstr(message)));

@@ -127,8 +127,9 @@ TEST_F(ToScan, WithoutPointsAnOldScanStays) {
               HasSubstr("-1\nDE 1: more than ten million points"));
   EXPECT_EQ(tree.read(kScan), "old");
   std::filesystem::remove_all(tree(kScan).parent_path());
-  EXPECT_EQ(convert("CURVESTOSCAN", "MINDISTANCE 1"),
-            "-1\nCould not create SCAN file: " + std::string(kScan) + "\n");
+  EXPECT_EQ(
+      convert("CURVESTOSCAN", "MINDISTANCE 1"),
+      "-1\nCould not create SCAN file: " + std::string(kScan) + " (No such file or directory)\n");
 }
 
 TEST_F(ToScan, InterruptionsLeaveNoPieceOfUnderThreePoints) {

@@ -179,7 +179,8 @@ TEST_F(Dxf, AModelThatCannotBeWrittenLeavesTheOldDrawing) {
 
   tree.write(kCad + "S", layers);
   std::filesystem::create_symlink("/dev/full", tree(kCad + "FULL"));
-  EXPECT_THAT(dxf("LLFTODXF", "DXFNAME FULL"), EndsWith("-357\nError writing DXF file FULL:0\n"));
+  EXPECT_THAT(dxf("LLFTODXF", "DXFNAME FULL"),
+              EndsWith("-357\nError writing DXF file FULL:0 (No space left on device)\n"));
   EXPECT_THAT(dxf("LLFTODXF", "DXFNAME S"), EndsWith("(it is the input)\n"));
 }
 

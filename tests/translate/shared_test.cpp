@@ -73,7 +73,7 @@ TEST_F(Shared, OutputsAreReplacedTogetherOrNotAtAllAndNeverTheInput) {
   tree.write("/u/tmp/B", "old b");
   std::vector<Output> outputs = {{"/u/tmp/A", "a"}, {"/u/tmp/B", "b"}, {"/u/tmp/none/C", "c"}};
   EXPECT_EQ(write_outputs(outputs, "/u/tmp/IN", "No: "), kErrWithOwnText);
-  EXPECT_EQ(GetError(kErrWithOwnText), "No: /u/tmp/none/C");
+  EXPECT_EQ(GetError(kErrWithOwnText), "No: /u/tmp/none/C (No such file or directory)");
   outputs.pop_back();
   EXPECT_EQ(write_outputs(outputs, "/u/tmp/../tmp/B", "No: "), kErrWithOwnText);
   EXPECT_EQ(tree.read("/u/tmp/A") + tree.read("/u/tmp/B"), "old aold b");

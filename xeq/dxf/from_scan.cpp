@@ -20,10 +20,12 @@ int ScanToDXF(const TranslatorOptions& options, const ConversionPaths& paths) {
   if (const int bad = read_scan_and_unit(paths.other, inches, take_point)) return bad;
   const int count = static_cast<int>(points.size());
   if (count == 0 && file_exists(paths.drawing)) return 0;  // for the caller that is a failure
+  const std::string refusal = "Could not write DXF file: ";
   if (const int bad =
           write_output(paths.drawing, drawing_text(points, inches, origin_comments(paths.drawing)),
-                       paths.other, "Could not write DXF file: "))
-    return failure(GetError(bad) + " - TotalPoints = " + std::to_string(count));
+                       paths.other, refusal))
+    return failure(GetError(bad).insert(refusal.size() + paths.drawing.size(),
+                                        " - TotalPoints = " + std::to_string(count)));
   return count;
 }
 

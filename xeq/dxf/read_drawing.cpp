@@ -291,7 +291,7 @@ void read_sections(Records& records, Drawing& drawing) {
 int read_drawing(const std::string& path, std::string_view refusal, Drawing& drawing) {
   const std::string message = std::string(refusal) + path;
   std::string text;
-  if (read_file(path, text) != kOk) return failure(message);
+  if (read_file(path, text) != kOk) return failure(message + system_reason());
   constexpr std::size_t kHeadOfBinary = 32;  // which ends with a NUL
   if (text.find('\0') < kHeadOfBinary) return failure(message + ": it is binary");
   Records records(text);

@@ -3,6 +3,7 @@
 #include <stdlib.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <filesystem>
 
 #include "qt7/foundation/error_codes.h"
@@ -75,7 +76,7 @@ int part_file(std::string_view part, std::string_view name, int kind, std::strin
 
 int write_outputs(const std::vector<Output>& outputs, std::string_view input,
                   std::string_view refusal, std::string_view when_cut_short) {
-  const auto refuse = [&](const Output& output, const char* why = "") {
+  const auto refuse = [&](const Output& output, const std::string& why) {
     return failure(std::string(refusal) + output.path + why);
   };
   std::error_code ignored;
@@ -85,20 +86,22 @@ int write_outputs(const std::vector<Output>& outputs, std::string_view input,
 
   const Output& first = outputs.front();
   SafeFile file;
-  if (file.open(first.path) != kOk) return refuse(first);
+  errno = 0;
+  if (file.open(first.path) != kOk) return refuse(first, system_reason());
   const auto cut_short = [&] {
-    return when_cut_short.empty() ? refuse(first) : failure(std::string(when_cut_short));
+    const std::string why = system_reason();
+    return when_cut_short.empty() ? refuse(first, why) : failure(std::string(when_cut_short) + why);
   };
   if (file.write(first.bytes) != kOk || std::fflush(file.stream()) != 0) return cut_short();
   WaitingFiles others;
   for (std::size_t i = 1; i < outputs.size(); ++i) {
     if (outputs[i].path == first.path) return refuse(first, " (another output has this name)");
-    if (!others.add(outputs[i])) return refuse(outputs[i]);
+    if (!others.add(outputs[i])) return refuse(outputs[i], system_reason());
   }
   // One wait for the disk serves all of them.
   if (outputs.size() > 1 && syncfs(fileno(file.stream())) != 0) return cut_short();
   for (std::size_t i = 1; i < outputs.size(); ++i)
-    if (!others.put_in_place(i - 1, outputs[i])) return refuse(outputs[i]);
+    if (!others.put_in_place(i - 1, outputs[i])) return refuse(outputs[i], system_reason());
   return file.commit() == kOk ? kOk : cut_short();
 }
 

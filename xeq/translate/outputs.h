@@ -21,9 +21,10 @@ struct Output {
   std::string bytes;
 };
 
-// The message is `refusal` and the path of the file that can't be written. Nothing is replaced
-// before all of them lie on the disk. The first is replaced last: when it is new, so are the rest.
-// `when_cut_short` is the whole message, where that differs, for a file that could be begun.
+// The message is `refusal`, the path of the file that can't be written, and the reason. Nothing is
+// replaced before all of them lie on the disk. The first is replaced last: when it is new, so are
+// the rest. `when_cut_short` stands for refusal and path, where they differ, for a file that could
+// be begun.
 [[nodiscard]] int write_outputs(const std::vector<Output>& outputs, std::string_view input,
                                 std::string_view refusal, std::string_view when_cut_short = {});
 [[nodiscard]] int write_output(std::string path, std::string bytes, std::string_view input,

@@ -1,7 +1,9 @@
 #include "xeq/translate/reply.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
+#include <cstring>
 #include <ctime>
 
 #include "qt7/foundation/error_codes.h"
@@ -12,6 +14,10 @@ namespace qt7 {
 int failure(std::string message) {
   error_details().error_text = std::move(message);
   return kErrWithOwnText;
+}
+
+std::string system_reason() {
+  return errno == 0 ? "" : std::string(" (") + std::strerror(errno) + ")";
 }
 
 int failure_in_line(std::string_view path, int line, std::string_view what) {

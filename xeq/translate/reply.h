@@ -11,6 +11,9 @@ namespace qt7 {
 [[nodiscard]] int failure_in_line(std::string_view path, int line, std::string_view what);
 // A status that has a text of its own stays, and the text learns the place. Line 0: the whole file.
 [[nodiscard]] int failure_at(int status, std::string_view path, int line = 0);
+// " (No space left on device)", as errno says it, for the end of a message. Set errno to 0 before
+// calls that can also fail without the system.
+std::string system_reason();
 
 // The two lines that end the reply of a conversion that failed.
 void print_failure(int status, std::string_view message);
