@@ -9,6 +9,9 @@ using testing::EndsWith;
 using testing::HasSubstr;
 using testing::StartsWith;
 
+const std::string kMetric = "$$ VDA CAD TRANSLATOR, UNIT: MM\n",
+                  kEnglish = "$$ VDA CAD TRANSLATOR, UNIT: INCH\n";
+
 using Lines = std::vector<std::pair<std::string, int>>;
 
 std::string numbered(const Lines& lines) {
@@ -46,7 +49,7 @@ TEST_F(Vda, PointsAreMeasuredAndTheRestIsCarried) {
             " TEXT/REMARK; {\nH = END\n }\n");
 }
 
-TEST_F(Vda, ANumberedFileComesBackByteForByte) {
+TEST_F(Vda, ANumberedFileComesBackWithItsUnitAndElseByteForByte) {
   Lines lines = {{"H = HEADER / 3", 0},
                  {"", 10},
                  {"ab", 20},
@@ -62,7 +65,10 @@ TEST_F(Vda, ANumberedFileComesBackByteForByte) {
                  {"M         = MDI / 1, 1.0, 2.0, 3.0, 0.0, 0.6, -0.8", 220}};
   for (int i = 0; i < 21; ++i) lines.push_back({"$$", 230 + 10 * i});
   lines.push_back({"H = END", 999});
-  EXPECT_EQ(there_and_back(numbered(lines), "1"), numbered(lines));
+  std::string marked = numbered(lines);
+  marked.insert(marked.find("P1 "), kMetric);
+  for (const std::string& file : {numbered(lines), marked})
+    EXPECT_EQ(there_and_back(file, "1"), marked);
   EXPECT_THAT(scan_body(), HasSubstr("$$\n }\n TEXT/REMARK; {\n$$\n }\n!!SEQINC 569\n"));
 }
 
@@ -70,15 +76,15 @@ TEST_F(Vda, ValuesThatOutgrowTheirLineGoOnInAnother) {
   EXPECT_EQ(
       there_and_back(
           numbered({{"$$", 10}, {"S = PSET / 2, 1, 2, 3, 4, 5, 6", 20}, {"S = END", 30}}), "9"),
-      numbered({{"$$", 10},
-                {"S         = PSET / 2, 1.000000000, 2.000000000, 3.000000000,", 20},
-                {"          4.000000000, 5.000000000, 6.000000000", 30},
-                {"S = END", 40}}));
+      numbered({{"$$", 10}}) + kMetric +
+          numbered({{"S         = PSET / 2, 1.000000000, 2.000000000, 3.000000000,", 20},
+                    {"          4.000000000, 5.000000000, 6.000000000", 30},
+                    {"S = END", 40}}));
   EXPECT_EQ(there_and_back("S = PSET / 1, 1, 2, 3\n", "0"),
-            "S         = PSET / 1,\n          1, 2, 3\n");
+            kMetric + "S         = PSET / 1,\n          1, 2, 3\n");
   const std::string behind = std::string(51, ' ') + "00000010 Door, 1.2";  // a remark
   EXPECT_THAT(there_and_back("S = PSET / 1, 1, 2, 3" + behind + "\n", "0"),
-              testing::StartsWith("S         = PSET / 1, 1, 2, 3 "));
+              StartsWith(kMetric + "S         = PSET / 1, 1, 2, 3 "));
 }
 
 TEST_F(Vda, AnyScanBecomesMdiElements) {
@@ -89,9 +95,10 @@ TEST_F(Vda, AnyScanBecomesMdiElements) {
                           hit),
             "3\n");
   EXPECT_EQ(tree.read(kCad + "A.VDA"),
-            "MDI1      = MDI / 2,\n          1.0, 2.0, 3.0,\n          0.0, 0.0, 1.0,\n"
-            "          4.0, 5.0, 6.0,\n          -1.0, 0.0, 0.0\n"
-            "MDI2      = MDI / 1,\n          1.0, 2.0, 3.0,\n          0.0, 0.0, 1.0\n");
+            kMetric +
+                "MDI1      = MDI / 2,\n          1.0, 2.0, 3.0,\n          0.0, 0.0, 1.0,\n"
+                "          4.0, 5.0, 6.0,\n          -1.0, 0.0, 0.0\n"
+                "MDI2      = MDI / 1,\n          1.0, 2.0, 3.0,\n          0.0, 0.0, 1.0\n");
 
   // An operator's remarks don't keep the file from being read.
   const std::string remark =
@@ -99,19 +106,70 @@ TEST_F(Vda, AnyScanBecomesMdiElements) {
   EXPECT_EQ(reply_to_scan(remark + hit + remark + hit), "2\n");
   EXPECT_THAT(tree.read(kCad + "A.VDA"),
               StartsWith("$$ Door, upper edge\n$$ " + std::string(69, 'x') + "\n$$ " +
-                         std::string(11, 'x') + "\nMDI1 "));
+                         std::string(11, 'x') + "\n" + kMetric + "MDI1 "));
   EXPECT_EQ(vda("POINTSTOSCAN"), "2\n");
 
   const std::pair<std::string, std::string> refused[] = {
       {"!! 12 A 2\n" + hit, "line 4: A has fewer points than its comment says"},
       {"!! 11 A\n" + hit + hit, "line 4: A has more points than its comment says"},
       {"!! 12 A\n", "line 2: Missing point count in '!!'"},
+      {" TEXT/REMARK; {\nH = HEADER / 2\nby us\n }\n!! 11 A\n" + hit,
+       "line 6: The file's header has fewer lines than it says"},
       {"!! odd\n", "line 2: Unknown '!!'"}};
   for (const auto& [body, why] : refused)
     EXPECT_EQ(reply_to_scan(body), "-357\n" + kContour + "S, " + why + "\n");
   const std::string file = tree.read(kCad + "A.VDA");
   EXPECT_EQ(reply_to_scan(""), "0\n");
   EXPECT_EQ(tree.read(kCad + "A.VDA"), file);
+}
+
+// An operator has written into the scan, before, between and behind the lines of the file.
+TEST_F(Vda, RemarksThatWereAddedToACarriedFileBecomeComments) {
+  const std::string curve = "C = CURVE / 2,\n 1.0, 2.0\n",
+                    head = "H = HEADER / 1\nsee = POINT / 7, 7, 7\n",
+                    point = "P1        = POINT / 1.0, 2.0, 3.0\n";
+  const auto remark = [](const std::string& text) { return " TEXT/REMARK; {\n" + text + " }\n"; };
+  std::string long_curve = "L = CURVE / 24\n";
+  for (int i = 0; i < 24; ++i) long_curve += " " + std::to_string(i) + "\n";
+  const std::size_t full = long_curve.find(" 19\n");
+  EXPECT_EQ(reply_to_scan("!!!!\n" + remark("Door, upper edge\n") + remark(head + "Gap = 5\n") +
+                          remark(curve) + remark("Hinge\nX = POINT / 9, 9, 9\n") +
+                          remark(long_curve.substr(0, full)) + remark(long_curve.substr(full)) +
+                          "!! 11 P1\n!!SEQCNT 1\n MEAS/; 1, 2, 3, 0, 0, -1\n" +
+                          remark("H = END\n") + remark("Done\n")),
+            "1\n");
+  EXPECT_EQ(tree.read(kCad + "A.VDA"), "$$ Door, upper edge\n" + head + "$$ Gap = 5\n" + curve +
+                                           "$$ Hinge\n$$ X = POINT / 9, 9, 9\n" + long_curve +
+                                           kMetric + point + "H = END\n$$ Done\n");
+  EXPECT_EQ(vda("POINTSTOSCAN"), "1\n");
+}
+
+TEST_F(Vda, PointsHaveTheUnitThatTheFileSays) {
+  const std::string metric = "UNITS METRIC\nDUNITS METRIC\nDECRES 1\n",
+                    english = "UNITS ENGLISH\nDUNITS ENGLISH\nDECRES 1\n",
+                    point = "P         = POINT / 50.8, 0.0, 0.0\n";
+  const auto expect_x = [&](const std::string& units, const std::string& x) {
+    EXPECT_EQ(vda("POINTSTOSCAN", units), "1\n");
+    EXPECT_THAT(scan_body(), HasSubstr(" MEAS/; " + x + ", 0.0, 0.0, "));
+  };
+  for (const auto& [mark, in_mm, in_inches] :
+       {std::tuple{std::string("$$\n"), "50.8", "50.8"},
+        {kMetric, "50.8", "2.0"},
+        {"  $$ VDA cad translator, unit:inch \n", "1290.3", "50.8"},
+        {kEnglish + kMetric, "50.8", "2.0"}}) {
+    tree.write(kCad + "A.VDA", mark + point + kEnglish);
+    expect_x(metric, in_mm);
+    expect_x(english, in_inches);
+  }
+  // What else the file holds stays as it is, so its points go back in its unit.
+  EXPECT_EQ(vda("SCANTOPOINT", metric), "1\n");
+  EXPECT_EQ(tree.read(kCad + "A.VDA"), kEnglish + kMetric + point + kEnglish);
+
+  tree.write(kCad + "A.VDA", kMetric + "P = PSET / 2, 0, 0, 0, 50.8, 25.4, 0\n");
+  EXPECT_EQ(vda("TOPLOT", english), "2\n");
+  EXPECT_THAT(tree.read(kPlot + "S"), HasSubstr("L(2.0,1.0)\n"));
+  tree.write(kCad + "A.VDA", "$$ VDA CAD TRANSLATOR, UNIT: CM\n" + point);
+  EXPECT_THAT(vda("POINTSTOSCAN"), StartsWith("-357\nUnknown unit (MM or INCH)"));
 }
 
 TEST_F(Vda, DamagedFilesAreRefusedAndTheOldScanStays) {

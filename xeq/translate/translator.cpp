@@ -13,10 +13,6 @@
 namespace qt7 {
 namespace {
 
-double in_other_unit(double length, int from, int to) {
-  return from == to ? length : from == 0 ? length / kMmPerInch : length * kMmPerInch;
-}
-
 int convert(const Translator& translator, const std::string& option_file) {
   if (const int bad = InitToolGen(upper(translator.name))) return bad;
   TranslatorOptions options;
@@ -39,12 +35,21 @@ int convert(const Translator& translator, const std::string& option_file) {
 
 }  // namespace
 
+double in_other_unit(double length, int from, int to) {
+  return from == to ? length : from == 0 ? length / kMmPerInch : length * kMmPerInch;
+}
+
+Vec3 in_other_unit(const Vec3& point, int from, int to) {
+  return {in_other_unit(point[0], from, to), in_other_unit(point[1], from, to),
+          in_other_unit(point[2], from, to)};
+}
+
 double TranslatorOptions::DXFToScanUnits(double length) const {
   return in_other_unit(length, DXFUnits, ScanUnits);
 }
 
 Vec3 TranslatorOptions::DXFToScanUnits(const Vec3& point) const {
-  return {DXFToScanUnits(point[0]), DXFToScanUnits(point[1]), DXFToScanUnits(point[2])};
+  return in_other_unit(point, DXFUnits, ScanUnits);
 }
 
 double TranslatorOptions::ScanToDXFUnits(double length) const {

@@ -8,7 +8,12 @@
 
 namespace qt7 {
 
+// Units are places in SUnits.
+double in_other_unit(double length, int from, int to);
+Vec3 in_other_unit(const Vec3& point, int from, int to);
+
 struct TranslatorOptions : ScanSettings {
+  bool has_units = false;  // whether ScanUnits was given
   int Option = -1;
   int DXFUnits = 0;  // of a drawing that doesn't say its own, and of DirPt and MinDistance
   std::string PartName, ScanName, DXFName;

@@ -12,6 +12,7 @@ inline constexpr std::string_view kElementComment = "!! ";  // its number, label
 inline constexpr std::string_view kLineCountComment = "!!SEQCNT ";
 inline constexpr std::string_view kFirstNumberComment = "!!SEQSTA ";
 inline constexpr std::string_view kIncrementComment = "!!SEQINC ";
+inline constexpr int kLinesInRemark = 20;  // then the next begins
 
 int VDAPointsToScan(const TranslatorOptions& options, const ConversionPaths& paths);
 int ScanToVDA(const TranslatorOptions& options, const ConversionPaths& paths);

@@ -48,21 +48,59 @@ struct OpenElement {
   int points() const { return static_cast<int>(values.size()) / (element == kMdi ? 6 : 3); }
 };
 
+// Tells the lines of the file that the scan was made of from what an operator wrote into its
+// remarks. Lines must be asked for in their order.
+class CarriedLines {
+ public:
+  void begin_remark() {
+    in_element_ = in_element_ && lines_ >= kLinesInRemark;
+    lines_ = 0;
+  }
+  void continue_remark() { lines_ = kLinesInRemark; }  // a comment of ours has cut it
+  bool has(std::string_view line);
+  bool header_goes_on() const { return header_lines_ > 0; }
+
+ private:
+  int lines_ = 0;            // of the remark
+  int header_lines_ = 0;     // that follow
+  bool in_element_ = false;  // one that isn't evaluated, and may have more lines
+};
+
+bool CarriedLines::has(std::string_view line) {
+  ++lines_;
+  if (header_lines_ > 0) return --header_lines_, true;
+  const bool begins_element = line.find('=') != line.npos;
+  if (!begins_element && !is_comment(line)) return in_element_ && !line.empty();
+  in_element_ = false;
+  if (is_comment(line)) return true;
+  const StatementHead head = head_of(line);
+  if (head.element < 0 || (head.element >= kMdi && head.element <= kPointSet)) return false;
+  if (head.element == kHeader)
+    header_lines_ = std::max(0, leading_integer(head.rest.substr(head.rest.starts_with('/'))));
+  else
+    in_element_ = head.element != kBeginSet && head.element != kEnd && head.element != kEndSet;
+  return true;
+}
+
 class FileWriter {
  public:
-  explicit FileWriter(int decimals) : decimals_(decimals) {}
+  explicit FileWriter(const TranslatorOptions& options)
+      : scan_has_inches(options.ScanUnits != 0), decimals_(options.DecRes) {}
 
   int take(const Statement& statement);
 
   Sheet sheet;
+  bool scan_has_inches;  // to be kept up to date
   int points = 0;
 
  private:
   void ProcessText(std::string_view text);
-  void decide_on_remarks(bool carried);
+  void put_comment(std::string line);
+  void say_unit(int unit);
   int ProcessComment(const Statement& statement);
   int ProcessCommand(const Statement& statement, std::string_view words);
   int ProcessMeasure(const Statement& statement, const Statement::Measured& measured);
+  int begin_element(const Statement& statement, OpenElement element);
   void make_head(int count);
   void write_element(int lines);
   void end_unnamed_element();
@@ -71,48 +109,54 @@ class FileWriter {
   int decimals_;
   int line_count_ = 0;
   int unnamed_elements_ = 0;
-  // Whether remarks are lines of the file that the scan was made of. The others are an operator's,
-  // and become comments. Until a comment of ours or the first point tells, they wait.
-  std::optional<bool> carried_;
-  std::string waiting_remarks_;
+  CarriedLines carried_;
+  std::optional<int> unit_;  // of the file, as far as it has said one
   std::optional<OpenElement> open_;
   std::string just_completed_;  // the label of the element whose last point came last
 };
 
-void FileWriter::decide_on_remarks(bool carried) {
-  if (carried_) return;
-  carried_ = carried;
-  ProcessText(std::exchange(waiting_remarks_, {}));
-}
-
 void FileWriter::ProcessText(std::string_view text) {
   // The closing brace has left a blank, usually on a line of its own.
   if (text.ends_with(" \n")) text.remove_suffix(2);
-  if (!carried_) {
-    waiting_remarks_.append(text).append(text.ends_with('\n') ? "" : "\n");
-    return;
-  }
-  constexpr std::string_view kCommentMark = "$$ ";
-  constexpr std::size_t kRoom = kDataColumns - kCommentMark.size();
+  carried_.begin_remark();
   TextLines lines(text);
   for (std::string_view line; lines.next(line);) {
-    if (*carried_) sheet.WriteCmd(line);
-    for (; !*carried_ && !line.empty(); line.remove_prefix(std::min(kRoom, line.size())))
-      sheet.WriteCmd(std::string(kCommentMark).append(line.substr(0, kRoom)));
+    const bool carried = carried_.has(line);
+    if (const std::optional<int> unit = marked_unit(line))
+      say_unit(*unit);
+    else if (carried && !is_comment(line))
+      sheet.WriteCmd(line);
+    else if (!line.empty())
+      put_comment(std::string(line));
   }
+}
+
+void FileWriter::put_comment(std::string line) {
+  constexpr std::string_view kCommentMark = "$$ ";
+  if (!is_comment(line)) line.insert(0, kCommentMark);
+  for (; line.size() > kDataColumns; line.replace(0, kDataColumns, kCommentMark))
+    sheet.WriteCmd(line.substr(0, kDataColumns));
+  sheet.WriteCmd(line);
+}
+
+// Without a sequence number, so that the lines of a foreign file keep theirs.
+void FileWriter::say_unit(int unit) {
+  unit_ = unit;
+  sheet.text += unit_mark(unit) + '\n';
 }
 
 int FileWriter::ProcessComment(const Statement& statement) {
   const std::string text = statement.text();
-  if (text.starts_with("!!")) decide_on_remarks(true);
   const auto after = [&](std::string_view word) {
     return std::string_view(text).substr(word.size());
   };
   if (text.starts_with(kElementComment)) return ProcessCommand(statement, after(kElementComment));
   if (text.starts_with(kFirstNumberComment))
     sheet.number = leading_integer(after(kFirstNumberComment));
-  if (text.starts_with(kIncrementComment))
+  if (text.starts_with(kIncrementComment)) {
     sheet.increment = leading_integer(after(kIncrementComment));
+    carried_.continue_remark();
+  }
   if (text.starts_with(kLineCountComment)) line_count_ = leading_integer(after(kLineCountComment));
   return kOk;
 }
@@ -125,8 +169,18 @@ int FileWriter::ProcessCommand(const Statement& statement, std::string_view word
   const int count = *element == kPoint ? 1 : leading_integer(words);
   if (count < 1) return statement.refuse("Missing point count in '!!'");
   if (open_) return refuse_fewer_points(statement);
-  open_ = OpenElement{static_cast<int>(*element), label, count, "", {}};
+  if (const int bad = begin_element(statement, {static_cast<int>(*element), label, count, "", {}}))
+    return bad;
   make_head(count);
+  return kOk;
+}
+
+int FileWriter::begin_element(const Statement& statement, OpenElement element) {
+  // The reader would take the element for a line of the header.
+  if (carried_.header_goes_on())
+    return statement.refuse("The file's header has fewer lines than it says");
+  if (!unit_) say_unit(scan_has_inches);
+  open_ = std::move(element);
   return kOk;
 }
 
@@ -142,10 +196,13 @@ void FileWriter::make_head(int count) {
 int FileWriter::ProcessMeasure(const Statement& statement, const Statement::Measured& measured) {
   if (!just_completed_.empty())
     return statement.refuse(just_completed_ + " has more points than its comment says");
-  decide_on_remarks(false);
-  if (!open_) open_ = OpenElement{kMdi, "MDI" + std::to_string(++unnamed_elements_), 0, "", {}};
+  if (!open_)
+    if (const int bad = begin_element(
+            statement, {kMdi, "MDI" + std::to_string(++unnamed_elements_), 0, "", {}}))
+      return bad;
   std::vector<double>& values = open_->values;
-  for (const double value : measured.point.v) values.push_back(value);
+  for (const double value : in_other_unit(measured.point, scan_has_inches, *unit_).v)
+    values.push_back(value);
   if (open_->element == kMdi)
     for (const double value : measured.probing_direction.v) values.push_back(-value);
   ++points;
@@ -201,9 +258,10 @@ int FileWriter::take(const Statement& statement) {
 }  // namespace
 
 int ScanToVDA(const TranslatorOptions& options, const ConversionPaths& paths) {
-  FileWriter writer(options.DecRes);
-  if (const int bad = read_scan(paths.other,
-                                [&](const Statement& statement) { return writer.take(statement); }))
+  FileWriter writer(options);
+  if (const int bad =
+          read_scan_and_unit(paths.other, writer.scan_has_inches,
+                             [&](const Statement& statement) { return writer.take(statement); }))
     return bad;
   if (writer.points == 0 && file_exists(paths.drawing))
     return 0;  // for the caller that is a failure

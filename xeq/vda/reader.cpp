@@ -10,13 +10,18 @@
 #include "qt7/foundation/text/text.h"
 #include "xeq/translate/reply.h"
 #include "xeq/translate/text_lines.h"
+#include "xeq/translate/translator.h"
 
 namespace qt7::vda {
 namespace {
 
 constexpr std::size_t kLongestLabel = 23;
+constexpr std::string_view kUnitMark = "$$ VDA CAD TRANSLATOR, UNIT: ";
+constexpr std::string_view kUnitWords[] = {"MM", "INCH"};  // as in SUnits
 
-bool is_comment(std::string_view line) { return StripLeading(line).starts_with("$$"); }
+bool is_unit_mark(std::string_view line) {
+  return upper(StripLeading(line)).starts_with(StripTrailing(kUnitMark));
+}
 
 bool is_digit(char c) { return c >= '0' && c <= '9'; }
 
@@ -39,8 +44,8 @@ std::optional<double> real_of(std::string_view token) {
 
 class Reader {
  public:
-  Reader(const std::string& path, std::string_view text, Listener& listener)
-      : path_(path), lines_(text), listener_(listener) {}
+  Reader(const std::string& path, std::string_view text, int unit, Listener& listener)
+      : path_(path), lines_(text), listener_(listener), unit_(unit), file_unit_(unit) {}
 
   int read_all() {
     while (std::exchange(line_waits_, false) || ReadVDA())
@@ -51,6 +56,7 @@ class Reader {
  private:
   bool ReadVDA(bool also_empty = false);
   int read_statement();
+  int read_comment();
   int read_header();
   int read_points(Element element, std::string_view label);
   int pass_other_element();
@@ -65,6 +71,7 @@ class Reader {
   const std::string& path_;
   TextLines lines_;
   Listener& listener_;
+  int unit_, file_unit_;
   std::string_view line_;
   std::string_view rest_;    // of it, not yet taken
   bool line_waits_ = false;  // it was only looked at
@@ -86,17 +93,22 @@ bool Reader::ReadVDA(bool also_empty) {
   return true;
 }
 
+int Reader::read_comment() {
+  const std::optional<int> unit = marked_unit(line_);
+  if (!unit && is_unit_mark(line_))
+    return refuse("Unknown unit (MM or INCH): " + std::string(StripLeading(line_)));
+  file_unit_ = unit.value_or(file_unit_);
+  listener_.other_line(line_);
+  return kOk;
+}
+
 int Reader::read_statement() {
-  if (is_comment(line_)) return listener_.other_line(line_), kOk;
-  const std::string_view label = take_word(rest_, "= \t");
-  rest_.remove_prefix(std::min(rest_.find_first_not_of("= \t"), rest_.size()));
-  const std::string_view name = rest_.substr(0, rest_.find_first_of("/ \t"));
-  rest_ = StripLeading(rest_.substr(name.size()));
-  const auto found = std::ranges::find(VDALIST, name);
-  if (found == std::end(VDALIST)) return refuse("Could not find cmd: " + std::string(name));
+  if (is_comment(line_)) return read_comment();
+  const auto [label, name, element, rest] = head_of(line_);
+  if (element < 0) return refuse("Could not find cmd: " + std::string(name));
   if (label.size() > kLongestLabel) return refuse("Label too long: " + std::string(label));
 
-  const int element = static_cast<int>(found - VDALIST);
+  rest_ = rest;
   if (element == kBeginSet || element == kEnd || element == kEndSet)
     return listener_.other_line(line_), kOk;
   if (element < kHeader || element > kPointSet) return pass_other_element();
@@ -123,7 +135,9 @@ int Reader::read_points(Element element, std::string_view label) {
   listener_.points_begin(read);
   const int first_line = lines_read_;
   for (int i = 0; i < read.count; ++i) {
-    if (const int bad = GetDOUBLE(read.points.emplace_back())) return bad;
+    Vec3& point = read.points.emplace_back();
+    if (const int bad = GetDOUBLE(point)) return bad;
+    point = in_other_unit(point, file_unit_, unit_);
     if (element != kMdi) continue;
     Vec3 direction;
     if (const int bad = GetDOUBLE(direction)) return bad;
@@ -162,7 +176,9 @@ int Reader::GetDOUBLE(Vec3& values) {
     std::string_view token;
     while ((token = take_word(rest_)).empty()) {
       if (!ReadVDA()) return cut_off();
-      if (is_comment(line_)) listener_.other_line(std::exchange(rest_, {}));
+      if (!is_comment(line_)) continue;
+      if (const int bad = read_comment()) return bad;
+      rest_ = {};
     }
     if (overfull_) return refuse("Values behind column 72");
     const std::optional<double> real = real_of(token);
@@ -174,10 +190,32 @@ int Reader::GetDOUBLE(Vec3& values) {
 
 }  // namespace
 
-int VDAReadEntireFile(const std::string& path, Listener& listener) {
+StatementHead head_of(std::string_view line) {
+  const std::string_view label = take_word(line, "= \t");
+  line.remove_prefix(std::min(line.find_first_not_of("= \t"), line.size()));
+  const std::string_view name = line.substr(0, line.find_first_of("/ \t"));
+  const auto found = std::ranges::find(VDALIST, name);
+  return {label, name, found == std::end(VDALIST) ? -1 : static_cast<int>(found - VDALIST),
+          StripLeading(line.substr(name.size()))};
+}
+
+bool is_comment(std::string_view line) { return StripLeading(line).starts_with("$$"); }
+
+std::string unit_mark(int unit) { return std::string(kUnitMark).append(kUnitWords[unit]); }
+
+std::optional<int> marked_unit(std::string_view line) {
+  if (!is_unit_mark(line)) return {};
+  const std::string behind = upper(StripLeading(line)).substr(StripTrailing(kUnitMark).size());
+  const auto found = std::ranges::find(kUnitWords, StripTrailing(StripLeading(behind)));
+  if (found == std::end(kUnitWords)) return {};
+  return static_cast<int>(found - kUnitWords);
+}
+
+int VDAReadEntireFile(const std::string& path, int unit, Listener& listener) {
   std::string text;
-  if (read_file(path, text) != kOk) return failure("Could not read VDA Point file: " + path);
-  return Reader(path, text, listener).read_all();
+  if (read_file(path, text) != kOk)
+    return failure("Could not read VDA Point file: " + path + system_reason());
+  return Reader(path, text, unit, listener).read_all();
 }
 
 }  // namespace qt7::vda

@@ -1,6 +1,7 @@
 // Reads a VDA-FS file: lines of 72 columns and a sequence number, statements "LABEL = NAME / ...".
 // Points are evaluated; all else is only handed on.
 #pragma once
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -25,6 +26,19 @@ enum Element {
   kPointSet = 12
 };
 
+struct StatementHead {
+  std::string_view label, name;
+  int element;            // its place in VDALIST, or -1
+  std::string_view rest;  // from the slash on
+};
+StatementHead head_of(std::string_view line);
+bool is_comment(std::string_view line);
+
+// VDA-FS has no place for a unit. Ours stands in a comment, and counts for the points that follow.
+std::string unit_mark(int unit);  // a place in SUnits
+// None for any other line, and for a mark with a word that is no unit.
+std::optional<int> marked_unit(std::string_view line);
+
 struct PointElement {
   Element element;
   std::string_view label;
@@ -44,7 +58,8 @@ class Listener {
   virtual bool probes() const { return false; }  // a point whose direction is 0, 0, 0 is refused
 };
 
-// 0, kErrEndOfFile inside an element, or kErrWithOwnText. The message names file and line.
-[[nodiscard]] int VDAReadEntireFile(const std::string& path, Listener& listener);
+// Points are given in `unit`, which is also that of a file without a mark. 0, kErrEndOfFile inside
+// an element, or kErrWithOwnText. The message names file and line.
+[[nodiscard]] int VDAReadEntireFile(const std::string& path, int unit, Listener& listener);
 
 }  // namespace qt7::vda

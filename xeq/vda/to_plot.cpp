@@ -26,7 +26,7 @@ struct PointSets : Listener {
 
 int VDAToPlot(const TranslatorOptions& options, const ConversionPaths& paths) {
   PointSets read;
-  if (const int bad = VDAReadEntireFile(paths.drawing, read)) return bad;
+  if (const int bad = VDAReadEntireFile(paths.drawing, options.DXFUnits, read)) return bad;
   if (read.count == 0) return kErrDrawingEmpty;
 
   PlotText sheet(options, read.extents);
@@ -44,9 +44,9 @@ int VDAToPlot(const TranslatorOptions& options, const ConversionPaths& paths) {
   return written == kOk ? read.count : written;
 }
 
-int VDAToLLF(const TranslatorOptions&, const ConversionPaths& paths) {
+int VDAToLLF(const TranslatorOptions& options, const ConversionPaths& paths) {
   PointSets read;
-  const int status = VDAReadEntireFile(paths.drawing, read);
+  const int status = VDAReadEntireFile(paths.drawing, options.DXFUnits, read);
   return status == kOk ? kErrDrawingEmpty : status;
 }
 

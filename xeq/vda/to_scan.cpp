@@ -8,8 +8,6 @@
 namespace qt7::vda {
 namespace {
 
-constexpr int kLinesInRemark = 20;
-
 class ScanWriter : public Listener {
  public:
   explicit ScanWriter(const TranslatorOptions& options)
@@ -83,7 +81,7 @@ class ScanWriter : public Listener {
 
 int VDAPointsToScan(const TranslatorOptions& options, const ConversionPaths& paths) {
   ScanWriter writer(options);
-  if (const int bad = VDAReadEntireFile(paths.drawing, writer)) return bad;
+  if (const int bad = VDAReadEntireFile(paths.drawing, options.DXFUnits, writer)) return bad;
   writer.FlushText();
   return std::move(writer.scan).write(paths.other, paths.drawing);
 }
