@@ -85,6 +85,11 @@ TEST_F(Commands, APartMayLieInAnyDirectory) {
     ASSERT_EQ(run(line), 0) << line << error_details().error_text;
   for (const char* name : {"S.NOM", "B.VDA", "C.IGS", "M"})
     EXPECT_NE(tree.read(folder + name), "") << name;
+
+  ASSERT_EQ(run("DXF/TOPLOT; A.DXF, PIC, , , , 200, 100, , F9X15"), 0);
+  window.steps = {{1, 0}};
+  ASSERT_EQ(run("GOT = DXF/PICK; 0, 0, 3, \"Pick\", 1, 0, PIC"), 0);
+  EXPECT_EQ(text_of("GOT[1]"), "CLIN1");
 }
 
 TEST_F(Commands, AModelIsConvertedAnewWhenAPointFileIsGone) {
@@ -93,6 +98,10 @@ TEST_F(Commands, AModelIsConvertedAnewWhenAPointFileIsGone) {
     ASSERT_EQ(run("DXF/TOMODEL; A.DXF, M, RUNNING"), 0);
     EXPECT_EQ(tree.read(kCad + "A.001"), "1 0 0\n2 0 0\n") << time;
     fs::remove(tree(kCad + "A.001"));
+  }
+  for (const char* line : {"DXF/FROMMODEL; M, B.DXF", "IGES/FROMMODEL; M, B.IGS"}) {
+    EXPECT_EQ(run(line), kErrFileMissing);
+    EXPECT_EQ(error_subject().name, kCad + "A.001");
   }
   fs::rename(tree(kCad + "A.DXF"), tree(kCad + "b.dxf"));
   EXPECT_EQ(run("DXF/TOMODEL; B.DXF, N"), kErrFileMissing);
@@ -130,7 +139,8 @@ TEST_F(Commands, OurOwnDrawingsKeepTheirSizeInAProgramOfTheOtherUnit) {
   tree.write(kContour + "S.NOM",
              "S = SCAN/START;\n SCAN/SETUP; METRIC, PROFILE, OPEN, NO\n"
              " MEAS/; 0, 0, 0, 0, 0, -1\n MEAS/; 25.4, 0, 0, 0, 0, -1\n SCAN/END;\n");
-  for (const char* line : {"DXF/FROMSCAN; S, A.DXF, 3", "IGES/FROMSCAN; S, A.IGS, 3, NO, LINES, 5"})
+  for (const char* line : {"DXF/FROMSCAN; S, A.DXF, 3", "VDA/FROMSCAN; S, A.VDA, 3",
+                           "IGES/FROMSCAN; S, A.IGS, 3, NO, LINES, 5"})
     ASSERT_EQ(run(line), 0) << line;
   cv()->inch = 1;
   const auto has_last_point = [&](const std::string& line, const std::string& point) {
@@ -139,7 +149,10 @@ TEST_F(Commands, OurOwnDrawingsKeepTheirSizeInAProgramOfTheOtherUnit) {
   };
   const std::string to_scan = ", T, 3, OPEN, DCC, PL1, 0, 0, 9, 0, 0, 0";
   // The direction leads away from a point 9 inches above.
-  has_last_point("DXF/POINTSTOSCAN; A.DXF" + to_scan, "1.000, 0.000, 0.000, 0.110, 0.000, -0.994");
+  for (const std::string format : {"DXF", "VDA"})
+    has_last_point(format + "/POINTSTOSCAN; A." + format + to_scan,
+                   format == "DXF" ? "1.000, 0.000, 0.000, 0.110, 0.000, -0.994"
+                                   : "1.000, 0.000, 0.000, 0.000, 0.000, -1.000");
   has_last_point("IGES/CURVESTOSCAN; A.IGS" + to_scan + ", 0.5, NO, NO, 0",
                  "0.500000, 0.000000, 0.000000");
   ASSERT_EQ(run("DXF/TOPLOT; A.DXF, PIC, , , , 20, 10, , F9X15"), 0);
@@ -159,6 +172,8 @@ TEST_F(Commands, OurOwnDrawingsKeepTheirSizeInAProgramOfTheOtherUnit) {
   // Of a model that doesn't say its unit the program's counts, also on its way back.
   tree.write(kCad + "M", "L = CAD/LINE2PTS; , , , , 0, 0, 0, 1, 0, 0\n");
   ASSERT_EQ(run("IGES/FROMMODEL; M, C.IGS"), 0);
+  ASSERT_EQ(run("DXF/FROMMODEL; M, C.DXF"), 0);
+  EXPECT_THAT(tree.read(kCad + "C.DXF"), HasSubstr("$INSUNITS\n 70\n1\n"));
   has_last_point("IGES/CURVESTOSCAN; C.IGS" + to_scan + ", 0.5, NO, NO, 0",
                  "0.500000, 0.000000, 0.000000");
 }

@@ -263,6 +263,7 @@ int LLFToDXF(const TranslatorOptions& options, const ConversionPaths& paths) {
           read_model(paths.other, model.drawing.inches,
                      [&](const Statement& statement) { return model.ProcessCommand(statement); }))
     return bad;
+  if (!model.drawing.inches && options.has_units) model.drawing.inches = options.ScanUnits != 0;
   warn_of_empty_parts(model.drawing);
   const int count = static_cast<int>(model.drawing.entities.size());
   const int written =

@@ -4,6 +4,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/plot/language/plot_file.h"
 #include "xeq/dxf/conversions.h"
 #include "xeq/dxf/curves.h"
 #include "xeq/dxf/labels.h"
@@ -215,7 +216,8 @@ int DXFToPlot(const TranslatorOptions& options, const ConversionPaths& paths) {
   std::vector<Output> outputs(2);
   outputs[0].path = paths.other;
   if (const int bad = std::move(plotter.sheet).finish(paths.drawing, outputs[0].bytes)) return bad;
-  if (const int bad = part_file(options.PartName, options.ScanName, kInfoFile, outputs[1].path))
+  if (const int bad = part_file(options.PartName, plot::pick_list_name(options.ScanName), kInfoFile,
+                                outputs[1].path))
     return bad;
   outputs[1].bytes = std::move(plotter.list);
   return write_outputs(outputs, paths.drawing, "Could not create SCAN file: ");

@@ -127,17 +127,22 @@ const char* missing_keyword(const Translator& translator, const TranslatorOption
 
 int GetGlobals(const Translator& translator, const std::string& path, TranslatorOptions& options) {
   std::string text;
-  if (read_file(path, text) != kOk) return failure("Unable to open file: " + path);
+  if (read_file(path, text) != kOk)
+    return failure("Unable to open file: " + path + system_reason());
   std::vector<const char*> conversions;
   for (const Conversion& conversion : translator.conversions)
     conversions.push_back(conversion.word);
   const auto keywords = keywords_of(options, conversions, translator.drawing_keyword);
 
+  constexpr int kNotGiven = -1;
+  options.ScanUnits = kNotGiven;
   TextLines lines(text);
   std::string directory;
   for (std::string_view line; lines.next(line);)
     if (!take_directory(line, directory))
       if (const int bad = take_line(line, keywords)) return bad;
+  options.has_units = options.ScanUnits != kNotGiven;
+  if (!options.has_units) options.ScanUnits = 0;
   std::ranges::replace(options.DefFont, 'X', 'x');  // as in 9x15
   const char* missing = missing_keyword(translator, options);
   return missing ? failure(std::string("Missing command: ") + missing)

@@ -14,6 +14,7 @@
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/interpreter/values/value_ext_text.h"
 #include "qt7/ipc/segments/status_segment.h"
+#include "qt7/plot/language/plot_file.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/variables/reserved_vars.h"
 
@@ -85,7 +86,8 @@ int check_name(std::string& name) {
 int read_list(const Co& co, std::vector<PlotFeature>& features) {
   constexpr int kMayBeEmpty = 4;  // a drawing of points and texts has nothing to pick
   std::string path;
-  if (const int bad = f_FileExists(upper(co.ar[kList].arg.view()), kInfoFile, kMayBeEmpty, path))
+  if (const int bad = f_FileExists(plot::pick_list_name(upper(co.ar[kList].arg.view())), kInfoFile,
+                                   kMayBeEmpty, path))
     return bad;
   return ReadFeatPlotInfo(path, features);
 }

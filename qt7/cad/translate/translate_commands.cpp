@@ -240,12 +240,14 @@ int N_36026(Co& co, int) {
   if (may_skip && is_whole(output) && file_time_ns(input) < file_time_ns(output)) return kOk;
   const bool from_model =
       co.comm_opt_num == op::kDxfFrommodel || co.comm_opt_num == op::kIgesFrommodel;
+  if (from_model)
+    for (const std::string& points : point_files_of_model(input))
+      if (file_size(points) <= 0) return set_status(co, 0, error_about(kErrFileMissing, points));
   if (const int refused = from_model ? confirm_output(co, output) : kOk) return refused;
 
   OptionFile file(co, kNarrow);
   file.add_names(file_name(co, from_model ? 0 : 1), file_name(co, from_model ? 1 : 0));
-  // Its file must name a unit, and the model may not.
-  if (co.comm_opt_num == op::kIgesFrommodel) file.add_units();
+  if (from_model) file.add_units();  // of a model that doesn't say its own
   return file.run();
 }
 

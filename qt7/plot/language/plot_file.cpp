@@ -5,10 +5,16 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 
 namespace qt7::plot {
+
+std::string pick_list_name(std::string_view plot) {
+  const bool one_folder = default_part().empty();
+  return std::string(plot) + (one_folder ? ".PCK" : "");
+}
 
 int Reader::open(std::string_view path) {
   file_.reset(std::fopen(real_path(path).c_str(), "re"));

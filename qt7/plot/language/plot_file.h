@@ -9,6 +9,10 @@
 
 namespace qt7::plot {
 
+// DXF/TOPLOT lists what can be picked in a plot under the plot's name, in the part's folder for
+// texts. After FILE/PATHS with a path both lie in one folder, and the list has an ending.
+std::string pick_list_name(std::string_view plot);
+
 struct FileCloser {
   void operator()(FILE* file) const { std::fclose(file); }
 };
