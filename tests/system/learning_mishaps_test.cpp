@@ -161,6 +161,57 @@ TEST_F(LearningMishaps, ATipKeepsItsWristAnglesAndIsChosenInsideAFeature) {
                             "MANUAL/HITS;5\nDONE/;\nP = [^\n]*\nQUALIFY/TIP;T1\nMANUAL/HITS;1\n"));
 }
 
+// The sphere stands on the machine, here between the tip and the next part's first place.
+class BesideTheNextPart : public LearningMishaps {
+ protected:
+  void begin_qualification(const char* unit, const char* alignment) {
+    write_macro("LEARN.MAC", "QUALIFY/SETUP; 25, 0, 0, 0\nMOVE/PROBE; 100, 100, 110\n" +
+                                 std::string(unit) + alignment +
+                                 "ALIGN/ROTATE; 25, Z_AXIS\n%NEW = MACRO/NEW_TIP;\n");
+    learn_at_machine(kReference);
+  }
+  void accept_tip() {
+    press("MEAS_OK");
+    await("msg_manage");
+    press("msgOK");
+    await_sight("measFORM", false);
+    learn_move_to("100 100 110");
+  }
+  void expect_sphere_found(const std::string& origin, const char* next_origin) {
+    std::string text = end_learning();
+    text.replace(text.find(origin), origin.size(), next_origin);
+    execute(text.insert(text.find("ENDOF"),
+                        "UNITS/MM;\nFILE/WRITE; SCREEN, \"%.2f at %.2f\", TIP1.D, TIP1.X\n"));
+    await_text(" at ");
+    EXPECT_THAT(written, HasSubstr("28.98 at")) << text;
+  }
+};
+
+TEST_F(BesideTheNextPart, ThePatternFindsTheSphere) {
+  begin_qualification("", "ALIGN/MOVE; 240, 130, 60\n");
+  press("autoOK");
+  show_the_machine({kSphere.begin(), kSphere.begin() + 4}, "");
+  jog("100 100 110");
+  press("autoOK");
+  let_it_measure();
+  accept_tip();
+  expect_sphere_found("240, 130, 60", "140, 130, 60");
+}
+
+TEST_F(BesideTheNextPart, RepeatedTouchesFindTheSphere) {
+  no_patterns();
+  begin_qualification("UNITS/INCH;\n", "ALIGN/MOVE; 10, 5, 2\n");
+  const Places beside = {"130 100 90", "130 130 60", "70 130 60", "70 70 60", "100 70 90"};
+  for (int i = 0; i < 5; ++i) {
+    touch_all({kSphere[i]}, i);
+    jog(beside[i]);
+    at_machine("print\n");
+    await_hits(i + 1), await_hits(i + 1);  // the move is learned; the screen is ready
+  }
+  accept_tip();
+  expect_sphere_found("10, 5, 2", "6, 5, 2");
+}
+
 TEST_F(LearningMishaps, ATipThatStaysInForceStaysLearned) {
   by_hand();
   write_macro("MEAS_TIP.MAC", "QUALIFY/TIP; T1\n");

@@ -102,6 +102,7 @@ int fill_from_result(pcd& p, const LearnedValues& values) {
     case op::kMeasure:
       return put_measured_point(p, values);
     case op::kMoveProbe:
+    case op::kMoveRelative:
       return put_numbers(p, 0, values, 3);
     case op::kMoveWrist:
       return put_numbers(p, 0, values, 2);

@@ -31,6 +31,7 @@
 #include "qt7/screens/measure/measure_screen.h"
 #include "qt7/screens/measure/probe_compensation.h"
 #include "qt7/screens/measure/recognition_dialog.h"
+#include "qt7/screens/measure/sphere_on_machine.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/program/program_set.h"
 
@@ -141,7 +142,9 @@ void qualcmds(const std::string& tip, const std::string& summary) {
   if (answer == kAnswerAux2) return meas_reset();
   if (answer == kAnswerEsc) return meas_esc([=] { qualcmds(tip, summary); });
   if (answer != kAnswerOk && answer != kAnswerAux) return;
-  if (const int error = qual_movewrist(); error < 0) return void(abort_macrofile(error));
+  int error = learn_where_the_sphere_stands();
+  if (error >= 0) error = qual_movewrist();
+  if (error < 0) return void(abort_macrofile(error));
   if (answer == kAnswerAux && in_macro()) return void(macro_next_tip());
   if (answer == kAnswerAux) set_repeat(true);
   go_on();
