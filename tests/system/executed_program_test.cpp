@@ -116,7 +116,8 @@ TEST_F(ExecutedProgram, RunsTheEditedTextFromItsStart) {
   EXPECT_EQ(next_state(), kHasContinued);
   EXPECT_EQ(next_state(), kErrProgramChanged);
   answer("ErrorRecScreen", "xerrRESTART");
-  answer("msge_manage", "msgeOK");
+  EXPECT_THAT(question("msge_manage"), testing::Not(testing::HasSubstr("machine moves")));
+  EXPECT_TRUE(hands.press("msgeOK"));
   EXPECT_EQ(next_state(), kHasContinued);
   EXPECT_EQ(next_state(), kIsIdle);
   await_text("7");

@@ -1,4 +1,4 @@
-// Questions after whose OK the machine moves by itself, which they say.
+// Questions after whose OK the machine moves by itself, which they say; at a desk there is none.
 #pragma once
 #include <string_view>
 
