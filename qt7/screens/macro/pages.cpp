@@ -135,7 +135,7 @@ Widget make_slot_button(const char* name, int slot) {
                                    pages.form["pagePAGE"], XmNrecomputeSize, False, XmNtraversalOn,
                                    False, XmNhighlightThickness, 0, XmNmarginWidth, 0,
                                    XmNmarginHeight, 0, XmNtopAttachment, XmATTACH_POSITION,
-                                   XmNtopPosition, slot / kColumns * 33 + 2, nullptr);
+                                   XmNtopPosition, slot / kColumns * 33 + 1, nullptr);
   name_window(button);
   on_press(button, [slot] { guarded([slot] { page_ok(slot); }); });
   on_pointer_entry(button, [slot] { page_arm(slot); });
