@@ -73,6 +73,7 @@ class NoOutput : public Output {
   int AutoReport(const FeatureRec&) override { return kOk; }
   void InitPrinterSettings() override {}
   bool HavePrinter(int) override { return false; }
+  bool PrintsText(int) override { return false; }
   int SendToPrinter(int, std::string_view) override { return kErrSystem; }
   int SendFormFeeds(int, bool, int) override { return kOk; }
   void ResetPrinterRedirection() override {}

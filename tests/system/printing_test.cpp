@@ -4,6 +4,7 @@
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/server/attach.h"
 #include "qt7/link/server/events.h"
+#include "qt7/plot/printers/printer_table.h"
 #include "qt7/plot/report/print_requests.h"
 #include "qt7/plot/report/print_state.h"
 #include "tests/system/running_system.h"
@@ -58,6 +59,21 @@ TEST_F(Printing, WhatARunPrintsWithoutAPrinterIsToldOnce) {
   tree.write("/u/tmp/P2", "of a driver");
   EXPECT_EQ(SendToPrinter("TEST", kPrintText, "report\n"), 0);
   EXPECT_FALSE(take_lost_prints());
+}
+
+TEST_F(Printing, APenPlotterAloneGetsNoText) {
+  constexpr int kThird = 2;
+  send(request(spool::kPenPlotterUp));
+  ASSERT_EQ(WritePrinterSetupData({.kind = kPenPlotter}, kThird), 0);
+  ReadPrinterSetupData(PrIn[kThird], kThird);
+  cv()->LearnMode = kExecuteMode;
+  tree.write("/u/tmp/report", "text\n");
+  EXPECT_EQ(SendToPrinter("TEST", kPrintText, "G1 bore 25\n"), 0);
+  EXPECT_EQ(SendToPrinter("TEST", kPrintFile, "/u/tmp/report"), 0);
+  EXPECT_TRUE(take_lost_prints());
+  EXPECT_EQ(SendToPlotter("TEST", spool::kPlotOnDevice, "/u/tmp/report", 10), 0);
+  EXPECT_EQ(next(spool::kPlotOnDevice).code, spool::kPlotOnDevice) << "the plot comes first";
+  HavePrinter = {};
 }
 
 }  // namespace

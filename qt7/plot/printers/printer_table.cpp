@@ -65,6 +65,10 @@ void ReadPrinterSetupData(PrinterDefinition& record, int printer) {
   HavePrinter[printer] = read_setup(printer_setup_file(printer), record);
 }
 
+bool is_pen_plotter(int printer) {
+  return HavePrinter[printer] && PrIn[printer].kind == kPenPlotter;
+}
+
 bool GetPageSize(std::string_view paper, int printer) {
   ReadCodeFile(kCaller, PrIn[printer].code_file);  // without it the margins are the usual ones
   return find_paper(kCaller, paper, PaIn[printer]);

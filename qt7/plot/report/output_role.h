@@ -18,6 +18,7 @@ class ReportsAndPrinters : public Output {
   bool HavePrinter(int printer) override {
     return printer >= 0 && printer < kPrinters && qt7::HavePrinter[printer];
   }
+  bool PrintsText(int printer) override { return HavePrinter(printer) && !is_pen_plotter(printer); }
   int SendToPrinter(int request, std::string_view text) override {
     return qt7::SendToPrinter("PRINT", request, text);
   }

@@ -21,13 +21,25 @@ bool prints_are_lost = false;
 // Each driver leaves the description of its printer.
 bool station_has_printer() {
   for (int printer = 0; printer < kPrinters; ++printer)
-    if (file_exists(printer_setup_file(printer))) return true;
+    if (file_exists(printer_setup_file(printer)) && !is_pen_plotter(printer)) return true;
   return false;
+}
+
+// The server would hand the text to the only driver that it has.
+bool only_plots() {
+  bool plots = false;
+  for (int printer = 0; printer < kPrinters; ++printer) plots |= is_pen_plotter(printer);
+  return plots && !station_has_printer();
 }
 
 }  // namespace
 
 int send_to_server(const char* caller, int32_t code, std::string_view text, int device) {
+  const bool is_text = code == kPrintText || code == kPrintFile || code == kPrintAndRemoveFile;
+  if (is_text && only_plots()) {
+    prints_are_lost |= cv()->LearnMode == kExecuteMode;
+    return code == kPrintAndRemoveFile ? remove_file(text) : 0;
+  }
   ServerMessage& message = attachment().sent;
   message.data = {};
   int32_t answer = code;

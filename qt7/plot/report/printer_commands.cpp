@@ -60,8 +60,7 @@ int N_10201(Co& co, int) {
     if (const int error = OpenPrinter(name, name, append ? "a+" : "w+")) return error;
     CurrPrRedirect = kIntoFile;
   } else if (target >= 0 && target < kPrinters) {
-    // It would take the text for instructions.
-    if (HavePrinter[target] && PrIn[target].kind == kPenPlotter)
+    if (is_pen_plotter(target))
       return mark_argument(co, 0, error_about(kErrBadRequest, PrIn[target].description));
     CurrPrRedirect = 2 * target + 6;
     return std::min(ClosePrinter(), 0);

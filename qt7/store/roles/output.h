@@ -16,6 +16,7 @@ class Output {
 
   virtual void InitPrinterSettings() = 0;
   virtual bool HavePrinter(int printer) = 0;
+  virtual bool PrintsText(int printer) = 0;  // false for a pen plotter
   // request 10 prints a file and removes it, 33 prints a piece of text.
   virtual int SendToPrinter(int request, std::string_view text) = 0;
   virtual int SendFormFeeds(int printer, bool program_ends, int count) = 0;

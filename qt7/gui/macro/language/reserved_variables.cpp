@@ -87,7 +87,7 @@ int give_has_printer(Text& to) {
   constexpr int kPrinters = 3;
   bool has_printer = false;
   for (int printer = 0; printer < kPrinters; ++printer)
-    has_printer |= the_output().HavePrinter(printer);
+    has_printer |= the_output().PrintsText(printer);
   return give_flag(to, has_printer);
 }
 
