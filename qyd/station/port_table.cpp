@@ -77,7 +77,13 @@ std::string PortTable::ReadUartFile() {
     row.entry.name = words[0];
     if (stored != stored_.end()) row.entry = FixPortConfig(*stored);
   }
+  read_ = rows;
   return {};
+}
+
+bool PortTable::is_changed() const {
+  return !std::ranges::equal(
+      rows, read_, [](const PortRow& a, const PortRow& b) { return same(a.entry, b.entry); });
 }
 
 int PortTable::first_misfit() {

@@ -22,11 +22,13 @@ class PortTable {
   // Types follow from roles and drivers. The first row whose device doesn't fit them, else -1.
   int first_misfit();
   [[nodiscard]] bool SaveUart() const;
+  bool is_changed() const;  // since it was read
 
   std::vector<PortRow> rows;
 
  private:
   std::array<PortEntry, kPortEntries> stored_ = {};
+  std::vector<PortRow> read_;
   bool is_cut_ = false;
 };
 

@@ -138,8 +138,8 @@ class PortWindow : public std::enable_shared_from_this<PortWindow> {
     on_action(
         MakeButtonUI(window_.toolbar(), 290, WorkWindow::kButtonTop, "QydDownArrow", kLineDown),
         [self] { self->move_focus(1); });
-    window_.add_cancel([] {
-      if (ShowError(GetLabText(kLeaveUnsaved))) close_window();
+    window_.add_cancel([self] {
+      if (!self->table_.is_changed() || ShowError(GetLabText(kLeaveUnsaved))) close_window();
     });
     window_.add_ok([self] {
       if (ShowError(GetLabText(kSaveIt)) && self->save()) close_window();

@@ -9,6 +9,8 @@ TEST_F(Station, APrinterIsConnectedWithScreenshots) {
   start_off_line();
   choose("Qyd8", "QydPortConfig");
   press("utilities/BigOK", "ports");
+  press("ports/BigEscape", [&] { return !hands->sees("ports"); });  // nothing was changed
+  press("utilities/BigOK", "ports");
   hands->press("device4");
   hands->fill("device4", "/temp/report.prn");
   press("type4", "line");
@@ -19,6 +21,8 @@ TEST_F(Station, APrinterIsConnectedWithScreenshots) {
   picture("shell_port_models");
   press("models/BigOK", [&] { return !hands->sees("models"); });
   picture("shell_ports");
+  press("ports/BigEscape", "msg");
+  answer("BigEscape");
   press("ports/BigOK", "msg");
   answer("BigOK");
   await("ports", false);

@@ -82,8 +82,10 @@ void MediaWidgets() {
   window.set_second_line(GetLabText(kMarkMedia), "QydStatus");
   const auto shown = MakeLabels(
       window, *media, [](Media& all, std::size_t n) { all[n].enabled = !all[n].enabled; });
-  window.add_cancel([] {
-    if (ShowError(GetLabText(kLeaveUnsaved))) close_window();
+  window.add_cancel([shown, before = *media] {
+    const bool changed =
+        !std::ranges::equal(shown->media, before, {}, &Medium::enabled, &Medium::enabled);
+    if (!changed || ShowError(GetLabText(kLeaveUnsaved))) close_window();
   });
   window.add_ok([shown] {
     if (save_media(shown->media)) close_window();
