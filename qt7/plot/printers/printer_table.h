@@ -29,7 +29,7 @@ struct PrinterDefinition {
 extern std::array<PrinterDefinition, kPrinters> PrIn;
 extern std::array<PaperSize, kPrinters> PaIn;
 extern std::array<bool, kPrinters> HavePrinter;  // its driver has described it
-bool is_pen_plotter(int printer);  // it would take text for instructions
+bool is_pen_plotter(int printer);                // it would take text for instructions
 extern double CRTXWIDTH, CRTXHEIGHT, CRTXROUNDNESS;
 
 // A driver describes its printer in this file, which is whole as soon as it exists.
