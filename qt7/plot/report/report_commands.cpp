@@ -1,6 +1,8 @@
 #include "qt7/plot/report/report_commands.h"
 
 #include <algorithm>
+#include <array>
+#include <map>
 #include <numeric>
 #include <string>
 #include <vector>
@@ -22,6 +24,7 @@
 #include "qt7/plot/report/report_axes.h"
 #include "qt7/plot/report/tolerance_tables.h"
 #include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/feature_names.h"
 #include "qt7/store/features/standard_plane.h"
 #include "qt7/store/variables/reserved_vars.h"
 
@@ -198,38 +201,36 @@ int keep_vector_deviation(FeatureRec& feature, std::string_view axes) {
   return store_feature(feature);
 }
 
-// One result that goes to several devices, each with a command of its own, is counted once.
-struct CountedReport {
-  std::string feature;
-  int32_t measured_at = 0, command = 0;
-  int verdict = 0;
-  int32_t total = 0;  // of the reports counted until then
-  uint32_t devices = 0;
+// One result that goes to several devices, each with a command of its own, is counted once. It
+// counts as often as the device got it that got it most often.
+struct CountedReports {
+  struct OfFeature {
+    int64_t stored = 0;
+    std::map<int, std::array<int, kDevices>> by_verdict;
+  };
+  std::map<std::string, OfFeature, std::less<>> features;
+  int32_t total = 0;  // another one in the program's counter: it was reset
 } counted;
 
-bool was_counted(const FeatureRec& feature, int device) {
-  const uint32_t bit = 1u << device;
-  const bool same = counted.feature == feature.name.view() && counted.measured_at == feature.time &&
-                    counted.command == feature.CommAddr && counted.verdict == OutTol &&
-                    counted.total == GetRsvLONG(kRsvStatus, 0) && !(counted.devices & bit);
-  if (same)
-    counted.devices |= bit;
-  else
-    counted = {feature.name.str(),
-               feature.time,
-               feature.CommAddr,
-               OutTol,
-               GetRsvLONG(kRsvStatus, 0) + 1,
-               bit};
-  return same;
+// stored: when the feature was stored last before this report.
+bool is_new_result(const FeatureRec& feature, int64_t stored, int device) {
+  if (counted.total != GetRsvLONG(kRsvStatus, 0)) counted = {};
+  CountedReports::OfFeature& reports = counted.features[feature.name.str()];
+  if (reports.stored != stored) reports = {};
+  reports.stored = last_stored(feature.name);  // the report may have kept a deviation in it
+  auto& on_devices = reports.by_verdict[OutTol];
+  const int most = std::ranges::max(on_devices);
+  return ++on_devices[device] > most;
 }
 
-int count_report(const FeatureRec& feature, int device) {
+int count_report(const FeatureRec& feature, int64_t stored, int device) {
   const auto count = [](int entry) {
-    UpdateRsvLONG(kRsvStatus, entry, GetRsvLONG(kRsvStatus, entry) + 1);
+    const int32_t number = GetRsvLONG(kRsvStatus, entry) + 1;
+    UpdateRsvLONG(kRsvStatus, entry, number);
+    return number;
   };
-  if (was_counted(feature, device)) return 0;
-  count(0);
+  if (!is_new_result(feature, stored, device)) return 0;
+  counted.total = count(0);
   if (OutTol == kInTolerance) count(1);
   if (OutTol != kOutOfTolerance) return 0;
   count(2);
@@ -249,13 +250,14 @@ int report_feature(FeatureRec& feature, int number, const std::string& axes, boo
   // The device itself, because a new page may ask it for a headline.
   const FixedText own_axes = device.PrtAxes;
   device.PrtAxes = axes;
+  const int64_t stored = last_stored(feature.name);
   const int error = report(feature, device, Tolerance, output, TolResults, UserTolResults);
   device.PrtAxes = own_axes;
   if (error) return error;
   if (const int unstored = keep_vector_deviation(feature, axes)) return unstored;
   if (number == kTextArea && (cv()->LearnMode & kExecuteMode) && !axes.empty())
     if (const int shown = the_run_display().UpdatePPV(feature.name, text)) return shown;
-  return count_report(feature, number);
+  return count_report(feature, stored, number);
 }
 
 // REPORT/FEATURE

@@ -231,6 +231,11 @@ void for_each_feature(const std::function<void(const NamedFeature&)>& visit) {
   });
 }
 
+int64_t last_stored(std::string_view name) {
+  const Node* node = live_node(name);
+  return node ? node->stored : 0;
+}
+
 bool ElementMatches(int32_t id, int32_t kind) {
   const int32_t plain = id & ~(kOutside | kTouchedAlong);
   return plain == kind || plain == kind + kSheetMetalFeature;

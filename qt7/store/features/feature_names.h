@@ -35,6 +35,7 @@ struct NamedFeature {
   int64_t stored;  // counts up with every record that is stored
 };
 void for_each_feature(const std::function<void(const NamedFeature&)>& visit);
+int64_t last_stored(std::string_view name);  // on that count; 0: no such name
 
 bool ElementMatches(int32_t id, int32_t kind);
 int GetNameCnt(std::string_view prefix);
