@@ -409,6 +409,11 @@ TEST_F(MeasureScreen, ARecognisedFeatureNamesItsPlaneAndEndsOnTheResultsScreen) 
   touch_all(kBore);
   press("MEAS_OK");
   await("AFRManage");
+  fill("afrNAME", "top");
+  press("afrOK");
+  await("msge_manage", "TOP\nAnother feature has this name already");
+  press("msgeESC");
+  fill("afrNAME", "cir1");
   press("afrREPORT");  // the results screen
   press("afrOK");
   await("res_entry");

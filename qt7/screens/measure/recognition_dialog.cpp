@@ -162,6 +162,7 @@ void accept() {
   if (dialog.report == kToDevice && !are_axes(typed(dialog.columns[dialog.current].axes)))
     return void(
         MsgeMsg("AFR", GetTextPtr(kText20, kBadAxesText) + "\n" + std::string(kAxisLetters)));
+  if (!may_take_name(name, "")) return GrabTheFocus(dialog.form["afrNAME"]);
   if (const int error = ModifyCommand(name, "")) return void(show_error(error));
   for (int rank = 0; rank < dialog.shown; ++rank)
     if (const std::string axes = typed(dialog.columns[rank].axes); are_axes(axes))
