@@ -16,6 +16,20 @@ class ExecutedProgram : public OperatorAtWindow {
   ExecutedProgram() { start_window(2); }
 };
 
+// Its screens are made only after the controller has answered.
+TEST_F(OperatorAtWindow, ARequestDuringAFatalErrorAtTheStartIsRefused) {
+  start_server();
+  const int failing = ask(start_request(0, kVarel)).other_pid;
+  question("msge_manage");
+  EXPECT_EQ(sim::store_program("PLATE", "A = 1\n"), 0);
+  send(pass_through(failing, kExecuteProgram));
+  send(pass_through(failing, kLearnPart));
+  read_it();
+  EXPECT_FALSE(ended(failing));
+  EXPECT_TRUE(hands.press("msgeOK"));
+  EXPECT_TRUE(wait_for([&] { return ended(failing); }));
+}
+
 TEST_F(ExecutedProgram, IsIdleAfterItsEndAndAfterAnErrorThatTheOperatorGivesUp) {
   execute("V1=2+3\nENDOF/PROGRAM;\n");
   EXPECT_EQ(next_state(), kIsIdle);

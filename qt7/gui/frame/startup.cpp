@@ -47,6 +47,7 @@
 #include "qt7/interpreter/run/program_levels.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/ipc/segments/status_segment.h"
+#include "qt7/link/server/events.h"
 
 namespace qt7 {
 namespace {
@@ -271,6 +272,7 @@ void main_fatal(int code) {
   lprintf(0, "QT7: main_fatal, %d\n", code);
   if (!program_ends()) {
     merr_set_fatal(code);
+    event_state().AsksForPart = true;  // this program runs no other part program any more
     const bool starting = fatal_mask() & QT_STARTUP;
     if (!starting) SetButtonPressEvent(true);
     merr_display(code);
