@@ -17,6 +17,7 @@
 #include "qt7/interpreter/text/text_reader.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/interpreter/values/argument_check.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/half_built.h"
 #include "qt7/store/program/labels.h"
@@ -471,6 +472,16 @@ TEST_F(ProgramText, NumbersOfProgramText) {
     EXPECT_EQ(StripTrail0s(text, wanted.decimals, wanted.value, wanted.room), wanted.result);
     EXPECT_EQ(text, wanted.text);
   }
+
+  settings[64 * 53] = 0;
+  tree_.write("/u/qt7/sys_data/files/sysconfed.bin", settings);
+  ASSERT_EQ(InitConfigure(), 0);
+  open(kPartType, "w+");
+  std::string move;
+  cv()->inch = 1;
+  EXPECT_EQ(StripTrail0s(move, -1, 30 / 25.4, 20), 0);
+  EXPECT_EQ(move, "1.181") << "not 5 mm away";
+  cv()->inch = 0;
 }
 
 }  // namespace

@@ -4,8 +4,9 @@
 
 namespace qt7 {
 
-// Decimals -1: as configured; a scan program always gets 6. room counts the ending NUL; a longer
-// text is cut to room characters and answered with kErrTooLong.
+// Decimals -1: as configured, but in inches at least 3, or a learned move would end millimetres
+// away; a scan program always gets 6. room counts the ending NUL; a longer text is cut to room
+// characters and answered with kErrTooLong.
 int StripTrail0s(std::string& text, int decimals, double value, int room);
 
 using NumberText = int (*)(std::string& text, double value, int room);
