@@ -279,8 +279,8 @@ Texts iges_seeds(Dice& dice) {
 
 Texts vda_seeds(Dice&) {
   const std::string elements =
-      "H = HEADER / 1\nby us\nP1 = POINT / 1., 2., 3.\nS = PSET / 2, 1.0, 2.0, 3.0,\n 4.0, 5.0, "
-      "6.0\n"
+      "H = HEADER / 1\nby us\n$$ VDA CAD TRANSLATOR, UNIT: INCH\n"
+      "P1 = POINT / 1., 2., 3.\nS = PSET / 2, 1.0, 2.0, 3.0,\n 4.0, 5.0, 6.0\n"
       "M = MDI / 2, 1.5D1, 0., 0., 0., 0., 1.,\n$$ between\n 1., 2., 3., 0., 1., 0.\n"
       "K = CIRCLE / 0., 0., 0., 5., 1., 0., 0., 0., 1., 0., 0., 90.\n"
       "C = CURVE / 1, 0., 1., 2, 0., 1., 0., 1., 0., 1.\nH = END\n";

@@ -116,6 +116,8 @@ TEST_F(Shared, AScanIsReadAsItWasWrittenAndAnEmptyOneReplacesNone) {
   tree.write(path, "S = SCAN/START;\n NOSUCH/; 1\n");
   EXPECT_EQ(read_scan(path, collect), kErrNoCommand);
   EXPECT_THAT(GetError(kErrNoCommand), HasSubstr(path + ", line 2"));
+  tree.write(path, "S = SCAN/START;\n3S = SCAN/START;\n");
+  EXPECT_THAT(GetError(read_scan(path, collect)), HasSubstr("(3) (" + path + ", line 2"));
 }
 
 // On a coarse lattice most distances are ties, and many points coincide.

@@ -27,8 +27,11 @@ int failure_in_line(std::string_view path, int line, std::string_view what) {
 int failure_at(int status, std::string_view path, int line) {
   constexpr int kAfterItsText = 97;
   const std::string in_line = line > 0 ? ", line " + std::to_string(line) : "";
-  SetErrorDb("(" + std::string(path) + in_line + ")", status, kAfterItsText);
-  return status;
+  const std::string place = "(" + std::string(path) + in_line + ")";
+  SetErrorDb(place, status, kAfterItsText);
+  // A text that shows a letter or a number of its own can't be replaced.
+  const std::string text = GetError(status);
+  return text.ends_with(place) ? status : failure(text + " " + place);
 }
 
 void print_failure(int status, std::string_view message) {

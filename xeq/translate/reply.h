@@ -9,7 +9,8 @@ namespace qt7 {
 [[nodiscard]] int failure(std::string message);
 // The same for "PATH, line N: WHAT".
 [[nodiscard]] int failure_in_line(std::string_view path, int line, std::string_view what);
-// A status that has a text of its own stays, and the text learns the place. Line 0: the whole file.
+// A status that has a text of its own stays, and the text learns the place. (Where the text shows a
+// detail of the moment, the answer is kErrWithOwnText.) Line 0: the whole file.
 [[nodiscard]] int failure_at(int status, std::string_view path, int line = 0);
 // " (No space left on device)", as errno says it, for the end of a message. Set errno to 0 before
 // calls that can also fail without the system.
