@@ -99,6 +99,28 @@ TEST_F(ExecutedProgram, GoesOnAtTheChosenLine) {
   EXPECT_EQ(written, "12 ");
 }
 
+TEST_F(ExecutedProgram, AJumpTakesTheUnitsOfTheLinesAbove) {
+  const auto jump_to = [this](const char* label) {
+    answer("ErrorRecScreen", "xerrJUMP2LINE");
+    EXPECT_EQ(next_state(), kHasContinued);
+    question("jump2line_entry");
+    hands.type("xjumpSEARCHTEXT", label);
+    hands.press("xjumpOK");
+    const std::string words = question("msge_manage");
+    hands.press("msgeOK");
+    return words;
+  };
+  const std::string writes = "FILE/WRITE; SCREEN, \"%.3f \", PROBE.D\n";
+  execute("HERE = " + writes + "UNITS/INCH;\nTHERE = " + writes +
+          "ALIGN/MOVE; 1, 0, 0\nNOSUCH/THING;1\n");
+  EXPECT_EQ(next_state(), kErrNoCommand);  // before any line has run
+  jump_to("THERE");
+  EXPECT_NE(next_state(), kIsIdle);
+  EXPECT_THAT(jump_to("HERE"), testing::HasSubstr("Alignment and tip stay"));
+  expect_to_stop_with(kErrSyntax);
+  EXPECT_EQ(written, "0.157 4.000 0.157 ");
+}
+
 TEST_F(ExecutedProgram, ShowsAFileUntilOkOrEscapeWithScreenshot) {
   tree.write("/u/qt7/part/PLATE/info/NOTES", "\\!2FFClean the \\!3REDpart\\!5BLACK first.\n");
   execute("FILE/COPY; \"NOTES\", \"SCREEN\"\nFILE/COPY; \"NOTES\", \"SCREEN\"\n");

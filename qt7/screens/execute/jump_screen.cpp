@@ -24,6 +24,7 @@
 #include "qt7/screens/execute/window.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/corrections.h"
+#include "qt7/screens/run/lines_in_force.h"
 #include "qt7/screens/run/program_lines.h"
 #include "qt7/screens/run/run_window.h"
 #include "qt7/store/program/program_set.h"
@@ -57,6 +58,7 @@ struct JumpScreen {
   ScrollList list;
   ProgramLines program;
   int line = 1;
+  int64_t stopped_at = 0;
 } screen;
 Question question("jump2line_entry");
 
@@ -73,9 +75,17 @@ void choose(int line) {
   manage(screen.form["xjumpOK"], may_start_at(screen.program, line));
 }
 
+bool confirm_jump(const std::string& question, int64_t from, int64_t to) {
+  constexpr int kThoseStay = 658;
+  const bool told = settings_between(from, to).alignment_or_tip;
+  return confirm_move("JUMP2LINE",
+                      told ? question + "\n" + GetTextPtr(kText20, kThoseStay) : question);
+}
+
 void j2l_ok() {
   if (may_start_at(screen.program, screen.line) &&
-      confirm_move("JUMP2LINE", GetSID(kGoOnAtLine) + " " + std::to_string(screen.line) + "?"))
+      confirm_jump(GetSID(kGoOnAtLine) + " " + std::to_string(screen.line) + "?", screen.stopped_at,
+                   JumpLineToOffset(screen.program, screen.line)))
     question.answer(0);
 }
 
@@ -129,7 +139,8 @@ void j2l_create() {
 
 bool jump2block_cmds(char tag, int64_t position) {
   if (!by_blocks.position) return false;
-  if (tag == 'o' && !confirm_move("JUMP2LINE", GetSID(kGoOnAtBlock) + " ?")) return false;
+  if (tag == 'o' && !confirm_jump(GetSID(kGoOnAtBlock) + " ?", screen.stopped_at, position))
+    return false;
   if (tag == 'o') *by_blocks.position = position;
   end_wait(by_blocks.wait_level, "jump2block_cmds", tag == 'o' ? kOk : kErrAborted);
   return true;
@@ -138,6 +149,7 @@ bool jump2block_cmds(char tag, int64_t position) {
 int jump2line_entry(int64_t& position, int line) {
   mp(3, "%s: %s %lld\n", "jump2line_entry", current_program().program_name.c_str(),
      static_cast<long long>(position));
+  screen.stopped_at = position;
   constexpr int kByBlocks = kJumpByBlocks | kBlocksRun;
   if ((block_flags() & kByBlocks) == kByBlocks) {
     const int opened = the_corrections().block_entry("jump", "jump2line_entry()");

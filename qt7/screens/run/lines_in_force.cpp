@@ -1,5 +1,6 @@
 #include "qt7/screens/run/lines_in_force.h"
 
+#include <algorithm>
 #include <array>
 #include <limits>
 #include <string>
@@ -9,6 +10,7 @@
 #include "qt7/foundation/language/option_bits.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/run/startup_settings.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/store/program/command_records.h"
@@ -95,6 +97,21 @@ std::string settings_before(int64_t limit) {
   return error ? "?" : lines;
 }
 
+int carry_out(Co co) {
+  if (const int error = CheckArguments(co, 0)) return error;
+  const Handler handler = FindFunc(co);
+  return handler ? handler(co, 0) : kErrNoHandler;
+}
+
+int use_configured_units() {
+  for (const int code : {int{cmd::kUnits}, int{op::kUnitsAngle}}) {
+    Co co;
+    if (!GetCurrentSettings(co, code)) return kErrNoHandler;
+    if (const int error = carry_out(co)) return error;
+  }
+  return kOk;
+}
+
 }  // namespace
 
 LinesAbove lines_above() {
@@ -109,11 +126,7 @@ LinesAbove lines_above() {
 }
 
 int repeat_lines_above() {
-  const int result = for_each_setting(kEnd, [](Co co, Effect) {
-    if (const int error = CheckArguments(co, 0)) return error;
-    const Handler handler = FindFunc(co);
-    return handler ? handler(co, 0) : kErrNoHandler;
-  });
+  const int result = for_each_setting(kEnd, [](const Co& co, Effect) { return carry_out(co); });
   if (!result) lines_were_learned();
   return result;
 }
@@ -126,6 +139,26 @@ void lines_were_learned() {
 }
 void lines_stay_unknown() { level() = {false, true, ""}; }
 void forget_lines_in_force() { levels = {}; }
+
+int take_units_above(int64_t position) {
+  // A subroutine begins with the units of its caller, which nobody knows any more.
+  if (const int error = SubLevel == 0 ? use_configured_units() : kOk) return error;
+  return for_each_setting(position, [](const Co& co, Effect) {
+    return GetComId(co.Command) == cmd::kUnits ? carry_out(co) : kOk;
+  });
+}
+
+PassedOver settings_between(int64_t one, int64_t other) {
+  PassedOver passed;
+  const auto [first, last] = std::minmax(one, other);
+  const int error = for_each_setting(last, [&](const Co& co, Effect effect) {
+    if (co.CommOffset < first) return kOk;
+    passed.units |= GetComId(co.Command) == cmd::kUnits;
+    passed.alignment_or_tip |= effect == Effect::kSetsInARun;
+    return kOk;
+  });
+  return error ? PassedOver{} : passed;
+}
 
 void run_begins_at(int64_t position) {
   first_level = SubLevel;

@@ -20,6 +20,14 @@ void lines_were_learned();
 void lines_stay_unknown();
 void forget_lines_in_force();
 
+// The units of lengths and angles that the lines above a place name count there, also after a jump
+// over them. What else is set between stays as it is.
+[[nodiscard]] int take_units_above(int64_t position);
+struct PassedOver {
+  bool units = false, alignment_or_tip = false;
+};
+PassedOver settings_between(int64_t one, int64_t other);
+
 void run_begins_at(int64_t position);
 void run_has_stopped(int64_t position, bool at_the_end);
 

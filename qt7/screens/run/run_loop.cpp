@@ -134,9 +134,12 @@ int x_doexecute() {
 
 int jump() {
   const int suggested = xq.err[SubLevel] ? gm->co.Lineno : 1;
-  const int result = run_window().jump2line_entry(xq.start[SubLevel], suggested);
-  if (result) return result;
-  keep_loops_around(xq.start[SubLevel]);
+  int64_t& start = xq.start[SubLevel];
+  const int64_t stopped_at = start;
+  if (const int error = run_window().jump2line_entry(start, suggested)) return error;
+  if (settings_between(stopped_at, start).units)
+    if (const int error = take_units_above(start)) return error;
+  keep_loops_around(start);
   the_plot_view().MoveDrawBack();
   return kOk;
 }
