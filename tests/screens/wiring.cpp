@@ -88,6 +88,7 @@ class CorrectionScreens : public Corrections {
   int arg_entry(pcd& record, int mode, const char* tag) override {
     return fake_screens().arg_entry ? fake_screens().arg_entry(record, mode, tag) : kErrNotOffered;
   }
+  void close_arguments() override {}
   void a_entry(RunRequest& request) override {
     if (fake_screens().a_entry) fake_screens().a_entry(request);
   }

@@ -262,6 +262,7 @@ class NoCorrections : public Corrections {
  public:
   int block_entry(const char*, const char*) override { return kErrNotOffered; }
   int arg_entry(pcd&, int, const char*) override { return kErrNotOffered; }
+  void close_arguments() override {}
   void a_entry(RunRequest&) override {}
   void a_loop(RunRequest&) override {}
 };

@@ -121,6 +121,20 @@ TEST_F(ExecutedProgram, AJumpTakesTheUnitsOfTheLinesAbove) {
   EXPECT_EQ(written, "0.157 4.000 0.157 ");
 }
 
+TEST_F(ExecutedProgram, AStopAtMissingArgumentsTakesTheirScreenAlong) {
+  execute("ALIGN/SAVE; KEPT\n");
+  question("arg_popup");
+  send(pass_through(program, kPauseProgram));
+  EXPECT_EQ(next_state(), kHasPaused);
+  answer("Pause_manage", "PauseESC");
+  EXPECT_EQ(next_state(), kErrAborted);
+  answer("ErrorRecScreen", "xerrRESTART");
+  answer("msge_manage", "msgeOK");
+  EXPECT_EQ(next_state(), kHasContinued);
+  answer("arg_popup", "argESC");
+  expect_to_stop_with(kErrAborted);
+}
+
 TEST_F(ExecutedProgram, ShowsAFileUntilOkOrEscapeWithScreenshot) {
   tree.write("/u/qt7/part/PLATE/info/NOTES", "\\!2FFClean the \\!3REDpart\\!5BLACK first.\n");
   execute("FILE/COPY; \"NOTES\", \"SCREEN\"\nFILE/COPY; \"NOTES\", \"SCREEN\"\n");

@@ -228,6 +228,13 @@ void Xarg_down(char reply) {
   wait_level() >= level ? end() : AddCall("Xarg_down", end);
 }
 
+void Xarg_close() {
+  if (std::exchange(run.wait_level, 0) == 0) return;
+  the_learn_screens().arg_popdown();
+  (void)QT_clear(kErrAborted);
+  gm->co = run.co, gm->line = run.line;
+}
+
 int arg_dobuf() {
   const pcd& p = *AR.record;
   if (AR.where == ARG_EXECUTE) return Xarg_down(AR.reply), kOk;

@@ -32,6 +32,7 @@ void arg_SkipArgScreen(const char* caller);
 // Ends the request of a run. 'X': the run executes the corrected command; 'O': it has been executed
 // and is skipped; 'E': it was escaped.
 void Xarg_down(char reply);
+void Xarg_close();  // the run was stopped before there was an answer
 // The command is done: its macro goes on, or its level ends and it is written. 0 or an error.
 int arg_dobuf();
 

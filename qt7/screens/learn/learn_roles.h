@@ -86,6 +86,7 @@ class CorrectionWindows : public Corrections {
   int arg_entry(pcd& record, int origin, const char* word) override {
     return qt7::arg_entry(record, static_cast<ArgumentOrigin>(origin), word);
   }
+  void close_arguments() override { Xarg_close(); }
 };
 
 class CompanionWindows : public Companions {

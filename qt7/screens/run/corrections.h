@@ -15,6 +15,8 @@ class Corrections {
   virtual int block_entry(const char* purpose, const char* caller) = 0;
   // Opens the argument screen; it ends the innermost wait with an ArgumentReply or an error.
   virtual int arg_entry(pcd& record, int mode, const char* tag) = 0;
+  // Takes the screen down when that wait has ended without its answer.
+  virtual void close_arguments() = 0;
   // The loops of runs that return to learning.
   virtual void a_entry(RunRequest& request) = 0;
   virtual void a_loop(RunRequest& request) = 0;

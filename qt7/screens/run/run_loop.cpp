@@ -109,6 +109,7 @@ int x_doexecute() {
       const bool nothing_is_wrong = wished && result == kErrArgumentsNeeded;
       if (append_argument(gm->co, nothing_is_wrong ? kOk : result) >= 0) {
         result = WaitLoop("x_doexecute", false);
+        the_corrections().close_arguments();
         if (result == kErrAborted && wished && !xq.terminated) {
           SSM.stops |= kStopOnce;  // he is asked again what to do with the command
           request = run_from_here;
