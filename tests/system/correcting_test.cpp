@@ -114,7 +114,8 @@ TEST_F(Correcting, StepByStepStopsAtBlocksAndWhereTheOperatorAsksScreenshot) {
       "MACRO/START;\n" + writes("a") + writes("b") + "MACRO/END;\n" + writes("c") + writes("d"));
   stops_before("MACRO/START");
   picture("step-execute");
-  for (const char* hidden : {"xstepCONTROL_Append", "xstepMODIFY_Delete", "xstepINSERTKEYIN"})
+  for (const char* hidden :
+       {"xstepCONTROL_Append", "xstepMODIFY_Delete", "xstepINSERTKEYIN", "xstepCONTROLLABEL"})
     EXPECT_FALSE(hands.sees(hidden)) << hidden;
   for (int i = 0; i < 9; ++i) press("xstepCHANGE_DelayPlus");
   press("xstepCONTROL_Continue");

@@ -23,6 +23,7 @@
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/interpreter/run/single_step.h"
+#include "qt7/link/controller.h"
 #include "qt7/screens/common/question.h"
 #include "qt7/screens/correct/step_settings.h"
 #include "qt7/screens/execute/window.h"
@@ -167,6 +168,7 @@ void show_commands(const Co& co, std::string_view next) {
   const StepOffers offers = step_offers(co);
   for (const auto& row : kWords)
     if (row.shown) manage(screen.form[row.name], offers.*row.shown);
+  manage(screen.form["xstepCONTROLLABEL"], !without_controller());  // that the machine may move
   show_step_settings(offers.change);
   Widget list = screen.form["xstepLIST"];
   ListDeleteItems(list);
