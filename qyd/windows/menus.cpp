@@ -10,6 +10,7 @@
 #include "qt7/gui/toolkit/popups/password.h"
 #include "qyd/station/labels.h"
 #include "qyd/station/server_link.h"
+#include "qyd/windows/main_window.h"
 #include "qyd/windows/status_window.h"
 #include "qyd/windows/work_window.h"
 
@@ -107,7 +108,10 @@ MenuWindow make_menu(Menu menu) {
     });
   }
   window.add_cancel(close_window);
-  window.add_ok([&row, chosen] { carry_out(row, chosen->option); });
+  window.add_ok([&row, chosen] {
+    if (!chosen->option) PaintWinfo(0);  // the hint says again what is missing
+    carry_out(row, chosen->option);
+  });
   return {window, first};
 }
 
