@@ -21,6 +21,13 @@ class KeptSitting : public LearnSitting {
     kill(program, signal);
     EXPECT_TRUE(wait_for([&] { return ended(program); }));
   }
+  void kill_and_start_again(const std::function<void()>& meanwhile = [] {}) {
+    end_by(SIGKILL);
+    EXPECT_EQ(next(kStartMeasuring).status, kProgramEnded);
+    meanwhile();
+    program = ask(start_request(kAtADesk, kVarel)).other_pid;
+    EXPECT_EQ(next_state(), kIsIdle);
+  }
   void execute_stored() {
     ServerMessage message = pass_through(program, kExecuteProgram);
     auto data = message.get<PassThroughData>();
@@ -82,16 +89,30 @@ TEST_F(KeptSitting, ASignalKeepsTheFeaturesThatAMacroHasFinished) {
 
 TEST_F(KeptSitting, TheFormerTextRunsAfterASittingThatWasKilledAtItsBeginning) {
   learn_at_desk();
-  end_by(SIGKILL);
-  EXPECT_EQ(next(kStartMeasuring).status, kProgramEnded);
-  EXPECT_FALSE(tree.exists(kText));
-  program = ask(start_request(kAtADesk, kVarel)).other_pid;
-  EXPECT_EQ(next_state(), kIsIdle);
+  kill_and_start_again([&] { EXPECT_FALSE(tree.exists(kText)); });
   execute_stored();
   EXPECT_EQ(next_state(), kIsExecuting);
   EXPECT_EQ(next_state(), kIsIdle);
   EXPECT_EQ(tree.read(kText), kFormer);
   EXPECT_FALSE(tree.exists(kept));
+}
+
+// The disk has only the beginning of the stored program.
+TEST_F(KeptSitting, APowerCutTakesOnlyTheLinesThatItHasDamaged) {
+  learn_at_desk();
+  learn("A = 1"), learn("B = 2");
+  key_in("NOSUCH/LINE;"), await("keyboard");  // the last one is stored now
+  kill_and_start_again([&] {
+    const std::string stored = std::string(kText) + ".R", bytes = tree.read(stored);
+    tree.write(stored, bytes.substr(0, bytes.size() - 100));
+  });
+  execute_stored();
+  EXPECT_THAT(await("msge_manage"), testing::HasSubstr("can't be read"));
+  press("msgeOK");
+  EXPECT_EQ(next_state(), kIsExecuting);
+  EXPECT_EQ(next_state(), kIsIdle);
+  EXPECT_THAT(learned_text(), EndsWith("\nA = 1\nENDOF/PROGRAM;\n"));
+  EXPECT_EQ(tree.read(kept), kFormer);
 }
 
 TEST_F(KeptSitting, ATextThatCantBeWrittenComesFromTheStoredProgramLater) {

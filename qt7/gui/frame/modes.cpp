@@ -42,10 +42,13 @@ void tell_lost_prints() {
   msge_ok("", GetTextPtr(kText20, kNoPrinter) + "\n" + GetTextPtr(kText20, kWhatToDo), [](int) {});
 }
 
-void tell_kept_lines(const std::string& path) {
-  constexpr int kOtherLines = 1542, kKeptIn = 1543;
-  MsgeWarning("",
-              GetTextPtr(kText20, kOtherLines) + "\n" + GetTextPtr(kText20, kKeptIn) + "\n" + path);
+void tell_recovered(const RecoveredLines& recovered) {
+  constexpr int kOtherLines = 1542, kKeptIn = 1543, kEndsEarly = 1544, kLookAtItsEnd = 1545;
+  const auto tell = [](int first, int second, const std::string& path) {
+    MsgeWarning("", GetTextPtr(kText20, first) + "\n" + GetTextPtr(kText20, second) + path);
+  };
+  if (recovered.ends_early) tell(kEndsEarly, kLookAtItsEnd, "");
+  if (!recovered.kept_in.empty()) tell(kOtherLines, kKeptIn, "\n" + recovered.kept_in);
 }
 
 void end_session(int unwritten) {
@@ -67,16 +70,16 @@ int be_idle() {
 
 void enter(const char* name, const char* block_mode, void (Screens::*entry)()) {
   QT_session(0);
-  std::string kept_in;
-  if (const int error = recover_lost_text(kept_in)) {
+  RecoveredLines recovered;
+  if (const int error = recover_lost_text(recovered)) {
     end_session(error);
     return (void)be_idle();
   }
   tell_controller(CCSENDACTIVE);
   the_companions().block_edit_manage(block_mode);
   if (cv()->LearnMode != kExecuteMode) the_macros().menuab_switch(false);
-  AddCall(name, [entry, kept_in] {
-    if (!kept_in.empty()) tell_kept_lines(kept_in);
+  AddCall(name, [entry, recovered] {
+    tell_recovered(recovered);
     if (cv()->LearnMode != kIdleMode) (the_screens().*entry)();  // else it was ended already
   });
 }

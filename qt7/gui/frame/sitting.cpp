@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/files/former_text.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
@@ -96,13 +97,22 @@ enum class Lost { kNothing, kLinesBehind, kOtherLines };
 
 // Only a sitting that was killed leaves a stored program that has more than its text: every other
 // way out leaves a text that is whole.
-Lost lost_from(const std::string& text_path) {
-  std::string stored, text;
-  if (OpenAllRTL("r+") || lines_before_end(stored)) return Lost::kNothing;  // the text is all
+// readable: the lines of the stored program, up to its damage if it has one.
+Lost lost_from(const std::string& text_path, std::string& readable, bool& is_damaged) {
+  std::string text;
+  if (OpenAllRTL("r+")) return Lost::kNothing;  // the text is all
+  is_damaged = lines_before_end(readable) != kOk;
+  if (is_damaged && readable.empty()) return Lost::kNothing;
   if (!file_exists(text_path)) return Lost::kLinesBehind;
   if (lines_of_text(text_path, text)) return Lost::kOtherLines;
-  if (text.starts_with(stored)) return Lost::kNothing;
-  return stored.starts_with(text) ? Lost::kLinesBehind : Lost::kOtherLines;
+  if (text.starts_with(readable)) return Lost::kNothing;
+  return readable.starts_with(text) ? Lost::kLinesBehind : Lost::kOtherLines;
+}
+
+int write_readable(const std::string& path, const std::string& lines) {
+  const std::string text = lines + std::string(end_line());
+  if (const int error = keep_watched_text(path, text)) return error;
+  return replace_file(path, text);
 }
 
 }  // namespace
@@ -141,17 +151,23 @@ int leave_sitting() {
   return result;
 }
 
-int recover_lost_text(std::string& kept_in) {
-  kept_in.clear();
+int recover_lost_text(RecoveredLines& recovered) {
+  recovered = {};
   if (const int error = join_lost_insertion()) return error;
   const std::string path = GetNameRTL(-1), stored = GetNameRTL(kCommandSection);
   restore_former_text(path);
   if (file_size(stored) <= kFirstCommand || file_time_ns(path) > file_time_ns(stored)) return kOk;
-  const Lost lost = lost_from(path);
-  if (lost == Lost::kOtherLines) kept_in = name_for_former_text(path);
-  const int result = lost == Lost::kNothing ? kOk
-                     : kept_in.empty()      ? BuildAscii(".writeend.")
-                                            : BuildAscii(kept_in);
+  std::string readable;
+  bool is_damaged = false;
+  const Lost lost = lost_from(path, readable, is_damaged);
+  if (lost == Lost::kOtherLines) recovered.kept_in = name_for_former_text(path);
+  int result = kOk;
+  if (lost != Lost::kNothing && is_damaged) {
+    recovered.ends_early = true;
+    result = write_readable(recovered.kept_in.empty() ? path : recovered.kept_in, readable);
+  } else if (lost != Lost::kNothing) {
+    result = BuildAscii(recovered.kept_in.empty() ? ".writeend." : recovered.kept_in);
+  }
   close_program_files();
   mp(5, "recover_lost_text: %s, %d\n", path.c_str(), result);
   return result;

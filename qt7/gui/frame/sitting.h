@@ -15,9 +15,13 @@ void mark_start_of_sitting();
 // Every other way out. After an error the stored program is all there is, and must be kept.
 [[nodiscard]] int leave_sitting();
 
+struct RecoveredLines {
+  std::string kept_in;      // another text, since the program's own doesn't fit them
+  bool ends_early = false;  // a power cut has damaged what followed
+};
 // The text gets what a killed sitting has left in the stored program alone. When the two don't fit
-// together the text stays, and kept_in names another that has all of the stored program. After an
-// error that is still the only place of it, and must be kept.
-[[nodiscard]] int recover_lost_text(std::string& kept_in);
+// together the text stays. After an error the stored program is still the only place of the lines,
+// and must be kept.
+[[nodiscard]] int recover_lost_text(RecoveredLines& recovered);
 
 }  // namespace qt7
