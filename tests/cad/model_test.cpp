@@ -114,6 +114,27 @@ TEST_F(Model, WhatItsTextSaysOfUnitsHoldsForEachCurveToo) {
   }
 }
 
+TEST_F(Model, ACurveLiesBesideItsLineHoweverTheModelIsAligned) {
+  tree.write(kFolder + "W.001", "25.4 0 0\n25.4 12.7 0\n");
+  ASSERT_EQ(read("F = CAD/PLANEV; , , , , 0, 0, 0, 0, 0, 1\nW = CAD/POLYLINE; , , , , W.001\n"
+                 "L = CAD/LINE2PTS; , , , , 25.4, 0, 0, 25.4, 12.7, 0"),
+            0);
+  ASSERT_EQ(run("CADMAN/ALIGN; F, L, L, XY-Z"), 0);
+  ASSERT_EQ(read("V = CAD/POLYLINE; , , , , W.001"), 0);  // the next drawing
+  const char* places =
+      "'L.X=0 'L.X[2]=12.7 'W.X=0 'W.X[2]=12.7 'W.Y[2]=0 'V.X=25.4 'V.X[2]=25.4 'V.Y[2]=12.7";
+  expect_values(places);
+  const std::string metric = written(), inches = written("ENGLISH, DEGREES, BOTH");
+  EXPECT_EQ(written(), metric);
+  EXPECT_THAT(metric, HasSubstr("V = CAD/POLYLINE; BYLAYER, , , , W.001\n"));
+  for (const std::string& text : {metric, inches}) {
+    InitTnode();
+    cad::model().InitCadData();
+    ASSERT_EQ(read(text), 0);
+    expect_values(places);
+  }
+}
+
 TEST_F(Model, FaultyLinesEndTheReadingAsTheErrorModeSays) {
   const std::string point = " = CAD/POINT; , , , , 1, 2, 3";
   struct Case {

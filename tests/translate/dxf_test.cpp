@@ -111,6 +111,27 @@ TEST_F(Dxf, MirroredEntitiesTextsPolylinesAndBlocksGoBothWays) {
                                                HasSubstr("LINE\n  8\n0\n  6\nHIDDEN\n")));
 }
 
+// A slot whose ends are half circles, and a ring of two halves that is seen from behind.
+TEST_F(Dxf, RoundSidesOfPolylinesStayRound) {
+  draw(
+      "0 LWPOLYLINE|70 1|10 0|20 0|10 30|20 0|42 1|10 30|20 10|10 0|20 10|42 1|"
+      "0 LWPOLYLINE|70 1|230 -1|10 -60|20 0|42 -1|10 -50|20 0|42 -1");
+  ASSERT_EQ(dxf("DXFTOLLF"), "");
+  const std::string slot = tree.read(kCad + "A.001"), ring = tree.read(kCad + "A.002");
+  EXPECT_THAT(slot, AllOf(HasSubstr("\n35 5 0\n"), HasSubstr("\n-5 5 0\n"), EndsWith("\n0 0 0\n")));
+  EXPECT_EQ(std::ranges::count(slot, '\n'), 1 + 1 + 180 + 1 + 180);
+  EXPECT_THAT(ring,
+              AllOf(StartsWith("60 0 0\n"), HasSubstr("\n55 5 0\n"), HasSubstr("\n55 -5 0\n")));
+
+  ASSERT_EQ(dxf("DXFTOPLOT"), "0\n");
+  EXPECT_THAT(
+      tree.read(kPlot + "S"),
+      EndsWith("M(0.0,0.0)\nL(30.0,0.0)\nE(30.0,5.0,10.0,10.0,270.0,180.0,0)\nM(30.0,10.0)\n"
+               "L(0.0,10.0)\nE(0.0,5.0,10.0,10.0,90.0,180.0,0)\nM(0.0,0.0)\n"
+               "M(60.0,0.0)\nE(55.0,0.0,10.0,10.0,0.0,180.0,0)\nM(50.0,0.0)\n"
+               "E(55.0,0.0,10.0,10.0,180.0,180.0,0)\nM(60.0,0.0)\n"));
+}
+
 TEST_F(Dxf, SheetsAndFramesOfSplinesAreNoGeometry) {
   draw(
       "0 POINT|10 1|0 POINT|67 1|10 2|0 POLYLINE|67 1|0 VERTEX|0 VERTEX|10 9|0 SEQEND|"

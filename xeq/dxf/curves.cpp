@@ -8,6 +8,7 @@ namespace qt7::dxf {
 namespace {
 
 constexpr double kFlatBulge = 1e-8;  // below it the centre is too far away to compute with
+constexpr double kStepDeg = 1;       // between points on round sides
 
 double sweep_deg(const Entity& entity) {
   const double sweep = std::fmod(entity.end_deg - entity.start_deg, D_360);
@@ -23,10 +24,15 @@ Piece side(const Vertex& from, const Vec3& to, const Vec3& normal) {
   return {centre, u, (bulge > 0 ? 1 : -1) * cross(normal, u), 4 * std::atan(std::abs(bulge))};
 }
 
-Curve sides_of(const Entity& polyline) {
-  if (polyline.flags & (kMesh | kFaceMesh)) return {};
+std::vector<Vertex> vertices_around(const Entity& polyline) {
   std::vector<Vertex> vertices = polyline.vertices;
   if (polyline.is_closed() && !vertices.empty()) vertices.push_back(vertices.front());
+  return vertices;
+}
+
+Curve sides_of(const Entity& polyline) {
+  if (polyline.flags & (kMesh | kFaceMesh)) return {};
+  const std::vector<Vertex> vertices = vertices_around(polyline);
   const Vec3 normal = EntityFrame(polyline.extrusion).normal();
   Curve sides;
   for (std::size_t i = 1; i < vertices.size(); ++i)
@@ -76,6 +82,21 @@ Curve curve_of(const Entity& entity) {
     default:
       return {};
   }
+}
+
+std::vector<Vec3> points_along(const Entity& polyline) {
+  const std::vector<Vertex> vertices = vertices_around(polyline);
+  const Curve sides = sides_of(polyline);  // none of a mesh
+  std::vector<Vec3> points;
+  for (std::size_t i = 0; i < vertices.size(); ++i) {
+    if (i > 0 && i <= sides.size()) {
+      const Piece& side = sides[i - 1];
+      const double steps = std::ceil(side.sweep_rad * RADI / kStepDeg - D_EN06);
+      for (double step = 1; step < steps; ++step) points.push_back(side.at(step / steps));
+    }
+    points.push_back(vertices[i].point);
+  }
+  return points;
 }
 
 double length_of(const Curve& curve) {

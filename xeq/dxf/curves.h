@@ -25,6 +25,9 @@ double reduced_deg(double angle_deg);
 using Curve = std::vector<Piece>;
 Curve curve_of(const Entity& entity);  // empty for what is no curve
 double length_of(const Curve& curve);
+// A polyline's vertices, and points along its round sides: so near that they are within 4 µm of an
+// arc of 100 mm. A closed one ends where it begins.
+std::vector<Vec3> points_along(const Entity& polyline);
 // Appends points at equal distances along the curve: its start, but not its end.
 void sample(const Curve& curve, int count, std::vector<Vec3>& points);
 

@@ -196,12 +196,11 @@ std::string ModelWriter::put_polyline(const Entity& polyline) {
     status_ =
         failure("The name " + drawing + " has no room for the number of point file " + number);
 
-  for (const Vertex& vertex : polyline.vertices) {
-    for (const double coordinate : vertex.point.v)
+  for (const Vec3& point : points_along(polyline)) {
+    for (const double coordinate : point.v)
       append(file.bytes, {argument(coordinate, options_.DecRes), " "});
     file.bytes.back() = '\n';
   }
-  if (polyline.is_closed()) file.bytes += file.bytes.substr(0, file.bytes.find('\n') + 1);
   begin_entity(polyline, label, "POLYLINE");
   end_statement(name);
   return label;

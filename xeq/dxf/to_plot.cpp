@@ -40,7 +40,7 @@ Extents extents_of(const Entities& entities) {
     if (entity.type == Type::kCircle || entity.type == Type::kArc) {
       for (const Vec3& point : round_piece(entity).extremes()) extents.widen(point);
     } else if (entity.type == Type::kPolyline) {
-      for (const Vertex& vertex : entity.vertices) extents.widen(vertex.point);
+      for (const Vec3& point : points_along(entity)) extents.widen(point);
     } else {
       extents.widen(entity.point);
       extents.widen(entity.end);
@@ -53,6 +53,21 @@ Extents extents_of(const Entities& entities) {
 double direction_deg(const Vec3& plotted) {
   const double angle = std::round(std::atan2(plotted[1], plotted[0]) * RADI * 1e9) / 1e9;
   return angle < 0 ? angle + D_360 : angle;
+}
+
+Entity arc_of(const Piece& side, const Entity& polyline) {
+  Entity arc;
+  arc.type = Type::kArc;
+  arc.extrusion = polyline.extrusion;
+  arc.point = side.origin;
+  arc.radius = length(side.u);
+  const EntityFrame frame(arc.extrusion);
+  const bool clockwise = dot(cross(side.u, side.v), frame.normal()) < 0;
+  const auto angle_deg = [&](bool at_end) {
+    return direction_deg(frame.from_world(side.at(at_end) - side.origin));
+  };
+  arc.start_deg = angle_deg(clockwise), arc.end_deg = angle_deg(!clockwise);
+  return arc;
 }
 
 double ComputeArcAngles(double start_deg, double end_deg) {
@@ -113,10 +128,16 @@ void Plotter::list_line(int label_kind, int code, const Vec3& from, const Vec3& 
 void Plotter::draw_polyline(const Entity& polyline) {
   const std::vector<Vertex>& vertices = polyline.vertices;
   if (vertices.empty()) return;
+  const Curve sides = curve_of(polyline);  // none of a mesh
   sheet.move_to(vertices[0].point);
   const bool closes = polyline.is_closed() && vertices.size() > 1;
   for (std::size_t i = 1; i < vertices.size() + closes; ++i) {
     const Vec3& to = vertices[i % vertices.size()].point;
+    if (i <= sides.size() && sides[i - 1].sweep_rad != 0) {
+      draw_arc(arc_of(sides[i - 1], polyline));
+      sheet.move_to(to);
+      continue;
+    }
     list_line(op::kGeom2dLine, op::kGeom2dLine, vertices[i - 1].point, to);
     sheet.line_to(to);
   }

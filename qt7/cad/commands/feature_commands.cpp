@@ -43,6 +43,7 @@ int read_point_file(Co& co, CadPolyline& polyline) {
   polyline.path = path;
   polyline.unit =
       state().CadPolyUnits.value_or(cv()->inch) ? CadPolyline::kInch : CadPolyline::kMetric;
+  polyline.frame = state().CadAlign;
   return set_status(co, kFirstOwnSlot, result);
 }
 

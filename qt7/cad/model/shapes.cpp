@@ -1,5 +1,6 @@
 #include "qt7/cad/model/shapes.h"
 
+#include <algorithm>
 #include <cstdio>
 
 #include "qt7/foundation/safe_file.h"
@@ -95,6 +96,14 @@ bool is_in_inches(const CadPolyline& polyline) {
   return state().CadPolyUnits.value_or(state().CadUnits);
 }
 
+bool counts_as_displayed(const CadPolyline& polyline) {
+  const Vec3 corners[] = {{}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  return std::ranges::all_of(corners, [&](const Vec3& corner) {
+    const Vec3 displayed = MapToDisplayed(out_of(polyline.frame, corner, kAsPoint), kAsPoint);
+    return length(displayed - corner) < D_EN09;
+  });
+}
+
 int read_vertices(const CadFeatureRec& polyline, std::vector<Vec3>& vertices) {
   vertices.clear();
   std::string bytes;
@@ -107,7 +116,7 @@ int read_vertices(const CadFeatureRec& polyline, std::vector<Vec3>& vertices) {
     if (std::sscanf(line.c_str(), "%lf %lf %lf", &vertex[0], &vertex[1], &vertex[2]) != 3 ||
         !std::isfinite(length(vertex)))
       return kErrInputNoNumber;
-    vertices.push_back(unit_mm * vertex);
+    vertices.push_back(out_of(polyline.polyline.frame, unit_mm * vertex, kAsPoint));
     at = end + 1;
   }
   return kOk;

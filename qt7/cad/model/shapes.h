@@ -27,6 +27,8 @@ inline bool has_direction_only(const CadFeatureRec& line) {
 Vec3 second_point(const CadFeatureRec& record, Tables& tables);
 
 bool is_in_inches(const CadPolyline& polyline);
+// Whether the coordinates in its file are those that are displayed now.
+bool counts_as_displayed(const CadPolyline& polyline);
 // As far as its file can be read: 0, kErrOpen or kErrInputNoNumber.
 [[nodiscard]] int read_vertices(const CadFeatureRec& polyline, std::vector<Vec3>& vertices);
 

@@ -1,12 +1,15 @@
 // CADMAN/WRITE: tables, then features, then blocks with their members.
+#include <map>
 #include <set>
 
 #include "qt7/cad/commands/arguments.h"
 #include "qt7/cad/model/shapes.h"
 #include "qt7/cad/text/model_text.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/program/program_number.h"
 
@@ -15,6 +18,7 @@ namespace {
 
 constexpr int kLongestNumber = 24;
 constexpr int kDecimalsOfDirection = 9;  // with 4 a large tilted plane would leave the part
+constexpr int kDecimalsOfPoints = 6;
 constexpr int kUnitWords = 21, kDegreesWord = 727;
 
 struct Options {
@@ -39,8 +43,10 @@ bool has_standard_name(std::string_view name) {
 
 class ModelWriter {
  public:
-  explicit ModelWriter(const Options& options) : options_(options) {}
+  ModelWriter(const Options& options, std::string path)
+      : options_(options), path_(std::move(path)) {}
   const std::string& text() const { return text_; }
+  const std::map<std::string, std::string>& point_files() const { return point_files_; }
 
   int write_model() {
     say_unit(options_.inch);
@@ -60,13 +66,45 @@ class ModelWriter {
         DumpCadFeature(record);
       return kOk;
     });
-    return result != kOk ? result : DumpCadTables(kCadBlockTable);
+    if (result != kOk) return result;
+    const int error = DumpCadTables(kCadBlockTable);
+    return error != kOk ? error : status_;
   }
 
  private:
   bool is_selected(const CadFeatureRec& record) const {
     if (options_.selection == Options::kNominals) return prefix_of(record) == kNominalPrefix;
     return options_.selection != Options::kMeasured || prefix_of(record) == kMeasuredPrefix;
+  }
+
+  // The model may have been turned or moved since the curve was defined. Its old file may serve
+  // other models, so the points of now get one of their own.
+  int put_points_in_place(CadFeatureRec& record) {
+    if (record.id != kCadPolyline || counts_as_displayed(record.polyline)) return kOk;
+    std::vector<Vec3> vertices;
+    if (const int error = read_vertices(record, vertices))
+      return error_about(error, record.polyline.path);
+    std::string points;
+    for (const Vec3& vertex : vertices) {
+      for (const double part : MapToDisplayed(vertex, kAsPoint).v)
+        points += number(options_.inch ? part / kMmPerInch : part, kDecimalsOfPoints) + ' ';
+      points.back() = '\n';
+    }
+    const std::string path = free_name_for(points);
+    record.polyline.file = path.substr(path.rfind('/') + 1);
+    record.polyline.unit = options_.inch ? CadPolyline::kInch : CadPolyline::kMetric;
+    if (!path.ends_with(record.polyline.file.view())) return kErrNameTooLong;
+    point_files_[path] = points;
+    return kOk;
+  }
+
+  // One that holds the same points already, after an earlier run, will do.
+  std::string free_name_for(const std::string& points) {
+    while (true) {
+      std::string path = path_ + ".C" + std::to_string(++last_point_file_), there;
+      const int error = read_file(path, there);
+      if (error == kErrFileMissing || (error == kOk && there == points)) return path;
+    }
   }
 
   // Of the lines that follow. A point file keeps the unit that it was made in.
@@ -89,12 +127,12 @@ class ModelWriter {
   }
 
   void Dou2Str(double value) { Dou2Str(value, options_.decimals); }
-  void Dou2Str(double value, int decimals) {
-    std::string number;
-    StripTrail0s(number, decimals, value, kLongestNumber);
-    if (number.starts_with('-') && number.find_first_not_of("-0.") == number.npos)
-      number.erase(0, 1);
-    add(number);
+  void Dou2Str(double value, int decimals) { add(number(value, decimals)); }
+  static std::string number(double value, int decimals) {
+    std::string text;
+    StripTrail0s(text, decimals, value, kLongestNumber);
+    if (text.starts_with('-') && text.find_first_not_of("-0.") == text.npos) text.erase(0, 1);
+    return text;
   }
   void add_length(double mm) { Dou2Str(options_.inch ? mm / kMmPerInch : mm); }
   void add_point(const Vec3& stored) {
@@ -209,6 +247,7 @@ class ModelWriter {
     // Its angles will be read as those around the axis from end to end.
     if (statement->fields.find(kSecondPoint) != std::string_view::npos) follow_ends(record);
     if (statement->code == op::kCadCylv) record.shape.D2 = 0;  // its length
+    if (const int error = put_points_in_place(record)) return status_ = error, false;
     say_unit(record.id == kCadPolyline ? is_in_inches(record.polyline) : options_.inch);
     CadFeatureRec comment;
     if (load(with_prefix(kCommentPrefix, without_prefix(record.name)), comment) == kOk)
@@ -262,6 +301,10 @@ class ModelWriter {
   }
 
   Options options_;
+  std::string path_;
+  std::map<std::string, std::string> point_files_;  // to be written before the model
+  int last_point_file_ = 0;
+  int status_ = kOk;
   std::optional<bool> said_inch_;
   Tables tables_;
   std::map<std::string, std::vector<CadFeatureRec>> members_;  // by block
@@ -275,9 +318,13 @@ int N_1913(Co& co, int) {
   if (const int error = f_MakeName(word(co, 0), kCadFile, path)) return set_status(co, 0, error);
   SafeFile file;
   if (file.open(path) != kOk) return set_status(co, 0, kErrOpen);
+  const Changed inch(cv()->inch, choice(co, 1) != 0);  // which decides how many decimals are enough
   ModelWriter writer({choice(co, 1) != 0, choice(co, 3), choice(co, 4, -1), choice(co, 5) == 1,
-                      choice(co, 6) == 1});
+                      choice(co, 6) == 1},
+                     path);
   if (const int error = writer.write_model()) return error;
+  for (const auto& [points_path, points] : writer.point_files())
+    if (const int error = replace_file(points_path, points)) return error;
   if (const int error = file.write(writer.text())) return error;
   return file.commit();
 }

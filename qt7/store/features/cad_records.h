@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "qt7/foundation/option_codes.h"
+#include "qt7/ipc/segments/machine_records.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
@@ -106,6 +107,8 @@ struct CadPolyline {
   FixedText<25> file;
   FixedText<80> path;
   Unit unit;  // of the coordinates in the file
+  uint8_t unused[6];
+  AlignRec frame;  // the model's alignment in which they count; older records have none
 };
 
 struct CadFeatureRec {
@@ -129,12 +132,16 @@ struct CadFeatureRec {
     FixedText<100> comment;
   };
 };
-static_assert(
-    sizeof(CadFeatureRec) == 400 && offsetof(CadFeatureRec, table) == 73 &&
-    offsetof(CadFeatureRec, colour) == 174 && offsetof(CadFeatureRec, shape.block) == 200 &&
-    offsetof(CadFeatureRec, shape.D1) == 360 && offsetof(CadFeatureRec, shape.fill) == 394 &&
-    offsetof(CadFeatureRec, text.text) == 232 && offsetof(CadFeatureRec, text.nudge) == 336 &&
-    offsetof(CadFeatureRec, polyline.path) == 209 && offsetof(CadFeatureRec, polyline.unit) == 289);
+static_assert(sizeof(CadFeatureRec) == 400 && offsetof(CadFeatureRec, table) == 73 &&
+              offsetof(CadFeatureRec, colour) == 174 &&
+              offsetof(CadFeatureRec, shape.block) == 200 &&
+              offsetof(CadFeatureRec, shape.D1) == 360 &&
+              offsetof(CadFeatureRec, shape.fill) == 394 &&
+              offsetof(CadFeatureRec, text.text) == 232 &&
+              offsetof(CadFeatureRec, text.nudge) == 336 &&
+              offsetof(CadFeatureRec, polyline.path) == 209 &&
+              offsetof(CadFeatureRec, polyline.unit) == 289 &&
+              offsetof(CadFeatureRec, polyline.frame) == 296);
 
 inline CadTableRec as_cad_table(const FeatureRec& record) {
   return std::bit_cast<CadTableRec>(record);
