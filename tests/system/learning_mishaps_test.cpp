@@ -265,6 +265,29 @@ TEST_F(LearningMishaps, ATipThatStaysInForceStaysLearned) {
                             "MANUAL/HITS;4\nDONE/;\nREPORT[^\n]*\nQUALIFY/TIP;T2\nENDOF"));
 }
 
+TEST_F(LearningMishaps, AThrownAwayQualificationStaysLearnedWithItsTipInForce) {
+  by_hand();
+  measure("QUALIFY/SETUP; 25, 0, 0, 0\nT1 = MACRO/NEW_TIP;\nP = MACRO/POINT;\n", kReference);
+  touch_all(kSphere);
+  press("MEAS_OK");
+  await("msg_manage");
+  press("msgBUX");  // once more
+  await_hits(0);
+  ASSERT_EQ(GetAttachedSys(0), 0);
+  EXPECT_NE(cv()->tip.data.rname, "T1");
+  touch_all(kSphere);
+  press("MEAS_OK");
+  await("msg_manage");
+  press("msgOK");
+  await_hits(0);
+  press("MEAS_ESC");
+  await("msg_manage");
+  press("msgAUX");  // without going back to the former tip
+  await_sight("measFORM", false);
+  EXPECT_EQ(cv()->tip.data.rname, "T1");
+  EXPECT_THAT(learned(), ContainsRegex("T1 = QUALIFY/NEW_TIP;\nMANUAL/HITS;5\nDONE/;\nENDOF"));
+}
+
 TEST_F(LearningMishaps, WristAndTableAreLearnedWhereTheyStand) {
   set_setting(setting::kMotorWrist, 1);
   set_setting(setting::kRotaryTable, 1);

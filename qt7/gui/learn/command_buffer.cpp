@@ -9,6 +9,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/files/record_store.h"
+#include "qt7/foundation/language/database_records.h"
 #include "qt7/foundation/language/option_bits.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
@@ -19,6 +20,7 @@
 #include "qt7/gui/learn/pcd_line.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/ipc/segments/hit_buffer.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/measure/machine_state.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/set_points.h"
@@ -156,13 +158,39 @@ bool uses_one_of(const std::set<std::string>& names, const pcd& p) {
   return false;
 }
 
+// The qualification of the tip that is in force, which goes on measuring, up to its end and with
+// the machine coordinates that it may have.
+std::set<const MbNode*> qualification_in_force(const MbNode* first, const MbNode* last) {
+  std::set<const MbNode*> nodes;
+  const auto code_of = [](const MbNode* node) {
+    pcd p;
+    return node && buf_get_data(p, node->record) == kOk ? p.minor : 0;
+  };
+  int32_t end = 0;  // of the one that node belongs to
+  for (const MbNode* node = first; node; node = node == last ? nullptr : node->next) {
+    pcd p;
+    if (buf_get_data(p, node->record) != kOk) break;
+    if (!end && fields_of(p).option_class == kQualification && is_labelled(p) &&
+        varlate_get(p, 0) == cv()->tip.data.rname.view()) {
+      const bool in_machine_coordinates = code_of(node->prev) == op::kAlignOff;
+      end = in_machine_coordinates ? op::kAlignOn : op::kDone;
+      if (in_machine_coordinates) nodes.insert(node->prev);
+    }
+    if (end) nodes.insert(node);
+    if (p.minor == end) end = 0;
+  }
+  return nodes;
+}
+
 // From `last` back to `first`. Throwing commands away leaves tip, wrist and table as they are, so
-// the commands that brought them there stay, with the ways to where that happened. A tip whose
-// qualification goes can't be chosen.
+// the commands that brought them there stay, with the ways to where that happened. Another tip
+// whose qualification goes can't be chosen.
 int remove_nodes(const MbNode* first, MbNode* last,
                  const std::function<void(const pcd& p, const MbNode& node)>& undo) {
   const bool changed = has_changed_since(first);
-  const auto gone = changed ? names_between(first, last) : std::set<std::string>();
+  auto gone = changed ? names_between(first, last) : std::set<std::string>();
+  const auto in_use = changed ? qualification_in_force(first, last) : std::set<const MbNode*>();
+  if (!in_use.empty()) gone.erase(cv()->tip.data.rname.str());
   bool leads_there = false;
   MbNode* last_kept = nullptr;
   mb.current = last;
@@ -172,7 +200,8 @@ int remove_nodes(const MbNode* first, MbNode* last,
     pcd p;
     if (const int bad = buf_get_data(p, node->record)) return bad;
     const bool in_force = changed && !(node->attributes & (kBufRunsLater | kBufNominal));
-    const bool changes = in_force && changes_probe_or_table(p) && !uses_one_of(gone, p);
+    const bool changes =
+        in_use.contains(node) || (in_force && changes_probe_or_table(p) && !uses_one_of(gone, p));
     leads_there |= changes;
     const bool stays = changes || (in_force && leads_there && p.major == cmd::kMove);
     if (stays && realize(node) == kOk) {  // its macro may go, too

@@ -142,8 +142,8 @@ void qualcmds(const std::string& tip, const std::string& summary) {
   if (answer == kAnswerAux2) return meas_reset();
   if (answer == kAnswerEsc) return meas_esc([=] { qualcmds(tip, summary); });
   if (answer != kAnswerOk && answer != kAnswerAux) return;
-  int error = learn_where_the_sphere_stands();
-  if (error >= 0) error = qual_movewrist();
+  int error = qual_movewrist();
+  if (error >= 0) error = learn_where_the_sphere_stands();
   if (error < 0) return void(abort_macrofile(error));
   if (answer == kAnswerAux && in_macro()) return void(macro_next_tip());
   if (answer == kAnswerAux) set_repeat(true);

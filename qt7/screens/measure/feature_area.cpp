@@ -20,6 +20,7 @@
 #include "qt7/link/controller.h"
 #include "qt7/measure/features/datum_point.h"
 #include "qt7/measure/machine_state.h"
+#include "qt7/measure/qualification.h"
 #include "qt7/screens/common/readout.h"
 #include "qt7/screens/common/state_confirmation.h"
 #include "qt7/screens/macro/recall_screen.h"
@@ -107,10 +108,19 @@ int geom_dispTaken() {
 
 bool goes_on(std::string_view answer) { return answer != "esc"; }
 
+// Of a qualification that is complete but measured again: the tip before it is in force meanwhile.
+int give_up_new_tip() {
+  std::string differences;
+  const bool has_new_tip = IsQualifyTip(D1->minor) && !qualification_is_open() &&
+                           buf_checkstate(kBufFeature, differences) > 0;
+  return has_new_tip ? buf_restorestate(true) : kOk;
+}
+
 void meas_reset_cmds(std::string_view answer) {
   if (!goes_on(answer)) return meas_resume();
   IP = ShownPoints::kNone;  // a circle that loses its hits needn't become a point first
-  int error = buf_del(kBufFeature);
+  int error = give_up_new_tip();
+  if (!error) error = buf_del(kBufFeature);
   geom_ResetProbeComp();
   const int32_t code = D1->type & kPointCircle ? op::kMacroPointCircle : D1->minor;
   if (!error) error = rebuild_record(code, kUnderControl | kWithDefaults);
