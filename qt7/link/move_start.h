@@ -1,14 +1,16 @@
 // Where moves by a distance or by an angle begin. One that was interrupted and is made again ends
-// where it should have.
+// where it should have, and so does one in front of which the program goes on.
 #pragma once
-#include <array>
 #include <optional>
+
+#include "qt7/geometry/vector_matrix.h"
 
 namespace qt7 {
 
 struct MoveStart {
-  std::optional<std::array<double, 3>> probe;
+  std::optional<Vec3> probe;
   std::optional<double> table;
+  bool returns = false;  // the machine goes there first; else only what is left of the way
 };
 inline MoveStart move_start;         // of the present command's latest ones
 inline MoveStart interrupted_start;  // for the next ones; empty: they begin where the machine is

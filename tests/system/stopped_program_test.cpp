@@ -113,6 +113,32 @@ TEST_F(StoppedProgram, GoesOnWithTheMoveInAChangedProgram) {
   EXPECT_EQ(written, "changed");
 }
 
+// The machine comes from elsewhere than the program did.
+TEST_F(StoppedProgram, ADistanceCountsFromWhereItDidBefore) {
+  const std::string tell = "P = COUNTER/READ;\nFILE/WRITE; SCREEN, \"%.0f \", P.Z\n";
+  start();
+  execute("MOVE/PROBE; 5, 5, 20\nB = GEOM/POINT;\nMOVE/RELATIVE; 0, 0, 10\n" + tell +
+          "MOVE/PROBE; 5, 5, 300\nMOVE/PROBE; 5, 5, 20\nMEASURE/; 5, 5, 0, 0, 0, -1\nDONE/;\n"
+          "MOVE/PROBE; 5, 5, 20\nLOOP/START; 2\nUP = MOVE/CONTACT; 0\nMOVE/RELATIVE; 0, 0, 50\n" +
+          tell + "LOOP/END;\nMOVE/PROBE; 5, 90, 300\nFILE/WRITE; SCREEN, \"end\"\n");
+  await_traffic(own ? "Z2DC6C0" : "MOVABS 5.0000,5.0000,300");
+  stop();
+  EXPECT_TRUE(hands.press("xerrRETRYFEAT"));
+  answer("msge_manage", "msgeOK");
+  EXPECT_EQ(next_state(), kHasContinued);
+  await_traffic(own ? "YDBBA0" : "MOVABS 5.0000,90.0000,300");
+  stop();
+  EXPECT_TRUE(hands.strike_key("xerrJUMP2LINE", "Return"));
+  EXPECT_EQ(next_state(), kHasContinued);
+  question("jump2line_entry");
+  hands.type("xjumpSEARCHTEXT", "up");
+  EXPECT_TRUE(hands.press("xjumpOK"));
+  answer("msge_manage", "msgeOK");
+  EXPECT_EQ(next_state(), kIsIdle);
+  await_text("end");
+  EXPECT_EQ(written, "30 30 70 120 120 end");
+}
+
 TEST_F(StoppedProgram, MeasuresAFeatureAgainWithTheLoopThatItHas) {
   start();
   execute(

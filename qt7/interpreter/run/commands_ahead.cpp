@@ -6,7 +6,10 @@
 #include <utility>
 #include <vector>
 
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/option_bits.h"
 #include "qt7/interpreter/run/loops_branches.h"
+#include "qt7/interpreter/run/places_before_moves.h"
 #include "qt7/interpreter/run/program_levels.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/ipc/segments/ring_buffer.h"
@@ -35,6 +38,9 @@ struct Place {
 struct {
   std::deque<Place> places;
   std::optional<Place> interrupted;  // and nothing has been executed since
+  PlacesBeforeMoves<Vec3> probe;
+  PlacesBeforeMoves<double> table;
+  MoveStart chosen;  // where the machine should stand, until it has moved
   int32_t last_number = 0;
   int running_level = -1;  // of the command whose handler runs; -1: none
 } ahead;
@@ -45,6 +51,39 @@ bool may_return_to(int level) {
   for (int upper = level; upper < SubLevel; ++upper)
     if (program_level(upper).run_mode == kLearnMode) return false;
   return true;
+}
+
+// Whether the command takes the probe or the table to a place that doesn't depend on where it was.
+struct Motion {
+  bool probe, table;
+};
+Motion motion_of(int32_t code) {
+  constexpr int kProbeMoves = option_bit::kMoves | option_bit::kMovesScanning;
+  const OptionRec* option = GetOptId(code);
+  if (!option) return {};
+  const bool told = vtalk.commanded == vtalk.command;
+  const bool measures = option->kind_letter == 'D';
+  return {
+      (option->flags & option_bit::kHits) || (told && (measures || (option->flags & kProbeMoves))),
+      told && (option->flags & option_bit::kTurnsTable)};
+}
+
+void follow_motion(int32_t code) {
+  const Motion motion = motion_of(code);
+  if (motion.probe || move_start.probe) {
+    ahead.probe.machine_moves(move_start.probe);
+    ahead.chosen.probe.reset();
+  }
+  if (motion.table || move_start.table) {
+    ahead.table.machine_moves(move_start.table);
+    ahead.chosen.table.reset();
+  }
+}
+
+void forget_places() {
+  ahead.probe = {};
+  ahead.table = {};
+  ahead.chosen = {};
 }
 
 bool close_levels_above(int level) {
@@ -58,7 +97,8 @@ bool close_levels_above(int level) {
 }  // namespace
 
 CommandAhead::CommandAhead(const Co& co)
-    : outer_number_(vtalk.command),
+    : code_(co.comm_opt_num),
+      outer_number_(vtalk.command),
       outer_line_(vtalk.line),
       outer_level_(ahead.running_level),
       is_part_of_outer_(outer_level_ == SubLevel) {
@@ -69,15 +109,19 @@ CommandAhead::CommandAhead(const Co& co)
   vtalk.command = ++ahead.last_number;
   if (ahead.places.size() == kMostPlaces) ahead.places.pop_front();
   ahead.places.push_back({vtalk.command, SubLevel, co.CommOffset, false, {}, {}});
+  if (!(cv()->LearnMode & kExecuteMode)) ahead.chosen = {};  // the operator has gone on learning
   const auto interrupted = std::exchange(ahead.interrupted, std::nullopt);
   const bool again =
       interrupted && interrupted->level == SubLevel && interrupted->position == co.CommOffset;
-  interrupted_start = again ? interrupted->start : MoveStart();
+  interrupted_start = again ? interrupted->start : ahead.chosen;
   move_start = {};
+  ahead.probe.command_begins({SubLevel, co.CommOffset});
+  ahead.table.command_begins({SubLevel, co.CommOffset});
 }
 
 CommandAhead::~CommandAhead() {
   if (is_part_of_outer_) return;
+  follow_motion(code_);
   const auto newest = ahead.places.rbegin();
   const auto own = std::find_if(newest, ahead.places.rend(),
                                 [](const Place& p) { return p.number == vtalk.command; });
@@ -106,6 +150,8 @@ int CommandAhead::let_machine_catch_up() const {
 }
 
 void level_closes() {
+  ahead.probe.forget_level(SubLevel);
+  ahead.table.forget_level(SubLevel);
   for (Place& place : ahead.places) {
     if (place.level != SubLevel) continue;
     place.position = current_program().calling_position;
@@ -115,6 +161,7 @@ void level_closes() {
 }
 
 void follow_commands_ahead(int64_t position, int64_t shift) {
+  forget_places();
   for (Place& place : ahead.places) {
     if (place.level == SubLevel && place.position >= position) place.position += shift;
     move_loops(place.loops, position, shift);
@@ -123,6 +170,7 @@ void follow_commands_ahead(int64_t position, int64_t shift) {
 
 void positions_change() {
   ahead.places.clear();
+  forget_places();
   interrupted_command_stands_at(-1);
 }
 
@@ -133,6 +181,16 @@ void interrupted_command_stands_at(int64_t position) {
 void forget_commands_ahead() {
   ahead.places.clear();
   ahead.interrupted.reset();
+  forget_places();
+}
+
+void program_goes_on_at(int64_t position) {
+  const CommandPlace command = {SubLevel, position};
+  const auto& interrupted = ahead.interrupted;
+  const bool again =
+      interrupted && command == CommandPlace{interrupted->level, interrupted->position};
+  ahead.chosen = again ? MoveStart()
+                       : MoveStart{ahead.probe.before(command), ahead.table.before(command), true};
 }
 
 bool return_to_machine(Co& co) {

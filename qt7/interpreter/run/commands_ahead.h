@@ -19,6 +19,7 @@ class CommandAhead {
   [[nodiscard]] int let_machine_catch_up() const;
 
  private:
+  const int32_t code_;
   const int32_t outer_number_, outer_line_;
   const int outer_level_;
   const bool is_part_of_outer_;
@@ -35,6 +36,10 @@ void forget_commands_ahead();  // another run begins
 // An interrupted move by a distance begins where it began the first time, also in the program that
 // was compiled anew since.
 void interrupted_command_stands_at(int64_t position);
+
+// The operator has chosen where the program goes on. Moves by a distance that follow begin where
+// they did when it was there last.
+void program_goes_on_at(int64_t position);
 
 // Reading goes on at the command that the machine was at, on its level and with its loops as they
 // were. False: the machine had done all that it was told, or nobody knows where it was.

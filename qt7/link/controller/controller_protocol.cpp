@@ -55,10 +55,15 @@ int raw_move() {
 int relative_move() {
   if (const int error = start_move()) return error;
   if (const int error = valread()) return error;
-  const auto from = std::exchange(interrupted_start.probe, std::nullopt)
-                        .value_or(std::to_array(link_state.readmach));
+  constexpr double kSamePlace = 0.01;
+  const Vec3 way = vtalk.xyz, here = link_state.readmach;
+  const Vec3 from = std::exchange(interrupted_start.probe, std::nullopt).value_or(here);
   move_start.probe = from;
-  for (int i = 0; i < 3; ++i) vtalk.xyz[i] += from[i];
+  if (interrupted_start.returns && length(from - here) > kSamePlace) {
+    from.copy_to(vtalk.xyz);
+    if (const int error = go_to_target()) return error;
+  }
+  (from + way).copy_to(vtalk.xyz);
   return go_to_target();
 }
 

@@ -54,10 +54,12 @@ int aim_table() {
   if (!std::isfinite(vtalk.W)) return kErrBadRequest;
   const bool relative = vtalk.tabmode == kRelative;
   const double from = link_state.commanded_table;
+  const bool returns = interrupted_start.returns && interrupted_start.table;
   if (relative)
     move_start.table = std::exchange(interrupted_start.table, std::nullopt).value_or(from);
   const double to = relative ? *move_start.table + vtalk.W : ufxmakepos(vtalk.W);
-  const int direction = !relative ? table_direction(from, to) : vtalk.W < 0 ? -1 : 1;
+  const bool turns_on = relative && !returns;
+  const int direction = !turns_on ? table_direction(from, to) : vtalk.W < 0 ? -1 : 1;
   if (const int error = upxabstabmove(from, direction, to)) return error;
   update_table_matrix();
   cv()->table_angle = vtalk.W;

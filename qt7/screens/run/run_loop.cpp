@@ -141,6 +141,7 @@ int jump() {
   if (settings_between(stopped_at, start).units)
     if (const int error = take_units_above(start)) return error;
   keep_loops_around(start);
+  if (start != stopped_at) program_goes_on_at(start);
   the_plot_view().MoveDrawBack();
   return kOk;
 }
@@ -260,6 +261,7 @@ int x_process_action(const char* name, int action, bool& scan_check) {
     case kRetryFeature:
       xq.start[SubLevel] = LastCo().CommOffset;
       keep_loops_around(xq.start[SubLevel]);
+      program_goes_on_at(xq.start[SubLevel]);
       process = kExecuteProgramStep;
       action = 0;
       break;
