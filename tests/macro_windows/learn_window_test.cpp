@@ -233,6 +233,26 @@ TEST_F(LearnWindow, CancelAsksAndLearnsNothing) {
   EXPECT_FALSE(top_frame());
 }
 
+// A window manager's frame takes its part of a screen of 600 lines.
+TEST_F(LearnWindow, APagesLowestLabelsFitBelowAFrame) {
+  Dimension whole = 0;
+  XtVaGetValues(toolkit().toplevel, XmNheight, &whole, nullptr);
+  XtVaSetValues(toolkit().toplevel, XmNheight, 536, nullptr);
+  PageButton page;
+  page.name = "ALIGNMENT";
+  page1_activate(page);
+  const auto number = [this](const char* name, const char* resource) {
+    short value = 0;
+    XtVaGetValues(part(name), resource, &value, nullptr);
+    return value;
+  };
+  constexpr int kRim = 2;  // without letters
+  EXPECT_LT(number("pagePAGE", XmNheight), 460);
+  EXPECT_LE(number("pageLABEL11", XmNy) + number("pageLABEL11", XmNheight),
+            number("pagePAGE", XmNheight) + kRim);
+  XtVaSetValues(toolkit().toplevel, XmNheight, whole, nullptr);
+}
+
 TEST_F(LearnWindow, APageOutlivesFailures) {
   write("BAD.MAC", "#REPEATMACRO\n!\n!\n!\n#GOTO NOWHERE\n!\n!\n!\n!\n");
   write("GOOD.MAC", "GOOD = 1");
