@@ -37,6 +37,13 @@ bool is_viewable(Display* display, Window window) {
   return XGetWindowAttributes(display, window, &attributes) && attributes.map_state == IsViewable;
 }
 
+// Programs and window managers keep windows for themselves beside the screen.
+bool is_in_sight(Display* display, Window window) {
+  XWindowAttributes place;
+  return XGetWindowAttributes(display, window, &place) && place.map_state == IsViewable &&
+         place.c_class == InputOutput && place.x + place.width > 0 && place.y + place.height > 0;
+}
+
 Window find_below(Display* display, Window window, std::string_view name) {
   if (!is_viewable(display, window)) return 0;
   if (has_name(display, window, name)) return window;
@@ -110,7 +117,7 @@ bool Hands::is_on_top(std::string_view name) const {
   if (!display_) return false;
   const Family top = family_of(display_, DefaultRootWindow(display_));
   for (auto window = top.children.rbegin(); window != top.children.rend(); ++window)
-    if (is_viewable(display_, *window)) return find_below(display_, *window, name) != 0;
+    if (is_in_sight(display_, *window)) return find_below(display_, *window, name) != 0;
   return false;
 }
 

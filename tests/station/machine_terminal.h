@@ -6,7 +6,11 @@
 #include <termios.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
 #include <functional>
+#include <iterator>
 
 #include "tests/system/running_system.h"
 
@@ -42,9 +46,13 @@ class MachineTerminal {
   }
   // Once the link has been told all that the window wants of it, and has asked for the position.
   void type_when_heard(const std::string& lines) const {
-    const auto answers = [&] { return std::ranges::count(tree_.read("/u/tmp/traffic"), '<'); };
-    const auto before = answers();
-    EXPECT_TRUE(wait_for([&] { return answers() > before + 1; }));
+    const std::filesystem::path traffic = tree_("/u/tmp/traffic");
+    const auto before = static_cast<std::streamoff>(std::filesystem::file_size(traffic));
+    EXPECT_TRUE(wait_for([&] {
+      std::ifstream since(traffic);
+      since.seekg(before);
+      return std::count(std::istreambuf_iterator<char>(since), {}, '<') > 1;
+    }));
     type(lines);
   }
 

@@ -39,7 +39,12 @@ class Station : public RunningSystem {
   }
   ~Station() override {
     for (const int pid : descendants_of(getpid()))
-      if (name_of_process(pid) != "Xvfb") kill(pid, SIGKILL);
+      if (!is_neighbour(pid)) kill(pid, SIGKILL);
+  }
+  // Programs of the display, which the station didn't start.
+  static bool is_neighbour(int pid) {
+    const std::string name = name_of_process(pid);
+    return name == "Xvfb" || name == "openbox" || name == "xterm" || name == "cat";
   }
 
   void install_programs(const std::vector<std::string>& names) {
@@ -124,7 +129,7 @@ class Station : public RunningSystem {
     EXPECT_TRUE(wait_for([&] {
       left.clear();
       for (const int pid : descendants_of(getpid()))
-        if (!ended(pid) && name_of_process(pid) != "Xvfb") left += name_of_process(pid) + " ";
+        if (!ended(pid) && !is_neighbour(pid)) left += name_of_process(pid) + " ";
       return left.empty();
     })) << left;
     expect_nothing_left();

@@ -1,10 +1,13 @@
 // One working day at the station as it is shipped, with mouse, keys and touches alone. The day
 // itself stands at the end.
+#include <cmath>
 #include <map>
+#include <numbers>
 
 #include "qt7/foundation/paths.h"
 #include "tests/station/file_screens.h"
 #include "tests/station/machine_terminal.h"
+#include "tests/support/neighbour.h"
 #include "tests/system/first_part.h"
 
 namespace qt7::test {
@@ -39,11 +42,19 @@ bool may_stay(const std::string& name) {
   return false;
 }
 
+// Of an angle that is written "-18.27.28".
+double degrees(const std::string& written) {
+  int whole = 0, minutes = 0, seconds = 0;
+  EXPECT_EQ(std::sscanf(written.c_str(), "%d.%d.%d", &whole, &minutes, &seconds), 3) << written;
+  const double angle = std::abs(whole) + minutes / 60. + seconds / 3600.;
+  return written.starts_with('-') ? -angle : angle;
+}
+
 // The operator at both windows and at the machine.
 class AtTheStation : public FileScreens {
  protected:
   AtTheStation() {
-    install_programs({"QT7", "portpump", "ctllink", "pointpopup", "dxfxlate"});
+    install_programs({"QT7", "portpump", "ctllink", "pointpopup", "dxfxlate", "sysconfed"});
     for (const std::string name : {"vecplot", "vecplot.exe"})
       install("dotprint", "/u/qt7/xeq/" + name);
   }
@@ -60,7 +71,7 @@ class AtTheStation : public FileScreens {
     EXPECT_TRUE(wait_for([&] { return hands->is_on_top("captions"); }));
   }
   void lay_on_machine(const std::string& part) {
-    tree.write("/on_the_machine", part);
+    tree.write("/on_the_machine", part + where_it_lies);
     terminal.type("part " + tree("/on_the_machine").string() + "\n");
   }
   void start_run(const char* main_button, const std::string& menu, const char* option) {
@@ -72,7 +83,10 @@ class AtTheStation : public FileScreens {
   std::string execute_and_attend(const DealsWith& deals_with = {}) {
     for (const char* device : {kPrinter, kPlotter}) torn_off[device] = tree.read(device).size();
     start_run("Qyd4", "execute", "QydExecute");
-    const std::string reports = attend_run(he, deals_with);
+    const std::string reports = attend_run(he, [&](const JournalEntry& question) {
+      use_other_programs();
+      return deals_with && deals_with(question);
+    });
     await_shell();
     return reports;
   }
@@ -91,6 +105,9 @@ class AtTheStation : public FileScreens {
     he.await_sight("argOK", false);
   }
 
+  virtual void use_other_programs() {}  // while a question waits
+
+  std::string where_it_lies;  // lines for the files of the parts
   MachineTerminal terminal{tree};
   FollowedJournal journal{tree("/u/tmp/journal")};
   Learner he{tree, *hands, journal, [this](const auto& what) { terminal.type_when_heard(what); }};
@@ -127,12 +144,12 @@ class WorkingDay : public AtTheStation {
     he.press("plotWARP");  // out of the way of the pages
   }
 
-  void learn_and_tolerance_the_features() {
+  void learn_and_tolerance_the_features(Judged place = Judged::kByAxes) {
     he.show_page(he.kPlots);
     he.press(he.icon(he.kPages[he.kPlots], "PL_KEEP").c_str());  // this one asks nothing
     measure_the_large_bore(he);
     tolerate_the_large_bore(he);
-    learn_the_small_bore(he);
+    learn_the_small_bore(he, place);
     learn_the_boss(he);
     EXPECT_THAT(list_directory(kPart + "/formraw"),
                 testing::UnorderedElementsAre("LARGE", "SMALL"));
@@ -153,21 +170,22 @@ class WorkingDay : public AtTheStation {
   }
 
   // The first touch of the machine finds nothing, and its feature is measured again.
-  void execute_on_a_second_part_with_a_missed_touch() {
+  std::string execute_on_a_second_part_with_a_missed_touch() {
     const std::map<std::string, const char*> recovery = {{"PointNotFound", "pointABORT"},
                                                          {"ErrorRecScreen", "xerrRETRYFEAT"},
                                                          {"msge_manage", "msgeOK"}};
     Words asked;
     bool will_miss = false;
     lay_on_machine(kSecondPart);
-    expect_errors_of_second_part(execute_and_attend([&](const JournalEntry& question) {
+    const std::string reports = execute_and_attend([&](const JournalEntry& question) {
       if (question.screen == "PauseScreen" && !std::exchange(will_miss, true))
         terminal.type("miss\n");
       if (!recovery.contains(question.screen) || asked.size() == recovery.size()) return false;
       asked.push_back(question.screen);
       return he.press(recovery.at(question.screen)), true;
-    }));
+    });
     EXPECT_THAT(asked, testing::ElementsAre("PointNotFound", "ErrorRecScreen", "msge_manage"));
+    return reports;
   }
 
   void take_the_printed_report() { expect_errors_of_the_bores(paper_of(kPrinter, "Z 11.940")); }
@@ -239,7 +257,7 @@ TEST_F(WorkingDay, FromSwitchingOnToSwitchingOff) {
   end_the_program();
   ASSERT_FALSE(HasFailure());
 
-  execute_on_a_second_part_with_a_missed_touch();
+  expect_errors_of_second_part(execute_on_a_second_part_with_a_missed_touch());
   take_the_printed_report();
   take_the_form_plot();
   ASSERT_FALSE(HasFailure());
@@ -251,18 +269,110 @@ TEST_F(WorkingDay, FromSwitchingOnToSwitchingOff) {
   end_the_system();
 }
 
-TEST_F(WorkingDay, ItsMeasuringOnTheOwnController) {
+// A shop that measures in inches. Its computer has a window manager and another program in use,
+// parts lie as they come, and a hand leads the probe.
+class WorkingDayInInches : public WorkingDay {
+ protected:
+  WorkingDayInInches() {
+    manager_.emplace("openbox");
+    EXPECT_TRUE(wait_for([] {
+      return output_of("xprop -root _NET_SUPPORTING_WM_CHECK").find('#') != std::string::npos;
+    }));
+    editor_.emplace("xterm -e sh -c 'exec cat > " + tree("/letter").string() + "'");
+    EXPECT_TRUE(wait_for([&] { return tree.exists("/letter"); }));
+    he.in_inches = he.leans = true;
+  }
+
+  // Return and blanks would answer a question.
+  void use_other_programs() override {
+    EXPECT_EQ(std::system("xdotool search --onlyvisible --class xterm windowfocus --sync "
+                          "type 'Dear Sir, \n'"),
+              0);
+    letter_ += "Dear Sir, \n";
+    await_file("/letter", letter_);
+  }
+
+  void choose_inches_and_seconds_of_arc() {
+    press("Qyd8", "utilities");
+    click("utilities/QydSysconfed");
+    click("utilities/BigOK");
+    await("item1-1");
+    hands->press("item1-1");
+    press("page5", "item46");
+    press("BigPageDown", "item82-2");
+    hands->press("item82-2");
+    picture("inches-settings");
+    press("SYSCONFED/toolbar/BigOK", "msgeOK");
+    press("msgeOK", [&] { return !hands->sees("SYSCONFED"); });
+    press("utilities/BigEscape", "captions");
+  }
+
+  // What the part's file says: X, Y and diameter of the bores, and the boss's height.
+  struct Truth {
+    Vec3 large, small;
+    double boss;
+  };
+  static void expect_values(const std::string& reports, const Truth& truth) {
+    constexpr double kInch = 25.4, kDegree = 180 / std::numbers::pi;
+    const struct {
+      std::string feature, axis;
+      double measured, nominal, upper, lower;
+    } values[] = {{"LARGE", "X", truth.large[0], 30, 0.05, -0.05},
+                  {"LARGE", "Y", truth.large[1], 30, 0.05, -0.05},
+                  {"LARGE", "D", truth.large[2], 25, 0.021, 0},
+                  {"SMALL", "X", truth.small[0], 60, 0.05, -0.05},
+                  {"SMALL", "Y", truth.small[1], 20, 0.05, -0.05},
+                  {"SMALL", "D", truth.small[2], 12, 0.018, 0},
+                  {"SMALL", "V", std::atan2(truth.small[1], truth.small[0]) * kDegree,
+                   std::atan2(20, 60) * kDegree, 0.025, -0.025},
+                  {"BOSS", "Z", truth.boss, 12, 0.05, -0.05}};
+    for (const auto& [feature, axis, measured, nominal, upper, lower] : values) {
+      const std::regex row(feature + "[\\s\\S]*?\\b" + axis + R"( (\S+) \S+ \S+ \S+ (\S+) (\S+))");
+      std::smatch shown;
+      ASSERT_TRUE(std::regex_search(reports, shown, row)) << feature << axis << " in " << reports;
+      const auto value = [&](int column) {
+        return axis == "V" ? degrees(shown[column]) : std::stod(shown[column]) * kInch;
+      };
+      const double error = axis == "V" ? 0.002 : 0.006, deviation = measured - nominal;
+      EXPECT_NEAR(value(1), measured, error) << feature << axis;
+      EXPECT_NEAR(value(2), deviation, error) << feature << axis;
+      EXPECT_EQ(shown.str(3).find('*') != std::string::npos,
+                deviation <= upper && deviation >= lower)
+          << feature << axis << " in " << reports;
+    }
+  }
+
+ private:
+  std::optional<Neighbour> manager_, editor_;
+  std::string letter_;
+};
+
+TEST_F(WorkingDayInInches, OnTheOwnController) {
   start_the_shell({"--own"});
+  choose_inches_and_seconds_of_arc();
   home_the_machine();
+  where_it_lies = "place 240 130 60  25 3 -4\n";
   make_a_part_and_begin_to_learn();
+  use_other_programs();
   qualify_the_tip(he);
+  use_other_programs();
   learn_the_alignment(he);
-  learn_and_tolerance_the_features();
+  ASSERT_FALSE(HasFailure());
+  learn_and_tolerance_the_features(Judged::kByItsAngleToo);
   end_the_program();
   ASSERT_FALSE(HasFailure());
 
-  execute_on_a_second_part_with_a_missed_touch();
-  take_the_printed_report();
+  where_it_lies = "place 300 90 70  -40 -2.5 2\n";
+  const Truth bad = {{30.08, 29.975, 25.016}, {59.96, 20.02, 11.97}, 11.94};
+  expect_values(execute_on_a_second_part_with_a_missed_touch(), bad);
+  expect_values(paper_of(kPrinter, "\f"), bad);
+  ASSERT_FALSE(HasFailure());
+
+  where_it_lies = "place 280 40 80  100 2 -3\n";
+  lay_on_machine(kFirstPart);
+  const Truth good = {{30.004, 30, 25.01}, {60, 20.003, 12.004}, 12.01};
+  expect_values(execute_and_attend(), good);
+  expect_values(paper_of(kPrinter, "\f"), good);
   end_the_system();
 }
 

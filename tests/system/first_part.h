@@ -53,7 +53,7 @@ inline void qualify_the_tip(Learner& he) {
   he.press("autoOK");
   he.let_it_measure();
   he.press("MEAS_OK");
-  EXPECT_THAT(he.await("msg_manage"), testing::HasSubstr("3.96"));
+  EXPECT_THAT(he.await("msg_manage"), testing::HasSubstr(he.in_unit("3.96")));
   picture("sitting-tip");
   he.press("msgOK");
 }
@@ -90,14 +90,17 @@ inline void tolerate_the_large_bore(Learner& he) {
   EXPECT_THAT(
       he.tolerate({{he.X, "30", "0.05", "0.05"}, {he.Y, "30", "0.05", "0.05"}, {he.D, "25", "H7"}},
                   "sitting-tolerances"),
-      testing::AllOf(testing::HasSubstr("30.004"), testing::HasSubstr("25.010")));
+      testing::AllOf(testing::HasSubstr(he.in_unit("30.004")),
+                     testing::HasSubstr(he.in_unit("25.010"))));
   picture("sitting-results");
   he.press("resOK");
   he.learn_move_to("part 30 30 30");
 }
 
+enum class Judged { kByAxes, kByItsAngleToo };
+
 // Recognised, and then on to the results screen.
-inline void learn_the_small_bore(Learner& he) {
+inline void learn_the_small_bore(Learner& he, Judged place = Judged::kByAxes) {
   he.learn_move_to("part 60 20 30");
   he.learn_move_to("part 60 20 -5");
   he.choose(he.kMeasuring, "ME_ANY", "MEAS_OK");
@@ -110,7 +113,13 @@ inline void learn_the_small_bore(Learner& he) {
   he.press("afrREPORT");
   picture("sitting-recognition");
   he.press("afrOK");
-  he.tolerate({{he.X, "60", "0.05", "0.05"}, {he.Y, "20", "0.05", "0.05"}, {he.D, "12", "H7"}});
+  std::vector<Learner::Limits> limits = {
+      {he.X, "60", "0.05", "0.05"}, {he.Y, "20", "0.05", "0.05"}, {he.D, "12", "H7"}};
+  if (place == Judged::kByItsAngleToo) {
+    he.report_the_angle();
+    limits.push_back({he.V, "18.2606", "0.0130", "0.0130"});
+  }
+  he.tolerate(limits, place == Judged::kByItsAngleToo ? "inches-tolerances" : nullptr);
   he.press("resOK");
   he.learn_move_to("part 60 20 30");
 }
@@ -120,6 +129,7 @@ inline void learn_the_boss(Learner& he) {
   he.learn_move_to("part 80 40 30");
   he.choose(he.kMeasuring, "ME_POINT", "MEAS_OK");
   he.await_hits(0);
+  if (he.leans) he.take_off_the_ball_along("PLN1");
   he.touch_all({"80 40 30  0 0 -1"});
   he.fill("measLABEL", "boss");
   he.press("MEAS_OK");

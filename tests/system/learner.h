@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "qt7/foundation/text/format_text.h"
+#include "qt7/geometry/vector_matrix.h"
 #include "sim/operator/hands.h"
 #include "tests/support/pictures.h"
 #include "tests/system/followed_journal.h"
@@ -84,10 +85,19 @@ class Learner {
   // The measure screen tells "2 of 4" whenever it is ready for the operator.
   void await_hits(int taken) { await("measure", std::to_string(taken) + " of "); }
   // "X Y Z  I J K": from there in that direction, in the part's own coordinates.
-  void touch(const std::string& where) { at_machine_("touch part " + where + "\n"); }
+  void touch(const std::string& where, const char* in = "part ") {
+    at_machine_("touch " + (in + by_joystick(where)) + "\n");
+  }
   // On a measure screen that has `before` hits; each is counted before the next is taken.
   void touch_all(const Places& places, int before = 0) {
     for (const std::string& where : places) touch(where), await_hits(++before);
+  }
+
+  // For a point, before its hit: a direction that no hand keeps.
+  void take_off_the_ball_along(const std::string& feature) {
+    press("measPROBECOMP");
+    await_sight("measWKPLAN");
+    fill("measWKPLAN", feature);
   }
 
   // The shipped pages, from left to right.
@@ -138,7 +148,7 @@ class Learner {
     await("point_manage", "0 of");
     int taken = 0;
     for (const std::string& where : places) {
-      at_machine_("touch " + (in + where) + "\n");
+      touch(where, in);
       await("point_manage", std::to_string(++taken) + " of");
     }
   }
@@ -153,7 +163,13 @@ class Learner {
     await("res_entry");
     press("resAXES0"), press("menuITEM2"), press("menuOK");
   }
-  enum Axis { X, Y, Z, D = 12 };
+  // In the plane, beside the coordinates.
+  void report_the_angle() {
+    await("res_entry");
+    press("resMODE"), press("menuITEM3"), press("menuOK");
+    press("resAXES0"), press("menuITEM4"), press("menuOK");
+  }
+  enum Axis { X, Y, Z, V = 4, D = 12 };
   struct Limits {
     int axis;
     std::string nominal, upper, lower = "";
@@ -164,9 +180,10 @@ class Learner {
     press("resNOMINAL");
     await("tol_entry");
     for (const auto& [axis, nominal, upper, lower] : rows) {
-      fill(format_text("tolNORM-%d", axis), nominal);
-      fill(format_text("keyinLOWER-%d", axis), lower);
-      fill(format_text("keyinUPPER-%d", axis), upper);
+      const auto typed = [&](const std::string& text) { return axis == V ? text : in_unit(text); };
+      fill(format_text("tolNORM-%d", axis), typed(nominal));
+      fill(format_text("keyinLOWER-%d", axis), typed(lower));
+      fill(format_text("keyinUPPER-%d", axis), typed(upper));
     }
     if (picture_name) picture(picture_name);
     press("tolOK");
@@ -178,10 +195,36 @@ class Learner {
     press("aOK");
   }
 
+  // What a drawing in millimetres says, as one in the station's unit would.
+  std::string in_unit(const std::string& millimetres) const {
+    char* end = nullptr;
+    const double value = std::strtod(millimetres.c_str(), &end);
+    if (!in_inches || *end || millimetres.empty()) return millimetres;
+    return format_text("%.4f", value / 25.4);
+  }
+
   FollowedJournal& journal;
   bool has_keyboard = false;
+  bool in_inches = false;
+  bool leans = false;  // pushes the joystick only roughly square to the surface
 
  private:
+  // Each touch leans another way by 6 degrees, and begins 3 mm beside its place.
+  std::string by_joystick(const std::string& where) {
+    if (!leans) return where;
+    Vec3 from, way;
+    std::istringstream(where) >> from[0] >> from[1] >> from[2] >> way[0] >> way[1] >> way[2];
+    way = (1 / length(way)) * way;
+    const Vec3 across = std::abs(way[2]) > 0.9 ? Vec3{1, 0, 0} : Vec3{0, 0, 1};
+    const Vec3 side = cross(way, across), up = cross(side, way);
+    const double turn = 2.4 * touches_++;
+    const Vec3 aside = std::cos(turn) * side + std::sin(turn) * up;
+    from = from + 3.0 * aside, way = way - 0.105 * aside;
+    return format_text("%.3f %.3f %.3f  %.5f %.5f %.5f", from[0], from[1], from[2], way[0], way[1],
+                       way[2]);
+  }
+
+  int touches_ = 0;
   const PrivateTree& tree_;
   sim::Hands& hands_;
   AtMachine at_machine_;

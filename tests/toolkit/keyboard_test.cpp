@@ -19,6 +19,7 @@
 #include "qt7/gui/toolkit/plain_program.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "sim/operator/virtual_display.h"
+#include "tests/support/neighbour.h"
 #include "tests/support/vocabulary.h"
 // The toolkit's macros come last.
 #include <Xm/XmAll.h>
@@ -28,25 +29,6 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 using namespace std::chrono_literals;
-
-class Process {
- public:
-  explicit Process(const std::string& command) : id_(fork()) {
-    if (id_ == 0) {
-      prctl(PR_SET_PDEATHSIG, SIGKILL);
-      execl("/bin/sh", "sh", "-c", ("exec " + command + " 2>/dev/null").c_str(), nullptr);
-      _exit(127);
-    }
-  }
-  ~Process() {
-    kill(id_, SIGTERM);
-    waitpid(id_, nullptr, 0);
-  }
-  Process(const Process&) = delete;
-
- private:
-  pid_t id_;
-};
 
 void hand(const std::string& words) {
   ASSERT_EQ(std::system(("xdotool " + words).c_str()), 0) << words;
@@ -127,7 +109,7 @@ class Keyboard : public testing::TestWithParam<const char*> {
 
   test::PrivateTree tree_;
   sim::VirtualDisplay display_;
-  std::optional<Process> manager_, terminal_;
+  std::optional<test::Neighbour> manager_, terminal_;
   int answer_ = 0, pressed_below_ = 0;
 };
 
