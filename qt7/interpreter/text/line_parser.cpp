@@ -156,6 +156,24 @@ int BuildCommStruct(std::string_view line, const Separators& seps, Co& co) {
   }
 }
 
+// "1 1/2" would be 5.5 without its blank.
+bool has_mixed_fraction(std::string_view text) {
+  const auto is_digit = [](char c) { return c >= '0' && c <= '9'; };
+  const auto is_blank = [](char c) { return c == ' ' || c == '\t'; };
+  for (std::size_t slash = text.find('/'); slash != npos; slash = text.find('/', slash + 1)) {
+    std::size_t at = slash;
+    const auto go_back_over = [&](auto is) {
+      const std::size_t from = at;
+      while (at > 0 && is(text[at - 1])) --at;
+      return at < from;
+    };
+    go_back_over(is_blank);
+    if (go_back_over(is_digit) && go_back_over(is_blank) && at > 0 && is_digit(text[at - 1]))
+      return true;
+  }
+  return false;
+}
+
 struct ArgumentReader {
   std::string_view line;
   std::size_t at;
@@ -173,6 +191,7 @@ int ArgumentReader::MoveArg(CoArg& slot, bool& counts) {
   slot = CoArg();
   counts = true;
   more = false;
+  const std::size_t start = at;
   const bool after_comma = line[at - 1] == ',';
   std::string text;
   for (; at < line.size(); ++at) {
@@ -187,6 +206,7 @@ int ArgumentReader::MoveArg(CoArg& slot, bool& counts) {
     if (c != ' ') text += static_cast<char>(TKtoupper(static_cast<unsigned char>(c)));
     if (text.size() > 24) return kErrTooLong;
   }
+  if (has_mixed_fraction(line.substr(start, at - start))) return kErrExpression;
   slot.arg = text;
   if (!more && text.empty()) counts = after_comma;
   return 0;
