@@ -171,6 +171,26 @@ TEST_F(Correcting, WhatTheLinesAboveSetIsInForceWhenLearningGoesOnScreenshot) {
   learn_on();
 }
 
+// Not with the errors of the part that has just been measured.
+TEST_F(Correcting, ToleranceFieldsOpenWithTheNominalsThatTheRunHasJudgedWith) {
+  append(
+      "HOLE = DEFINE/CIRCLE; 40, 20, 0, 0, 0, 1, 12.003, INNER\n"
+      "REPORT/FORMAT; TOLERANCE, BY_AXIS, SCREEN\nREPORT/NOMINAL; D, 12, 0.1, -0.1\n"
+      "REPORT/FEATURE; HOLE, XD, , SCREEN\nREPORT/NOMINAL; D, 8, 0.5, -0.5\n");
+  restart();
+  answer("PPVScreen", "xresOK");
+  question("AppendScreen");
+  learn_on();
+  choose(kReporting, "RP_FEATURE", "aOK");
+  await("inputscreen"), press("aOK");
+  await("res_entry"), press("resNOMINAL");
+  await("tol_entry"), press("tolOK");
+  EXPECT_THAT(await("res_entry"),
+              testing::ContainsRegex("X +40.000 +40.000 [^D]*D +12.003 +12.000 +0.100 +-0.100"));
+  press("resOK");
+  await_sight("resOK", false);
+}
+
 TEST_F(Correcting, ALongProgramRunsFromTheLabelThatWasSearchedScreenshot) {
   std::string text;
   for (int i = 1; i <= 300; ++i) text += "L" + std::to_string(i) + " = " + writes(".");

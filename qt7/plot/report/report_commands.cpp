@@ -20,6 +20,7 @@
 #include "qt7/interpreter/values/record_fields.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/ipc/segments/status_segment.h"
+#include "qt7/plot/report/feature_nominals.h"
 #include "qt7/plot/report/report.h"
 #include "qt7/plot/report/report_axes.h"
 #include "qt7/plot/report/tolerance_tables.h"
@@ -254,6 +255,7 @@ int report_feature(FeatureRec& feature, int number, const std::string& axes, boo
   const int error = report(feature, device, Tolerance, output, TolResults, UserTolResults);
   device.PrtAxes = own_axes;
   if (error) return error;
+  if (cv()->LearnMode & kExecuteMode) note_judged(feature.name.str(), axes);
   if (const int unstored = keep_vector_deviation(feature, axes)) return unstored;
   if (number == kTextArea && (cv()->LearnMode & kExecuteMode) && !axes.empty())
     if (const int shown = the_run_display().UpdatePPV(feature.name, text)) return shown;

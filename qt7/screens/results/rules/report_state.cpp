@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <optional>
 
 #include "qt7/foundation/error_codes.h"
@@ -11,6 +10,7 @@
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/foundation/text/units.h"
 #include "qt7/gui/learn/command_buffer.h"
+#include "qt7/plot/report/feature_nominals.h"
 #include "qt7/plot/report/report.h"
 #include "qt7/screens/display/preview_lines.h"
 #include "qt7/store/features/standard_plane.h"
@@ -27,12 +27,6 @@ struct SavedState {
 };
 SavedState _ppv;
 UnsureSettings unsure_of_written;  // behind the program's last line
-
-struct ConfirmedFeature {
-  AxisFlags axes = {};
-  AxisTable tolerance = {}, measured = {};  // in the system's units
-};
-std::map<std::string, ConfirmedFeature> confirmed_features;
 
 void doubt(UnsureSettings& unsure) {
   unsure.nominals.fill(true);
@@ -173,7 +167,7 @@ bool is_same_place(int axis, double measured, double then) {
 
 void note_confirmed(const std::string& feature, const AxisFlags& axes, const AxisTable& tolerance,
                     const double (&measured)[axis::kCount]) {
-  ConfirmedFeature& noted = confirmed_features[feature];
+  FeatureNominals& noted = feature_nominals()[feature];
   for (int axis = 0; axis < axis::kCount; ++axis) {
     if (!axes[axis]) continue;
     noted.axes[axis] = true;
@@ -188,8 +182,8 @@ void note_confirmed(const std::string& feature, const AxisFlags& axes, const Axi
 AxisFlags confirmed_before(const std::string& feature, const double (&measured)[axis::kCount],
                            AxisTable& tolerance) {
   AxisFlags axes = {};
-  const auto noted = confirmed_features.find(feature);
-  if (noted == confirmed_features.end()) return axes;
+  const auto noted = feature_nominals().find(feature);
+  if (noted == feature_nominals().end()) return axes;
   for (int axis = 0; axis < axis::kCount; ++axis) {
     double now = measured[axis];
     SystemAxis(axis_unit(axis), now);
@@ -202,7 +196,7 @@ AxisFlags confirmed_before(const std::string& feature, const double (&measured)[
   return axes;
 }
 
-void forget_confirmed_nominals() { confirmed_features.clear(); }
+void forget_confirmed_nominals() { feature_nominals().clear(); }
 
 ReportState live_report_state() {
   ReportState state;

@@ -46,6 +46,7 @@ void note_written_commands();    // just before the command buffer is written
 void note_discarded_commands();  // some of them may have run
 
 // The nominals and limits that OK has confirmed for a feature of this program, for the axes given.
+// Those of an earlier sitting are known once a run has judged the feature with them.
 void note_confirmed(const std::string& feature, const AxisFlags& axes, const AxisTable& tolerance,
                     const double (&measured)[axis::kCount]);
 // Puts those that still count into the table, and tells their axes.
