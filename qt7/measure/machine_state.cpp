@@ -196,6 +196,14 @@ int RestoreOldState(MachineStateRec* state, bool move) {
   return StartErrorRecovery(kKeepController);
 }
 
+bool stands_as_in(const MachineStateRec& state) {
+  MachineStateRec current = state;
+  SaveNewState(&current);
+  return same_wrist(state.tip.data.wrist, current.tip.data.wrist) &&
+         state.table_angle == current.table_angle &&
+         state.tip.data.probetype == current.tip.data.probetype;
+}
+
 bool WriteManual() { return !the_measuring().ForceDccIn321() && Misc.manordcc == 0; }
 bool AutoState(int32_t) { return Misc.autostate && !WriteManual(); }
 bool AutoExec() { return Misc.autoexec; }

@@ -44,6 +44,9 @@ int CheckOldState(MachineStateRec* state, std::string& differences);
 // Without moves the changes that need one stay for a later call.
 int RestoreOldState(MachineStateRec* state, bool move);
 
+// Wrist, table and kind of probe are as they were then.
+bool stands_as_in(const MachineStateRec& state);
+
 bool WriteManual();            // a command is learned as a manual one
 bool AutoState(int32_t code);  // measuring under computer control is in force; any code
 bool AutoExec();

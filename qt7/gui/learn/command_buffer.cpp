@@ -470,6 +470,8 @@ int buf_restorestate(int use_controller) {
   return st_restore(use_controller);
 }
 
+bool buf_state_needs_no_move() { return stands_as_in(mb.state.body); }
+
 int st_enter(int rc) {
   mb.state_record = kNoState;
   return rc;

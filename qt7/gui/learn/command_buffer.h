@@ -62,6 +62,7 @@ int buf_get_text(const pcd& p, int argument, std::string& text);
 
 int buf_checkstate(int mark, std::string& differences);
 int buf_restorestate(int use_controller);
+bool buf_state_needs_no_move();  // of buf_checkstate; else it isn't restored unasked
 int st_enter(int rc);
 int32_t st_put();  // the state's record, made anew only when the machine's state has changed
 int32_t st_curr();

@@ -112,7 +112,8 @@ bool goes_on(std::string_view answer) { return answer != "esc"; }
 int give_up_new_tip() {
   std::string differences;
   const bool has_new_tip = IsQualifyTip(D1->minor) && !qualification_is_open() &&
-                           buf_checkstate(kBufFeature, differences) > 0;
+                           buf_checkstate(kBufFeature, differences) > 0 &&
+                           buf_state_needs_no_move();
   return has_new_tip ? buf_restorestate(true) : kOk;
 }
 
