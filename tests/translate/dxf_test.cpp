@@ -132,6 +132,19 @@ TEST_F(Dxf, RoundSidesOfPolylinesStayRound) {
                "E(55.0,0.0,10.0,10.0,180.0,180.0,0)\nM(60.0,0.0)\n"));
 }
 
+TEST_F(Dxf, SignsOfEveryVersionSurvive) {
+  draw(
+      "0 TEXT|1 \xe2\x8c\x80"
+      "8 \xc2\xb1"
+      "0.1 45\\U+00B0 \\U+22055 3\xce\xbcm \xe2\x88\x92"
+      "1 \\U+00zz");
+  ASSERT_EQ(dxf("DXFTOLLF"), "");
+  EXPECT_THAT(tree.read(kCad + "S"), HasSubstr("\"\xd8"
+                                               "8 \xb1"
+                                               "0.1 45\xb0 \xd8"
+                                               "5 3\xb5m -1 _U+00zz\""));
+}
+
 TEST_F(Dxf, SheetsAndFramesOfSplinesAreNoGeometry) {
   draw(
       "0 POINT|10 1|0 POINT|67 1|10 2|0 POLYLINE|67 1|0 VERTEX|0 VERTEX|10 9|0 SEQEND|"

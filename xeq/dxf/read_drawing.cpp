@@ -1,5 +1,6 @@
 // A DXF file is a row of groups, two lines each: a code and a value. Code 0 begins a record.
 #include <algorithm>
+#include <charconv>
 #include <climits>
 #include <optional>
 
@@ -26,15 +27,45 @@ struct Group {
 
 std::string_view trimmed(std::string_view text) { return StripTrailing(StripLeading(text)); }
 
-// Newer drawings spell the letters of Latin-1 with two bytes, which make no sense in Latin-1
-// itself.
+// The Latin-1 letter for a Unicode character, or for what is drawn like it; 0: none.
+char latin1_letter(unsigned character) {
+  constexpr std::pair<unsigned, char> kAlike[] = {
+      {0x2205, '\xd8'}, {0x2300, '\xd8'}, {0x3bc, '\xb5'}, {0x2013, '-'}, {0x2014, '-'},
+      {0x2212, '-'},    {0x2018, '\''},   {0x2019, '\''},  {0x201c, '"'}, {0x201d, '"'}};
+  if (character >= 0x80 && character < 0x100) return static_cast<char>(character);
+  const auto row = std::ranges::find(kAlike, character, [](auto& r) { return r.first; });
+  return row == std::end(kAlike) ? 0 : row->second;
+}
+
+// Newer drawings spell it with two or three bytes, which make no sense in Latin-1 itself, and older
+// ones write \U+00B0. 0: the text doesn't begin so.
+std::size_t take_character(std::string_view text, unsigned& character) {
+  constexpr std::string_view kEscape = "\\U+";
+  if (text.starts_with(kEscape)) {
+    const std::string_view digits = text.substr(kEscape.size(), 4);
+    const auto [end, error] =
+        std::from_chars(digits.data(), digits.data() + digits.size(), character, 16);
+    return error == std::errc() && end == digits.data() + 4 ? kEscape.size() + 4 : 0;
+  }
+  const unsigned char first = text[0];
+  const std::size_t bytes = (first & 0xe0) == 0xc0 ? 2 : (first & 0xf0) == 0xe0 ? 3 : 0;
+  if (bytes == 0 || text.size() < bytes) return 0;
+  character = first & (bytes == 2 ? 0x1f : 0x0f);
+  for (const unsigned char byte : text.substr(1, bytes - 1)) {
+    if ((byte & 0xc0) != 0x80) return 0;
+    character = character << 6 | (byte & 0x3f);
+  }
+  return bytes;
+}
+
 std::string in_latin1(std::string_view text) {
   std::string plain;
-  for (std::size_t i = 0; i < text.size(); ++i) {
-    const bool pair =
-        (text[i] & 0xfe) == 0xc2 && i + 1 < text.size() && (text[i + 1] & 0xc0) == 0x80;
-    plain += pair ? static_cast<char>((text[i] & 3) << 6 | (text[i + 1] & 0x3f)) : text[i];
-    i += pair;
+  while (!text.empty()) {
+    unsigned character = 0;
+    const std::size_t length = take_character(text, character);
+    const char letter = length > 0 ? latin1_letter(character) : 0;
+    plain += letter ? letter : text[0];
+    text.remove_prefix(letter ? length : 1);
   }
   return plain;
 }
