@@ -54,7 +54,9 @@ Units SourceFile::units() const {
   const int32_t flag = named.glbl14.value;
   if (named.glbl14.given() && flag != kByName)
     named.glbl15 = std::string(flag > 0 && flag < std::ssize(kNames) ? kNames[flag] : "");
-  return GetUnits(named);
+  Units units = GetUnits(named);
+  if (const double scale = named.glbl13.value; scale > 0) units.Umult /= scale;
+  return units;
 }
 
 int SourceFile::each_entity(std::span<const int32_t> types, const Visit& visit) {

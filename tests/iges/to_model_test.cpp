@@ -99,7 +99,9 @@ TEST_F(ToModel, LengthsComeInTheUnitThatTheFileSays) {
   const struct {
     const char *version, *unit, *author;
     const char *said, *sphere;
+    const char* scale = "1.";  // of the model in the file
   } cases[] = {
+      {"1HV", "2,2HMM", "", "METRIC", "2, 4, 6, 16", "0.5"},
       {"1HV", "1,2HIN", "", "ENGLISH", "1, 2, 3, 8"},
       {"1HV", "10,2HCM", "", "METRIC", "10, 20, 30, 80"},
       {"1HV", "4,", "", "ENGLISH", "12, 24, 36, 96"},
@@ -113,9 +115,9 @@ TEST_F(ToModel, LengthsComeInTheUnitThatTheFileSays) {
   };
   for (const auto& c : cases) {
     tree.write(kDrawing, iges_file({{"158,4,1,2,3;"}, {"108,0,0,9,0,0;"}},
-                                   format_text(",,1HP,1HF,1HS,%s,32,38,6,308,4,1HR,1.,%s,2,0.5,"
+                                   format_text(",,1HP,1HF,1HS,%s,32,38,6,308,4,1HR,%s,%s,2,0.5,"
                                                "13H991231.235959,0.01,10.,%s,,9,0;",
-                                               c.version, c.unit, c.author)));
+                                               c.version, c.scale, c.unit, c.author)));
     EXPECT_EQ(convert("IGESTOLLF"), "0\n");
     std::string model = tree.read(kModel);
     for (std::size_t at; (at = model.find(".000000")) != model.npos;) model.erase(at, 7);
