@@ -40,6 +40,21 @@ TEST_F(TextConversions, PointsBecomeAProfileOrASurface) {
   EXPECT_EQ(output(), "1 1\n2 1\n3 1\n6 1\n5 1\n4 1\n");
 }
 
+TEST_F(TextConversions, AScanOfTheOtherUnitComesBackInItsSize) {
+  tree.write(
+      kScans + "MM.NOM",
+      "MM = SCAN/START;\n SCAN/SETUP; METRIC, PROFILE, OPEN\n MEAS/; 25.4, 50.8, 0, 0, 0, -1\n"
+      " SCAN/END;\n");
+  cv()->inch = 1;
+  ASSERT_EQ(run("CONTOUR/TOASCII; MM, OUT, , , NO, , NO, , XYZIJK, \"%g %g %g %g %g %g\""), 0);
+  EXPECT_EQ(output(), "1 2 0 0 0 1\n");
+  ASSERT_EQ(run("CONTOUR/ASCIITO; OUT, IN, , , 1, XYZ_REVERSED, PROFILE, XY_PLANE, OPEN"), 0);
+  EXPECT_THAT(tree.read(kScans + "IN.NOM"), HasSubstr("SETUP; ENGLISH,"));
+  cv()->inch = 0;
+  ASSERT_EQ(run("CONTOUR/TOASCII; IN, OUT, , , NO, , NO, , XY, \"%g %g\""), 0);
+  EXPECT_EQ(output(), "25.4 50.8\n");
+}
+
 TEST_F(TextConversions, AFaultyListLeavesTheScan) {
   const std::string before = tree.read(kScans + "S.NOM");
   for (const char* list :

@@ -8,16 +8,19 @@
 #include "qt7/cad/contour/point_lines.h"
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/foundation/text/text.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/run/trace_command.h"
 #include "qt7/interpreter/scan/scan_files.h"
+#include "qt7/interpreter/text/line_parser.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/ipc/segments/status_segment.h"
 
@@ -146,13 +149,31 @@ int list_points(const std::string& scan, std::string& points) {
   return kErrOpen;
 }
 
+// What turns the scan's lengths into the program's, in which CONTOUR/ASCIITO will read the text.
+double unit_of(const std::string& scan) {
+  constexpr int kInchWord = 22;
+  std::string path, text;
+  if (f_MakeName(scan, kScanFile, path) || read_file(path, text)) return 1;
+  for (const std::string_view line : split_lines(text)) {
+    const int32_t code = option_of_line(line);
+    if (code == op::kMeasure || code == op::kScanPoint) break;  // the unit stands before them
+    Co setup;
+    if (code != op::kScanSetup || check_line(line, setup)) continue;
+    const bool inches = setup.ar[0].arg.view() == GetSwitch(kInchWord);
+    return inches == (cv()->inch != 0) ? 1 : inches ? kMmPerInch : 1 / kMmPerInch;
+  }
+  return 1;
+}
+
 int add_points(const Conversion& conversion, std::string& text) {
   std::string points;
   if (const int error = list_points(conversion.scan, points)) return error;
   text += conversion.header;
+  const double unit = unit_of(conversion.scan);
   for (const std::string_view line : split_lines(points)) {
     PointValues point;
     if (!read_point(line, point.size(), point)) return error_about(kErrFileLine, kPointList);
+    for (int axis = 0; axis < 3; ++axis) point[axis] *= unit;
     conversion.line.append_line(point, text);
   }
   text += conversion.footer;
