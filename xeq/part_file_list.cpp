@@ -280,6 +280,9 @@ class PartWalk {
         if (is_folder) file.name = normalised_path(place + "/" + file.name);
         file.otherwise = NamedFile::kNothing;
         look_up(file);
+        if (!is_folder || file.kind != kInfoFile) continue;
+        file.name += kPickListEnding;
+        look_up(file);
       }
     }
   }

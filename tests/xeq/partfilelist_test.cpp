@@ -86,6 +86,7 @@ TEST_F(PartFileList, TheFilesThatCommandsReadAreListed) {
       {"F = RECALL/SCANPOINTS; SC", {"part/P/contour/SC.002", "part/P/contour/SC.NOM"}},
       {"F = RECALL/HITPOINTS; HITS", {"part/P/buffer/HITS"}},
       {"V = DXF/PICK; 0, 0, 3, \"\", 1, 0, PLOTTED", {"part/P/info/PLOTTED"}},
+      {"FILE/PATHS; \"/u/qt7/flat\"\nV = DXF/PICK; 0, 0, 3, \"\", 1, 0, DRAWN", {"flat/DRAWN.PCK"}},
       {"QUALIFY/RESET; , TIPS", {"run_data/tip/TIPS"}},
       {"MERGE/TIP; ALL", {"run_data/tip/ALL"}},
       {"REPORT/FORMAT; MINE\nREPORT/FORMAT; MEASURED", {"usr_data/format/MINE"}},

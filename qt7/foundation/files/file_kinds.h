@@ -38,6 +38,9 @@ enum FileKind {
   kFileKinds = 42
 };
 
+// After FILE/PATHS with a path a plot lies in one folder with the list of what can be picked in it.
+inline constexpr char kPickListEnding[] = ".PCK";
+
 struct FileKindRow {
   int naming, area, subdirectory;
   int32_t version, record_size;

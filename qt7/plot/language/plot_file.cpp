@@ -13,7 +13,7 @@ namespace qt7::plot {
 
 std::string pick_list_name(std::string_view plot) {
   const bool one_folder = default_part().empty();
-  return std::string(plot) + (one_folder ? ".PCK" : "");
+  return std::string(plot) + (one_folder ? kPickListEnding : "");
 }
 
 int Reader::open(std::string_view path) {
