@@ -133,7 +133,9 @@ TEST_F(StoppedProgram, ADistanceCountsFromWhereItDidBefore) {
   question("jump2line_entry");
   hands.type("xjumpSEARCHTEXT", "up");
   EXPECT_TRUE(hands.press("xjumpOK"));
-  answer("msge_manage", "msgeOK");
+  EXPECT_THAT(question("msge_manage"),
+              HasSubstr("the next move began:  X 5.000  Y 5.000  Z 70.000"));
+  hands.press("msgeOK");
   EXPECT_EQ(next_state(), kIsIdle);
   await_text("end");
   EXPECT_EQ(written, "30 30 70 120 120 end");

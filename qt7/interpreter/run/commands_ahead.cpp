@@ -86,6 +86,15 @@ void forget_places() {
   ahead.chosen = {};
 }
 
+MoveStart start_at(int64_t position) {
+  const CommandPlace command = {SubLevel, position};
+  const auto& interrupted = ahead.interrupted;
+  const bool again =
+      interrupted && command == CommandPlace{interrupted->level, interrupted->position};
+  return again ? MoveStart()
+               : MoveStart{ahead.probe.before(command), ahead.table.before(command), true};
+}
+
 bool close_levels_above(int level) {
   for (int open = SubLevel; SubLevel > level; open = SubLevel) {
     CloseSub(kDropLevelText);
@@ -184,14 +193,9 @@ void forget_commands_ahead() {
   forget_places();
 }
 
-void program_goes_on_at(int64_t position) {
-  const CommandPlace command = {SubLevel, position};
-  const auto& interrupted = ahead.interrupted;
-  const bool again =
-      interrupted && command == CommandPlace{interrupted->level, interrupted->position};
-  ahead.chosen = again ? MoveStart()
-                       : MoveStart{ahead.probe.before(command), ahead.table.before(command), true};
-}
+void program_goes_on_at(int64_t position) { ahead.chosen = start_at(position); }
+
+std::optional<Vec3> first_place_at(int64_t position) { return start_at(position).probe; }
 
 bool return_to_machine(Co& co) {
   const int32_t number = command_in_work();

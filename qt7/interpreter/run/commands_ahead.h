@@ -2,7 +2,9 @@
 // may still have to perform, so that a stop leads back to the one that it was at.
 #pragma once
 #include <cstdint>
+#include <optional>
 
+#include "qt7/geometry/vector_matrix.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
@@ -40,6 +42,8 @@ void interrupted_command_stands_at(int64_t position);
 // The operator has chosen where the program goes on. Moves by a distance that follow begin where
 // they did when it was there last.
 void program_goes_on_at(int64_t position);
+// Where the probe goes first for that, as a target in machine coordinates. None: nowhere.
+[[nodiscard]] std::optional<Vec3> first_place_at(int64_t position);
 
 // Reading goes on at the command that the machine was at, on its level and with its loops as they
 // were. False: the machine had done all that it was told, or nobody knows where it was.

@@ -26,6 +26,7 @@
 #include "qt7/screens/run/corrections.h"
 #include "qt7/screens/run/lines_in_force.h"
 #include "qt7/screens/run/program_lines.h"
+#include "qt7/screens/run/recovery.h"
 #include "qt7/screens/run/run_window.h"
 #include "qt7/store/program/program_set.h"
 
@@ -75,11 +76,12 @@ void choose(int line) {
   manage(screen.form["xjumpOK"], may_start_at(screen.program, line));
 }
 
-bool confirm_jump(const std::string& question, int64_t from, int64_t to) {
+bool confirm_jump(std::string question, int64_t from, int64_t to) {
   constexpr int kThoseStay = 658;
-  const bool told = settings_between(from, to).alignment_or_tip;
-  return confirm_move("JUMP2LINE",
-                      told ? question + "\n" + GetTextPtr(kText20, kThoseStay) : question);
+  if (settings_between(from, to).alignment_or_tip)
+    question += "\n" + GetTextPtr(kText20, kThoseStay);
+  if (from != to) question += first_way_text(to);
+  return confirm_move("JUMP2LINE", question);
 }
 
 void j2l_ok() {

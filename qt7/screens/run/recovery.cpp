@@ -1,5 +1,7 @@
 #include "qt7/screens/run/recovery.h"
 
+#include <optional>
+
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
@@ -7,11 +9,18 @@
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/text/number_text.h"
 #include "qt7/foundation/text/text.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/interpreter/roles/plot_view.h"
+#include "qt7/interpreter/run/commands_ahead.h"
+#include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/text/compile_text.h"
 #include "qt7/interpreter/text/text_line.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/link/controller.h"
 #include "qt7/link/frame.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/run_record.h"
@@ -111,9 +120,25 @@ std::string line_place(const Co& co) {
 
 std::string recovery_question(int button) {
   if (button == kRecoveryRestart) return restart_label();
-  if (button == kRecoveryRetry) return GetSID(kRetryText) + " ?";
+  if (button == kRecoveryRetry)
+    return GetSID(kRetryText) + " ?" + first_way_text(LastCo().CommOffset);
   if (button == kAppendAbortSub) return AbortSubText() + " " + level_name() + " ?";
   return {};
+}
+
+std::string first_way_text(int64_t position) {
+  constexpr int kFirstWay = 659;
+  const std::optional<Vec3> place = first_place_at(position);
+  if (!place || without_controller()) return {};
+  Vec3 shown;
+  a_mach2part(place->v, true, cv()->part_alignment, shown.v);
+  const int decimals = static_cast<int>(cv()->resolution[cv()->inch ? 1 : 0][0]);
+  std::string text = "\n" + GetTextPtr(kText20, kFirstWay);
+  for (int i = 0; i < 3; ++i) {
+    UserAxis(kLength, shown[i]);
+    text += std::string("  ") + "XYZ"[i] + ' ' + fixed_text(shown[i], 0, decimals);
+  }
+  return text;
 }
 
 RecoveryView begin_recovery(const Co& co, std::string_view line, int error) {
