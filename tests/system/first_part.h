@@ -61,7 +61,7 @@ inline void qualify_the_tip(Learner& he) {
 inline void learn_the_alignment(Learner& he) {
   he.show_page(he.kAlignment);
   picture("sitting-alignment");
-  he.choose(he.kAlignment, "AL_MEASURE", "MEAS_OK");
+  he.choose(he.kAlignment, "AL_MEASURE", "MEAS_HELP");
   for (const Places& feature :
        {Places{"5 5 10  0 0 -1", "95 5 10  0 0 -1", "95 58 10  0 0 -1", "5 55 10  0 0 -1"},
         Places{"5 -10 -5  0 1 0", "95 -10 -5  0 1 0"}, Places{"-10 20 -5  1 0 0"}}) {
@@ -103,7 +103,7 @@ enum class Judged { kByAxes, kByItsAngleToo };
 inline void learn_the_small_bore(Learner& he, Judged place = Judged::kByAxes) {
   he.learn_move_to("part 60 20 30");
   he.learn_move_to("part 60 20 -5");
-  he.choose(he.kMeasuring, "ME_ANY", "MEAS_OK");
+  he.choose(he.kMeasuring, "ME_ANY", "MEAS_HELP");
   he.await_hits(0);
   he.touch_all({"60 20 -5  1 0 0", "60 20 -5  1 2 0", "60 20 -5  -1 2 0", "60 20 -5  -1 0 0",
                 "60 20 -5  0 -1 0"});
@@ -127,7 +127,7 @@ inline void learn_the_small_bore(Learner& he, Judged place = Judged::kByAxes) {
 // By hand: the machine will repeat the touch.
 inline void learn_the_boss(Learner& he) {
   he.learn_move_to("part 80 40 30");
-  he.choose(he.kMeasuring, "ME_POINT", "MEAS_OK");
+  he.choose(he.kMeasuring, "ME_POINT", "MEAS_HELP");
   he.await_hits(0);
   if (he.leans) he.take_off_the_ball_along("PLN1");
   he.touch_all({"80 40 30  0 0 -1"});

@@ -99,7 +99,7 @@ TEST_F(FirstSitting, AtADesk) {
     }
     await_hits(taken);
   };
-  choose(kAlignment, "AL_MEASURE", "MEAS_OK");
+  choose(kAlignment, "AL_MEASURE", "MEAS_HELP");
   for (const Places& feature :
        {Places{"5 5 0  0 0 -1", "95 5 0  0 0 -1", "95 55 0  0 0 -1", "5 55 0  0 0 -1"},
         Places{"5 0 -5  0 1 0", "95 0 -5  0 1 0"}, Places{"0 20 -5  1 0 0"}})

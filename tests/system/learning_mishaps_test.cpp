@@ -234,7 +234,7 @@ TEST_F(LearningMishaps, ATipThatStaysInForceStaysLearned) {
     EXPECT_THAT(await("msg_manage"), HasSubstr(former));
     press("msgAUX");
   };
-  choose(kMeasuring, "ME_SPHERE", "MEAS_OK");
+  choose(kMeasuring, "ME_SPHERE", "MEAS_HELP");
   await_hits(0);
   touch_all({kSphere[0], kSphere[1]});
   press("MEAS_TIP");
@@ -252,7 +252,7 @@ TEST_F(LearningMishaps, ATipThatStaysInForceStaysLearned) {
   await_sight("resOK", false);
 
   write_macro("MEAS_TIP.MAC", "QUALIFY/TIP; T2\n");
-  choose(kMeasuring, "ME_SPHERE", "MEAS_OK");
+  choose(kMeasuring, "ME_SPHERE", "MEAS_HELP");
   await_hits(0);
   touch_all({kSphere[0]});
   press("MEAS_TIP");
