@@ -121,6 +121,30 @@ TEST_F(ExecutedProgram, AJumpTakesTheUnitsOfTheLinesAbove) {
   EXPECT_EQ(written, "0.157 4.000 0.157 ");
 }
 
+// An edit compiles the program anew, but what has run stays in force.
+TEST_F(ExecutedProgram, AJumpAfterAnEditKeepsTheUnitsOfTheRun) {
+  const char* editor = "/u/qt7/shell/dovi";
+  tree.write(editor, "#!/bin/sh\nsed -i -e s/NOSUCH/6/ -e 's/^? WRONG.*/V2=1/' \"$1\"\n");
+  std::filesystem::permissions(tree(editor), std::filesystem::perms::owner_all);
+  const auto edit_and_go_on = [this](int error) {
+    EXPECT_EQ(next_state(), error);
+    answer("ErrorRecScreen", "xerrEDIT");
+    EXPECT_EQ(next_state(), kHasContinued);
+    EXPECT_EQ(next_state(), kErrProgramChanged);
+    answer("ErrorRecScreen", "xerrJUMP2LINE");
+    EXPECT_EQ(next_state(), kHasContinued);
+    answer("jump2line_entry", "xjumpOK");
+    answer("msge_manage", "msgeOK");
+    EXPECT_EQ(next_state(), kIsIdle);
+  };
+  const std::string writes = "FILE/WRITE; SCREEN, \"%.3f \", PROBE.D\n";
+  execute("UNITS/INCH;\nGOTO/; GO\nUNITS/MM;\nGO = PROGRAM/DELAY; 0\nV1=NOSUCH\n" + writes);
+  edit_and_go_on(kErrNoFeature);
+  execute("UNITS/INCH;\nWRONG/LINE;\n" + writes);  // nothing has run before it is edited
+  edit_and_go_on(kErrNoCommand);
+  await_text("0.157 0.157 ");
+}
+
 TEST_F(ExecutedProgram, AStopAtMissingArgumentsTakesTheirScreenAlong) {
   execute("ALIGN/SAVE; KEPT\n");
   question("arg_popup");

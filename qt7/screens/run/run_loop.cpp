@@ -90,6 +90,7 @@ int x_doexecute() {
   const bool leads_to_learning = !(xq.kind & (kRunProgram | kRunProfile | kRunAppendedProfile));
   if (leads_to_learning) run_begins_at(xq.start[SubLevel]);
   doxeq_init(xq.start[SubLevel]);
+  xq.has_run = true;
   const int run_from_here = xq.request.with_controller ? EXECPREDCC : EXECPRE;
   int request = run_from_here;
   int result = 0;
@@ -135,13 +136,13 @@ int x_doexecute() {
 
 int jump() {
   const int suggested = xq.err[SubLevel] ? gm->co.Lineno : 1;
-  int64_t& start = xq.start[SubLevel];
-  const int64_t stopped_at = start;
-  if (const int error = run_window().jump2line_entry(start, suggested)) return error;
-  if (settings_between(stopped_at, start).units)
-    if (const int error = take_units_above(start)) return error;
-  keep_loops_around(start);
-  if (start != stopped_at) program_goes_on_at(start);
+  const int64_t stopped_at = xq.has_run ? gm->co.CommOffset : 0;
+  int64_t goal = stopped_at;
+  if (const int error = run_window().jump2line_entry(goal, suggested)) return error;
+  if (settings_between(stopped_at, goal).units)
+    if (const int error = take_units_above(goal)) return error;
+  keep_loops_around(goal);
+  if (std::exchange(xq.start[SubLevel], goal) != goal) program_goes_on_at(goal);
   the_plot_view().MoveDrawBack();
   return kOk;
 }
@@ -313,7 +314,7 @@ int x_do(const char* name, int process) {
   for (const auto& [step, code] : {std::pair{kResetAll, RESETALL}, {kResetTree, RESETTREE}}) {
     if (result || !(process & step)) continue;
     result = interpret(code);
-    if (code == RESETALL) forget_lines_in_force();
+    if (code == RESETALL) forget_lines_in_force(), xq.has_run = false;
     if (result) xq.valid[SubLevel] = kAbortBit;
   }
   if (result == 0 && (process & kCompileText))
