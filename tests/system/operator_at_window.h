@@ -68,7 +68,8 @@ class OperatorAtWindow : public RunningMachine, public FollowedJournal {
   }
   void answer(const char* screen, const char* button) {
     question(screen);
-    EXPECT_TRUE(hands.press(button)) << button;
+    // The question may be told a moment before the display shows its button.
+    EXPECT_TRUE(wait_for([&] { return hands.press(button); })) << button;
   }
   void await_text(const std::string& text) {
     JournalEntry entry;

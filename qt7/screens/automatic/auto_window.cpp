@@ -23,6 +23,7 @@
 #include "qt7/gui/toolkit/motif/interface_files.h"
 #include "qt7/gui/toolkit/motif/labels.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
+#include "qt7/gui/toolkit/window/busy_cursor.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
 #include "qt7/ipc/screen_journal.h"
 #include "qt7/link/controller.h"
@@ -120,6 +121,7 @@ int auto_counter(int event, CounterLevel&) {
   // A touch is in the hit buffer whatever the buttons are doing.
   const bool touched = screen.mode.counts ? has_new_touches() : event == kNewHit;
   if (touched && screen.asks && (screen.mode.buttons & kAutoHit)) {
+    const BusyScope busy("auto_counter");  // a typed line waits until the hit's command is written
     screen.mode.act(kAutoHit);
     if (screen.asks && screen.gid.sensitive) let_act();
   }
