@@ -108,6 +108,24 @@ TEST_F(Commands, AModelIsConvertedAnewWhenAPointFileIsGone) {
   EXPECT_THAT(explained_error(kErrFileMissing), HasSubstr("b.dxf to B.DXF"));
 }
 
+// A script that was killed has told nothing, and nothing may be the reply of a success.
+TEST_F(Commands, KilledTranslatorsNeitherSucceedNorFillTheFolder) {
+  tree.write(kCad + "A.DXF", drawing_of("0 LWPOLYLINE|10 1|10 2"));
+  fs::remove(tree("/u/qt7/xeq/dxfxlate"));
+  tree.write("/u/qt7/xeq/dxfxlate", "#!/bin/sh\nkill -KILL $PPID\n");
+  fs::permissions(tree("/u/qt7/xeq/dxfxlate"), fs::perms::owner_all);
+  EXPECT_EQ(run("DXF/TOMODEL; A.DXF, M"), kErrDrawingTranslation);
+
+  fs::remove(tree("/u/qt7/xeq/dxfxlate"));
+  fs::create_symlink(built_program("dxfxlate"), tree("/u/qt7/xeq/dxfxlate"));
+  const std::string left = kCad + ".new-123-A.002", at_work = kCad + ".new-124-A.002";
+  for (const std::string& path : {left, at_work}) tree.write(path, "1 0 0\n");
+  fs::last_write_time(tree(left), fs::file_time_type::clock::now() - std::chrono::hours(2));
+  ASSERT_EQ(run("DXF/TOMODEL; A.DXF, M"), 0);
+  EXPECT_FALSE(fs::exists(tree(left)));
+  EXPECT_TRUE(fs::exists(tree(at_work)));
+}
+
 TEST_F(Commands, ADrawingGoesThroughAScanIntoEveryFormat) {
   cv()->inch = 1;
   tree.write(kCad + "A.DXF", drawing_of("0 LINE|11 4"));

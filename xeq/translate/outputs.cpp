@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <chrono>
 #include <filesystem>
 
 #include "qt7/foundation/error_codes.h"
@@ -18,6 +19,21 @@ namespace qt7 {
 namespace {
 
 namespace fs = std::filesystem;
+
+constexpr std::string_view kWaiting = ".new-";  // then the writer's process, a dash and the name
+
+// Clears away what killed translators have left. A living one has its files there for seconds.
+void clear_left_files(const fs::path& folder) {
+  std::error_code error, ignored;
+  const auto long_ago = fs::file_time_type::clock::now() - std::chrono::hours(1);
+  for (fs::directory_iterator entry(folder, error), end; !error && entry != end;
+       entry.increment(error)) {
+    const std::string name = entry->path().filename().string();
+    if (!name.starts_with(kWaiting) || name.find('-', kWaiting.size()) == name.npos) continue;
+    if (const auto written = entry->last_write_time(ignored); !ignored && written < long_ago)
+      fs::remove(entry->path(), ignored);
+  }
+}
 
 // Files that wait beside their targets. A drawing has more point files than a process may keep
 // open, so these aren't SafeFiles.
@@ -35,7 +51,9 @@ class WaitingFiles {
     if (fs::exists(target, ignored) &&
         (!fs::is_regular_file(target, ignored) || access(target.c_str(), W_OK) != 0))
       return false;
-    const std::string name = ".new-" + std::to_string(getpid()) + "-" + target.filename().string();
+    if (paths_.empty()) clear_left_files(target.parent_path());
+    const std::string name =
+        std::string(kWaiting) + std::to_string(getpid()) + "-" + target.filename().string();
     paths_.push_back(target.parent_path() / name);
     SafeFile file;
     return file.open(paths_.back()) == kOk && file.write(output.bytes) == kOk &&
