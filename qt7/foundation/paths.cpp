@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdlib>
 #include <filesystem>
 
@@ -56,10 +57,12 @@ int remove_file(std::string_view path) {
 }
 
 int make_directories(std::string_view path) {
-  std::error_code error;
+  std::error_code failure, ignored;
   const std::string real = real_path(path);
-  std::filesystem::create_directories(real, error);
-  return std::filesystem::is_directory(real, error) ? kOk : kErrCreate;
+  std::filesystem::create_directories(real, failure);
+  if (std::filesystem::is_directory(real, ignored)) return kOk;
+  errno = failure.value();
+  return kErrCreate;
 }
 
 std::vector<std::string> list_directory(std::string_view path) {

@@ -21,7 +21,7 @@ bool file_exists(std::string_view path);
 int64_t file_size(std::string_view path);
 // 0 when the file is gone afterwards (also when there was none), else kErrRemove.
 int remove_file(std::string_view path);
-// Makes the directory and those above it. 0 or kErrCreate.
+// Makes the directory and those above it. 0 or kErrCreate, with the reason in errno.
 int make_directories(std::string_view path);
 // Names in a directory, sorted by byte, without "." and "..".
 std::vector<std::string> list_directory(std::string_view path);

@@ -75,6 +75,7 @@ int make_part(const std::string& part) {
   if (const int error = make_part_directories(part)) return error;
   std::string main_file;
   const int result = f_InitFiles(part, part, main_file);
+  if (result == kErrCreate) set_explanation(result, GetError(result) + ": " + error_subject().name);
   return result == kErrFileMissing ? 0 : result;  // a new program has no stored form yet
 }
 

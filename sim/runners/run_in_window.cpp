@@ -17,6 +17,7 @@
 #include <thread>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
@@ -51,7 +52,11 @@ constexpr int32_t kWithoutController = 0x2;
 
 volatile sig_atomic_t interrupted = 0;
 
-std::string describe(int error) { return GetError(error) + " (" + std::to_string(error) + ")"; }
+std::string describe(int error) {
+  const ErrorSubject& subject = error_subject();
+  return GetError(error) + (subject.code == error ? ": " + subject.name : "") + " (" +
+         std::to_string(error) + ")";
+}
 
 struct Options {
   std::string program, picture;

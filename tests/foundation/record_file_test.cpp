@@ -2,10 +2,12 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
+#include <cerrno>
 #include <csignal>
 #include <cstring>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/files/record_file.h"
 #include "qt7/foundation/paths.h"
@@ -102,6 +104,7 @@ TEST(FileKinds, CurrentPart) {
   // A part that can take no files leaves the old one in place.
   tree.write("/u/jobs/plain", "a file, not a directory");
   EXPECT_EQ(f_MakePath("/u/jobs/plain"), kErrCreate);
+  EXPECT_EQ(error_subject().name, std::string("/u/jobs/plain (") + std::strerror(ENOTDIR) + ")");
   EXPECT_EQ(default_part_path(), "/u/jobs/a/");
   EXPECT_EQ(f_MakePath("jobs/b"), kErrNotAbsolute);
   EXPECT_EQ(f_InitFiles("..", "MAIN", path), kErrNameCharacter);

@@ -20,6 +20,7 @@ namespace qt7 {
 namespace {
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 class Events : public testing::Test {
  protected:
@@ -125,6 +126,18 @@ TEST_F(Events, NoOtherRunStartsWhileAMissingPartIsAskedAbout) {
   request(kExecuteProgram);
   look();
   EXPECT_EQ(entered, "answered execute ");
+}
+
+TEST_F(Events, TheQuestionAboutAPartNamesTheFolderThatTakesNoFile) {
+  tree.write("/u/qt7/part/PLATE/cad", "a file, not a folder");
+  std::string asked;
+  fakes().PrteAskOk = [&](std::string_view, std::string_view question) {
+    return asked = question, false;
+  };
+  request(kExecuteProgram);
+  look();
+  EXPECT_THAT(asked, HasSubstr("\n/u/qt7/part/PLATE/cad (Not a directory)\n"));
+  EXPECT_EQ(entered, "terminate ");
 }
 
 TEST_F(Events, PauseLastsUntilContinue) {

@@ -3,6 +3,8 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cerrno>
+#include <cstring>
 
 #include "qt7/foundation/alloc.h"
 #include "qt7/foundation/error_codes.h"
@@ -132,17 +134,23 @@ int find_file(std::string_view name, int kind, int mode, std::size_t longest, st
   return kOk;
 }
 
+int refuse_folder(const std::string& folder) {
+  const char* reason = std::strerror(errno);
+  return error_about(kErrCreate, folder + " (" + reason + ")");
+}
+
 // Every directory of the default part takes a new file. Missing ones are made.
 int f_CheckPath() {
   for (int kind = 0; kind < kFileKinds; ++kind) {
     if (UserFilesInfo[kind].area != kDefaultPart) continue;
     std::string path;
     if (const int bad = f_MakeName("-qt7-", kind, path)) return bad;
-    if (make_directories(path.substr(0, path.rfind('/'))) != kOk) return kErrCreate;
+    const std::string folder = path.substr(0, path.rfind('/'));
+    if (make_directories(folder) != kOk) return refuse_folder(folder);
     FILE* file = TKfopen("f_CheckPath", path.c_str(), "w");
-    if (!file) return kErrCreate;
+    if (!file) return refuse_folder(folder);
     TKfclose("f_CheckPath", file);
-    if (remove_file(path) != kOk) return kErrCreate;
+    if (remove_file(path) != kOk) return refuse_folder(folder);
   }
   return kOk;
 }

@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/language/command_db.h"
@@ -188,7 +189,8 @@ int use_part_directory() {
     directory = part;
     error = f_MakePath(directory);
   }
-  if (error) DoPrompt(107, directory, 222, "", false);
+  const ErrorSubject& subject = error_subject();
+  if (error) DoPrompt(107, directory, 222, subject.code == error ? subject.name : "", false);
   return error;
 }
 

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/language/lang_texts.h"
@@ -480,11 +481,14 @@ int CheckFiles(bool learn) {
   const auto request = attachment().received.get<PassThroughData>();
   for (;;) {
     std::string path;
+    forget_explanation();
     const int error = f_InitFiles(request.part, request.file_kind, path);
     if (error == 0 || (error == kErrFileMissing && learn)) return error;
     if (error == kErrFileMissing && has_text(path)) return 0;
-    const std::string question = text(107) + " " + request.part.str() + "\n" + text(103) + "\n\n" +
-                                 text(390) + "\n" + text(391);
+    const ErrorSubject& subject = error_subject();
+    const std::string folder = subject.code == kErrCreate ? subject.name + "\n" : "";
+    const std::string question = text(107) + " " + request.part.str() + "\n" + text(103) + "\n" +
+                                 folder + "\n" + text(390) + "\n" + text(391);
     state.AsksForPart = true;
     const bool look_again = the_operator().PrteAskOk("", question);
     state.AsksForPart = false;
