@@ -1,6 +1,10 @@
 // The compensation server and its client.
+#include <linux/sched.h>
+#include <sys/syscall.h>
+
 #include <cmath>
 
+#include "qt7/ipc/messages/thermcomp_message.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/server/comp_client.h"
 #include "tests/system/running_system.h"
@@ -64,6 +68,32 @@ TEST_F(Compensation, LateAnswerIsNotTakenForTheNextPoint) {
   EXPECT_EQ(corrected_x(2, 0), 2);
   later.join();
   EXPECT_EQ(corrected_x(3, 0), 3);
+}
+
+// Requests have that number as their type, and the server would take its answer for one of them.
+TEST_F(Compensation, AProcessWithTheNumberOfTheRequestsGetsItsAnswers) {
+  start_compensation();
+  pid_t id = kThermcompType;
+  clone_args as_numbered = {};
+  as_numbered.exit_signal = SIGCHLD;
+  as_numbered.set_tid = reinterpret_cast<uintptr_t>(&id);
+  as_numbered.set_tid_size = 1;
+  long child = -1;
+  ASSERT_TRUE(test::wait_for([&] {
+    child = syscall(SYS_clone3, &as_numbered, sizeof as_numbered);
+    return child >= 0 || errno != EEXIST;  // another program may just have it
+  }));
+  if (child == 0) {
+    const double temperatures[4] = {22, 20, 20, 20};
+    for (int i = 0; i < 100; ++i)
+      if (TCTemps(temperatures)) _exit(1);
+    TemperatureReport report;
+    _exit(TCReport(report) || report.temperatures[0][0] != 1.15e-5);
+  }
+  if (child < 0) GTEST_SKIP() << "only root may choose the number of a process";
+  int status = -1;
+  EXPECT_EQ(waitpid(id, &status, 0), id);
+  EXPECT_EQ(status, 0);
 }
 
 TEST_F(Compensation, ANewServerTakesTheQueueOver) {

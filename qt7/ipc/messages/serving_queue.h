@@ -15,6 +15,13 @@
 
 namespace qt7 {
 
+// Of the messages to a process: its id, unless requests have that type. Server and client would
+// then take each other's messages.
+constexpr long answer_type(int pid, long request_type) {
+  constexpr long kAboveProcessIds = 0x40000000;
+  return pid == request_type ? kAboveProcessIds + pid : pid;
+}
+
 template <typename Body>
 class ServingQueue {
  public:
@@ -45,22 +52,26 @@ class ServingQueue {
   }
 
   void forget(int pid) {  // drops what the process hasn't read
-    queue_.drop(pid);
+    queue_.drop(type_to(pid));
     waiting_.erase(pid);
     receivers_.erase(pid);
   }
-  bool has_unread(int pid) const { return waiting_.contains(pid) || queue_.has_waiting(pid); }
+  bool has_unread(int pid) const {
+    return waiting_.contains(pid) || queue_.has_waiting(type_to(pid));
+  }
 
  private:
   static constexpr int kSliceMs = 20;
   static constexpr std::size_t kMostWaiting = 10000;  // of a client that has stopped reading
 
+  long type_to(int pid) const { return answer_type(pid, type_); }
+
   bool send_now(int pid, const Body& message) {
     if (queue_.more_than_half_full()) {
       forget_dead();
-      if (queue_.more_than_half_full() && queue_.has_waiting(pid)) return false;
+      if (queue_.more_than_half_full() && queue_.has_waiting(type_to(pid))) return false;
     }
-    if (!queue_.send(pid, message)) return false;
+    if (!queue_.send(type_to(pid), message)) return false;
     receivers_.insert(pid);
     return true;
   }
@@ -78,7 +89,7 @@ class ServingQueue {
   void forget_dead() {
     for (auto entry = receivers_.begin(); entry != receivers_.end();) {
       const bool alive = ProcessMark(*entry).alive();
-      if (!alive) queue_.drop(*entry);
+      if (!alive) queue_.drop(type_to(*entry));
       entry = alive ? std::next(entry) : receivers_.erase(entry);
     }
   }

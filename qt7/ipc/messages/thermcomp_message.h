@@ -6,7 +6,7 @@
 
 namespace qt7 {
 
-inline constexpr long kThermcompType = 9413;  // of requests; an answer's type is the client's id
+inline constexpr long kThermcompType = 9413;  // of requests
 
 enum ThermcompCode : int32_t {
   kCorrectPoint = 1,

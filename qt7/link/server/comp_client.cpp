@@ -11,7 +11,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
 #include "qt7/ipc/keys.h"
-#include "qt7/ipc/messages/message_queue.h"
+#include "qt7/ipc/messages/serving_queue.h"
 #include "qt7/ipc/messages/thermcomp_message.h"
 #include "qt7/ipc/processes/processes.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
@@ -35,9 +35,11 @@ CompensationClient client;
 int& volumetric_switch() { return cv()->volcomp_switch; }
 int& temperature_switch() { return cv()->temperature_switch; }
 
+long own_type() { return answer_type(getpid(), kThermcompType); }
+
 // An answer that came after its request was given up must not count for the next one.
 int SendTHERMCOMPMessage() {
-  client.queue.drop(getpid());
+  client.queue.drop(own_type());
   client.smsg.pid = getpid();
   client.smsg.number = ++client.request_number;
   const auto end = Clock::now() + std::chrono::seconds(15);
@@ -56,7 +58,7 @@ int SendTHERMCOMPMessage() {
 int GetTHERMCOMPMessage() {
   const auto end = Clock::now() + std::chrono::seconds(5);
   for (;;) {
-    if (!client.queue.receive(getpid(), client.rmsg, kLookAtServer_ms)) {
+    if (!client.queue.receive(own_type(), client.rmsg, kLookAtServer_ms)) {
       if (errno != ENOMSG) return perror("compman:GetTHERMCOMPMessage"), kErrCompensation;
       // A killed server leaves its queue, and a link process that waits here sends no hold.
       if (Clock::now() < end && is_served(kCompensationKeyFile)) continue;
