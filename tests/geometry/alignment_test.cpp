@@ -1,6 +1,7 @@
 // The part alignment from features, turned, and kept in files; the standard features that show it.
 #include "qt7/geometry/alignment/alignment.h"
 
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
 #include "tests/geometry/tip_fixture.h"
 #include "tests/support/fakes.h"
@@ -84,6 +85,41 @@ TEST_F(Alignments, NothingChangesOnAnError) {
     EXPECT_EQ(std::memcmp(&part, &before, sizeof part), 0);
     EXPECT_EQ(AlignInfo.axes, "XYZ");
   }
+}
+
+// A direction that was set by hand has any length.
+TEST_F(Alignments, TheAxesOfThePartHaveLengthOne) {
+  plane.ijk[2] = 2;
+  ASSERT_EQ(align_part(plane, line, origin, "XYZ"), 0);
+  expect_near(column(part, 1).v, {-1, 0, 0});
+  expect_near(column(part, 2).v, {0, 0, 1});
+}
+
+TEST_F(Alignments, ADamagedRecordIsRefusedAndNamed) {
+  constexpr std::size_t kRecord = 12, kMatrix = kRecord + 40 + 32;
+  constexpr char kPath[] = "/u/qt7/run_data/alignment/parts";
+  const double tilted_deg = 1;
+  ASSERT_EQ(align_part(plane, line, origin, "XY-Z"), 0);
+  Vec3(0, 0, 1).copy_to(line.ijk);
+  ASSERT_EQ(align_rotate(tilted_deg, line), 0);
+  ASSERT_EQ(align_write("parts", "A", 0, kPartAlignmentFile, part), 0);
+  const std::string sound = tree.read(kPath);
+  AlignRec read;
+  const auto result_with = [&](std::size_t at, double value) {
+    std::string bytes = sound;
+    std::memcpy(&bytes[at], &value, sizeof value);
+    tree.write(kPath, bytes);
+    return align_read("parts", "A", kPartAlignmentFile, read);
+  };
+  const double rounded = std::round(part.matrix[0][0] * 1000) / 1000;
+  EXPECT_EQ(result_with(kMatrix, rounded), 0);
+  expect_near(read.origin, {1, 2, 3});
+  read = {};
+  for (const double damaged : {0.0, 1.0, std::nan(""), 1e300})
+    EXPECT_EQ(result_with(kMatrix, damaged), kErrRead) << damaged;
+  EXPECT_EQ(result_with(kMatrix - 8, INFINITY), kErrRead) << "origin";
+  EXPECT_EQ(read.state, 0);
+  EXPECT_TRUE(explained_error(kErrRead).ends_with(std::string(" A, ") + kPath));
 }
 
 TEST_F(Alignments, TurningGoesOnFromThePresentAlignment) {

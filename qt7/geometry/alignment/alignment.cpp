@@ -4,6 +4,8 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
+#include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/geometry/alignment/axis_order.h"
@@ -33,6 +35,31 @@ struct FrameFeature {
 };
 constexpr FrameFeature kFrame[kFrameFeatures] = {{kPlane, 2}, {kPlane, 0}, {kPlane, 1}, {kLine, 0},
                                                  {kLine, 1},  {kLine, 2},  {kPoint, -1}};
+
+constexpr int kDamagedText = 1564;
+
+// With a damaged record the machine would move anywhere. Older ones may hold a normal that was
+// typed with two decimals.
+bool is_sound(const AlignRec& alignment) {
+  constexpr double kOffLength = 0.01, kOffRightAngle = 0.005;
+  Vec3 axes[3];
+  for (int i = 0; i < 3; ++i) {
+    if (!std::isfinite(alignment.origin[i])) return false;
+    for (int row = 0; row < 3; ++row) axes[i][row] = alignment.matrix[row][i];
+    if (!(std::fabs(dot(axes[i], axes[i]) - 1) < kOffLength)) return false;
+    for (int j = 0; j < i; ++j)
+      if (!(std::fabs(dot(axes[i], axes[j])) < kOffRightAngle)) return false;
+  }
+  return true;
+}
+
+int refuse_damaged(std::string_view file, std::string_view name, int kind) {
+  std::string path;
+  if (const int bad = f_MakeName(file, kind, path)) return bad;
+  set_explanation(kErrRead,
+                  GetTextPtr(kText20, kDamagedText) + " " + std::string(name) + ", " + path);
+  return kErrRead;
+}
 
 AlignRec no_alignment() {
   AlignRec none;
@@ -149,7 +176,9 @@ int align_part(const FeatureRec& plane, FeatureRec& line, const FeatureRec& orig
   std::array<int, 3> place, sign;
   int result = FindXYZ(axes, place, sign);
   Vec3 on_line = line.xyz, directions[3] = {line.ijk, {}, plane.ijk};
-  if (result == kOk) result = proj_lineplane(on_line.v, directions[0].v, plane.ijk, plane.scn[1]);
+  normalise(directions[2]);  // it may have been set by hand
+  if (result == kOk)
+    result = proj_lineplane(on_line.v, directions[0].v, directions[2].v, plane.scn[1]);
   if (result == kOk) {
     directions[1] = cross(directions[2], directions[0]);
     AlignRec& part = cv()->part_alignment;
@@ -189,7 +218,8 @@ int align_read(std::string_view file, std::string_view name, int kind, AlignRec&
   lprintf(trace::kAlign, "<< align_read\n");
   FileHead head;
   NamedAlignment found;
-  const int index = f_ReadRecName(file, name, kind, head, &found);
+  int index = f_ReadRecName(file, name, kind, head, &found);
+  if (index >= 0 && !is_sound(found.alignment)) index = refuse_damaged(file, name, kind);
   if (index >= 0) {
     alignment = found.alignment;
     alignment.state = 1;

@@ -48,8 +48,9 @@ void StdPartAlignInit();  // 7 to 9: the part alignment wasn't made of features
 // it lies along none of them.
 [[nodiscard]] int align_rotate(double degrees, const FeatureRec& feature);
 
-// A record that was read is active. question: number of the question that the operator is asked
-// before a record is overwritten, 0 for none.
+// A record that was read is active. For a damaged one the answer is kErrRead, and a message names
+// the file. question: number of the question that the operator is asked before a record is
+// overwritten, 0 for none.
 [[nodiscard]] int align_read(std::string_view file, std::string_view name, int kind,
                              AlignRec& alignment);
 [[nodiscard]] int align_write(std::string_view file, std::string_view name, int question, int kind,
