@@ -132,13 +132,15 @@ TEST_F(Vda, RemarksThatWereAddedToACarriedFileBecomeComments) {
   std::string long_curve = "L = CURVE / 24\n";
   for (int i = 0; i < 24; ++i) long_curve += " " + std::to_string(i) + "\n";
   const std::size_t full = long_curve.find(" 19\n");
-  EXPECT_EQ(reply_to_scan("!!!!\n" + remark("Door, upper edge\n") + remark(head + "Gap = 5\n") +
-                          remark(curve) + remark("Hinge\nX = POINT / 9, 9, 9\n") +
+  EXPECT_EQ(reply_to_scan("!!!!\n" + remark("Door, upper edge\n") +
+                          remark(head + "Gap = 5\nDatum = FACE A\n") + remark(curve) +
+                          remark("Hinge\nX = POINT / 9, 9, 9\n") +
                           remark(long_curve.substr(0, full)) + remark(long_curve.substr(full)) +
                           "!! 11 P1\n!!SEQCNT 1\n MEAS/; 1, 2, 3, 0, 0, -1\n" +
                           remark("H = END\n") + remark("Done\n")),
             "1\n");
-  EXPECT_EQ(tree.read(kCad + "A.VDA"), "$$ Door, upper edge\n" + head + "$$ Gap = 5\n" + curve +
+  EXPECT_EQ(tree.read(kCad + "A.VDA"), "$$ Door, upper edge\n" + head +
+                                           "$$ Gap = 5\n$$ Datum = FACE A\n" + curve +
                                            "$$ Hinge\n$$ X = POINT / 9, 9, 9\n" + long_curve +
                                            kMetric + point + "H = END\n$$ Done\n");
   EXPECT_EQ(vda("POINTSTOSCAN"), "1\n");
@@ -196,6 +198,8 @@ TEST_F(Vda, DamagedFilesAreRefusedAndTheOldScanStays) {
     EXPECT_THAT(vda("POINTSTOSCAN"),
                 testing::AllOf(StartsWith(reply), EndsWith("A.VDA, line 2)\n")));
   }
+  tree.write(kCad + "A.VDA", kMetric + "P = POINT / 1, 2, 12.");  // it was 12.5
+  EXPECT_THAT(vda("POINTSTOSCAN"), StartsWith("-23\n"));
   tree.write(kCad + "A.VDA", "$$\n");
   EXPECT_THAT(vda("POINTSTOSCAN"), StartsWith("-385\n"));
   EXPECT_EQ(tree.read(kContour + "S"), "old");

@@ -75,6 +75,8 @@ bool CarriedLines::has(std::string_view line) {
   if (is_comment(line)) return true;
   const StatementHead head = head_of(line);
   if (head.element < 0 || (head.element >= kMdi && head.element <= kPointSet)) return false;
+  // "Datum = FACE A" is a remark.
+  if (!head.rest.empty() && !head.rest.starts_with('/')) return false;
   if (head.element == kHeader)
     header_lines_ = std::max(0, leading_integer(head.rest.substr(head.rest.starts_with('/'))));
   else

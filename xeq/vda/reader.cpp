@@ -45,12 +45,18 @@ std::optional<double> real_of(std::string_view token) {
 class Reader {
  public:
   Reader(const std::string& path, std::string_view text, int unit, Listener& listener)
-      : path_(path), lines_(text), listener_(listener), unit_(unit), file_unit_(unit) {}
+      : path_(path),
+        lines_(text),
+        listener_(listener),
+        unit_(unit),
+        file_unit_(unit),
+        last_line_ends_(text.find_last_of("\n\x1a") + 1 == text.size()) {}
 
   int read_all() {
     while (std::exchange(line_waits_, false) || ReadVDA())
       if (const int bad = read_statement()) return bad;
-    return kOk;
+    // The files that are written here end with a whole line. A shorter last number is another one.
+    return is_ours_ && !last_line_ends_ ? cut_off() : kOk;
   }
 
  private:
@@ -72,6 +78,7 @@ class Reader {
   TextLines lines_;
   Listener& listener_;
   int unit_, file_unit_;
+  bool last_line_ends_, is_ours_ = false;
   std::string_view line_;
   std::string_view rest_;    // of it, not yet taken
   bool line_waits_ = false;  // it was only looked at
@@ -98,6 +105,7 @@ int Reader::read_comment() {
   if (!unit && is_unit_mark(line_))
     return refuse("Unknown unit (MM or INCH): " + std::string(StripLeading(line_)));
   file_unit_ = unit.value_or(file_unit_);
+  is_ours_ |= unit.has_value();
   listener_.other_line(line_);
   return kOk;
 }
