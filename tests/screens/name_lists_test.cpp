@@ -84,18 +84,18 @@ TEST_F(Lists, ShowATextTableInItsOwnFont) {
 }
 
 TEST_F(Lists, OfferFilesOfTheirKindOnly) {
-  for (const char* name : {"A", "sub/B", "C.001"})
+  for (const char* name : {"A", "sub/B", "C.001", "M.QT7.C12"})
     tree.write(std::string("/u/qt7/part/P/cad/") + name, "x");
   for (const char* name : {"LONG.DXF", "M.QT7"})
     tree.write(std::string("/u/qt7/part/P/cad/") + name, "x");
-  EXPECT_EQ(of_kind(43), "C.001 LONG.DXF M.QT7 sub/B ");
-  EXPECT_EQ(of_kind(47), "C.001 ");
+  EXPECT_EQ(of_kind(43), "C.001 LONG.DXF M.QT7 M.QT7.C12 sub/B ");
+  EXPECT_EQ(of_kind(47), "C.001 M.QT7.C12 ");
   EXPECT_EQ(of_kind(48), "A M.QT7 sub/B ");  // models, whatever they are called
   EXPECT_EQ(of_kind(49), "LONG.DXF ");
   EXPECT_EQ(of_kind(43, 2), "-234");
   EXPECT_EQ(of_kind(89), "-110");
   tree.write("/u/qt7/part/P/cad/" + std::string(30, 'N'), "x");  // no argument could take it
-  EXPECT_EQ(of_kind(43), "C.001 LONG.DXF M.QT7 sub/B ");
+  EXPECT_EQ(of_kind(43), "C.001 LONG.DXF M.QT7 M.QT7.C12 sub/B ");
 }
 
 TEST_F(Lists, AreEmptyWhereNothingHasBeenStored) {

@@ -239,18 +239,23 @@ int add_fonts(Builder& to) {
 
 // Files
 
-enum FileFilter { kAllFiles, kNumbered, kModels, kDxf, kVda, kNotIso, kIso, kIgs };
+enum FileFilter { kAllFiles, kPoints, kModels, kDxf, kVda, kNotIso, kIso, kIgs };
 
-bool numbered(std::string_view name) {
-  if (name.size() <= 4) return false;
-  const std::string_view end = name.substr(name.size() - 4);
-  return end[0] == '.' && end.find_first_not_of("0123456789", 1) == end.npos;
+// The points of a model's curves. Translators number their files, as in PLATE.001, and CADMAN/WRITE
+// calls them MODEL.C1 and so on.
+bool holds_points(std::string_view name) {
+  const std::size_t dot = name.rfind('.');
+  if (dot == name.npos || dot == 0) return false;
+  const std::string_view end = name.substr(dot + 1);
+  const std::string_view digits = end.substr(end.starts_with('C'));
+  return !digits.empty() && digits.find_first_not_of("0123456789") == digits.npos &&
+         (end.starts_with('C') || digits.size() == 3);
 }
 
 // A model is called as the operator likes. Beside it lie drawings and the point files of curves.
 bool may_be_model(std::string_view name) {
   constexpr std::string_view kDrawings[] = {".DXF", ".VDA", ".IGS"};
-  return !numbered(name) && std::ranges::none_of(kDrawings, [&](std::string_view extension) {
+  return !holds_points(name) && std::ranges::none_of(kDrawings, [&](std::string_view extension) {
     return name.size() > extension.size() && name.ends_with(extension);
   });
 }
@@ -267,11 +272,10 @@ bool passes(std::string_view name, int file_kind, FileFilter filter) {
            name.ends_with(file_kind <= kShippedDescriptionFile ? ".CTOA" : ".ATOC");
   if (file_kind == kTipFile) return name != kTempTip;  // the program's own
   if (file_kind != kToleranceFile && file_kind != kCadFile) return true;
-  if (file_kind == kCadFile && filter == kModels) return may_be_model(name);
+  if (filter == kModels) return may_be_model(name);
+  if (filter == kPoints) return holds_points(name);
   if (name.size() <= 4) return false;
   switch (filter) {
-    case kNumbered:
-      return numbered(name);
     case kDxf:
       return name.ends_with(".DXF");
     case kVda:
@@ -463,7 +467,7 @@ constexpr DirectoryRow kDirectories[] = {
     {kToleranceTableList, kNotIso, true},
     {kReportFormatList, kAllFiles, true},
     {kFitsList, kIso, true},
-    {kCurvePointList, kNumbered},
+    {kCurvePointList, kPoints},
     {kModelList, kModels},
     {kDxfList, kDxf},
     {kVdaList, kVda},
