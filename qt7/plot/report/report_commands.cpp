@@ -4,6 +4,7 @@
 #include <array>
 #include <map>
 #include <numeric>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -21,6 +22,7 @@
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/plot/report/feature_nominals.h"
+#include "qt7/plot/report/judge_feature.h"
 #include "qt7/plot/report/report.h"
 #include "qt7/plot/report/report_axes.h"
 #include "qt7/plot/report/tolerance_tables.h"
@@ -202,38 +204,71 @@ int keep_vector_deviation(FeatureRec& feature, std::string_view axes) {
   return store_feature(feature);
 }
 
+// A value of a feature with what it was compared with, and how that came out.
+struct Characteristic {
+  char letter;
+  int verdict;
+  std::array<double, 3> limits;
+  auto operator<=>(const Characteristic&) const = default;
+};
+
+std::vector<Characteristic> reported_characteristics(std::string_view letters) {
+  std::vector<Characteristic> reported;
+  bool any_outside = false;
+  for (const char letter : letters) {
+    const int axis = axis_of(letter);
+    if (axis < 0) continue;
+    const bool is_bad = OutTol == kOutOfTolerance && outside(TolResults.values[2][axis]);
+    any_outside |= is_bad;
+    const int verdict = OutTol == kOutOfTolerance && !is_bad ? int{kInTolerance} : OutTol;
+    const auto& [nominal, upper, lower] = Tolerance.values;
+    reported.push_back({letter, verdict, {nominal[axis], upper[axis], lower[axis]}});
+  }
+  // Some formats judge a position that has no letter.
+  if (reported.empty() || (OutTol == kOutOfTolerance && !any_outside))
+    reported.push_back({0, OutTol, {}});
+  return reported;
+}
+
 // One result that goes to several devices, each with a command of its own, is counted once. It
 // counts as often as the device got it that got it most often.
 struct CountedReports {
   struct OfFeature {
     int64_t stored = 0;
-    std::map<int, std::array<int, kDevices>> by_verdict;
+    std::map<Characteristic, std::array<int, kDevices>> characteristics;
   };
   std::map<std::string, OfFeature, std::less<>> features;
   int32_t total = 0;  // another one in the program's counter: it was reset
 } counted;
 
-// stored: when the feature was stored last before this report.
-bool is_new_result(const FeatureRec& feature, int64_t stored, int device) {
+// The verdict on what no other device has got yet. stored: when the feature was stored last before
+// this report.
+std::optional<int> new_verdict(const FeatureRec& feature, std::string_view letters, int64_t stored,
+                               int device) {
   if (counted.total != GetRsvLONG(kRsvStatus, 0)) counted = {};
   CountedReports::OfFeature& reports = counted.features[feature.name.str()];
   if (reports.stored != stored) reports = {};
   reports.stored = last_stored(feature.name);  // the report may have kept a deviation in it
-  auto& on_devices = reports.by_verdict[OutTol];
-  const int most = std::ranges::max(on_devices);
-  return ++on_devices[device] > most;
+  std::optional<int> verdict;
+  for (const Characteristic& reported : reported_characteristics(letters)) {
+    auto& on_devices = reports.characteristics[reported];
+    const int most = std::ranges::max(on_devices);
+    if (++on_devices[device] > most) verdict = std::max(verdict.value_or(kNotJudged), reported.verdict);
+  }
+  return verdict;
 }
 
-int count_report(const FeatureRec& feature, int64_t stored, int device) {
+int count_report(const FeatureRec& feature, std::string_view letters, int64_t stored, int device) {
   const auto count = [](int entry) {
     const int32_t number = GetRsvLONG(kRsvStatus, entry) + 1;
     UpdateRsvLONG(kRsvStatus, entry, number);
     return number;
   };
-  if (!is_new_result(feature, stored, device)) return 0;
+  const std::optional<int> verdict = new_verdict(feature, letters, stored, device);
+  if (!verdict) return 0;
   counted.total = count(0);
-  if (OutTol == kInTolerance) count(1);
-  if (OutTol != kOutOfTolerance) return 0;
+  if (verdict == kInTolerance) count(1);
+  if (verdict != kOutOfTolerance) return 0;
   count(2);
   return cv()->LearnMode & kExecuteMode ? CheckOutTol() : 0;
 }
@@ -259,7 +294,7 @@ int report_feature(FeatureRec& feature, int number, const std::string& axes, boo
   if (const int unstored = keep_vector_deviation(feature, axes)) return unstored;
   if (number == kTextArea && (cv()->LearnMode & kExecuteMode) && !axes.empty())
     if (const int shown = the_run_display().UpdatePPV(feature.name, text)) return shown;
-  return count_report(feature, stored, number);
+  return count_report(feature, axes, stored, number);
 }
 
 // REPORT/FEATURE
