@@ -13,6 +13,7 @@ struct MoveStart {
   bool returns = false;  // the machine goes there first; else only what is left of the way
 };
 inline MoveStart move_start;         // of the present command's latest ones
+inline MoveStart machine_stood;      // in front of them
 inline MoveStart interrupted_start;  // for the next ones; empty: they begin where the machine is
 
 }  // namespace qt7

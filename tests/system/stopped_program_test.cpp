@@ -39,6 +39,15 @@ class StoppedProgram : public MachineInWindow {
     EXPECT_THAT(question("msge_manage"), HasSubstr(std::string(" ") + line + "?"));
     EXPECT_TRUE(hands.press("msgeOK"));
   }
+  // The question before the program goes on at a label; none: where it has stopped.
+  std::string ask_to_go_on(const std::string& label = "") {
+    EXPECT_TRUE(hands.strike_key("xerrJUMP2LINE", "Return"));
+    EXPECT_EQ(next_state(), kHasContinued);
+    question("jump2line_entry");
+    if (!label.empty()) hands.type("xjumpSEARCHTEXT", label);
+    EXPECT_TRUE(hands.press("xjumpOK"));
+    return question("msge_manage");
+  }
 };
 
 TEST_F(StoppedProgram, MovesBeforeAnErrorOfItsOwnAreMade) {
@@ -113,32 +122,55 @@ TEST_F(StoppedProgram, GoesOnWithTheMoveInAChangedProgram) {
   EXPECT_EQ(written, "changed");
 }
 
-// The machine comes from elsewhere than the program did.
+// The machine comes from elsewhere than the program did, and the unit is another one.
 TEST_F(StoppedProgram, ADistanceCountsFromWhereItDidBefore) {
   const std::string tell = "P = COUNTER/READ;\nFILE/WRITE; SCREEN, \"%.0f \", P.Z\n";
   start();
   execute("MOVE/PROBE; 5, 5, 20\nB = GEOM/POINT;\nMOVE/RELATIVE; 0, 0, 10\n" + tell +
-          "MOVE/PROBE; 5, 5, 300\nMOVE/PROBE; 5, 5, 20\nMEASURE/; 5, 5, 0, 0, 0, -1\nDONE/;\n"
+          "UNITS/INCH;\nMOVE/PROBE; 0.2, 0.2, 10\nUNITS/MM;\nMOVE/PROBE; 5, 5, 20\n"
+          "MEASURE/; 5, 5, 0, 0, 0, -1\nDONE/;\n"
           "MOVE/PROBE; 5, 5, 20\nLOOP/START; 2\nUP = MOVE/CONTACT; 0\nMOVE/RELATIVE; 0, 0, 50\n" +
           tell + "LOOP/END;\nMOVE/PROBE; 5, 90, 300\nFILE/WRITE; SCREEN, \"end\"\n");
-  await_traffic(own ? "Z2DC6C0" : "MOVABS 5.0000,5.0000,300");
+  await_traffic(own ? "Z26C1E0" : "MOVABS 5.0800,5.0800,254");
   stop();
   EXPECT_TRUE(hands.press("xerrRETRYFEAT"));
   answer("msge_manage", "msgeOK");
   EXPECT_EQ(next_state(), kHasContinued);
   await_traffic(own ? "YDBBA0" : "MOVABS 5.0000,90.0000,300");
   stop();
-  EXPECT_TRUE(hands.strike_key("xerrJUMP2LINE", "Return"));
-  EXPECT_EQ(next_state(), kHasContinued);
-  question("jump2line_entry");
-  hands.type("xjumpSEARCHTEXT", "up");
-  EXPECT_TRUE(hands.press("xjumpOK"));
-  EXPECT_THAT(question("msge_manage"),
-              HasSubstr("the next move began:  X 5.000  Y 5.000  Z 70.000"));
+  EXPECT_THAT(ask_to_go_on("up"), HasSubstr("the next move began:  X 5.000  Y 5.000  Z 70.000"));
   hands.press("msgeOK");
   EXPECT_EQ(next_state(), kIsIdle);
   await_text("end");
   EXPECT_EQ(written, "30 30 70 120 120 end");
+}
+
+// It is stopped there before the move, and on the way back to where that begins.
+TEST_F(StoppedProgram, ADistanceCountsFromThereHoweverOftenItIsStopped) {
+  const std::string there = "the next move began:  X 5.000  Y 5.000  Z 20.000";
+  start();
+  execute(
+      "MOVE/PROBE; 5, 5, 20\nUP = FILE/WRITE; SCREEN, \"up \"\nPROGRAM/DELAY; 3\n"
+      "MOVE/RELATIVE; 0, 0, 50\nP = COUNTER/READ;\nFILE/WRITE; SCREEN, \"%.0f \", P.Z\n"
+      "UNITS/INCH;\nMOVE/PROBE; 0.2, 0.2, 12\nFILE/WRITE; SCREEN, \"far \"\nPROGRAM/DELAY; 3\n");
+  await_text("far ");
+  for (const char* label : {"up", "up", ""}) {
+    stop();
+    EXPECT_THAT(ask_to_go_on(label), HasSubstr(there));
+    written.clear();
+    hands.press("msgeOK");
+    if (*label) await_text("up ");
+  }
+  const char* back = own ? "Z30D40" : "MOVABS 5.0000,5.0000,20.0000";
+  std::size_t so_far = tree.read("/traffic").size();
+  await_traffic(back, so_far);
+  EXPECT_THAT(stop(), HasSubstr("MOVE/RELATIVE;0,0,50"));
+  so_far = tree.read("/traffic").size();
+  EXPECT_THAT(ask_to_go_on(), HasSubstr(there));
+  hands.press("msgeOK");
+  await_traffic(back, so_far);
+  await_text("far ");
+  EXPECT_EQ(written, "70 far ");
 }
 
 TEST_F(StoppedProgram, MeasuresAFeatureAgainWithTheLoopThatItHas) {

@@ -40,7 +40,7 @@ struct {
   std::optional<Place> interrupted;  // and nothing has been executed since
   PlacesBeforeMoves<Vec3> probe;
   PlacesBeforeMoves<double> table;
-  MoveStart chosen;  // where the machine should stand, until it has moved
+  MoveStart chosen;  // where the machine should stand, until it has gone there
   int32_t last_number = 0;
   int running_level = -1;  // of the command whose handler runs; -1: none
 } ahead;
@@ -71,11 +71,11 @@ Motion motion_of(int32_t code) {
 void follow_motion(int32_t code) {
   const Motion motion = motion_of(code);
   if (motion.probe || move_start.probe) {
-    ahead.probe.machine_moves(move_start.probe);
+    ahead.probe.machine_moves(machine_stood.probe);
     ahead.chosen.probe.reset();
   }
   if (motion.table || move_start.table) {
-    ahead.table.machine_moves(move_start.table);
+    ahead.table.machine_moves(machine_stood.table);
     ahead.chosen.table.reset();
   }
 }
@@ -83,16 +83,15 @@ void follow_motion(int32_t code) {
 void forget_places() {
   ahead.probe = {};
   ahead.table = {};
-  ahead.chosen = {};
 }
 
-MoveStart start_at(int64_t position) {
-  const CommandPlace command = {SubLevel, position};
-  const auto& interrupted = ahead.interrupted;
-  const bool again =
-      interrupted && command == CommandPlace{interrupted->level, interrupted->position};
-  return again ? MoveStart()
-               : MoveStart{ahead.probe.before(command), ahead.table.before(command), true};
+// The interrupted command begins where it did. What it doesn't move is still awaited elsewhere.
+MoveStart start_again(const MoveStart& own) {
+  MoveStart start = ahead.chosen;
+  if (own.probe || own.table) start.returns = own.returns;
+  if (own.probe) start.probe = own.probe;
+  if (own.table) start.table = own.table;
+  return start;
 }
 
 bool close_levels_above(int level) {
@@ -122,10 +121,10 @@ CommandAhead::CommandAhead(const Co& co)
   const auto interrupted = std::exchange(ahead.interrupted, std::nullopt);
   const bool again =
       interrupted && interrupted->level == SubLevel && interrupted->position == co.CommOffset;
-  interrupted_start = again ? interrupted->start : ahead.chosen;
-  move_start = {};
-  ahead.probe.command_begins({SubLevel, co.CommOffset});
-  ahead.table.command_begins({SubLevel, co.CommOffset});
+  interrupted_start = again ? start_again(interrupted->start) : ahead.chosen;
+  move_start = machine_stood = {};
+  ahead.probe.command_begins({SubLevel, co.CommOffset}, interrupted_start.probe);
+  ahead.table.command_begins({SubLevel, co.CommOffset}, interrupted_start.table);
 }
 
 CommandAhead::~CommandAhead() {
@@ -190,12 +189,20 @@ void interrupted_command_stands_at(int64_t position) {
 void forget_commands_ahead() {
   ahead.places.clear();
   ahead.interrupted.reset();
+  ahead.chosen = {};
   forget_places();
 }
 
-void program_goes_on_at(int64_t position) { ahead.chosen = start_at(position); }
+void program_goes_on_at(int64_t position) {
+  const CommandPlace command = {SubLevel, position};
+  ahead.interrupted.reset();
+  ahead.chosen = {ahead.probe.before(command), ahead.table.before(command), true};
+}
 
-std::optional<Vec3> first_place_at(int64_t position) { return start_at(position).probe; }
+std::optional<Vec3> first_place_at(int64_t position) {
+  return ahead.probe.before({SubLevel, position});
+}
+std::optional<Vec3> first_place() { return ahead.chosen.probe; }
 
 bool return_to_machine(Co& co) {
   const int32_t number = command_in_work();
@@ -208,6 +215,9 @@ bool return_to_machine(Co& co) {
   else if (ReadCoPosRTL(co, there.position, false))
     return false;
   restore_loops(there.loops);
+  ahead.probe.stopped_at({SubLevel, co.CommOffset});
+  ahead.table.stopped_at({SubLevel, co.CommOffset});
+  if (there.start.returns && there.start.probe) ahead.chosen.probe = there.start.probe;
   if (!there.is_behind) ahead.interrupted = there;
   return SetPosRTL(kCommandSection, co.CommOffset) == 0;
 }

@@ -44,6 +44,7 @@ void interrupted_command_stands_at(int64_t position);
 void program_goes_on_at(int64_t position);
 // Where the probe goes first for that, as a target in machine coordinates. None: nowhere.
 [[nodiscard]] std::optional<Vec3> first_place_at(int64_t position);
+[[nodiscard]] std::optional<Vec3> first_place();  // when it goes on where it was stopped
 
 // Reading goes on at the command that the machine was at, on its level and with its loops as they
 // were. False: the machine had done all that it was told, or nobody knows where it was.

@@ -59,9 +59,13 @@ int relative_move() {
   const Vec3 way = vtalk.xyz, here = link_state.readmach;
   const Vec3 from = std::exchange(interrupted_start.probe, std::nullopt).value_or(here);
   move_start.probe = from;
+  machine_stood.probe = here;
   if (interrupted_start.returns && length(from - here) > kSamePlace) {
+    move_start.returns = true;  // a stop on this way leaves it to be made
     from.copy_to(vtalk.xyz);
     if (const int error = go_to_target()) return error;
+    if (const int error = movwait()) return error;
+    move_start.returns = false;
   }
   (from + way).copy_to(vtalk.xyz);
   return go_to_target();

@@ -55,8 +55,11 @@ int aim_table() {
   const bool relative = vtalk.tabmode == kRelative;
   const double from = link_state.commanded_table;
   const bool returns = interrupted_start.returns && interrupted_start.table;
-  if (relative)
+  if (relative) {
     move_start.table = std::exchange(interrupted_start.table, std::nullopt).value_or(from);
+    move_start.returns = returns;
+    machine_stood.table = from;
+  }
   const double to = relative ? *move_start.table + vtalk.W : ufxmakepos(vtalk.W);
   const bool turns_on = relative && !returns;
   const int direction = !turns_on ? table_direction(from, to) : vtalk.W < 0 ? -1 : 1;

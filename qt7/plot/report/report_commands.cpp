@@ -253,7 +253,8 @@ std::optional<int> new_verdict(const FeatureRec& feature, std::string_view lette
   for (const Characteristic& reported : reported_characteristics(letters)) {
     auto& on_devices = reports.characteristics[reported];
     const int most = std::ranges::max(on_devices);
-    if (++on_devices[device] > most) verdict = std::max(verdict.value_or(kNotJudged), reported.verdict);
+    if (++on_devices[device] > most)
+      verdict = std::max(verdict.value_or(kNotJudged), reported.verdict);
   }
   return verdict;
 }

@@ -80,8 +80,7 @@ bool confirm_jump(std::string question, int64_t from, int64_t to) {
   constexpr int kThoseStay = 658;
   if (settings_between(from, to).alignment_or_tip)
     question += "\n" + GetTextPtr(kText20, kThoseStay);
-  if (from != to) question += first_way_text(to);
-  return confirm_move("JUMP2LINE", question);
+  return confirm_move("JUMP2LINE", question + first_way_text(from, to));
 }
 
 void j2l_ok() {

@@ -9,10 +9,12 @@
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/language/option_bits.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/settings/config.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/startup_settings.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/interpreter/values/argument_check.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/program_set.h"
 
@@ -146,6 +148,17 @@ int take_units_above(int64_t position) {
   return for_each_setting(position, [](const Co& co, Effect) {
     return GetComId(co.Command) == cmd::kUnits ? carry_out(co) : kOk;
   });
+}
+
+bool counts_inches_at(int64_t goal, int64_t stopped_at) {
+  if (!settings_between(stopped_at, goal).units) return cv()->inch;
+  bool inch = SubLevel == 0 ? IntConf(setting::kInch) : cv()->inch;
+  const int error = for_each_setting(goal, [&inch](const Co& co, Effect) {
+    if (co.comm_opt_num == op::kUnitsInch) inch = true;
+    if (co.comm_opt_num == op::kUnitsMm) inch = false;
+    return kOk;
+  });
+  return error ? cv()->inch : inch;
 }
 
 PassedOver settings_between(int64_t one, int64_t other) {

@@ -23,6 +23,7 @@ void forget_lines_in_force();
 // The units of lengths and angles that the lines above a place name count there, also after a jump
 // over them. What else is set between stays as it is.
 [[nodiscard]] int take_units_above(int64_t position);
+bool counts_inches_at(int64_t goal, int64_t stopped_at);  // after a jump there
 struct PassedOver {
   bool units = false, alignment_or_tip = false;
 };

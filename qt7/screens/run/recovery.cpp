@@ -23,6 +23,7 @@
 #include "qt7/link/controller.h"
 #include "qt7/link/frame.h"
 #include "qt7/screens/run/block_list.h"
+#include "qt7/screens/run/lines_in_force.h"
 #include "qt7/screens/run/run_record.h"
 #include "qt7/screens/run/run_window.h"
 #include "qt7/store/program/half_built.h"
@@ -121,22 +122,23 @@ std::string line_place(const Co& co) {
 std::string recovery_question(int button) {
   if (button == kRecoveryRestart) return restart_label();
   if (button == kRecoveryRetry)
-    return GetSID(kRetryText) + " ?" + first_way_text(LastCo().CommOffset);
+    return GetSID(kRetryText) + " ?" + first_way_text(gm->co.CommOffset, LastCo().CommOffset);
   if (button == kAppendAbortSub) return AbortSubText() + " " + level_name() + " ?";
   return {};
 }
 
-std::string first_way_text(int64_t position) {
+std::string first_way_text(int64_t stopped_at, int64_t goal) {
   constexpr int kFirstWay = 659;
-  const std::optional<Vec3> place = first_place_at(position);
+  const std::optional<Vec3> place = goal == stopped_at ? first_place() : first_place_at(goal);
   if (!place || without_controller()) return {};
   Vec3 shown;
   a_mach2part(place->v, true, cv()->part_alignment, shown.v);
-  const int decimals = static_cast<int>(cv()->resolution[cv()->inch ? 1 : 0][0]);
+  const bool inch = counts_inches_at(goal, stopped_at);
+  const int decimals = static_cast<int>(cv()->resolution[inch ? 1 : 0][0]);
   std::string text = "\n" + GetTextPtr(kText20, kFirstWay);
   for (int i = 0; i < 3; ++i) {
-    UserAxis(kLength, shown[i]);
-    text += std::string("  ") + "XYZ"[i] + ' ' + fixed_text(shown[i], 0, decimals);
+    const double value = inch ? shown[i] / kMmPerInch : shown[i];
+    text += std::string("  ") + "XYZ"[i] + ' ' + fixed_text(value, 0, decimals);
   }
   return text;
 }

@@ -33,7 +33,7 @@ int recovery_action(int button);
 std::string recovery_question(int button);  // empty: it acts at once
 // A line that a question before going on there adds; empty: the next move begins where the machine
 // stands, or at a place of its own.
-std::string first_way_text(int64_t position);
+std::string first_way_text(int64_t stopped_at, int64_t goal);
 
 std::string restart_label();
 int failed_line(const Co& failed);         // as the editor and the jump screen count; 0: none

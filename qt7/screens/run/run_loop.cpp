@@ -134,15 +134,23 @@ int x_doexecute() {
   return result;
 }
 
-int jump() {
-  const int suggested = xq.err[SubLevel] ? gm->co.Lineno : 1;
-  const int64_t stopped_at = xq.has_run ? gm->co.CommOffset : 0;
-  int64_t goal = stopped_at;
-  if (const int error = run_window().jump2line_entry(goal, suggested)) return error;
-  if (settings_between(stopped_at, goal).units)
+int64_t stopped_at() { return xq.has_run ? gm->co.CommOffset : 0; }
+
+int go_on_at(int64_t goal) {
+  const int64_t from = stopped_at();
+  if (settings_between(from, goal).units)
     if (const int error = take_units_above(goal)) return error;
   keep_loops_around(goal);
-  if (std::exchange(xq.start[SubLevel], goal) != goal) program_goes_on_at(goal);
+  xq.start[SubLevel] = goal;
+  if (goal != from) program_goes_on_at(goal);
+  return kOk;
+}
+
+int jump() {
+  const int suggested = xq.err[SubLevel] ? gm->co.Lineno : 1;
+  int64_t goal = stopped_at();
+  if (const int error = run_window().jump2line_entry(goal, suggested)) return error;
+  if (const int error = go_on_at(goal)) return error;
   the_plot_view().MoveDrawBack();
   return kOk;
 }
@@ -260,11 +268,8 @@ int x_process_action(const char* name, int action, bool& scan_check) {
       if (action == 0) process = kResetAll | kResetTree | kExecuteProgramStep;
       break;
     case kRetryFeature:
-      xq.start[SubLevel] = LastCo().CommOffset;
-      keep_loops_around(xq.start[SubLevel]);
-      program_goes_on_at(xq.start[SubLevel]);
+      action = go_on_at(LastCo().CommOffset);
       process = kExecuteProgramStep;
-      action = 0;
       break;
     case kJumpToLine:
       action = jump();
