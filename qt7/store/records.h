@@ -37,7 +37,7 @@ struct Co {
   FixedText<25> Option;
   uint8_t unused2 = 0;
   int32_t comm_opt_num = 0;
-  int32_t ComFunc = 0;  // always 0: the handler is looked up, never stored
+  int32_t ComFunc = 0;  // 0 in memory: the handler is looked up. A stored record has its seal here
   int32_t num_args_req = 0;
   int32_t num_args_act = 0;
   int32_t NumLines = 0;

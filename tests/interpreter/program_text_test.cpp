@@ -9,6 +9,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/errors.h"
+#include "qt7/foundation/files/raw_records.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/settings/config.h"
@@ -24,6 +25,7 @@
 #include "qt7/store/program/program_number.h"
 #include "qt7/store/program/program_set.h"
 #include "qt7/store/program/text_section.h"
+#include "qt7/store/program/view_blocks.h"
 #include "tests/support/vocabulary.h"
 
 namespace qt7 {
@@ -413,6 +415,47 @@ TEST_F(ProgramText, ATextIsNeverLostToAnUnsoundSet) {
   tree_.write("/u/tmp/SUB1.T", "");
   EXPECT_EQ(BuildAscii(), kErrTextNumber);
   EXPECT_EQ(tree_.read("/u/tmp/SUB1"), written);
+}
+
+// After a power cut a file may be too short, or have its size but zeros at its end.
+TEST_F(ProgramText, ADamagedSetGivesBackWholeLinesOnly) {
+  for (const char* last : {"MOVE/PROBE; 110.123, 120.123, 130.123", "ENDOF/PROGRAM;", "! a note",
+                           "SETUP/MOTION; 40, 30, 2, 5, 5", "A = 110.5", "B = \"text\"",
+                           "MACRO/START; A.ICN, A, \"title\"", "TEXT/PROMPT;{\none\ntwo\n}"}) {
+    const std::string whole = there_and_back("A = 17.25\n! note\n" + std::string(last) + "\n");
+    close_program_files(kKeepFiles);
+    for (const char* section : {"/u/tmp/SUB1.R", "/u/tmp/SUB1.T"}) {
+      const std::string bytes = tree_.read(section);
+      const std::size_t room = section[11] == 'R' ? bytes.size() - kFirstCommand : bytes.size();
+      for (std::size_t lost = 1; lost <= room; ++lost) {
+        const std::string rest = bytes.substr(0, bytes.size() - lost);
+        for (const std::string& damaged : {rest, rest + std::string(lost, '\0')}) {
+          tree_.write(section, damaged);
+          open(kPartType, "r+");
+          std::string text;
+          const int error = program_as_text(text);
+          ASSERT_TRUE(whole.starts_with(text)) << lost << " of " << section << ":\n" << text;
+          ASSERT_TRUE(text == whole || error || blocks_outlast_commands()) << lost << "\n" << text;
+          close_program_files(kKeepFiles);
+        }
+      }
+      tree_.write(section, bytes);
+    }
+  }
+}
+
+TEST_F(ProgramText, RecordsOfOlderProgramsHaveNoSeal) {
+  const std::string text = "! note\nA = 1\nDONE/;\nMOVE/PROBE; 1, 2, 3\n";
+  const std::string whole = there_and_back(text);
+  close_program_files(kKeepFiles);
+  std::string records = tree_.read("/u/tmp/SUB1.R");
+  for (std::size_t at = kFirstCommand; at < records.size();) {
+    records.replace(at + 4 + offsetof(Co, ComFunc), 4, 4, '\0');
+    at += 4 + value_at<int32_t>(&records[at]);
+  }
+  tree_.write("/u/tmp/SUB1.R", records);
+  open(kPartType, "r+");
+  EXPECT_EQ(written_back(), whole);
 }
 
 TEST_F(ProgramText, AMissingBraceCostsOneLine) {

@@ -30,6 +30,36 @@ void end_text(FixedText<N>& text) {  // a damaged file's text may have no end
   if (text.data()[N - 1] != '\0') text = text.view();
 }
 
+bool has_text(int32_t code) {
+  return code == op::kComment || code == op::kKeptLine || code == op::kNumberAssignment ||
+         code == op::kTextAssignment;
+}
+
+// Stands in the place of the handler, which means something only in memory: as an odd number, which
+// no handler's address was. Line numbers are counted on in place.
+uint32_t seal_of(const char* record, int32_t length) {
+  uint32_t sum = length;
+  for (int32_t at = 0; at < length; at += sizeof sum) {
+    if (at == offsetof(Co, Lineno) || at == offsetof(Co, ComFunc)) continue;
+    sum = (sum ^ value_at<uint32_t>(record + at)) * 0x9E3779B1u;
+    sum ^= sum >> 15;
+  }
+  return sum | 1;
+}
+
+// After a power cut the rest of a record may be zeros. Older programs have no seals; a record that
+// had one loses it only together with everything behind it.
+bool is_whole(const char* record, int32_t length) {
+  constexpr int32_t kLowestCode = 1000;
+  const auto seal = value_at<uint32_t>(record + offsetof(Co, ComFunc));
+  if (seal & 1) return seal == seal_of(record, length);
+  const auto code = value_at<int32_t>(record + offsetof(Co, comm_opt_num));
+  if (code < kLowestCode) return false;
+  return (length == kFixedPart && !has_text(code)) ||
+         std::any_of(record + offsetof(Co, num_args_req), record + length,
+                     [](char byte) { return byte != 0; });
+}
+
 enum class Found { kRecord, kDeletedRecord, kEnd, kDamage };
 
 // Reads a record and gives the position behind it. Only a live one changes co.
@@ -43,8 +73,9 @@ Found read_record(const FileData& program, int64_t position, Co& co, int64_t& ne
   if (!valid_length(length) || got < static_cast<int64_t>(sizeof length) + length)
     return Found::kDamage;
 
-  next = position + static_cast<int64_t>(sizeof length) + length;
   const char* record = bytes + sizeof length;
+  if (!is_whole(record, length)) return Found::kDamage;
+  next = position + static_cast<int64_t>(sizeof length) + length;
   if (value_at<int32_t>(record + offsetof(Co, comm_opt_num)) == op::kDeleted)
     return Found::kDeletedRecord;
   std::memcpy(static_cast<void*>(&co), record, length);
@@ -67,6 +98,8 @@ int put_record(const Co& co, int32_t length, int64_t position) {
   std::memcpy(bytes + sizeof length, &co, length);
   const int32_t slots = std::clamp(co.num_args_req, 0, (length - kFixedPart) / kSlotSize);
   std::memcpy(bytes + sizeof length + offsetof(Co, num_args_req), &slots, sizeof slots);
+  const uint32_t seal = seal_of(bytes + sizeof length, length);
+  std::memcpy(bytes + sizeof length + offsetof(Co, ComFunc), &seal, sizeof seal);
   FileData& program = current_program();
   if (!write_section(program, kCommandSection, position, bytes, sizeof length + length))
     return kErrCommandFile;

@@ -42,6 +42,13 @@ Place place_of(int64_t position) {
           section_end(program, kTextSection)};
 }
 
+// A power cut may leave a text without its end, or zeros in it: then it isn't the text any more.
+bool read_whole_line(const Place& place, std::string& line) {
+  if (!place.file || !read_line(*place.file, place.offset, place.end, line)) return false;
+  const bool is_cut = !line.ends_with('\n') && place.offset + std::ssize(line) >= place.end;
+  return !is_cut && line.find('\0') == line.npos;
+}
+
 // "%" in front centres a line, "\%" is a percent sign.
 void centre(std::string& line) {
   if (line.starts_with("\\%"))
@@ -116,7 +123,7 @@ void MultTextReadRTL(int64_t position) { state.read_on = position; }
 int ReadTextRTL(int64_t position, bool strip, std::string& text) {
   if (position == -1) position = state.read_on;
   const Place place = place_of(position);
-  if (!place.file || !read_line(*place.file, place.offset, place.end, text)) {
+  if (!read_whole_line(place, text)) {
     text.clear();
     return kErrTextNumber;
   }
@@ -134,8 +141,7 @@ int ReadTextBufferRTL(const Co& co, std::string& text, int room) {
   std::string line;
   for (int n = 0; n < co.NumLines; ++n) {
     if (room - static_cast<int>(text.size()) < kLineRoom) return kErrTextTooLong;
-    if (!place.file || !read_line(*place.file, place.offset, place.end, line))
-      return kErrTextNumber;
+    if (!read_whole_line(place, line)) return kErrTextNumber;
     place.offset += static_cast<int64_t>(line.size());
     std::replace(line.begin(), line.end(), '\r', ' ');
     if (centred) centre(line);

@@ -297,4 +297,13 @@ bool IsItFirstCmdInBlock(int64_t command) {
   return false;
 }
 
+bool blocks_outlast_commands() {
+  const FileData& program = current_program();
+  const int64_t end = section_end(program, kCommandSection) - program.start[kCommandSection];
+  BlockReader blocks;
+  while (blocks.next() == kOk)
+    if (blocks.info.last >= end) return true;
+  return false;
+}
+
 }  // namespace qt7

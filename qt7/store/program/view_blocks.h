@@ -32,5 +32,7 @@ void BuildBlockLabel(const Co& co);
 int RestoreAllBlocksRTL();
 int CreateBlocksFromRandomRTL();
 bool IsItFirstCmdInBlock(int64_t command);
+// A power cut has taken the program's last commands: there are blocks of them.
+bool blocks_outlast_commands();
 
 }  // namespace qt7
