@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <optional>
 
+#include "qt7/foundation/files/former_text.h"
 #include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
@@ -173,7 +174,8 @@ int64_t program_size() {
   constexpr int64_t kStoredHead = 68;
   const std::string text = kParts + state().Selection + "/program/llf";
   const int64_t size = file_size(text), stored = file_size(text + ".R");
-  return size < 0 && stored > kStoredHead ? stored : size;
+  if (size >= 0) return size;
+  return stored > kStoredHead ? stored : file_size(sitting_note(text));
 }
 
 Lines GetDirList(const std::string& directory) {

@@ -170,6 +170,8 @@ TEST_F(WithAPart, WhatAPowerCutLeavesOfALearnedProgramCanBeRun) {
   EXPECT_LT(program_size(), 0);
   tree.write(text + ".R", std::string(68, '\0'));
   EXPECT_LT(program_size(), 0) << "nothing was learned";
+  tree.write(text + ".sitting", text + ".001");
+  EXPECT_GT(program_size(), 0) << "the former text will come back";
   tree.write(text + ".R", std::string(400, '\0'));
   EXPECT_GT(program_size(), 0);
   tree.write(text, "");

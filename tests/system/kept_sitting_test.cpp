@@ -6,7 +6,9 @@
 namespace qt7::test {
 namespace {
 
+using testing::AllOf;
 using testing::EndsWith;
+using testing::HasSubstr;
 
 class KeptSitting : public LearnSitting {
  protected:
@@ -27,6 +29,15 @@ class KeptSitting : public LearnSitting {
     meanwhile();
     program = ask(start_request(kAtADesk, kVarel)).other_pid;
     EXPECT_EQ(next_state(), kIsIdle);
+  }
+  static void zero_end(std::string& bytes, std::size_t count) {
+    std::fill(bytes.end() - static_cast<std::ptrdiff_t>(count), bytes.end(), '\0');
+  }
+  void damage_stored(const std::function<void(std::string&)>& damage) {
+    const std::string path = std::string(kText) + ".R";
+    std::string bytes = tree.read(path);
+    damage(bytes);
+    tree.write(path, bytes);
   }
   void execute_stored() {
     ServerMessage message = pass_through(program, kExecuteProgram);
@@ -81,9 +92,9 @@ TEST_F(KeptSitting, ASignalKeepsTheFeaturesThatAMacroHasFinished) {
   press("aOK");
   await("inputscreen");
   end_by(SIGTERM);
-  EXPECT_THAT(learned_text(), testing::AllOf(testing::HasSubstr("P1 = GEOM/POINT"),
-                                             EndsWith("; P0\nDONE/;\nENDOF/PROGRAM;\n")));
-  EXPECT_THAT(learned_text(), testing::Not(testing::HasSubstr("P2")));
+  EXPECT_THAT(learned_text(),
+              AllOf(HasSubstr("P1 = GEOM/POINT"), EndsWith("; P0\nDONE/;\nENDOF/PROGRAM;\n")));
+  EXPECT_THAT(learned_text(), testing::Not(HasSubstr("P2")));
   EXPECT_EQ(tree.read(kept), kFormer);
 }
 
@@ -97,17 +108,14 @@ TEST_F(KeptSitting, TheFormerTextRunsAfterASittingThatWasKilledAtItsBeginning) {
   EXPECT_FALSE(tree.exists(kept));
 }
 
-// The disk has only the beginning of the stored program.
+// The record has its size on the disk, but zeros at its end.
 TEST_F(KeptSitting, APowerCutTakesOnlyTheLinesThatItHasDamaged) {
   learn_at_desk();
-  learn("A = 1"), learn("B = 2");
+  learn("A = 1"), learn("MOVE/PROBE; 110.123, 120.123, 130.123");
   key_in("NOSUCH/LINE;"), await("keyboard");  // the last one is stored now
-  kill_and_start_again([&] {
-    const std::string stored = std::string(kText) + ".R", bytes = tree.read(stored);
-    tree.write(stored, bytes.substr(0, bytes.size() - 100));
-  });
+  kill_and_start_again([&] { damage_stored([](std::string& bytes) { zero_end(bytes, 35); }); });
   execute_stored();
-  EXPECT_THAT(await("msge_manage"), testing::HasSubstr("can't be read"));
+  EXPECT_THAT(await("msge_manage"), AllOf(HasSubstr("can't be read"), HasSubstr(kept)));
   press("msgeOK");
   EXPECT_EQ(next_state(), kIsExecuting);
   EXPECT_EQ(next_state(), kIsIdle);
@@ -115,12 +123,43 @@ TEST_F(KeptSitting, APowerCutTakesOnlyTheLinesThatItHasDamaged) {
   EXPECT_EQ(tree.read(kept), kFormer);
 }
 
+TEST_F(KeptSitting, APowerCutBeforeAnythingWasLearnedLeavesTheFormerText) {
+  write_macro("LEARN.MAC", "START = 0\nREADY = 0\n");
+  start_window(kAtADesk);
+  const std::function<void(std::string&)> damages[] = {
+      [](std::string& bytes) { bytes.resize(bytes.size() - 50); },
+      [](std::string& bytes) { zero_end(bytes, bytes.size()); },
+      [](std::string& bytes) { bytes.clear(); }};
+  for (const auto& damage : damages) {
+    begin_learning();
+    kill_and_start_again([&] { damage_stored(damage); });
+    execute_stored();
+    EXPECT_THAT(await("msge_manage"), HasSubstr("from before"));
+    kill_and_start_again();  // nobody has read it
+    execute_stored();
+    EXPECT_THAT(await("msge_manage"), HasSubstr("from before"));
+    EXPECT_EQ(next_state(), kIsExecuting);
+    press("msgeESC");
+    EXPECT_EQ(next_state(), kIsIdle);
+    execute_stored();
+    await("msge_manage");
+    press("msgeOK");
+    EXPECT_EQ(next_state(), kIsExecuting);
+    EXPECT_EQ(next_state(), kIsIdle);
+    EXPECT_EQ(tree.read(kText), kFormer);
+    EXPECT_FALSE(tree.exists(kept));
+    execute_stored();  // and nobody is asked any more
+    EXPECT_EQ(next_state(), kIsExecuting);
+    EXPECT_EQ(next_state(), kIsIdle);
+  }
+}
+
 TEST_F(KeptSitting, ATextThatCantBeWrittenComesFromTheStoredProgramLater) {
   learn_at_desk();
   learn("FILE/WRITE; SCREEN, \"learned\""), read_written_text();
   std::filesystem::create_directory(tree(kText));  // no text can take its place
   terminate();
-  EXPECT_THAT(await("msge_manage"), testing::HasSubstr("could not be written"));
+  EXPECT_THAT(await("msge_manage"), HasSubstr("could not be written"));
   press("msgeOK");
   std::filesystem::remove(tree(kText));
 

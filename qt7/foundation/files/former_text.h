@@ -17,4 +17,7 @@ namespace qt7 {
 void watch_program_text(const std::string& path);
 [[nodiscard]] int keep_watched_text(const std::string& path, const std::string& next);
 
+// Lies beside the text at path while a sitting has put that aside: the part has a program then too.
+inline std::string sitting_note(const std::string& path) { return path + ".sitting"; }
+
 }  // namespace qt7

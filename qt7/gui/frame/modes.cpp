@@ -42,13 +42,14 @@ void tell_lost_prints() {
   msge_ok("", GetTextPtr(kText20, kNoPrinter) + "\n" + GetTextPtr(kText20, kWhatToDo), [](int) {});
 }
 
-void tell_recovered(const RecoveredLines& recovered) {
-  constexpr int kOtherLines = 1542, kKeptIn = 1543, kEndsEarly = 1544, kLookAtItsEnd = 1545;
-  const auto tell = [](int first, int second, const std::string& path) {
-    MsgeWarning("", GetTextPtr(kText20, first) + "\n" + GetTextPtr(kText20, second) + path);
-  };
-  if (recovered.ends_early) tell(kEndsEarly, kLookAtItsEnd, "");
-  if (!recovered.kept_in.empty()) tell(kOtherLines, kKeptIn, "\n" + recovered.kept_in);
+// Whether the operator goes on with what is left of an interrupted sitting.
+bool accepts(const std::string& loss) {
+  constexpr int kRunIt = 1555;
+  const bool goes_on = cv()->LearnMode == kExecuteMode
+                           ? MsgeConfirm("", loss + "\n" + GetTextPtr(kText20, kRunIt))
+                           : msge_ok("", loss) == kAnswerOk;
+  if (goes_on) loss_is_known();
+  return goes_on;
 }
 
 void end_session(int unwritten) {
@@ -70,17 +71,21 @@ int be_idle() {
 
 void enter(const char* name, const char* block_mode, void (Screens::*entry)()) {
   QT_session(0);
-  RecoveredLines recovered;
-  if (const int error = recover_lost_text(recovered)) {
+  std::string loss;
+  if (const int error = recover_lost_text(loss)) {
     end_session(error);
     return (void)be_idle();
   }
   tell_controller(CCSENDACTIVE);
   the_companions().block_edit_manage(block_mode);
   if (cv()->LearnMode != kExecuteMode) the_macros().menuab_switch(false);
-  AddCall(name, [entry, recovered] {
-    tell_recovered(recovered);
-    if (cv()->LearnMode != kIdleMode) (the_screens().*entry)();  // else it was ended already
+  AddCall(name, [entry, loss] {
+    const bool goes_on = loss.empty() || accepts(loss);
+    if (cv()->LearnMode == kIdleMode) return;  // it was ended already
+    if (goes_on) return (the_screens().*entry)();
+    AddCall("qt7_idle", [] {
+      if (cv()->LearnMode != kIdleMode) (void)qt7_idle(false);
+    });
   });
 }
 

@@ -1,11 +1,15 @@
 #include "qt7/gui/frame/sitting.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <initializer_list>
 #include <string>
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/files/former_text.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
@@ -16,10 +20,13 @@
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/scan/scan_recovery.h"
 #include "qt7/interpreter/text/compile_text.h"
+#include "qt7/interpreter/text/line_parser.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/program/half_built.h"
 #include "qt7/store/program/program_set.h"
 #include "qt7/store/program/program_types.h"
+#include "qt7/store/program/view_blocks.h"
 
 namespace qt7 {
 namespace {
@@ -29,14 +36,25 @@ struct Sitting {
   std::string first_lines;  // of the start-up file and the learn macro
 } sitting;
 
-// Outlives a kill: where the former text is, and what the sitting began with.
-constexpr const char* kNotePath = "/u/tmp/Dsitting";
+// Both lie beside the program's text and outlive a power cut: what a sitting has begun with, and
+// what the operator must be told of its lost lines.
+std::string note_path() { return sitting_note(GetNameRTL(-1)); }
+std::string loss_path() { return GetNameRTL(-1) + ".lost"; }
 
-void write_note() {
-  FILE* file = sitting.former.empty() ? nullptr : open_scratch(kNotePath, "w");
-  if (!file) return (void)remove_file(kNotePath);
-  std::fprintf(file, "%s\n%s", sitting.former.c_str(), sitting.first_lines.c_str());
-  std::fclose(file);
+struct Note {
+  std::string former;      // path of the text that was put aside; empty: there is none
+  bool has_begun = false;  // before that nothing can have been learned
+  std::string first_lines;
+};
+
+Note read_note() {
+  std::string text;
+  if (read_file(note_path(), text)) return {};
+  const std::size_t end = text.find('\n');
+  Note note{.former = text.substr(0, end), .has_begun = end != text.npos, .first_lines = {}};
+  if (note.has_begun) note.first_lines = text.substr(end + 1);
+  const bool is_there = note.former.starts_with(GetNameRTL(-1) + '.') && file_exists(note.former);
+  return is_there ? note : Note();
 }
 
 int move_file(const std::string& from, const std::string& to) {
@@ -76,43 +94,123 @@ int lines_of_text(const std::string& path, std::string& lines) {
   return result;
 }
 
-// After a sitting that was killed before anything was learned, the program is what it was.
-void restore_former_text(const std::string& path) {
-  std::string note, learned, text;
-  if (file_exists(path) || read_file(kNotePath, note)) return;
-  if (file_size(GetNameRTL(kCommandSection)) > kFirstCommand) {
-    const int error = OpenAllRTL("r+") ? kErrOpen : lines_before_end(learned);
-    close_program_files();
-    if (error) return;
+struct StoredLines {
+  std::string readable;     // up to the damage, if there is any
+  bool is_damaged = false;  // by a power cut
+};
+
+StoredLines read_stored_program() {
+  StoredLines stored;
+  std::string bytes;
+  const int error = read_file(GetNameRTL(kCommandSection), bytes);
+  const bool has_head = bytes.size() >= kFirstCommand && bytes[0] != '\0';
+  if (error || !has_head || OpenAllRTL("r+")) {
+    stored.is_damaged = true;
+  } else if (is_half_built()) {
+    stored.is_damaged = !file_exists(GetNameRTL(-1));  // from a text that is whole
+  } else {
+    stored.is_damaged = lines_before_end(stored.readable) != kOk || blocks_outlast_commands();
   }
-  const std::string former = note.substr(0, note.find('\n'));
-  if (!former.starts_with(path + '.') || note != former + '\n' + learned) return;
-  // Written anew, it is younger than the stored program.
-  if (read_file(former, text) || replace_file(path, text)) return;
-  remove_file(former);
-  remove_file(kNotePath);
+  return stored;
 }
 
-enum class Lost { kNothing, kLinesBehind, kOtherLines };
+enum class Fit { kTextHasAll, kLinesBehind, kOtherLines };
 
 // Only a sitting that was killed leaves a stored program that has more than its text: every other
 // way out leaves a text that is whole.
-// readable: the lines of the stored program, up to its damage if it has one.
-Lost lost_from(const std::string& text_path, std::string& readable, bool& is_damaged) {
+Fit fit_of(const std::string& stored_lines, const std::string& text_path) {
   std::string text;
-  if (OpenAllRTL("r+")) return Lost::kNothing;  // the text is all
-  is_damaged = lines_before_end(readable) != kOk;
-  if (is_damaged && readable.empty()) return Lost::kNothing;
-  if (!file_exists(text_path)) return Lost::kLinesBehind;
-  if (lines_of_text(text_path, text)) return Lost::kOtherLines;
-  if (text.starts_with(readable)) return Lost::kNothing;
-  return readable.starts_with(text) ? Lost::kLinesBehind : Lost::kOtherLines;
+  if (!file_exists(text_path)) return Fit::kLinesBehind;
+  if (lines_of_text(text_path, text)) return Fit::kOtherLines;
+  if (text.starts_with(stored_lines)) return Fit::kTextHasAll;
+  return stored_lines.starts_with(text) ? Fit::kLinesBehind : Fit::kOtherLines;
 }
 
-int write_readable(const std::string& path, const std::string& lines) {
-  const std::string text = lines + std::string(end_line());
+// While a program is continued its text has no end command.
+bool has_end_command(const std::string& path) {
+  std::string text;
+  return read_file(path, text) == kOk && std::ranges::any_of(split_lines(text), [](auto line) {
+           return is_end_command(option_of_line(line));
+         });
+}
+
+// What a message says, in the order of its lines.
+enum LossText {
+  kOtherLines = 1542,
+  kAllIsIn = 1543,
+  kLinesAreLost = 1544,
+  kLookAtItsEnd = 1545,
+  kIsFormerProgram = 1546,
+  kFormerIsIn = 1552,
+  kNothingIsLeft = 1553,
+  kRestIsIn = 1554
+};
+
+// Before any text changes, so that a kill can't keep it from the operator.
+int note_loss(std::initializer_list<LossText> texts, const std::string& path = {}) {
+  std::string loss;
+  for (const LossText text : texts) loss += (loss.empty() ? "" : "\n") + GetTextPtr(kText20, text);
+  return replace_file(loss_path(), path.empty() ? loss : loss + "\n" + path);
+}
+
+int replace_text(const std::string& path, const std::string& text) {
   if (const int error = keep_watched_text(path, text)) return error;
   return replace_file(path, text);
+}
+
+int restore_former_text(const std::string& path, const std::string& former) {
+  std::string text;
+  if (const int error = read_file(former, text)) return error;
+  // Written anew, it is younger than the stored program.
+  if (const int error = replace_text(path, text)) return error;
+  remove_file(former);
+  return kOk;
+}
+
+int recover_whole_lines(const std::string& path, Fit fit) {
+  if (fit == Fit::kTextHasAll) return kOk;
+  if (fit == Fit::kLinesBehind) return BuildAscii(".writeend.");
+  const std::string kept_in = name_for_former_text(path);
+  if (const int error = BuildAscii(kept_in)) return error;
+  return note_loss({kOtherLines, kAllIsIn}, kept_in);
+}
+
+int recover_readable_lines(const std::string& path, const std::string& lines, Fit fit,
+                           const std::string& former) {
+  if (fit == Fit::kTextHasAll)
+    return has_end_command(path) ? kOk : note_loss({kLinesAreLost, kIsFormerProgram});
+  if (lines.empty()) return note_loss({kLinesAreLost, kNothingIsLeft});
+  const std::string text = lines + std::string(end_line());
+  if (fit == Fit::kOtherLines) {
+    const std::string kept_in = name_for_former_text(path);
+    if (const int error = replace_file(kept_in, text)) return error;
+    return note_loss({kLinesAreLost, kRestIsIn}, kept_in);
+  }
+  const int error = former.empty() ? note_loss({kLinesAreLost, kLookAtItsEnd})
+                                   : note_loss({kLinesAreLost, kLookAtItsEnd, kFormerIsIn}, former);
+  return error ? error : replace_text(path, text);
+}
+
+int recover_text(const std::string& path) {
+  const Note note = read_note();
+  const int64_t stored_at = file_time_ns(GetNameRTL(kCommandSection));
+  const bool has_text = file_exists(path);
+  const bool is_new_part = !has_text && stored_at < 0 && note.former.empty();
+  if (is_new_part || file_time_ns(path) > stored_at) return kOk;
+
+  const auto [lines, is_damaged] = read_stored_program();
+  if (!has_text && !note.former.empty()) {
+    if (!note.has_begun || (!is_damaged && lines == note.first_lines))
+      return restore_former_text(path, note.former);
+    if (is_damaged && note.first_lines.starts_with(lines)) {
+      const int error = note_loss({kLinesAreLost, kIsFormerProgram});
+      return error ? error : restore_former_text(path, note.former);
+    }
+  }
+  if (lines.empty() && !is_damaged) return kOk;
+  const Fit fit = fit_of(lines, path);
+  return is_damaged ? recover_readable_lines(path, lines, fit, note.former)
+                    : recover_whole_lines(path, fit);
 }
 
 }  // namespace
@@ -121,15 +219,18 @@ int put_former_text_aside() {
   sitting = {};
   const std::string path = GetNameRTL(-1), former = name_for_former_text(path);
   if (!file_exists(path)) return kOk;
+  if (const int error = replace_file(note_path(), former)) return error;
   const int error = move_file(path, former);
   if (!error) sitting.former = former;
-  write_note();
   return error;
 }
 
 void mark_start_of_sitting() {
   if (lines_before_end(sitting.first_lines)) sitting.first_lines.clear();
-  write_note();
+  if (sitting.former.empty()) return;
+  // Without the first lines all that is learned would count as nothing.
+  if (replace_file(note_path(), sitting.former + '\n' + sitting.first_lines))
+    remove_file(note_path());
 }
 
 int end_sitting() {
@@ -137,6 +238,7 @@ int end_sitting() {
   if (sitting.former.empty() || nothing_learned()) return kOk;  // going idle brings it back
   const std::string former = std::exchange(sitting, {}).former;
   if (move_file(former, GetNameRTL(-1) + ".000")) mp(5, "end_sitting: %s stays\n", former.c_str());
+  remove_file(note_path());
   return kOk;
 }
 
@@ -146,31 +248,24 @@ int leave_sitting() {
   int result = write_learned_levels();
   if (!sitting.former.empty() && nothing_learned())
     result = move_file(sitting.former, GetNameRTL(-1));
+  if (!sitting.former.empty() && !result) remove_file(note_path());
   sitting = {};
-  write_note();
   return result;
 }
 
-int recover_lost_text(RecoveredLines& recovered) {
-  recovered = {};
+int recover_lost_text(std::string& loss) {
+  loss.clear();
   if (const int error = join_lost_insertion()) return error;
-  const std::string path = GetNameRTL(-1), stored = GetNameRTL(kCommandSection);
-  restore_former_text(path);
-  if (file_size(stored) <= kFirstCommand || file_time_ns(path) > file_time_ns(stored)) return kOk;
-  std::string readable;
-  bool is_damaged = false;
-  const Lost lost = lost_from(path, readable, is_damaged);
-  if (lost == Lost::kOtherLines) recovered.kept_in = name_for_former_text(path);
-  int result = kOk;
-  if (lost != Lost::kNothing && is_damaged) {
-    recovered.ends_early = true;
-    result = write_readable(recovered.kept_in.empty() ? path : recovered.kept_in, readable);
-  } else if (lost != Lost::kNothing) {
-    result = BuildAscii(recovered.kept_in.empty() ? ".writeend." : recovered.kept_in);
-  }
+  const std::string path = GetNameRTL(-1);
+  const int result = recover_text(path);
   close_program_files();
   mp(5, "recover_lost_text: %s, %d\n", path.c_str(), result);
-  return result;
+  if (result) return result;
+  remove_file(note_path());
+  const int error = read_file(loss_path(), loss);
+  return error == kErrFileMissing ? kOk : error;
 }
+
+void loss_is_known() { remove_file(loss_path()); }
 
 }  // namespace qt7

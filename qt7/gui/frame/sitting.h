@@ -15,13 +15,12 @@ void mark_start_of_sitting();
 // Every other way out. After an error the stored program is all there is, and must be kept.
 [[nodiscard]] int leave_sitting();
 
-struct RecoveredLines {
-  std::string kept_in;      // another text, since the program's own doesn't fit them
-  bool ends_early = false;  // a power cut has damaged what followed
-};
 // The text gets what a killed sitting has left in the stored program alone. When the two don't fit
-// together the text stays. After an error the stored program is still the only place of the lines,
-// and must be kept.
-[[nodiscard]] int recover_lost_text(RecoveredLines& recovered);
+// together the text stays; when a power cut has left nothing that was learned, the former text
+// comes back. After an error the stored program is still the only place of the lines, and must be
+// kept. to_tell: what the operator must know of lost lines. It comes again until he has answered
+// it.
+[[nodiscard]] int recover_lost_text(std::string& to_tell);
+void loss_is_known();
 
 }  // namespace qt7

@@ -10,6 +10,7 @@
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/files/former_text.h"
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
@@ -49,8 +50,9 @@ bool valid(int32_t request) {
 }
 
 // The stored form of a program is removed after each run, and made from its text for the next one.
-bool has_text(std::string_view stored_program) {
-  return file_size(stored_program.substr(0, stored_program.rfind('.'))) > 0;
+bool has_text(const std::string& stored_program) {
+  const std::string text = stored_program.substr(0, stored_program.rfind('.'));
+  return file_size(text) > 0 || file_exists(sitting_note(text));
 }
 
 struct CodeText {
