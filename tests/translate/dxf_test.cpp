@@ -209,6 +209,11 @@ TEST_F(Dxf, AModelThatCannotBeWrittenLeavesTheOldDrawing) {
   EXPECT_EQ(dxf("LLFTODXF"), "-357\nUnable to export layer 40\n");
   tree.write(kCad + "S", "!\nA = CAD/POINT; , , , , 1, B, 3\n");
   EXPECT_EQ(dxf("LLFTODXF"), "-357\n" + kCad + "S, line 2: Argument 6 is not a number: B\n");
+  tree.write(kCad + "S", "W = CAD/POLYLINE; , , , , W.001\n");
+  tree.write(kCad + "W.001", "0 0 0\n1 0 0\n2 0");  // it was cut
+  EXPECT_EQ(dxf("LLFTODXF"), "-357\n" + kCad +
+                                 "S, line 1: Argument 5 names W.001, and line 3 there isn't a "
+                                 "point\n");
   EXPECT_EQ(tree.read(kCad + "A.DXF"), "old");
 
   tree.write(kCad + "S", layers);

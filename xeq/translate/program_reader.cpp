@@ -125,7 +125,11 @@ std::vector<Vec3> Statement::point_file(int slot) const {
     Vec3 point;
     for (double& coordinate : point.v) {
       const std::optional<double> value = parse_number(take_word(line, " \t"));
-      if (!value) return points;
+      if (!value) {
+        note_fault(slot, format_text("names %s, and line %d there isn't a point",
+                                     std::string(word(slot)).c_str(), lines.number()));
+        return {};
+      }
       coordinate = unit_ * *value;
     }
     points.push_back(point);

@@ -33,7 +33,7 @@ class Statement {
   double unit() const { return unit_; }
   double length(int slot) const { return unit_ * number(slot); }
   Vec3 point(int slot) const;  // three lengths that must be given
-  // Of the file that the argument names, as far as its lines are points. Empty when there is none.
+  // Of the file that the argument names. Empty when there is none.
   std::vector<Vec3> point_file(int slot) const;
   std::string text(int slot) const;  // of a quoted argument
   std::string text() const;          // of a comment, or the lines of a text block
