@@ -1,6 +1,9 @@
 // Insert mode, and the texts of levels that are left without their end command.
 #include "qt7/interpreter/run/level_text.h"
 
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include "qt7/foundation/error_codes.h"
 #include "qt7/interpreter/run/program_levels.h"
 #include "qt7/interpreter/text/write_text.h"
@@ -97,6 +100,28 @@ TEST_F(LevelText, AFullDiskChangesNothing) {
   ASSERT_EQ(line(kLearnLine, "W=8"), 0);
   ASSERT_EQ(write_learned_levels(), 0);
   EXPECT_EQ(packed(), "A=1\nV=9\nW=8\n!" + std::string(150, 't') + "\nENDOF/PROGRAM;\n");
+}
+
+// The copy on which insert mode works has lost its end: all, the inserted line, or a part of that.
+TEST_F(LevelText, APowerCutInInsertModeTakesNoLineOfTheProgram) {
+  constexpr const char* kCopy = "/u/tmp/Dhead0.R";
+  for (const int lost : {0, 50, 124, 300}) {
+    SCOPED_TRACE(lost);
+    tree.write(kText, "A=1\nB=2\nENDOF/PROGRAM;\n");
+    if (fork() == 0) {
+      insert("A=1\n", "B=2\nENDOF/PROGRAM;\n");
+      _exit(0);
+    }
+    wait(nullptr);
+    const std::string bytes = tree.read(kCopy);
+    ASSERT_EQ(bytes.size(), kFirstCommand + 2 * 124u);
+    tree.write(kCopy, bytes.substr(0, bytes.size() - std::min<std::size_t>(lost, bytes.size())));
+    std::string rest_is_in;
+    EXPECT_EQ(join_lost_insertion(rest_is_in), 0);
+    EXPECT_EQ(packed(), lost ? "A=1\nB=2\nENDOF/PROGRAM;\n" : "A=1\nV=9\nB=2\nENDOF/PROGRAM;\n");
+    EXPECT_EQ(rest_is_in.empty(), lost == 0);
+    EXPECT_FALSE(tree.exists(kCopy));
+  }
 }
 
 TEST_F(LevelText, ASubroutineRunsItsTailHoweverItWasLeft) {

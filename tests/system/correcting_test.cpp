@@ -518,6 +518,23 @@ TEST_F(Correcting, WhatWasAddedToAHandwrittenTextOutlivesAKilledProgram) {
   }
 }
 
+TEST_F(Correcting, APowerCutTakesOnlyWhatWasAdded) {
+  for (const auto& [text, stored] :
+       {std::pair<std::string, std::string>{"A=1\n", "/u/qt7/part/PLATE/program/llf.R"},
+        {"A=1\nFIN=ENDOF/PROGRAM;\n", "/u/tmp/Dhead0.R"}}) {
+    append(text);
+    learn_on();
+    learn_and_kill("V = 9");
+    const std::string bytes = tree.read(stored);
+    tree.write(stored, bytes.substr(0, bytes.size() - 50));
+    start_again();
+    request(kExecuteProgram, 0);
+    confirm("can't be read");
+    EXPECT_EQ(next_state(), kIsIdle);
+    EXPECT_THAT(learned_text(), testing::AllOf(HasSubstr("=1\n"), testing::Not(HasSubstr("V"))));
+  }
+}
+
 TEST_F(Correcting, WhatWasSavedInTheEditorOutlivesTheEndOfTheRun) {
   // The real script, with a terminal window whose editor saves and stays open.
   use_script("/u/tmp/terminal",

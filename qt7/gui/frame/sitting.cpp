@@ -255,7 +255,10 @@ int leave_sitting() {
 
 int recover_lost_text(std::string& loss) {
   loss.clear();
-  if (const int error = join_lost_insertion()) return error;
+  std::string rest_is_in;
+  if (const int error = join_lost_insertion(rest_is_in)) return error;
+  if (!rest_is_in.empty())
+    if (const int error = note_loss({kLinesAreLost, kRestIsIn}, rest_is_in)) return error;
   const std::string path = GetNameRTL(-1);
   const int result = recover_text(path);
   close_program_files();

@@ -233,14 +233,28 @@ int open_lost_lines() {
              : MakeStdAloneRTL(SubLevel, kSubroutineType, "", head_path(), "", "r+", entry);
 }
 
-int join_lost_level() {
+// A power cut has damaged the copy: joined, it would take lines out of the program, which is whole.
+bool copy_is_damaged(std::string& readable) {
+  if (is_half_built()) return false;  // its text is there
+  return program_as_text(readable) || blocks_outlast_commands() ||
+         (readable.empty() && file_size(head_path()) > 0);
+}
+
+int join_lost_level(std::string& rest_is_in) {
   std::string place;
   if (binsert_on() || read_file(place_path(), place) || place.empty()) return kOk;
   const std::string present = GetNameRTL(-1);
   const bool edited = file_time_ns(place) > file_time_ns(head_path() + ".R");
   real_texts[SubLevel] = edited ? name_for_former_text(place) : place;
   name_level(head_path());
-  int error = open_lost_lines() ? kOk : write_joined_text(true);
+  int error = kOk;
+  std::string readable;
+  if (open_lost_lines() == kOk && copy_is_damaged(readable)) {
+    rest_is_in = name_for_former_text(place);
+    error = replace_file(rest_is_in, readable);
+  } else if (is_open()) {
+    error = write_joined_text(true);
+  }
   end_insert();
   name_level(present);
   if (!error && !edited) error = build_lost_subroutine(place);
@@ -292,11 +306,12 @@ int insert_before_end() {
   return kOk;
 }
 
-int join_lost_insertion() {
+int join_lost_insertion(std::string& rest_is_in) {
   const int present = SubLevel;
   for (SubLevel = kProgramLevels - 1; SubLevel > 0; --SubLevel)
-    if (const int error = join_lost_level()) mp(5, "join_lost_level: %d: %d\n", SubLevel, error);
-  const int error = join_lost_level();
+    if (const int error = join_lost_level(rest_is_in))
+      mp(5, "join_lost_level: %d: %d\n", SubLevel, error);
+  const int error = join_lost_level(rest_is_in);
   SetPathNamesRTL(SubLevel = present);
   return error;
 }

@@ -17,8 +17,9 @@ std::string bTmpTail();  // where its tail waits
 // Learning goes on in a program that still has its end: a subroutine's, one with a label, or one in
 // front of routines. Insert mode begins there, so that the new commands run.
 [[nodiscard]] int insert_before_end();
-// What a killed insert mode has left becomes the text of its program, whichever is open now.
-[[nodiscard]] int join_lost_insertion();
+// What a killed insert mode has left becomes the text of its program, whichever is open now. When a
+// power cut has damaged it, the program stays, and rest_is_in names a text with the readable lines.
+[[nodiscard]] int join_lost_insertion(std::string& rest_is_in);
 // Ends such an insert mode when jumps can lead into its tail.
 [[nodiscard]] int join_for_run();
 
