@@ -173,6 +173,26 @@ TEST_F(StoppedProgram, ADistanceCountsFromThereHoweverOftenItIsStopped) {
   EXPECT_EQ(written, "70 far ");
 }
 
+TEST_F(StoppedProgram, ADistanceCountsFromWhereTheOperatorHasDriven) {
+  start();
+  execute(
+      "MOVE/PROBE; 5, 5, 20\nUP = PROGRAM/PAUSE; \"Drive to the bore\"\nMOVE/RELATIVE; 0, 0, 30\n"
+      "P = COUNTER/READ;\nFILE/WRITE; SCREEN, \"%.0f %.0f \", P.X, P.Z\nPROGRAM/DELAY; 3\n");
+  const auto drive = [this](const char* where) {
+    question("PauseScreen");
+    if (*where) at_machine(where);
+    read_it();
+    EXPECT_TRUE(hands.press("xpauseOK"));
+  };
+  drive("");
+  await_text("5 50 ");
+  stop();
+  EXPECT_THAT(ask_to_go_on("up"), HasSubstr("X 5.000  Y 5.000  Z 20.000"));
+  hands.press("msgeOK");
+  drive("jog 80 90 100\n");
+  await_text("80 130 ");
+}
+
 TEST_F(StoppedProgram, MeasuresAFeatureAgainWithTheLoopThatItHas) {
   start();
   execute(

@@ -204,6 +204,11 @@ std::optional<Vec3> first_place_at(int64_t position) {
 }
 std::optional<Vec3> first_place() { return ahead.chosen.probe; }
 
+void operator_has_driven() {
+  ahead.probe.machine_moves({});
+  ahead.chosen.probe.reset();
+}
+
 bool return_to_machine(Co& co) {
   const int32_t number = command_in_work();
   const auto found = std::ranges::find(ahead.places, number, &Place::number);

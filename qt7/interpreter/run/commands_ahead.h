@@ -46,6 +46,10 @@ void program_goes_on_at(int64_t position);
 [[nodiscard]] std::optional<Vec3> first_place_at(int64_t position);
 [[nodiscard]] std::optional<Vec3> first_place();  // when it goes on where it was stopped
 
+// The operator has taken the probe elsewhere because the program asked for it. The next move by a
+// distance begins there.
+void operator_has_driven();
+
 // Reading goes on at the command that the machine was at, on its level and with its loops as they
 // were. False: the machine had done all that it was told, or nobody knows where it was.
 [[nodiscard]] bool return_to_machine(Co& co);
