@@ -164,43 +164,61 @@ TEST_F(LearningMishaps, ATipKeepsItsWristAnglesAndIsChosenInsideAFeature) {
 // The sphere stands on the machine, here between the tip and the next part's first place.
 class BesideTheNextPart : public LearningMishaps {
  protected:
-  void begin_qualification(const char* unit, const char* alignment) {
+  void learn_beside(const char* unit, const char* alignment, const char* macro = "") {
     write_macro("LEARN.MAC", "QUALIFY/SETUP; 25, 0, 0, 0\nMOVE/PROBE; 100, 100, 110\n" +
                                  std::string(unit) + alignment +
-                                 "ALIGN/ROTATE; 25, Z_AXIS\n%NEW = MACRO/NEW_TIP;\n");
+                                 "ALIGN/ROTATE; 25, Z_AXIS\nALIGN/ROTATE; 10, X_AXIS\n" + macro);
     learn_at_machine(kReference);
   }
-  void accept_tip() {
+  void let_it_qualify() {
+    jog("100 100 110");
+    press("autoOK");
+    show_the_machine({kSphere.begin(), kSphere.begin() + 4}, "");
+    jog("100 100 110");
+    press("autoOK");
+    let_it_measure();
     press("MEAS_OK");
     await("msg_manage");
-    press("msgOK");
+  }
+  void leave() {
     await_sight("measFORM", false);
     learn_move_to("100 100 110");
   }
-  void expect_sphere_found(const std::string& origin, const char* next_origin) {
-    std::string text = end_learning();
-    text.replace(text.find(origin), origin.size(), next_origin);
+  static std::string for_next_part(std::string text, const std::string& origin = "240, 130, 60",
+                                   const char* next_origin = "140, 130, 60") {
+    return text.replace(text.find(origin), origin.size(), next_origin);
+  }
+  void expect_sphere_found(std::string text) {
     execute(text.insert(text.find("ENDOF"),
                         "UNITS/MM;\nFILE/WRITE; SCREEN, \"%.2f at %.2f\", TIP1.D, TIP1.X\n"));
     await_text(" at ");
     EXPECT_THAT(written, HasSubstr("28.98 at")) << text;
   }
+  void expect_sphere_found_once() {
+    const std::string text = for_next_part(end_learning());
+    EXPECT_EQ(text.find("ALIGN/OFF"), text.rfind("ALIGN/OFF")) << text;
+    EXPECT_EQ(text.find("/NEW_TIP"), text.rfind("/NEW_TIP")) << text;
+    expect_sphere_found(text);
+  }
 };
 
-TEST_F(BesideTheNextPart, ThePatternFindsTheSphere) {
-  begin_qualification("", "ALIGN/MOVE; 240, 130, 60\n");
-  press("autoOK");
-  show_the_machine({kSphere.begin(), kSphere.begin() + 4}, "");
-  jog("100 100 110");
-  press("autoOK");
-  let_it_measure();
-  accept_tip();
-  expect_sphere_found("240, 130, 60", "140, 130, 60");
+TEST_F(BesideTheNextPart, ThePatternFindsTheSphereAndAnErrorsHandlerTheAlignment) {
+  learn_beside("", "ALIGN/MOVE; 240, 130, 60\n", "%NEW = MACRO/NEW_TIP;\n");
+  let_it_qualify();
+  press("msgOK");
+  leave();
+  std::string text = for_next_part(end_learning());
+  expect_sphere_found(text);
+  EXPECT_EQ(next_state(), kIsIdle);
+  tell_machine("miss\n");
+  text.insert(text.find("ENDOF"), "LOST = FILE/WRITE; SCREEN, \"alignment %g\", ALIGN.ACTIVE\n");
+  execute("ON_ERROR/GENERAL; LOST\n" + text);
+  await_text("alignment 1");
 }
 
 TEST_F(BesideTheNextPart, RepeatedTouchesFindTheSphere) {
   no_patterns();
-  begin_qualification("UNITS/INCH;\n", "ALIGN/MOVE; 10, 5, 2\n");
+  learn_beside("UNITS/INCH;\n", "ALIGN/MOVE; 10, 5, 2\n", "%NEW = MACRO/NEW_TIP;\n");
   const Places beside = {"130 100 90", "130 130 60", "70 130 60", "70 70 60", "100 70 90"};
   for (int i = 0; i < 5; ++i) {
     touch_all({kSphere[i]}, i);
@@ -208,8 +226,56 @@ TEST_F(BesideTheNextPart, RepeatedTouchesFindTheSphere) {
     at_machine("print\n");
     await_hits(i + 1), await_hits(i + 1);  // the move is learned; the screen is ready
   }
-  accept_tip();
-  expect_sphere_found("10, 5, 2", "6, 5, 2");
+  press("MEAS_OK");
+  await("msg_manage");
+  press("msgOK");
+  leave();
+  expect_sphere_found(for_next_part(end_learning(), "10, 5, 2", "6, 5, 2"));
+}
+
+TEST_F(BesideTheNextPart, ATipThatIsKeptAtCancelFindsTheSphereToo) {
+  learn_beside("", "ALIGN/MOVE; 240, 130, 60\n");
+  choose(kTips, "TIP_NEW", "autoOK");
+  let_it_qualify();
+  press("msgBUX");  // once more
+  await("sphere_manage");
+  let_it_qualify();
+  press("msgESC");
+  EXPECT_THAT(await("msg_manage"), HasSubstr("NONE"));
+  press("msgESC");  // back to the summary
+  await("msg_manage");
+  press("msgESC");
+  await("msg_manage");
+  press("msgAUX");
+  leave();
+  expect_sphere_found_once();
+}
+
+TEST_F(BesideTheNextPart, ATipWhoseSummaryWaitsWhenTheSittingIsEndedFindsTheSphereToo) {
+  learn_beside("", "ALIGN/MOVE; 240, 130, 60\n", "%NEW = MACRO/NEW_TIP;\n");
+  let_it_qualify();
+  send(pass_through(program, kTerminateProgram));
+  EXPECT_EQ(next_state(), kIsIdle);
+  const std::string text = for_next_part(learned_text());
+  EXPECT_THAT(text, HasSubstr("DONE/;\nMOVE/RELATIVE"));
+  expect_sphere_found(text);
+}
+
+TEST_F(BesideTheNextPart, ATipWhoseMacroIsCancelledLaterIsGivenBackOrStaysLearned) {
+  write_macro("TIP_NEW.MAC", "%NEW = MACRO/NEW_TIP;\nP = MACRO/POINT;\n");
+  learn_beside("", "ALIGN/MOVE; 240, 130, 60\n");
+  for (const char* answer : {"msgOK", "msgAUX"}) {
+    choose(kTips, "TIP_NEW", "autoOK");
+    let_it_qualify();
+    press("msgOK");
+    await_hits(0);
+    press("MEAS_ESC");
+    EXPECT_THAT(await("msg_manage"), HasSubstr("NONE"));
+    press(answer);
+    await_sight("measFORM", false);
+  }
+  leave();
+  expect_sphere_found_once();
 }
 
 TEST_F(LearningMishaps, ATipThatStaysInForceStaysLearned) {

@@ -70,12 +70,17 @@ void link_node(MbNode* node, MbNode* before, MbNode* after) {
   (after ? after->prev : mb.last) = node;
 }
 
+// A frame that began with the one node begins with the other.
+void replace_frame_firsts(const MbNode* node, MbNode* other) {
+  if (MbNode** first = macro_first(); first && *first == node) *first = other;
+  for (MbNode** first : mb.frame_firsts)
+    if (*first == node) *first = other;
+}
+
 void delete_node(MbNode* node) {
   (node->prev ? node->prev->next : mb.first) = node->next;
   (node->next ? node->next->prev : mb.last) = node->prev;
-  if (MbNode** first = macro_first(); first && *first == node) *first = node->next;
-  for (MbNode** first : mb.frame_firsts)
-    if (*first == node) *first = node->next;
+  replace_frame_firsts(node, node->next);
   if (mb.mark == node) mb.mark = nullptr;
   delete node;
 }
@@ -158,26 +163,23 @@ bool uses_one_of(const std::set<std::string>& names, const pcd& p) {
   return false;
 }
 
-// The qualification of the tip that is in force, which goes on measuring, up to its end and with
-// the machine coordinates that it may have.
-std::set<const MbNode*> qualification_in_force(const MbNode* first, const MbNode* last) {
+// The qualification of the tip that is in force, which goes on measuring, with what was learned in
+// front of it and the way out.
+std::set<const MbNode*> qualification_in_force(MbNode* first, const MbNode* last) {
   std::set<const MbNode*> nodes;
-  const auto code_of = [](const MbNode* node) {
-    pcd p;
-    return node && buf_get_data(p, node->record) == kOk ? p.minor : 0;
-  };
-  int32_t end = 0;  // of the one that node belongs to
-  for (const MbNode* node = first; node; node = node == last ? nullptr : node->next) {
+  bool within = false, leaves = false;
+  for (MbNode* node = first; node; node = node == last ? nullptr : node->next) {
     pcd p;
     if (buf_get_data(p, node->record) != kOk) break;
-    if (!end && fields_of(p).option_class == kQualification && is_labelled(p) &&
+    if (!within && fields_of(p).option_class == kQualification && is_labelled(p) &&
         varlate_get(p, 0) == cv()->tip.data.rname.view()) {
-      const bool in_machine_coordinates = code_of(node->prev) == op::kAlignOff;
-      end = in_machine_coordinates ? op::kAlignOn : op::kDone;
-      if (in_machine_coordinates) nodes.insert(node->prev);
+      within = true;
+      for (const MbNode* at = nearest_before(node, kBufFeature); at && at != node; at = at->next)
+        nodes.insert(at);
     }
-    if (end) nodes.insert(node);
-    if (p.minor == end) end = 0;
+    if (within || (leaves && p.minor == op::kMoveRelative)) nodes.insert(node);
+    leaves = within && p.minor == op::kDone;
+    within &= !leaves;
   }
   return nodes;
 }
@@ -185,7 +187,7 @@ std::set<const MbNode*> qualification_in_force(const MbNode* first, const MbNode
 // From `last` back to `first`. Throwing commands away leaves tip, wrist and table as they are, so
 // the commands that brought them there stay, with the ways to where that happened. Another tip
 // whose qualification goes can't be chosen.
-int remove_nodes(const MbNode* first, MbNode* last,
+int remove_nodes(MbNode* first, MbNode* last,
                  const std::function<void(const pcd& p, const MbNode& node)>& undo) {
   const bool changed = has_changed_since(first);
   auto gone = changed ? names_between(first, last) : std::set<std::string>();
@@ -304,11 +306,14 @@ int buf_insert(const pcd& p, int32_t state, uint32_t extra) {
 int buf_insert_at_mark(const pcd& p, bool before) {
   if (!mb.mark) return -1;
   std::unique_ptr<MbNode> node;
-  if (const int bad = store_node(p, st_put(), 0, node)) return bad;
-  if (before)
-    link_node(node.release(), mb.mark->prev, mb.mark);
-  else
+  if (const int bad = store_node(p, before ? mb.mark->state : st_put(), 0, node)) return bad;
+  if (!before) {
     link_node(node.release(), mb.mark, mb.mark->next);
+    return kOk;
+  }
+  replace_frame_firsts(mb.mark, node.get());
+  if (mb.mark->attributes & kBufFeature) std::swap(node->attributes, mb.mark->attributes);
+  link_node(node.release(), mb.mark->prev, mb.mark);
   return kOk;
 }
 
@@ -376,7 +381,8 @@ bool buf_keep_finished() {
   pcd p;
   for (const MbNode* node = mb.first; node && buf_get_data(p, node->record) == kOk;
        node = node->next)
-    if (p.minor == op::kDone || (kept && kept == node->prev && p.major == cmd::kReport))
+    if (p.minor == op::kDone ||
+        (kept && kept == node->prev && (p.major == cmd::kReport || p.minor == op::kMoveRelative)))
       kept = node;
   while (mb.last != kept) delete_node(mb.last);
   mb.current = mb.last;

@@ -37,6 +37,7 @@ bool buf_runs_later();  // some of its commands still have to run
 // After the current node, which it becomes. state: the machine's when the command began, from
 // st_put; extra: attributes beside those of the record.
 int buf_insert(const pcd& p, int32_t state, uint32_t extra = 0);
+// What comes before a feature belongs to it from then on: the feature's mark leads there.
 int buf_insert_at_mark(const pcd& p, bool before);
 int buf_update(const pcd& p);  // the last acquisition or feature; -1: none
 int buf_get_mark(pcd& p);
@@ -48,7 +49,7 @@ int32_t buf_save_data(const pcd& p);
 // do stay.
 int buf_del(int mark);
 int buf_Mbdel(int mark, int stop);  // from the mark on, until a node has an attribute of stop
-bool buf_keep_finished();  // drops what follows the last feature and its report; false: all
+bool buf_keep_finished();  // drops what follows the last feature, report and way out; false: all
 bool buf_keep_in_force();  // drops all but those; false: none
 int buf_realize(int rc);   // macro variables become values
 // step 1 start, 3 one command, 2 end; ends with the first result that isn't 0.

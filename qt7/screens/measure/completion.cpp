@@ -128,10 +128,10 @@ int qual_movewrist() {
     if (const int error = WristCheck(a, b); error < 0) return error;
   const auto learn_before_tip = [&](int command, int32_t code) {
     pcd Dt;
-    buf_mark(kBufFeature);
     return do_pcd(Dt, {ValuesFrom::kMeasured, InBuffer::kInsertBeforeMark, OnScreen::kUpdate},
                   Interpret::kNothing, command, code, {{}, {a, b}});
   };
+  buf_mark(kBufFeature);
   if (WriteManual())
     if (const int error = learn_before_tip(cmd::kProgram, op::kProgramPause)) return error;
   return learn_before_tip(cmd::kMove, op::kMoveWrist);
@@ -142,9 +142,7 @@ void qualcmds(const std::string& tip, const std::string& summary) {
   if (answer == kAnswerAux2) return meas_reset();
   if (answer == kAnswerEsc) return meas_esc([=] { qualcmds(tip, summary); });
   if (answer != kAnswerOk && answer != kAnswerAux) return;
-  int error = qual_movewrist();
-  if (error >= 0) error = learn_where_the_sphere_stands();
-  if (error < 0) return void(abort_macrofile(error));
+  if (const int error = qual_movewrist(); error < 0) return void(abort_macrofile(error));
   if (answer == kAnswerAux && in_macro()) return void(macro_next_tip());
   if (answer == kAnswerAux) set_repeat(true);
   go_on();
@@ -165,9 +163,12 @@ int meas_epilog() {
     if (const int error = EEstdplan_get()) return error;
   if (DoPrintPreview || (!in_macro() && !recognised && (D1->type & kShowsPreview)))
     return the_learn_screens().res_entry(*D1);
-  // Locating the sphere qualifies no tip, and can't be done twice.
-  if (fields_of(*D1).option_class == kQualification && D1->minor != op::kQualifyLocate)
-    return qual_entry();
+  if (fields_of(*D1).option_class == kQualification) {
+    // Before the question, since the tip may stay however it is answered.
+    if (const int error = learn_where_the_sphere_stands()) return error;
+    // Locating the sphere qualifies no tip, and can't be done twice.
+    if (D1->minor != op::kQualifyLocate) return qual_entry();
+  }
   go_on();
   return kOk;
 }

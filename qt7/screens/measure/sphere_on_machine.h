@@ -3,8 +3,9 @@
 
 namespace qt7 {
 
-// The tip's qualification, which has just been learned, gets machine coordinates; behind it the
-// part's own count again. The alignment of the sitting stays on.
+// The qualification that has just been learned gets its coordinates from points that stand in front
+// of it in machine coordinates. The part's alignment is on while the machine moves, so whatever
+// follows an error or a jump counts as it does elsewhere.
 [[nodiscard]] int learn_where_the_sphere_stands();
 
 }  // namespace qt7
