@@ -39,8 +39,11 @@ class VirtualDisplay {
   }
   ~VirtualDisplay() {
     if (server_ <= 0) return;
-    kill(server_, SIGTERM);
-    waitpid(server_, nullptr, 0);
+    // One signal could come just before it waits for the next event, and be missed.
+    while (waitpid(server_, nullptr, WNOHANG) == 0) {
+      kill(server_, SIGTERM);
+      usleep(5000);
+    }
   }
   VirtualDisplay(const VirtualDisplay&) = delete;
 

@@ -18,8 +18,9 @@ class Neighbour {
       _exit(127);
     }
   }
+  // Some window managers miss a SIGTERM that comes just before they wait for the next event.
   ~Neighbour() {
-    kill(id_, SIGTERM);
+    kill(id_, SIGKILL);
     waitpid(id_, nullptr, 0);
   }
   Neighbour(const Neighbour&) = delete;
