@@ -9,7 +9,7 @@ class FileScreens : public Station {
  protected:
   FileScreens() { install("partfilelist", "/u/qt7/xeq/partfilelist.exe"); }
 
-  // Presses once. The shell drops a press while it is at work, so it must rest first.
+  // Presses once.
   void click(const char* name, int x = 10, int y = 10) {
     await(name);
     rest();
@@ -78,21 +78,6 @@ class FileScreens : public Station {
     dismiss();
     press("files/BigEscape", "captions");
   }
-
-  // Until the shell has been found asleep several times in a row.
-  void rest() {
-    const std::string file = "/proc/" + std::to_string(process_named("qyd")) + "/stat";
-    int asleep = 0;
-    wait_for([&] {
-      std::this_thread::sleep_for(std::chrono::milliseconds(50));
-      char state = 0;
-      std::string skipped;
-      std::ifstream(file) >> skipped >> skipped >> state;
-      asleep = state == 'S' ? asleep + 1 : 0;
-      return asleep == kLooks;
-    });
-  }
-  static constexpr int kLooks = 6;
 };
 
 }  // namespace qt7::test

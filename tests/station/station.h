@@ -63,6 +63,23 @@ class Station : public RunningSystem {
     ASSERT_TRUE(wait_for([&] { return hands->sees("captions"); }));
   }
 
+  // Until the shell has been found asleep several times in a row. While it is at work it drops a
+  // press.
+  void rest() {
+    const int shell = process_named("qyd");
+    const std::string file = "/proc/" + std::to_string(shell ? shell : runner) + "/stat";
+    int asleep = 0;
+    wait_for([&] {
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+      char state = 0;
+      std::string skipped;
+      std::ifstream(file) >> skipped >> skipped >> state;
+      asleep = state == 'S' ? asleep + 1 : 0;
+      return asleep == kLooks;
+    });
+  }
+  static constexpr int kLooks = 6;
+
   void press(const char* button, const std::function<bool()>& has_effect) {
     const auto pressed = [&] {
       if (has_effect()) return true;
@@ -77,7 +94,7 @@ class Station : public RunningSystem {
   }
   void choose(const char* main_button, const char* option) {
     press(main_button, option);
-    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    rest();
     hands->press(option);
   }
   void await(const char* name, bool seen = true) {
@@ -86,6 +103,7 @@ class Station : public RunningSystem {
   // The dialog is the newest window, and the work window's buttons have the same names.
   void answer(const char* button) {
     await("msg");
+    rest();
     ASSERT_TRUE(hands->press(std::string("msg/") + button));
   }
 

@@ -41,7 +41,7 @@ TEST_F(Station, IsHomedRunsAPartPausesAndEndsWithScreenshots) {
 TEST_F(Station, StartsThePrintersAndShowsItsWindowsWithScreenshots) {
   start_station();
   press("Qyd7", "viewSearch");
-  std::this_thread::sleep_for(std::chrono::milliseconds(200));
+  rest();
   hands->press("viewSearch");
   EXPECT_TRUE(hands->type("viewSearch", "PASSWORDS"));
   picture("shell_help");
@@ -210,7 +210,7 @@ TEST_F(Station, TheServoTestTalksToTheOwnControllerWithScreenshots) {
   choose("QydStest", "QydStest");
   picture("shell_service");
   press("BigOK", "formdialog");
-  std::this_thread::sleep_for(std::chrono::milliseconds(200));
+  rest();
   hands->type("text", "KOLMARTEX");
   press("QydStestStatus", [&] { return controller_heard("NAD85m85"); });
   EXPECT_TRUE(wait_for([&] {  // no command goes out until the status has been shown
@@ -235,7 +235,7 @@ TEST_F(Station, TheCounterBoardIsHomedWithItsHandButtonWithScreenshot) {
   runner = start("qyd_at_board");
   press("Qyd2", "msg");
   picture("shell_board");
-  std::this_thread::sleep_for(std::chrono::milliseconds(500));
+  rest();
   tree.write("/u/tmp/hit_button", "");
   await("msg", false);
   load_first_part();

@@ -47,6 +47,15 @@ bool serve_until(const std::function<bool()>& reached) {
   return true;
 }
 
+// Windows that come up earlier are shown without asking it.
+bool has_window_manager() {
+  Display* display = XOpenDisplay(nullptr);
+  XWindowAttributes root = {};
+  XGetWindowAttributes(display, DefaultRootWindow(display), &root);
+  XCloseDisplay(display);
+  return root.all_event_masks & SubstructureRedirectMask;
+}
+
 // Once on a bare display, and once under each window manager.
 class Keyboard : public testing::TestWithParam<const char*> {
  protected:
@@ -57,7 +66,7 @@ class Keyboard : public testing::TestWithParam<const char*> {
       tree_.write("/twmrc", "RandomPlacement\n");  // it would ask where the main window goes
       manager_.emplace(GetParam() +
                        (GetParam() == std::string("twm") ? " -f " + tree_("/twmrc").string() : ""));
-      std::this_thread::sleep_for(700ms);
+      EXPECT_TRUE(serve_until(has_window_manager));
     }
     static char name[] = "small";
     static char* arguments[] = {name, nullptr};
@@ -81,9 +90,20 @@ class Keyboard : public testing::TestWithParam<const char*> {
   void open_terminal() {
     terminal_.emplace("xterm -geometry 40x12+20+150 -e sh -c 'stty -icanon; exec cat > " +
                       tree_("/typed").string() + "'");
-    EXPECT_TRUE(serve_until([&] { return std::ifstream(tree_("/typed")).good(); }));
+    EXPECT_TRUE(serve_until([&] {
+      return std::ifstream(tree_("/typed")).good() &&
+             std::system("xdotool search --onlyvisible --class xterm > /dev/null 2>&1") == 0;
+    }));
     hand("mousemove 150 220 click 1");
-    serve(100ms);
+    EXPECT_TRUE(serve_until([&] { return terminal_has_keyboard(); }));
+  }
+  static bool terminal_has_keyboard() {
+    Window focus;
+    int after_it;
+    XGetInputFocus(toolkit().display, &focus, &after_it);
+    const std::string id = std::to_string(focus);
+    return focus == PointerRoot ||
+           std::system(("test \"$(xdotool search --class xterm)\" = " + id).c_str()) == 0;
   }
   void expect_typed(const std::string& text) {
     std::string typed;
