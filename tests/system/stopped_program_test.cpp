@@ -193,6 +193,30 @@ TEST_F(StoppedProgram, ADistanceCountsFromWhereTheOperatorHasDriven) {
   await_text("80 130 ");
 }
 
+// No way to the next point is left out, and none is in the measured scan twice.
+TEST_F(StoppedProgram, AScanGoesOnWithTheMoveThatTheMachineWasAt) {
+  const std::string scan =
+      " SCAN/DIAMETER; 4, NO\n MOVE/PROBE; 5, 5, 20\n FILE/WRITE; SCREEN, \"up \"\n"
+      " MOVE/RELATIVE; 0, 0, 200\n MOVE/RELATIVE; 0, 80, 0\n MEAS/; 5, 85, 2, 0, 0, -1\n"
+      " SCAN/END;\n";
+  start();
+  tree.write("/u/qt7/part/PLATE/contour/S.NOM", "S.NOM = SCAN/START;\n" + scan);
+  execute("QUALIFY/DIAMETER; TIP1, 4\nSCAN/SURFACE; S\n");
+  const char* up = own ? "Z2191C0" : "MOVABS 5.0000,5.0000,220";
+  await_traffic(up);
+  send(pass_through(program, kPauseProgram));
+  EXPECT_EQ(next_state(), kHasPaused);
+  answer("Pause_manage", "PauseESC");
+  question("SCAN");
+  EXPECT_TRUE(hands.press("Go on (only a stored point is left out)"));
+  const std::size_t so_far = tree.read("/traffic").size();
+  EXPECT_TRUE(hands.press("SCAN/OK"));
+  EXPECT_EQ(next_state(), kIsIdle);
+  await_traffic(up, so_far);
+  const std::string actual = tree.read("/u/qt7/part/PLATE/contour/S.001");
+  EXPECT_EQ(std::ranges::count(actual, '\n'), std::ranges::count(scan, '\n') + 1) << actual;
+}
+
 TEST_F(StoppedProgram, MeasuresAFeatureAgainWithTheLoopThatItHas) {
   start();
   execute(

@@ -88,6 +88,10 @@ int AppendScanActRTL(const Co& co, int targets) {
   if (const int error = AppendCoRTL(copy)) return error;
   ScanInfo.actual_position = copy.CommOffset;
   ScanInfo.actual_action = kActualAppended;
+  if (targets & kForceMeasured)
+    ScanInfo.copied.clear();
+  else
+    ScanInfo.copied.push_back({co.CommOffset, copy.CommOffset});
   return FlushAllRTL();
 }
 
@@ -97,6 +101,7 @@ int DeleteScanActRTL() {
   const AtLevel actual(ScanInfo.actual_level);
   int64_t end = ScanInfo.actual_position;
   ScanInfo.actual_action = kActualDeleted;
+  std::erase_if(ScanInfo.copied, [end](const auto& c) { return c.copy >= end; });
   return TruncCoRTL(end);
 }
 

@@ -118,6 +118,7 @@ void scan_actual_opened(int level) {
   ScanInfo.actual_level = level;
   ScanInfo.actual_action = kNothingDone;
   ScanInfo.actual_position = -1;
+  ScanInfo.copied.clear();
   ScanInfo.must_synchronise = false;
 }
 

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "qt7/store/records.h"
 
@@ -29,6 +30,10 @@ struct ScanInfoRecord {
   bool must_synchronise = false;  // hits wait that belong into the actual before anything else
   int32_t actual_action = kNothingDone;
   int64_t actual_position = -1;  // of the command written last; -1: none yet
+  struct Copy {
+    int64_t original, copy;  // positions in the nominal and in the actual
+  };
+  std::vector<Copy> copied;  // the commands behind the last point of the actual
   bool forced_manual = false;
   FixedText<28> last_output;               // file that CreateDummyActual made
   std::optional<double> nominal_diameter;  // of the ball whose centres the nominal's points are

@@ -1,5 +1,6 @@
 #include "qt7/interpreter/scan/scan_recovery.h"
 
+#include <algorithm>
 #include <string>
 
 #include "qt7/foundation/error_codes.h"
@@ -34,9 +35,9 @@ constexpr int kScanWord = 38;
 
 bool is_point(int32_t code) { return code == op::kMeasure || code == op::kManualHits; }
 
-// Behind the points that the scan command in progress has taken. Moves that follow them are made
-// again.
-int pass_taken_points() {
+// Behind the points that the scan command in progress has taken, and behind what the machine has
+// done after them.
+int pass_taken_points(const Co& failed) {
   if (const int error = SetPosRTL(kCommandSection, ScanCommand.CommOffset)) return error;
   Co co;
   if (!is_point(ScanCommand.comm_opt_num)) ReadCoRTL(co);
@@ -45,7 +46,14 @@ int pass_taken_points() {
     if (co.comm_opt_num == op::kManualHits) left -= parse_integer(co.ar[0].arg).value_or(left);
     if (co.comm_opt_num == op::kDone) return SetPosRTL(kCommandSection, co.CommOffset);
   }
-  return ReadErrorRTL();
+  int64_t behind = 0;
+  if (const int error = GetPosRTL(kCommandSection, false, behind)) return error;
+  while (ReadCoRTL(co)) {
+    if (co.CommOffset == failed.CommOffset) return SetPosRTL(kCommandSection, co.CommOffset);
+    if (is_point(co.comm_opt_num) || co.comm_opt_num == op::kDone) break;
+  }
+  if (const int error = ReadErrorRTL()) return error;
+  return SetPosRTL(kCommandSection, behind);
 }
 
 // The hits taken so far are kept, and reading goes on behind the points that they are. A hit that
@@ -56,11 +64,10 @@ int DoSM_sync(const Co& failed) {
   ScanInfo.must_synchronise = false;
   ResetPB();
   PointsRequested = 0;
-  const bool move_before_points = failed.CommOffset < ScanCommand.CommOffset &&
-                                  failed.comm_opt_num == op::kMoveProbe &&
-                                  PointsInFile == OldPointsInFile;
-  if (!requested || move_before_points) return SetPosRTL(kCommandSection, failed.CommOffset);
-  return pass_taken_points();
+  const bool before_points =
+      failed.CommOffset < ScanCommand.CommOffset && PointsInFile == OldPointsInFile;
+  if (!requested || before_points) return SetPosRTL(kCommandSection, failed.CommOffset);
+  return pass_taken_points(failed);
 }
 
 int end_scan_program(int choice) {
@@ -74,23 +81,7 @@ int end_scan_program(int choice) {
   return result;
 }
 
-// A scanning command that failed by itself finds the choice when it runs again, and resumes.
-int go_on(Co& co, int choice) {
-  if (!ReadCoRTL(co)) return ReadErrorRTL();
-  if (co.comm_opt_num >= op::kScanManual && co.comm_opt_num <= op::kScanLine2) return 0;
-  ScanSyncErr = 0;
-  if (choice == kNextCommand && co.comm_opt_num != op::kScanEnd) ReadCoRTL(co);
-  return ReadErrorRTL();
-}
-
-int next_done(Co& co) {
-  ScanSyncErr = 0;
-  if (const int error = GetPosRTL(kCommandSection, false, co.CommOffset)) return error;
-  co.comm_opt_num = 0;
-  return FindNextCoRTL(co, op::kDone);
-}
-
-// What the actual got since the scan command was written into it.
+// Takes back what the actual got from there on.
 int cut_actual(int64_t start) {
   if (!IsSCANActualActive() || start < 0) return 0;
   const int level = SubLevel;
@@ -100,6 +91,39 @@ int cut_actual(int64_t start) {
   SubLevel = level;
   scan_actual_opened(ScanInfo.actual_level);
   return result;
+}
+
+// The program had run ahead of the machine, and copies these commands when it comes to them again.
+int take_back_copies(const Co& from) {
+  const auto newest = std::ranges::find(ScanInfo.copied.rbegin(), ScanInfo.copied.rend(),
+                                        from.CommOffset, &ScanInfoRecord::Copy::original);
+  return newest == ScanInfo.copied.rend() ? 0 : cut_actual(newest->copy);
+}
+
+bool is_move(const Co& co) {
+  constexpr int kMoves = option_bit::kMoves | option_bit::kTurnsWrist | option_bit::kTurnsTable;
+  const OptionRec* option = GetOptId(co.comm_opt_num);
+  return option && (option->flags & kMoves);
+}
+
+// A scanning command that failed by itself finds the choice when it runs again, and resumes. No way
+// is left out on which the probe comes to the next point.
+int go_on(Co& co, int choice) {
+  if (!ReadCoRTL(co)) return ReadErrorRTL();
+  if (co.comm_opt_num >= op::kScanManual && co.comm_opt_num <= op::kScanLine2) return 0;
+  ScanSyncErr = 0;
+  if (const int error = take_back_copies(co)) return error;
+  const bool passes =
+      is_point(co.comm_opt_num) || !(is_move(co) || co.comm_opt_num == op::kScanEnd);
+  if (choice == kNextCommand && passes) ReadCoRTL(co);
+  return ReadErrorRTL();
+}
+
+int next_done(Co& co) {
+  ScanSyncErr = 0;
+  if (const int error = GetPosRTL(kCommandSection, false, co.CommOffset)) return error;
+  co.comm_opt_num = 0;
+  return FindNextCoRTL(co, op::kDone);
 }
 
 int restart_scan(const Co& scan, bool has_actual) {
