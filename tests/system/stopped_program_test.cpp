@@ -11,6 +11,7 @@ namespace qt7::test {
 namespace {
 
 using testing::HasSubstr;
+using testing::Not;
 
 class StoppedProgram : public MachineInWindow {
  protected:
@@ -215,6 +216,27 @@ TEST_F(StoppedProgram, AScanGoesOnWithTheMoveThatTheMachineWasAt) {
   await_traffic(up, so_far);
   const std::string actual = tree.read("/u/qt7/part/PLATE/contour/S.001");
   EXPECT_EQ(std::ranges::count(actual, '\n'), std::ranges::count(scan, '\n') + 1) << actual;
+}
+
+TEST_F(StoppedProgram, ADistanceCountsFromTheHitThatTheOperatorHasTaken) {
+  start();
+  execute(
+      "HIT = GEOM/POINT;\nMANUAL/HITS; 1\nDONE/;\nMOVE/RELATIVE; 0, 0, 30\nP = COUNTER/READ;\n"
+      "FILE/WRITE; SCREEN, \"%.0f %.0f \", P.X, P.Z\nPROGRAM/DELAY; 3\n");
+  const auto touch = [this](const char* where) {
+    question("MeasureScreen");
+    at_machine(where);
+    question("PauseScreen");
+    read_it();
+    EXPECT_TRUE(hands.press("xpauseOK"));
+  };
+  touch("touch 80 90 0  0 0 -1\n");
+  await_text("80 32 ");
+  stop();
+  EXPECT_THAT(ask_to_go_on("hit"), Not(HasSubstr("First it goes")));
+  hands.press("msgeOK");
+  touch("touch 20 90 0  0 0 -1\n");
+  await_text("20 32 ");
 }
 
 TEST_F(StoppedProgram, MeasuresAFeatureAgainWithTheLoopThatItHas) {

@@ -10,6 +10,7 @@
 #include "qt7/geometry/construct/projection.h"
 #include "qt7/geometry/fits/feature_fits.h"
 #include "qt7/geometry/vector_matrix.h"
+#include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/count_commands.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/request.h"
@@ -205,7 +206,9 @@ Vec3 centre_of_our_ball(const Vec3& centre, const Vec3& direction, double diamet
 int DoMANUALs(const Co& co, int hits) {
   if (const int error = WriteNSetPoint(hits)) return error;
   if (const int error = Check2StartScanCommand(co)) return error;
-  return the_measure_display().UpdateManual(hits);
+  if (const int error = the_measure_display().UpdateManual(hits)) return error;
+  operator_has_driven();
+  return kOk;
 }
 
 int take_hit(Co& co) {
