@@ -239,6 +239,23 @@ TEST_F(StoppedProgram, ADistanceCountsFromTheHitThatTheOperatorHasTaken) {
   await_text("20 32 ");
 }
 
+TEST_F(StoppedProgram, ASubroutineStartsAgainFromItsPlaceAndInItsUnit) {
+  start();
+  tree.write("/u/qt7/usr_data/sub/RISE",
+             "RISE = SUBROUTINE/START;\nMOVE/RELATIVE; 0, 0, 40\nP = COUNTER/READ;\n"
+             "FILE/WRITE; SCREEN, \"%.0f \", P.Z\nUNITS/INCH;\nPROGRAM/DELAY; 3\n"
+             "SUBROUTINE/END;\n");
+  tree.write("/u/tmp/script", ".I USER\n.O USER\n.S RISE\n");
+  ASSERT_EQ(run("sublibmake", {"/u/tmp/script"}), 0);
+  execute("MOVE/PROBE; 5, 5, 20\nEXEC/SUBROUTINE; RISE\n");
+  await_text("60 ");
+  stop();
+  EXPECT_TRUE(hands.press("xerrRESTART"));
+  EXPECT_THAT(question("msge_manage"), HasSubstr("X 5.000  Y 5.000  Z 20.000"));
+  hands.press("msgeOK");
+  await_text("60 60 ");
+}
+
 TEST_F(StoppedProgram, MeasuresAFeatureAgainWithTheLoopThatItHas) {
   start();
   execute(

@@ -36,7 +36,6 @@
 #include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/roles/statistics.h"
-#include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/loops_branches.h"
@@ -191,7 +190,6 @@ int reset_all() {
   if (SubLevel == 0)
     if (const int error = InitConfigure()) return fail(error, "InitConfigure()");
   clear_profile();
-  forget_commands_ahead();
   FreeExecPass();
   FreePass1();
   if (SubLevel == 0) {

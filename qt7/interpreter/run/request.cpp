@@ -297,7 +297,10 @@ int compile_program(int flags, RequestRecord& request) {
   const int opened = text.open(path);
   if (opened && opened != kErrFileMissing) return fail(opened, path);
 
-  positions_change();
+  if (flags & kAfterEdit)
+    positions_change();
+  else
+    forget_commands_ahead();
   const FollowingLoops loops;
   if (const int error = DeleteAllRTL()) return fail(error, "DeleteAllRTL()");
   the_program_view().DeleteAllBlocks();

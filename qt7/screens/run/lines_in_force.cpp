@@ -16,6 +16,7 @@
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/store/program/command_records.h"
+#include "qt7/store/program/program_calls.h"
 #include "qt7/store/program/program_set.h"
 
 namespace qt7 {
@@ -114,6 +115,17 @@ int use_configured_units() {
   return kOk;
 }
 
+bool level_begins_in_inches() {
+  return SubLevel == 0 ? IntConf(setting::kInch) : inch_outside(SubLevel);
+}
+
+// A subroutine begins with the units of its caller. Nobody knows those of angles any more.
+int use_units_of_caller() {
+  Co co;
+  InitNewCo(co, cmd::kUnits, level_begins_in_inches() ? op::kUnitsInch : op::kUnitsMm, 0);
+  return carry_out(co);
+}
+
 }  // namespace
 
 LinesAbove lines_above() {
@@ -143,8 +155,8 @@ void lines_stay_unknown() { level() = {false, true, ""}; }
 void forget_lines_in_force() { levels = {}; }
 
 int take_units_above(int64_t position) {
-  // A subroutine begins with the units of its caller, which nobody knows any more.
-  if (const int error = SubLevel == 0 ? use_configured_units() : kOk) return error;
+  if (const int error = SubLevel == 0 ? use_configured_units() : use_units_of_caller())
+    return error;
   return for_each_setting(position, [](const Co& co, Effect) {
     return GetComId(co.Command) == cmd::kUnits ? carry_out(co) : kOk;
   });
@@ -152,7 +164,7 @@ int take_units_above(int64_t position) {
 
 bool counts_inches_at(int64_t goal, int64_t stopped_at) {
   if (!settings_between(stopped_at, goal).units) return cv()->inch;
-  bool inch = SubLevel == 0 ? IntConf(setting::kInch) : cv()->inch;
+  bool inch = level_begins_in_inches();
   const int error = for_each_setting(goal, [&inch](const Co& co, Effect) {
     if (co.comm_opt_num == op::kUnitsInch) inch = true;
     if (co.comm_opt_num == op::kUnitsMm) inch = false;

@@ -120,7 +120,7 @@ std::string line_place(const Co& co) {
 }
 
 std::string recovery_question(int button) {
-  if (button == kRecoveryRestart) return restart_label();
+  if (button == kRecoveryRestart) return restart_label() + first_way_text(gm->co.CommOffset, 0);
   if (button == kRecoveryRetry)
     return GetSID(kRetryText) + " ?" + first_way_text(gm->co.CommOffset, LastCo().CommOffset);
   if (button == kAppendAbortSub) return AbortSubText() + " " + level_name() + " ?";

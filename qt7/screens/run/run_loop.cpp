@@ -265,6 +265,7 @@ int x_process_action(const char* name, int action, bool& scan_check) {
   switch (action) {
     case kRestart:
       action = x_beginoffset();
+      if (action == 0) action = go_on_at(xq.start[SubLevel]);
       if (action == 0) process = kResetAll | kResetTree | kExecuteProgramStep;
       break;
     case kRetryFeature:
