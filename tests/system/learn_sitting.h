@@ -3,8 +3,6 @@
 #pragma once
 #include <gmock/gmock.h>
 
-#include "qt7/foundation/settings/settings.h"
-#include "qt7/foundation/settings/settings_file.h"
 #include "tests/system/learner.h"
 #include "tests/system/machine_in_window.h"
 
@@ -16,14 +14,7 @@ class LearnSitting : public MachineInWindow, public Learner {
 
   LearnSitting() : Learner(tree, hands, *this, [this](const auto& what) { at_machine(what); }) {}
 
-  // These two before the window starts.
-  void set_setting(setting::Item item, int32_t value) {
-    constexpr const char* kSettings = "/u/qt7/sys_data/files/sysconfed.bin";
-    SysConfEntry entry;
-    entry.set(value);
-    tree.write(kSettings, tree.read(kSettings).replace(item * sizeof entry, sizeof entry,
-                                                       entry.bytes, sizeof entry));
-  }
+  // Before the window starts.
   void write_macro(const std::string& name, const std::string& text) {
     std::filesystem::create_directories(tree("/u/qt7/usr_data/macro/english"));
     tree.write("/u/qt7/usr_data/macro/english/" + name, text);

@@ -5,6 +5,8 @@
 #include <chrono>
 #include <thread>
 
+#include "qt7/foundation/settings/settings.h"
+#include "qt7/foundation/settings/settings_file.h"
 #include "tests/system/operator_at_window.h"
 
 namespace qt7::test {
@@ -35,6 +37,14 @@ class MachineInWindow : public OperatorAtWindow {
     close(input), close(ends[0]);
     events_ = ends[1];
     start_window(0);
+  }
+  // Before the window starts.
+  void set_setting(setting::Item item, int32_t value) {
+    constexpr const char* kSettings = "/u/qt7/sys_data/files/sysconfed.bin";
+    SysConfEntry entry;
+    entry.set(value);
+    tree.write(kSettings, tree.read(kSettings).replace(item * sizeof entry, sizeof entry,
+                                                       entry.bytes, sizeof entry));
   }
   // Once the link has been told all that the window wants of it, and has asked for the position.
   void at_machine(const std::string& events) {

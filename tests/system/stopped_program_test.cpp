@@ -256,6 +256,26 @@ TEST_F(StoppedProgram, ASubroutineStartsAgainFromItsPlaceAndInItsUnit) {
   await_text("60 60 ");
 }
 
+// The probe's next move was on its way to the machine when that was stopped.
+TEST_F(StoppedProgram, ADistanceCountsFromThereAfterAStopWhileTheTableTurns) {
+  set_setting(setting::kRotaryTable, 1);
+  start_with_part("plane 0 0 0  0 0 1\ntable 200 300 0\n", "", {"--real-speed"});
+  execute(
+      "MOVE/PROBE; 5, 5, 200\nUP = MOVE/TABLE; BY_ANGLE, 90\nMOVE/RELATIVE; 0, 0, 50\n"
+      "P = COUNTER/READ;\nFILE/WRITE; SCREEN, \"%.0f \", P.Z\nMOVE/TABLE; SHORTEST, 300\n"
+      "FILE/WRITE; SCREEN, \"end \"\nPROGRAM/DELAY; 3\n");
+  await_text("end ");
+  stop();
+  const std::size_t so_far = tree.read("/traffic").size();
+  ask_to_go_on("up");
+  hands.press("msgeOK");
+  await_traffic(own ? "GA" : "> MOVABS", so_far);
+  EXPECT_THAT(stop(), HasSubstr("MOVE/TABLE;BY_ANGLE,90"));
+  EXPECT_THAT(ask_to_go_on(), HasSubstr("X 5.000  Y 5.000  Z 200.000"));
+  hands.press("msgeOK");
+  await_text("250 end 250 ");
+}
+
 TEST_F(StoppedProgram, MeasuresAFeatureAgainWithTheLoopThatItHas) {
   start();
   execute(

@@ -33,6 +33,7 @@ struct Place {
   bool is_behind = false;  // the command in front of the position is meant
   std::vector<Loop> loops;
   MoveStart start;
+  MoveStart awaited;  // ahead.chosen behind it
 };
 
 struct {
@@ -116,7 +117,7 @@ CommandAhead::CommandAhead(const Co& co)
   vtalk.line = co.Lineno;
   vtalk.command = ++ahead.last_number;
   if (ahead.places.size() == kMostPlaces) ahead.places.pop_front();
-  ahead.places.push_back({vtalk.command, SubLevel, co.CommOffset, false, {}, {}});
+  ahead.places.push_back({vtalk.command, SubLevel, co.CommOffset, false, {}, {}, {}});
   if (!(cv()->LearnMode & kExecuteMode)) ahead.chosen = {};  // the operator has gone on learning
   const auto interrupted = std::exchange(ahead.interrupted, std::nullopt);
   const bool again =
@@ -141,6 +142,7 @@ CommandAhead::~CommandAhead() {
   } else {
     own->loops = open_loops();
     own->start = move_start;
+    own->awaited = ahead.chosen;
   }
   interrupted_start = {};
   ahead.running_level = outer_level_;
@@ -222,6 +224,7 @@ bool return_to_machine(Co& co) {
   restore_loops(there.loops);
   ahead.probe.stopped_at({SubLevel, co.CommOffset});
   ahead.table.stopped_at({SubLevel, co.CommOffset});
+  ahead.chosen = there.awaited;  // later moves haven't been made
   if (there.start.returns && there.start.probe) ahead.chosen.probe = there.start.probe;
   if (!there.is_behind) ahead.interrupted = there;
   return SetPosRTL(kCommandSection, co.CommOffset) == 0;
