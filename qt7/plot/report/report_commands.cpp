@@ -4,7 +4,6 @@
 #include <array>
 #include <map>
 #include <numeric>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -231,32 +230,53 @@ std::vector<Characteristic> reported_characteristics(std::string_view letters) {
 }
 
 // One result that goes to several devices, each with a command of its own, is counted once. It
-// counts as often as the device got it that got it most often.
+// counts as often as the device got it that got it most often. Where a device only shows what was
+// measured, that is the result which another one compares.
 struct CountedReports {
+  using OnDevices = std::array<int, kDevices>;
+  struct OfValue {
+    std::map<Characteristic, OnDevices> judged;
+    OnDevices shown{};
+    int results() const {
+      int different = 0;
+      for (const auto& [characteristic, on_devices] : judged)
+        different += std::ranges::max(on_devices);
+      return std::max(different, std::ranges::max(shown));
+    }
+  };
   struct OfFeature {
     int64_t stored = 0;
-    std::map<Characteristic, std::array<int, kDevices>> characteristics;
+    std::map<char, OfValue> values;
   };
   std::map<std::string, OfFeature, std::less<>> features;
   int32_t total = 0;  // another one in the program's counter: it was reset
 } counted;
 
-// The verdict on what no other device has got yet. stored: when the feature was stored last before
-// this report.
-std::optional<int> new_verdict(const FeatureRec& feature, std::string_view letters, int64_t stored,
-                               int device) {
+struct NewResult {
+  bool counts = false;
+  int verdict = kNotJudged;  // on what no other device has compared yet
+};
+
+// stored: when the feature was stored last before this report.
+NewResult new_result(const FeatureRec& feature, std::string_view letters, int64_t stored,
+                     int device) {
   if (counted.total != GetRsvLONG(kRsvStatus, 0)) counted = {};
   CountedReports::OfFeature& reports = counted.features[feature.name.str()];
   if (reports.stored != stored) reports = {};
   reports.stored = last_stored(feature.name);  // the report may have kept a deviation in it
-  std::optional<int> verdict;
+  NewResult result;
   for (const Characteristic& reported : reported_characteristics(letters)) {
-    auto& on_devices = reports.characteristics[reported];
-    const int most = std::ranges::max(on_devices);
-    if (++on_devices[device] > most)
-      verdict = std::max(verdict.value_or(kNotJudged), reported.verdict);
+    CountedReports::OfValue& value = reports.values[reported.letter];
+    const int before = value.results();
+    ++value.shown[device];
+    if (reported.verdict != kNotJudged) {
+      auto& on_devices = value.judged[reported];
+      const int most = std::ranges::max(on_devices);
+      if (++on_devices[device] > most) result.verdict = std::max(result.verdict, reported.verdict);
+    }
+    result.counts |= value.results() > before;
   }
-  return verdict;
+  return result;
 }
 
 int count_report(const FeatureRec& feature, std::string_view letters, int64_t stored, int device) {
@@ -265,11 +285,10 @@ int count_report(const FeatureRec& feature, std::string_view letters, int64_t st
     UpdateRsvLONG(kRsvStatus, entry, number);
     return number;
   };
-  const std::optional<int> verdict = new_verdict(feature, letters, stored, device);
-  if (!verdict) return 0;
-  counted.total = count(0);
-  if (verdict == kInTolerance) count(1);
-  if (verdict != kOutOfTolerance) return 0;
+  const NewResult result = new_result(feature, letters, stored, device);
+  if (result.counts) counted.total = count(0);
+  if (result.verdict == kInTolerance) count(1);
+  if (result.verdict != kOutOfTolerance) return 0;
   count(2);
   return cv()->LearnMode & kExecuteMode ? CheckOutTol() : 0;
 }
