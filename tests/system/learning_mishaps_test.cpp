@@ -161,6 +161,21 @@ TEST_F(LearningMishaps, ATipKeepsItsWristAnglesAndIsChosenInsideAFeature) {
                             "MANUAL/HITS;5\nDONE/;\nP = [^\n]*\nQUALIFY/TIP;T1\nMANUAL/HITS;1\n"));
 }
 
+TEST_F(LearningMishaps, ATipThatIsKeptAtCancelKeepsItsWristAnglesAndTheSpheresSize) {
+  by_hand();
+  set_setting(setting::kMotorWrist, 1);
+  measure("QUALIFY/SETUP; 25, 0, 0, 0\nMOVE/WRIST; 15, 30\nT1 = MACRO/NEW_TIP;\n", kReference);
+  touch_all(kSphere);
+  press("MEAS_OK");
+  await("msg_manage");
+  press("msgESC");
+  await("msg_manage");
+  press("msgAUX");
+  await_sight("measFORM", false);
+  EXPECT_THAT(learned(), ContainsRegex("QUALIFY/SETUP;25,0,0,0\nMOVE/WRIST;15,30\n"
+                                       "PROGRAM/PAUSE[^\n]*15[^\n]*\nMOVE/WRIST;15,30\nT1 = "));
+}
+
 // The sphere stands on the machine, here between the tip and the next part's first place.
 class BesideTheNextPart : public LearningMishaps {
  protected:

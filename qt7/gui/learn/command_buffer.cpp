@@ -163,17 +163,20 @@ bool uses_one_of(const std::set<std::string>& names, const pcd& p) {
   return false;
 }
 
-// The qualification of the tip that is in force, which goes on measuring, with what was learned in
-// front of it and the way out.
+// The qualification of the tip that is in force, which goes on measuring, with the sphere's size,
+// what was learned in front of it and the way out.
 std::set<const MbNode*> qualification_in_force(MbNode* first, const MbNode* last) {
   std::set<const MbNode*> nodes;
   bool within = false, leaves = false;
+  const MbNode* sphere = nullptr;
   for (MbNode* node = first; node; node = node == last ? nullptr : node->next) {
     pcd p;
     if (buf_get_data(p, node->record) != kOk) break;
+    if (p.minor == op::kQualifySetup) sphere = node;
     if (!within && fields_of(p).option_class == kQualification && is_labelled(p) &&
         varlate_get(p, 0) == cv()->tip.data.rname.view()) {
       within = true;
+      if (sphere) nodes.insert(sphere);
       for (const MbNode* at = nearest_before(node, kBufFeature); at && at != node; at = at->next)
         nodes.insert(at);
     }

@@ -142,7 +142,6 @@ void qualcmds(const std::string& tip, const std::string& summary) {
   if (answer == kAnswerAux2) return meas_reset();
   if (answer == kAnswerEsc) return meas_esc([=] { qualcmds(tip, summary); });
   if (answer != kAnswerOk && answer != kAnswerAux) return;
-  if (const int error = qual_movewrist(); error < 0) return void(abort_macrofile(error));
   if (answer == kAnswerAux && in_macro()) return void(macro_next_tip());
   if (answer == kAnswerAux) set_repeat(true);
   go_on();
@@ -167,7 +166,10 @@ int meas_epilog() {
     // Before the question, since the tip may stay however it is answered.
     if (const int error = learn_where_the_sphere_stands()) return error;
     // Locating the sphere qualifies no tip, and can't be done twice.
-    if (D1->minor != op::kQualifyLocate) return qual_entry();
+    if (D1->minor != op::kQualifyLocate) {
+      if (const int error = qual_movewrist(); error < 0) return error;
+      return qual_entry();
+    }
   }
   go_on();
   return kOk;
