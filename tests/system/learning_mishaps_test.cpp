@@ -161,6 +161,31 @@ TEST_F(LearningMishaps, ATipKeepsItsWristAnglesAndIsChosenInsideAFeature) {
                             "MANUAL/HITS;5\nDONE/;\nP = [^\n]*\nQUALIFY/TIP;T1\nMANUAL/HITS;1\n"));
 }
 
+TEST_F(LearningMishaps, UnitsAndAlignmentOfACancelledMacroStayLearnedSinceTheyStayInForce) {
+  by_hand();
+  const std::string moved = "UNITS/INCH;\nALIGN/MOVE;2,1,0\nALIGN/ROTATE;90,Z_AXIS\n",
+                    corner = "Q = GEOM/POINT;YES\nMANUAL/HITS;1\nDONE/;\n",
+                    aligned = "ALIGN/PART;YZ_PLANE,Z_AXIS,Q,XYZ\nSETUP/MEASUREMENT;DCC,AUTO_OFF\n";
+  write_macro("ME_POINT.MAC", "V = 1\n" + moved + "P = MACRO/POINT;\n");
+  write_macro("ME_PLANE.MAC", "MACRO/START;\nQ = MACRO/POINT;\n" + aligned +
+                                  "V = 2\nP = MACRO/POINT;\nMACRO/END;\n");
+  learn_at_machine();
+  choose(kMeasuring, "ME_POINT", "MEAS_HELP");
+  await_hits(0);
+  give_up("MEAS_ESC");
+  await_sight("measFORM", false);
+  learn_move_to("50.8 127 25.4");
+  choose(kMeasuring, "ME_PLANE", "MEAS_HELP");
+  await_hits(0);
+  touch_all({"20 20 5  0 0 -1"});
+  press("MEAS_OK");
+  await_hits(0);
+  give_up("MEAS_ESC");
+  await_sight("measFORM", false);
+  EXPECT_THAT(learned(),
+              HasSubstr("\n" + moved + "MOVE/PROBE;4,0,1\n" + corner + aligned + "ENDOF"));
+}
+
 TEST_F(LearningMishaps, ATipThatIsKeptAtCancelKeepsItsWristAnglesAndTheSpheresSize) {
   by_hand();
   set_setting(setting::kMotorWrist, 1);

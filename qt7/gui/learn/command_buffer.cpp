@@ -138,6 +138,12 @@ bool changes_probe_or_table(const pcd& p) {
   return (option.flags & kTurns) || (option.controller & option_bit::kUpdatesProbe);
 }
 
+// Units and alignment hold for all that is learned from then on, also when the rest is thrown away.
+bool changes_coordinates(const pcd& p) {
+  constexpr int32_t kAlignments[] = {op::kAlignRecall, op::kAlignMove, op::kAlignRotate};
+  return p.major == cmd::kUnits || std::ranges::find(kAlignments, p.minor) != std::end(kAlignments);
+}
+
 // Whether tip, wrist or table stand otherwise than before that command.
 bool has_changed_since(const MbNode* node) {
   constexpr int kOnlyPlanes = kStandardPlaneChange | kReferencePlaneChange;
@@ -147,10 +153,20 @@ bool has_changed_since(const MbNode* node) {
          (CheckOldState(&before.body, differences) & ~kOnlyPlanes);
 }
 
-// What the commands from `last` back to `first` have measured.
-std::set<std::string> names_between(const MbNode* first, const MbNode* last) {
-  std::set<std::string> names;
+bool has_run(const MbNode& node) { return !(node.attributes & (kBufRunsLater | kBufNominal)); }
+
+// The last one from `first` to `last` that aligns the part to features, or null.
+const MbNode* last_alignment(const MbNode* first, const MbNode* last) {
   for (const MbNode* node = last; node; node = node == first ? nullptr : node->prev)
+    if (pcd p; has_run(*node) && buf_get_data(p, node->record) == kOk && p.minor == op::kAlignPart)
+      return node;
+  return nullptr;
+}
+
+// What the commands up to `last` have measured.
+std::set<std::string> names_behind(const MbNode* before, const MbNode* last) {
+  std::set<std::string> names;
+  for (const MbNode* node = last; node != before; node = node->prev)
     if (pcd p; buf_get_data(p, node->record) == kOk && is_labelled(p))
       names.insert(varlate_get(p, 0));
   return names;
@@ -189,14 +205,16 @@ std::set<const MbNode*> qualification_in_force(MbNode* first, const MbNode* last
 
 // From `last` back to `first`. Throwing commands away leaves tip, wrist and table as they are, so
 // the commands that brought them there stay, with the ways to where that happened. Another tip
-// whose qualification goes can't be chosen.
+// whose qualification goes can't be chosen. An alignment keeps all that has led to it; behind it
+// the machine may have taken over from the hand.
 int remove_nodes(MbNode* first, MbNode* last,
                  const std::function<void(const pcd& p, const MbNode& node)>& undo) {
   const bool changed = has_changed_since(first);
-  auto gone = changed ? names_between(first, last) : std::set<std::string>();
+  const MbNode* const alignment = last_alignment(first, last);
+  auto gone = names_behind(alignment ? alignment : first->prev, last);
   const auto in_use = changed ? qualification_in_force(first, last) : std::set<const MbNode*>();
   if (!in_use.empty()) gone.erase(cv()->tip.data.rname.str());
-  bool leads_there = false;
+  bool leads_there = false, aligns = false;
   MbNode* last_kept = nullptr;
   mb.current = last;
   for (bool done = false; last && !done;) {
@@ -204,11 +222,15 @@ int remove_nodes(MbNode* first, MbNode* last,
     done = node == first;
     pcd p;
     if (const int bad = buf_get_data(p, node->record)) return bad;
-    const bool in_force = changed && !(node->attributes & (kBufRunsLater | kBufNominal));
+    aligns |= node == alignment;
+    const bool in_force = changed && has_run(*node);
     const bool changes =
         in_use.contains(node) || (in_force && changes_probe_or_table(p) && !uses_one_of(gone, p));
     leads_there |= changes;
-    const bool stays = changes || (in_force && leads_there && p.major == cmd::kMove);
+    const bool stays = changes || (in_force && leads_there && p.major == cmd::kMove) ||
+                       (aligns && has_run(*node) && p.major != cmd::kMacro) ||
+                       (alignment && p.minor == op::kSetupMeasurement) ||
+                       (has_run(*node) && changes_coordinates(p) && !uses_one_of(gone, p));
     if (stays && realize(node) == kOk) {  // its macro may go, too
       if (!last_kept) last_kept = node;
     } else {
