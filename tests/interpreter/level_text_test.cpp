@@ -116,10 +116,10 @@ TEST_F(LevelText, APowerCutInInsertModeTakesNoLineOfTheProgram) {
     const std::string bytes = tree.read(kCopy);
     ASSERT_EQ(bytes.size(), kFirstCommand + 2 * 124u);
     tree.write(kCopy, bytes.substr(0, bytes.size() - std::min<std::size_t>(lost, bytes.size())));
-    std::string rest_is_in;
-    EXPECT_EQ(join_lost_insertion(rest_is_in), 0);
+    LostInsertion found;
+    EXPECT_EQ(join_lost_insertion(found), 0);
     EXPECT_EQ(packed(), lost ? "A=1\nB=2\nENDOF/PROGRAM;\n" : "A=1\nV=9\nB=2\nENDOF/PROGRAM;\n");
-    EXPECT_EQ(rest_is_in.empty(), lost == 0);
+    EXPECT_EQ(found.kept_in.empty(), lost == 0);
     EXPECT_FALSE(tree.exists(kCopy));
   }
 }

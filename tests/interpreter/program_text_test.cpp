@@ -411,6 +411,12 @@ TEST_F(ProgramText, ATextIsNeverLostToAnUnsoundSet) {
   EXPECT_EQ(tree_.read("/u/tmp/SUB1"), written);
 
   close_program_files(kKeepFiles);
+  std::fill(records.begin() + offsetof(FileHeadRTL, time), records.end(), '\0');
+  tree_.write("/u/tmp/SUB1.R", records);
+  open(kPartType, "r+");
+  EXPECT_FALSE(is_half_built()) << "its text may be another";
+
+  close_program_files(kKeepFiles);
   ASSERT_EQ(compile(text), 0);
   tree_.write("/u/tmp/SUB1.T", "");
   EXPECT_EQ(BuildAscii(), kErrTextNumber);

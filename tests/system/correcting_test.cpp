@@ -518,6 +518,23 @@ TEST_F(Correcting, WhatWasAddedToAHandwrittenTextOutlivesAKilledProgram) {
   }
 }
 
+// Both with a stored program that goes on, and in insert mode.
+TEST_F(Correcting, ATextThatWasEditedAfterAKillStaysAndWhatWasAddedIsKeptBesideIt) {
+  for (const char* text : {"A=1\n", "A=1\nFIN=ENDOF/PROGRAM;\n"}) {
+    append(text);
+    learn_on();
+    learn_and_kill("V = 9");
+    start_again();
+    request(kExecuteProgram, 0, "A=1\nB=2\n");
+    confirm("fit the program's text");
+    EXPECT_EQ(next_state(), kIsIdle);
+    EXPECT_EQ(learned_text(), "A=1\nB=2\n");
+    const std::string kept = std::string(kText) + ".001";
+    EXPECT_THAT(tidied(tree.read(kept)), HasSubstr("V = 9\n"));
+    std::filesystem::remove(tree(kept));
+  }
+}
+
 TEST_F(Correcting, APowerCutTakesOnlyWhatWasAdded) {
   for (const auto& [text, stored] :
        {std::pair<std::string, std::string>{"A=1\n", "/u/qt7/part/PLATE/program/llf.R"},

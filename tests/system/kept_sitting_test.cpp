@@ -108,6 +108,25 @@ TEST_F(KeptSitting, TheFormerTextRunsAfterASittingThatWasKilledAtItsBeginning) {
   EXPECT_FALSE(tree.exists(kept));
 }
 
+// It was put back from a copy, say. What the sitting has learned is neither joined to it nor lost.
+TEST_F(KeptSitting, ATextThatWasChangedAfterAKillStays) {
+  learn_at_desk();
+  learn("A = 1"), learn("B = 2");
+  key_in("NOSUCH/LINE;"), await("keyboard");  // the last one is stored now
+  kill_and_start_again([&] { tree.write(kText, kFormer); });
+  for (const bool again : {false, true}) {
+    if (again) kill_and_start_again();  // nobody has read it
+    execute_stored();
+    EXPECT_THAT(await("msge_manage"), HasSubstr("fit the program's text"));
+  }
+  press("msgeOK");
+  EXPECT_EQ(next_state(), kIsExecuting);
+  EXPECT_EQ(next_state(), kIsIdle);
+  EXPECT_EQ(tree.read(kText), kFormer);
+  EXPECT_THAT(tidied(tree.read(std::string(kText) + ".002")), HasSubstr("A = 1\nB = 2\n"));
+  EXPECT_FALSE(tree.exists(std::string(kText) + ".003"));
+}
+
 // The record has its size on the disk, but zeros at its end.
 TEST_F(KeptSitting, APowerCutTakesOnlyTheLinesThatItHasDamaged) {
   learn_at_desk();

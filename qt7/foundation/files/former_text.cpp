@@ -30,6 +30,10 @@ std::string commands_of(const std::string& text) {
 
 }  // namespace
 
+bool has_same_commands(const std::string& text, const std::string& other) {
+  return commands_of(text) == commands_of(other);
+}
+
 int keep_former_text(const std::string& path, const std::string& former, const std::string& next) {
   const std::string commands = commands_of(former);
   if (commands.empty() || commands == commands_of(next)) return kOk;

@@ -5,7 +5,10 @@
 
 namespace qt7 {
 
-// 0 or an error. Another layout, a line that was marked as wrong and an end line are no change.
+// Another layout, a line that was marked as wrong and an end line are no change.
+bool has_same_commands(const std::string& text, const std::string& other);
+
+// 0 or an error. The same commands need no copy.
 [[nodiscard]] int keep_former_text(const std::string& path, const std::string& former,
                                    const std::string& next);
 

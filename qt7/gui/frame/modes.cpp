@@ -82,6 +82,7 @@ void enter(const char* name, const char* block_mode, void (Screens::*entry)()) {
   AddCall(name, [entry, loss] {
     const bool goes_on = loss.empty() || accepts(loss);
     if (cv()->LearnMode == kIdleMode) return;  // it was ended already
+    if (goes_on && cv()->LearnMode == kAppendMode) continue_text();
     if (goes_on) return (the_screens().*entry)();
     AddCall("qt7_idle", [] {
       if (cv()->LearnMode != kIdleMode) (void)qt7_idle(false);

@@ -32,6 +32,7 @@ namespace qt7 {
 namespace {
 
 struct Sitting {
+  bool has_note = false;
   std::string former;       // path of the text that was put aside
   std::string first_lines;  // of the start-up file and the learn macro
 } sitting;
@@ -42,19 +43,29 @@ std::string note_path() { return sitting_note(GetNameRTL(-1)); }
 std::string loss_path() { return GetNameRTL(-1) + ".lost"; }
 
 struct Note {
-  std::string former;      // path of the text that was put aside; empty: there is none
-  bool has_begun = false;  // before that nothing can have been learned
-  std::string first_lines;
+  bool is_there = false;    // the sitting hasn't ended
+  std::string former;       // path of the text that was put aside; empty: there is none
+  bool has_begun = false;   // before that nothing can have been learned
+  std::string first_lines;  // without a former text: the text that is continued
 };
 
 Note read_note() {
   std::string text;
   if (read_file(note_path(), text)) return {};
   const std::size_t end = text.find('\n');
-  Note note{.former = text.substr(0, end), .has_begun = end != text.npos, .first_lines = {}};
+  Note note{.is_there = true,
+            .former = text.substr(0, end),
+            .has_begun = end != text.npos,
+            .first_lines = {}};
   if (note.has_begun) note.first_lines = text.substr(end + 1);
-  const bool is_there = note.former.starts_with(GetNameRTL(-1) + '.') && file_exists(note.former);
-  return is_there ? note : Note();
+  if (!note.former.starts_with(GetNameRTL(-1) + '.') || !file_exists(note.former))
+    note.former.clear();
+  return note;
+}
+
+void remove_note() {
+  remove_file(note_path());
+  sitting.has_note = false;
 }
 
 int move_file(const std::string& from, const std::string& to) {
@@ -109,7 +120,8 @@ StoredLines read_stored_program() {
   } else if (is_half_built()) {
     stored.is_damaged = !file_exists(GetNameRTL(-1));  // from a text that is whole
   } else {
-    stored.is_damaged = lines_before_end(stored.readable) != kOk || blocks_outlast_commands();
+    stored.is_damaged =
+        stored_lines_before_end(stored.readable) != kOk || blocks_outlast_commands();
   }
   return stored;
 }
@@ -124,14 +136,6 @@ Fit fit_of(const std::string& stored_lines, const std::string& text_path) {
   if (lines_of_text(text_path, text)) return Fit::kOtherLines;
   if (text.starts_with(stored_lines)) return Fit::kTextHasAll;
   return stored_lines.starts_with(text) ? Fit::kLinesBehind : Fit::kOtherLines;
-}
-
-// While a program is continued its text has no end command.
-bool has_end_command(const std::string& path) {
-  std::string text;
-  return read_file(path, text) == kOk && std::ranges::any_of(split_lines(text), [](auto line) {
-           return is_end_command(option_of_line(line));
-         });
 }
 
 // What a message says, in the order of its lines.
@@ -167,49 +171,60 @@ int restore_former_text(const std::string& path, const std::string& former) {
   return kOk;
 }
 
+// The lines are in a text of their own now. Left in the stored program, too, they would get another
+// one each time.
+int note_kept_lines(std::initializer_list<LossText> texts, const std::string& kept_in) {
+  const int error = note_loss(texts, kept_in);
+  return error ? error : DeleteAllRTL();
+}
+
 int recover_whole_lines(const std::string& path, Fit fit) {
   if (fit == Fit::kTextHasAll) return kOk;
   if (fit == Fit::kLinesBehind) return BuildAscii(".writeend.");
   const std::string kept_in = name_for_former_text(path);
   if (const int error = BuildAscii(kept_in)) return error;
-  return note_loss({kOtherLines, kAllIsIn}, kept_in);
+  return note_kept_lines({kOtherLines, kAllIsIn}, kept_in);
 }
 
 int recover_readable_lines(const std::string& path, const std::string& lines, Fit fit,
-                           const std::string& former) {
+                           const Note& note) {
   if (fit == Fit::kTextHasAll)
-    return has_end_command(path) ? kOk : note_loss({kLinesAreLost, kIsFormerProgram});
+    return note.is_there ? note_loss({kLinesAreLost, kIsFormerProgram}) : kOk;
   if (lines.empty()) return note_loss({kLinesAreLost, kNothingIsLeft});
   const std::string text = lines + std::string(end_line());
   if (fit == Fit::kOtherLines) {
     const std::string kept_in = name_for_former_text(path);
     if (const int error = replace_file(kept_in, text)) return error;
-    return note_loss({kLinesAreLost, kRestIsIn}, kept_in);
+    return note_kept_lines({kLinesAreLost, kRestIsIn}, kept_in);
   }
-  const int error = former.empty() ? note_loss({kLinesAreLost, kLookAtItsEnd})
-                                   : note_loss({kLinesAreLost, kLookAtItsEnd, kFormerIsIn}, former);
+  const int error = note.former.empty()
+                        ? note_loss({kLinesAreLost, kLookAtItsEnd})
+                        : note_loss({kLinesAreLost, kLookAtItsEnd, kFormerIsIn}, note.former);
   return error ? error : replace_text(path, text);
 }
 
 int recover_text(const std::string& path) {
   const Note note = read_note();
   const int64_t stored_at = file_time_ns(GetNameRTL(kCommandSection));
-  const bool has_text = file_exists(path);
+  const bool has_text = file_exists(path), was_edited = file_time_ns(path) > stored_at;
   const bool is_new_part = !has_text && stored_at < 0 && note.former.empty();
-  if (is_new_part || file_time_ns(path) > stored_at) return kOk;
+  if (is_new_part || (was_edited && !note.is_there)) return kOk;
 
   const auto [lines, is_damaged] = read_stored_program();
-  if (!has_text && !note.former.empty()) {
+  if (!note.former.empty()) {
     if (!note.has_begun || (!is_damaged && lines == note.first_lines))
-      return restore_former_text(path, note.former);
-    if (is_damaged && note.first_lines.starts_with(lines)) {
+      return has_text ? kOk : restore_former_text(path, note.former);
+    if (!has_text && is_damaged && note.first_lines.starts_with(lines)) {
       const int error = note_loss({kLinesAreLost, kIsFormerProgram});
       return error ? error : restore_former_text(path, note.former);
     }
   }
   if (lines.empty() && !is_damaged) return kOk;
-  const Fit fit = fit_of(lines, path);
-  return is_damaged ? recover_readable_lines(path, lines, fit, note.former)
+  if (was_edited && !is_damaged && has_same_commands(lines, note.first_lines)) return kOk;
+  Fit fit = fit_of(lines, path);
+  // Who has changed the text since the sitting may have taken lines out of it.
+  if (was_edited && fit == Fit::kLinesBehind) fit = Fit::kOtherLines;
+  return is_damaged ? recover_readable_lines(path, lines, fit, note)
                     : recover_whole_lines(path, fit);
 }
 
@@ -221,24 +236,38 @@ int put_former_text_aside() {
   if (!file_exists(path)) return kOk;
   if (const int error = replace_file(note_path(), former)) return error;
   const int error = move_file(path, former);
-  if (!error) sitting.former = former;
+  if (error) {
+    remove_note();
+  } else {
+    sitting.has_note = true;
+    sitting.former = former;
+  }
   return error;
+}
+
+void continue_text() {
+  sitting = {};
+  std::string text;
+  int error = read_file(GetNameRTL(-1), text);
+  // Without the note, learning is safe too, unless somebody changes the text after a kill.
+  if (!error) error = replace_file(note_path(), '\n' + text);
+  if (error) mp(5, "continue_text: %d\n", error);
+  sitting.has_note = true;
 }
 
 void mark_start_of_sitting() {
   if (lines_before_end(sitting.first_lines)) sitting.first_lines.clear();
   if (sitting.former.empty()) return;
   // Without the first lines all that is learned would count as nothing.
-  if (replace_file(note_path(), sitting.former + '\n' + sitting.first_lines))
-    remove_file(note_path());
+  if (replace_file(note_path(), sitting.former + '\n' + sitting.first_lines)) remove_note();
 }
 
 int end_sitting() {
   if (const int error = bBuildAscii("arg_eop")) return error;
-  if (sitting.former.empty() || nothing_learned()) return kOk;  // going idle brings it back
+  if (sitting.former.empty() || nothing_learned()) return kOk;  // going idle does the rest
   const std::string former = std::exchange(sitting, {}).former;
   if (move_file(former, GetNameRTL(-1) + ".000")) mp(5, "end_sitting: %s stays\n", former.c_str());
-  remove_file(note_path());
+  remove_note();
   return kOk;
 }
 
@@ -248,23 +277,27 @@ int leave_sitting() {
   int result = write_learned_levels();
   if (!sitting.former.empty() && nothing_learned())
     result = move_file(sitting.former, GetNameRTL(-1));
-  if (!sitting.former.empty() && !result) remove_file(note_path());
+  if (sitting.has_note && !result) remove_note();
   sitting = {};
   return result;
 }
 
 int recover_lost_text(std::string& loss) {
   loss.clear();
-  std::string rest_is_in;
-  if (const int error = join_lost_insertion(rest_is_in)) return error;
-  if (!rest_is_in.empty())
-    if (const int error = note_loss({kLinesAreLost, kRestIsIn}, rest_is_in)) return error;
   const std::string path = GetNameRTL(-1);
+  LostInsertion lost;
+  if (const int error = join_lost_insertion(lost)) return error;
+  if (!lost.kept_in.empty()) {
+    const int error = lost.is_damaged ? note_loss({kLinesAreLost, kRestIsIn}, lost.kept_in)
+                                      : note_loss({kOtherLines, kAllIsIn}, lost.kept_in);
+    if (error) return error;
+  }
+  if (lost.program == path) remove_note();  // nothing was learned in its own stored program
   const int result = recover_text(path);
   close_program_files();
   mp(5, "recover_lost_text: %s, %d\n", path.c_str(), result);
   if (result) return result;
-  remove_file(note_path());
+  remove_note();
   const int error = read_file(loss_path(), loss);
   return error == kErrFileMissing ? kOk : error;
 }

@@ -240,18 +240,20 @@ bool copy_is_damaged(std::string& readable) {
          (readable.empty() && file_size(head_path()) > 0);
 }
 
-int join_lost_level(std::string& rest_is_in) {
+int join_lost_level(LostInsertion& lost) {
   std::string place;
   if (binsert_on() || read_file(place_path(), place) || place.empty()) return kOk;
   const std::string present = GetNameRTL(-1);
   const bool edited = file_time_ns(place) > file_time_ns(head_path() + ".R");
   real_texts[SubLevel] = edited ? name_for_former_text(place) : place;
+  lost = {.program = place, .kept_in = edited ? real_texts[SubLevel] : ""};
   name_level(head_path());
   int error = kOk;
   std::string readable;
   if (open_lost_lines() == kOk && copy_is_damaged(readable)) {
-    rest_is_in = name_for_former_text(place);
-    error = replace_file(rest_is_in, readable);
+    lost.is_damaged = true;
+    lost.kept_in = name_for_former_text(place);
+    error = replace_file(lost.kept_in, readable);
   } else if (is_open()) {
     error = write_joined_text(true);
   }
@@ -306,12 +308,12 @@ int insert_before_end() {
   return kOk;
 }
 
-int join_lost_insertion(std::string& rest_is_in) {
+int join_lost_insertion(LostInsertion& lost) {
   const int present = SubLevel;
   for (SubLevel = kProgramLevels - 1; SubLevel > 0; --SubLevel)
-    if (const int error = join_lost_level(rest_is_in))
+    if (const int error = join_lost_level(lost))
       mp(5, "join_lost_level: %d: %d\n", SubLevel, error);
-  const int error = join_lost_level(rest_is_in);
+  const int error = join_lost_level(lost);
   SetPathNamesRTL(SubLevel = present);
   return error;
 }
@@ -340,6 +342,12 @@ int write_learned_levels() {
 
 int lines_before_end(std::string& lines) {
   const int result = current_text(lines);
+  take_end(lines);
+  return result;
+}
+
+int stored_lines_before_end(std::string& lines) {
+  const int result = program_as_text(lines);
   take_end(lines);
   return result;
 }

@@ -17,9 +17,14 @@ std::string bTmpTail();  // where its tail waits
 // Learning goes on in a program that still has its end: a subroutine's, one with a label, or one in
 // front of routines. Insert mode begins there, so that the new commands run.
 [[nodiscard]] int insert_before_end();
-// What a killed insert mode has left becomes the text of its program, whichever is open now. When a
-// power cut has damaged it, the program stays, and rest_is_in names a text with the readable lines.
-[[nodiscard]] int join_lost_insertion(std::string& rest_is_in);
+struct LostInsertion {
+  std::string program;      // path of its text; empty: there was none
+  std::string kept_in;      // another text with what was learned, since the program's own stays
+  bool is_damaged = false;  // by a power cut: kept_in has only the readable lines
+};
+// What a killed insert mode has left becomes the text of its program, whichever is open now, unless
+// that was changed since or a power cut has damaged the lines.
+[[nodiscard]] int join_lost_insertion(LostInsertion& lost);
 // Ends such an insert mode when jumps can lead into its tail.
 [[nodiscard]] int join_for_run();
 
@@ -38,6 +43,8 @@ bool restore_finished_subroutine();
 
 // The current level's lines, without the end command that closes them.
 [[nodiscard]] int lines_before_end(std::string& lines);
+// Those of the stored program, also when somebody has changed its text since.
+[[nodiscard]] int stored_lines_before_end(std::string& lines);
 // The first of ".001", ".002" and so on that is free, behind the path.
 std::string name_for_former_text(const std::string& path);
 

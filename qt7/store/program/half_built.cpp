@@ -1,17 +1,19 @@
 #include "qt7/store/program/half_built.h"
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/files/raw_records.h"
 #include "qt7/store/program/program_file.h"
 #include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 namespace {
 
-// The mark is a head without a time.
+// The mark is a head without a time. After a power cut zeros may follow it, too.
 bool is_marked(const std::shared_ptr<ProgramFile>& file) {
-  int32_t time = 0;
-  return file && file->read(offsetof(FileHeadRTL, time), &time, sizeof time) == sizeof time &&
-         time == 0;
+  char head[kFirstCommand];
+  return file && file->read(0, head, sizeof head) == sizeof head &&
+         value_at<int32_t>(head + offsetof(FileHeadRTL, time)) == 0 &&
+         value_at<int64_t>(head + sizeof(FileHeadRTL) + offsetof(LookUp, start)) != 0;
 }
 
 }  // namespace
