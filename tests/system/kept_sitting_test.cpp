@@ -125,6 +125,11 @@ TEST_F(KeptSitting, ATextThatWasChangedAfterAKillStays) {
   EXPECT_EQ(tree.read(kText), kFormer);
   EXPECT_THAT(tidied(tree.read(std::string(kText) + ".002")), HasSubstr("A = 1\nB = 2\n"));
   EXPECT_FALSE(tree.exists(std::string(kText) + ".003"));
+
+  tree.write(std::string(kText) + ".sitting", "\n");  // a kill before anything was stored
+  execute_stored();
+  EXPECT_EQ(next_state(), kIsExecuting);
+  EXPECT_EQ(next_state(), kIsIdle);
 }
 
 // The record has its size on the disk, but zeros at its end.

@@ -207,8 +207,8 @@ int recover_text(const std::string& path) {
   const Note note = read_note();
   const int64_t stored_at = file_time_ns(GetNameRTL(kCommandSection));
   const bool has_text = file_exists(path), was_edited = file_time_ns(path) > stored_at;
-  const bool is_new_part = !has_text && stored_at < 0 && note.former.empty();
-  if (is_new_part || (was_edited && !note.is_there)) return kOk;
+  const bool nothing_stored = stored_at < 0 && (has_text || note.former.empty());
+  if (nothing_stored || (was_edited && !note.is_there)) return kOk;
 
   const auto [lines, is_damaged] = read_stored_program();
   if (!note.former.empty()) {
