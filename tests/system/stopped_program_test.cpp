@@ -247,13 +247,19 @@ TEST_F(StoppedProgram, ASubroutineStartsAgainFromItsPlaceAndInItsUnit) {
              "SUBROUTINE/END;\n");
   tree.write("/u/tmp/script", ".I USER\n.O USER\n.S RISE\n");
   ASSERT_EQ(run("sublibmake", {"/u/tmp/script"}), 0);
-  execute("MOVE/PROBE; 5, 5, 20\nEXEC/SUBROUTINE; RISE\n");
+  execute("MOVE/PROBE; 5, 5, 20\nUP = EXEC/SUBROUTINE; RISE\nPROGRAM/DELAY; 3\n");
   await_text("60 ");
   stop();
   EXPECT_TRUE(hands.press("xerrRESTART"));
   EXPECT_THAT(question("msge_manage"), HasSubstr("X 5.000  Y 5.000  Z 20.000"));
   hands.press("msgeOK");
+  EXPECT_EQ(next_state(), kHasContinued);
   await_text("60 60 ");
+  std::this_thread::sleep_for(std::chrono::seconds(4));  // its caller has the inches now
+  stop();
+  EXPECT_THAT(ask_to_go_on("up"), HasSubstr("X 5.000  Y 5.000  Z 20.000"));
+  hands.press("msgeOK");
+  await_text("60 60 60 ");
 }
 
 // The probe's next move was on its way to the machine when that was stopped.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <map>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -41,6 +42,7 @@ struct {
   std::optional<Place> interrupted;  // and nothing has been executed since
   PlacesBeforeMoves<Vec3> probe;
   PlacesBeforeMoves<double> table;
+  std::map<CommandPlace, bool> in_inches;  // whether lengths counted so when the command began
   MoveStart chosen;  // where the machine should stand, until it has gone there
   int32_t last_number = 0;
   int running_level = -1;  // of the command whose handler runs; -1: none
@@ -84,6 +86,7 @@ void follow_motion(int32_t code) {
 void forget_places() {
   ahead.probe = {};
   ahead.table = {};
+  ahead.in_inches.clear();
 }
 
 // The interrupted command begins where it did. What it doesn't move is still awaited elsewhere.
@@ -126,6 +129,7 @@ CommandAhead::CommandAhead(const Co& co)
   move_start = machine_stood = {};
   ahead.probe.command_begins({SubLevel, co.CommOffset}, interrupted_start.probe);
   ahead.table.command_begins({SubLevel, co.CommOffset}, interrupted_start.table);
+  ahead.in_inches[{SubLevel, co.CommOffset}] = cv()->inch;
 }
 
 CommandAhead::~CommandAhead() {
@@ -162,6 +166,7 @@ int CommandAhead::let_machine_catch_up() const {
 void level_closes() {
   ahead.probe.forget_level(SubLevel);
   ahead.table.forget_level(SubLevel);
+  std::erase_if(ahead.in_inches, [](const auto& c) { return c.first.first == SubLevel; });
   for (Place& place : ahead.places) {
     if (place.level != SubLevel) continue;
     place.position = current_program().calling_position;
@@ -205,6 +210,11 @@ std::optional<Vec3> first_place_at(int64_t position) {
   return ahead.probe.before({SubLevel, position});
 }
 std::optional<Vec3> first_place() { return ahead.chosen.probe; }
+
+std::optional<bool> ran_in_inches(int64_t position) {
+  const auto found = ahead.in_inches.find({SubLevel, position});
+  return found == ahead.in_inches.end() ? std::nullopt : std::optional(found->second);
+}
 
 void operator_has_driven() {
   ahead.probe.machine_moves({});

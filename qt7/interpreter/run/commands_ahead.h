@@ -46,6 +46,9 @@ void program_goes_on_at(int64_t position);
 [[nodiscard]] std::optional<Vec3> first_place_at(int64_t position);
 [[nodiscard]] std::optional<Vec3> first_place();  // when it goes on where it was stopped
 
+// The unit of lengths in which the command there ran last; none: it hasn't run.
+[[nodiscard]] std::optional<bool> ran_in_inches(int64_t position);
+
 // The operator has taken the probe elsewhere because the program asked for it. The next move by a
 // distance begins there.
 void operator_has_driven();

@@ -10,6 +10,7 @@
 #include "qt7/foundation/language/option_bits.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/settings/config.h"
+#include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/startup_settings.h"
 #include "qt7/interpreter/text/write_text.h"
@@ -119,13 +120,6 @@ bool level_begins_in_inches() {
   return SubLevel == 0 ? IntConf(setting::kInch) : inch_outside(SubLevel);
 }
 
-// A subroutine begins with the units of its caller. Nobody knows those of angles any more.
-int use_units_of_caller() {
-  Co co;
-  InitNewCo(co, cmd::kUnits, level_begins_in_inches() ? op::kUnitsInch : op::kUnitsMm, 0);
-  return carry_out(co);
-}
-
 }  // namespace
 
 LinesAbove lines_above() {
@@ -154,8 +148,16 @@ void lines_were_learned() {
 void lines_stay_unknown() { level() = {false, true, ""}; }
 void forget_lines_in_force() { levels = {}; }
 
+int count_lengths_in(bool inches) {
+  Co co;
+  InitNewCo(co, cmd::kUnits, inches ? op::kUnitsInch : op::kUnitsMm, 0);
+  return carry_out(co);
+}
+
 int take_units_above(int64_t position) {
-  if (const int error = SubLevel == 0 ? use_configured_units() : use_units_of_caller())
+  // A subroutine begins with the units of its caller. Nobody knows those of angles any more.
+  if (const int error =
+          SubLevel == 0 ? use_configured_units() : count_lengths_in(level_begins_in_inches()))
     return error;
   return for_each_setting(position, [](const Co& co, Effect) {
     return GetComId(co.Command) == cmd::kUnits ? carry_out(co) : kOk;
@@ -163,6 +165,8 @@ int take_units_above(int64_t position) {
 }
 
 bool counts_inches_at(int64_t goal, int64_t stopped_at) {
+  if (goal == stopped_at) return cv()->inch;
+  if (const auto ran = ran_in_inches(goal)) return *ran;  // a subroutine may have set it
   if (!settings_between(stopped_at, goal).units) return cv()->inch;
   bool inch = level_begins_in_inches();
   const int error = for_each_setting(goal, [&inch](const Co& co, Effect) {

@@ -24,6 +24,7 @@ void forget_lines_in_force();
 // over them. What else is set between stays as it is.
 [[nodiscard]] int take_units_above(int64_t position);
 bool counts_inches_at(int64_t goal, int64_t stopped_at);  // after a jump there
+[[nodiscard]] int count_lengths_in(bool inches);
 struct PassedOver {
   bool units = false, alignment_or_tip = false;
 };

@@ -138,8 +138,11 @@ int64_t stopped_at() { return xq.has_run ? gm->co.CommOffset : 0; }
 
 int go_on_at(int64_t goal) {
   const int64_t from = stopped_at();
+  const bool inches = counts_inches_at(goal, from);
   if (settings_between(from, goal).units)
     if (const int error = take_units_above(goal)) return error;
+  if (inches != cv()->inch)
+    if (const int error = count_lengths_in(inches)) return error;
   keep_loops_around(goal);
   xq.start[SubLevel] = goal;
   if (goal != from) program_goes_on_at(goal);
