@@ -14,9 +14,7 @@ class KilledProcesses : public test::RunningSystem {
   }
   // The process that the server started from this file, 0 when there is none.
   int child_of(int server, const std::string& program) {
-    std::ifstream children("/proc/" + std::to_string(server) + "/task/" + std::to_string(server) +
-                           "/children");
-    for (int pid; children >> pid;) {
+    for (const int pid : started_by(server)) {
       std::ifstream command("/proc/" + std::to_string(pid) + "/cmdline");
       std::string name;
       std::getline(command, name, '\0');

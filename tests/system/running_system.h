@@ -7,8 +7,11 @@
 
 #include <chrono>
 #include <filesystem>
+#include <fstream>
+#include <iterator>
 #include <string>
 #include <thread>
+#include <vector>
 
 #include "qt7/ipc/messages/server_client.h"
 #include "qt7/ipc/processes/processes.h"
@@ -45,8 +48,13 @@ class RunningSystem : public testing::Test {
     install("measuring_client", "/u/qt7/xeq/QT7.exe");
   }
   ~RunningSystem() override {
-    for (const int pid : children_)
-      if (ProcessMark(pid).alive()) kill(pid, SIGKILL);
+    // What the server has just started may not have its queue yet, and would outlive both.
+    for (const int pid : children_) {
+      if (!ProcessMark(pid).alive()) continue;
+      kill(pid, SIGSTOP);
+      for (const int started : started_by(pid)) kill(started, SIGKILL);
+      kill(pid, SIGKILL);
+    }
     for (const int pid : others_)
       if (ProcessMark(pid).alive()) kill(pid, SIGKILL);
     for (const int pid : children_) waitpid(pid, nullptr, 0);
@@ -70,6 +78,11 @@ class RunningSystem : public testing::Test {
     return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
   }
   static bool ended(int pid) { return !ProcessMark(pid).alive(); }
+  static std::vector<int> started_by(int parent) {
+    const std::string id = std::to_string(parent);
+    std::ifstream children("/proc/" + id + "/task/" + id + "/children");
+    return {std::istream_iterator<int>(children), {}};
+  }
 
   int start_server() {
     const int pid = start("msgserver", {std::to_string(getpid())});
