@@ -282,6 +282,21 @@ TEST_F(StoppedProgram, ADistanceCountsFromThereAfterAStopWhileTheTableTurns) {
   await_text("250 end 250 ");
 }
 
+// The program has begun the third turn when the machine is stopped at the end of the second.
+TEST_F(StoppedProgram, ADistanceCountsFromThePlaceOfItsTurnInALoop) {
+  start();
+  execute(
+      "MOVE/PROBE; 5, 5, 150\nLOOP/START; 3\nUP = MOVE/RELATIVE; 0, 0, 20\n"
+      "MOVE/RELATIVE; 0, 0, -20\nP = COUNTER/READ;\nFILE/WRITE; SCREEN, \"%.0f \", P.Y\n"
+      "MOVE/RELATIVE; 0, 90, 0\nLOOP/END;\n");
+  await_text("95 ");
+  EXPECT_THAT(stop(), HasSubstr("MOVE/RELATIVE;0,90,0"));
+  EXPECT_THAT(ask_to_go_on("up"), HasSubstr("X 5.000  Y 95.000  Z 150.000"));
+  hands.press("msgeOK");
+  EXPECT_EQ(next_state(), kIsIdle);
+  await_text("5 95 95 185 ");
+}
+
 TEST_F(StoppedProgram, MeasuresAFeatureAgainWithTheLoopThatItHas) {
   start();
   execute(

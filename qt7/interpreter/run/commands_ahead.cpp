@@ -127,8 +127,8 @@ CommandAhead::CommandAhead(const Co& co)
       interrupted && interrupted->level == SubLevel && interrupted->position == co.CommOffset;
   interrupted_start = again ? start_again(interrupted->start) : ahead.chosen;
   move_start = machine_stood = {};
-  ahead.probe.command_begins({SubLevel, co.CommOffset}, interrupted_start.probe);
-  ahead.table.command_begins({SubLevel, co.CommOffset}, interrupted_start.table);
+  ahead.probe.command_begins(vtalk.command, {SubLevel, co.CommOffset}, interrupted_start.probe);
+  ahead.table.command_begins(vtalk.command, {SubLevel, co.CommOffset}, interrupted_start.table);
   ahead.in_inches[{SubLevel, co.CommOffset}] = cv()->inch;
 }
 
@@ -232,8 +232,8 @@ bool return_to_machine(Co& co) {
   else if (ReadCoPosRTL(co, there.position, false))
     return false;
   restore_loops(there.loops);
-  ahead.probe.stopped_at({SubLevel, co.CommOffset});
-  ahead.table.stopped_at({SubLevel, co.CommOffset});
+  ahead.probe.stopped_at(number, {SubLevel, co.CommOffset});
+  ahead.table.stopped_at(number, {SubLevel, co.CommOffset});
   ahead.chosen = there.awaited;  // later moves haven't been made
   if (there.start.returns && there.start.probe) ahead.chosen.probe = there.start.probe;
   if (!there.is_behind) ahead.interrupted = there;
