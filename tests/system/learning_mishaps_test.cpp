@@ -186,6 +186,32 @@ TEST_F(LearningMishaps, UnitsAndAlignmentOfACancelledMacroStayLearnedSinceTheySt
               HasSubstr("\n" + moved + "MOVE/PROBE;4,0,1\n" + corner + aligned + "ENDOF"));
 }
 
+TEST_F(LearningMishaps, AnAlignmentThatStaysKeepsWhatItCountsFromAndTheFormerTipFollows) {
+  by_hand();
+  measure("QUALIFY/SETUP; 25, 0, 0, 0\nT1 = MACRO/NEW_TIP;\nT2 = MACRO/NEW_TIP;\n", kReference);
+  write_macro("ME_POINT.MAC",
+              "QUALIFY/TIP; T1\n%Q = MACRO/POINT;\nV = 10\nALIGN/MOVE; %Q.X+V, 0, 0\nALIGN/OFF;\n"
+              "W = 1\nP = MACRO/POINT;\n");
+  for (const bool first : {true, false}) {
+    touch_all(kSphere);
+    press("MEAS_OK");
+    await("msg_manage");
+    press("msgOK");
+    if (first) await_hits(0);
+  }
+  await_sight("measFORM", false);
+  choose(kMeasuring, "ME_POINT", "MEAS_HELP");
+  await_hits(0);
+  touch_all({kSphere[0]});
+  press("MEAS_OK");
+  await_hits(0);
+  give_up("MEAS_ESC");  // the machine goes back to T2
+  await_sight("measFORM", false);
+  EXPECT_THAT(learned(), ContainsRegex("DONE/;\nQUALIFY/TIP;T1\nPNT[0-9]+ = GEOM/POINT;YES\n"
+                                       "MANUAL/HITS;1\nDONE/;\nV = 10\nALIGN/MOVE;PNT[0-9]+.X[+]V,"
+                                       "0,0\nALIGN/OFF;\nQUALIFY/TIP;T2\nENDOF"));
+}
+
 TEST_F(LearningMishaps, ATipThatIsKeptAtCancelKeepsItsWristAnglesAndTheSpheresSize) {
   by_hand();
   set_setting(setting::kMotorWrist, 1);

@@ -14,6 +14,8 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/text/words.h"
+#include "qt7/geometry/tips/tips.h"
 #include "qt7/gui/learn/learn_screen.h"
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/macros.h"
@@ -141,29 +143,23 @@ bool changes_probe_or_table(const pcd& p) {
 // Units and alignment hold for all that is learned from then on, also when the rest is thrown away.
 bool changes_coordinates(const pcd& p) {
   constexpr int32_t kAlignments[] = {op::kAlignRecall, op::kAlignMove, op::kAlignRotate};
-  return p.major == cmd::kUnits || std::ranges::find(kAlignments, p.minor) != std::end(kAlignments);
+  return p.major == cmd::kUnits ||
+         std::ranges::find(kAlignments, p.minor) != std::end(kAlignments) ||
+         (p.minor == op::kAlignOff && cv()->part_alignment.state != 1);
 }
 
-// Whether tip, wrist or table stand otherwise than before that command.
-bool has_changed_since(const MbNode* node) {
+// How tip, wrist or table stand otherwise than before that command; 0: they don't.
+int changes_since(const MbNode* node) {
   constexpr int kOnlyPlanes = kStandardPlaneChange | kReferencePlaneChange;
   StateRecord before;
   std::string differences;
-  return mb.records && frec_get(*mb.records, before, node->state) == kOk &&
-         (CheckOldState(&before.body, differences) & ~kOnlyPlanes);
+  if (!mb.records || frec_get(*mb.records, before, node->state) != kOk) return 0;
+  return CheckOldState(&before.body, differences) & ~kOnlyPlanes;
 }
 
 bool has_run(const MbNode& node) { return !(node.attributes & (kBufRunsLater | kBufNominal)); }
 
-// The last one from `first` to `last` that aligns the part to features, or null.
-const MbNode* last_alignment(const MbNode* first, const MbNode* last) {
-  for (const MbNode* node = last; node; node = node == first ? nullptr : node->prev)
-    if (pcd p; has_run(*node) && buf_get_data(p, node->record) == kOk && p.minor == op::kAlignPart)
-      return node;
-  return nullptr;
-}
-
-// What the commands up to `last` have measured.
+// What the commands up to `last` have measured and calculated.
 std::set<std::string> names_behind(const MbNode* before, const MbNode* last) {
   std::set<std::string> names;
   for (const MbNode* node = last; node != before; node = node->prev)
@@ -177,6 +173,32 @@ bool uses_one_of(const std::set<std::string>& names, const pcd& p) {
     if (const std::string text = varlate_get(p, i); !text.empty() && names.contains(text))
       return true;
   return false;
+}
+
+// Also in a formula.
+bool counts_from_one_of(const std::set<std::string>& names, const pcd& p) {
+  for (int i = 0; i < p.nargs; ++i) {
+    const std::string text = bind_exp(slot_text(p, i));
+    std::string_view rest = text;
+    std::string word;
+    for (bool more = true; more;) {
+      more = get_a_word(rest, word, " ,.+-*/^()");
+      if (names.contains(word)) return true;
+    }
+  }
+  return false;
+}
+
+// The last one from `first` to `last` that aligns the part to what was measured there, or null.
+const MbNode* last_alignment(const MbNode* first, const MbNode* last) {
+  for (const MbNode* node = last; node; node = node == first ? nullptr : node->prev) {
+    pcd p;
+    if (!has_run(*node) || buf_get_data(p, node->record) != kOk) continue;
+    if (p.minor == op::kAlignPart ||
+        (changes_coordinates(p) && counts_from_one_of(names_behind(first->prev, node), p)))
+      return node;
+  }
+  return nullptr;
 }
 
 // The qualification of the tip that is in force, which goes on measuring, with the sphere's size,
@@ -203,18 +225,34 @@ std::set<const MbNode*> qualification_in_force(MbNode* first, const MbNode* last
   return nodes;
 }
 
+// Behind what stays learned with another tip.
+int learn_present_tip() {
+  const std::string tip = cv()->tip.data.rname.str();
+  if (cv()->tip.data.rbyteoffset <= kNotFromFile) return kOk;  // none was qualified
+  pcd p;
+  if (const int bad = buf_get_data(p, mb.current->record)) return bad;
+  if (p.minor == op::kQualifyTip && slot_text(p, 0) == tip) return kOk;
+  if (const int bad = pcd_new(p, cmd::kQualify, op::kQualifyTip, kOneShot, kAllArguments))
+    return bad;
+  set_slot_text(p, 0, tip);
+  return buf_insert(p, st_put());
+}
+
 // From `last` back to `first`. Throwing commands away leaves tip, wrist and table as they are, so
 // the commands that brought them there stay, with the ways to where that happened. Another tip
 // whose qualification goes can't be chosen. An alignment keeps all that has led to it; behind it
-// the machine may have taken over from the hand.
+// the machine may have taken over from the hand, and may have gone back to the former tip.
 int remove_nodes(MbNode* first, MbNode* last,
                  const std::function<void(const pcd& p, const MbNode& node)>& undo) {
-  const bool changed = has_changed_since(first);
   const MbNode* const alignment = last_alignment(first, last);
+  const int changes_in_all = changes_since(first);
+  const bool went_back =
+      alignment && !(changes_in_all & kTipChange) && (changes_since(alignment) & kTipChange);
+  const bool changed = changes_in_all || went_back;
   auto gone = names_behind(alignment ? alignment : first->prev, last);
   const auto in_use = changed ? qualification_in_force(first, last) : std::set<const MbNode*>();
   if (!in_use.empty()) gone.erase(cv()->tip.data.rname.str());
-  bool leads_there = false, aligns = false;
+  bool leads_there = went_back, aligns = false;
   MbNode* last_kept = nullptr;
   mb.current = last;
   for (bool done = false; last && !done;) {
@@ -230,7 +268,7 @@ int remove_nodes(MbNode* first, MbNode* last,
     const bool stays = changes || (in_force && leads_there && p.major == cmd::kMove) ||
                        (aligns && has_run(*node) && p.major != cmd::kMacro) ||
                        (alignment && p.minor == op::kSetupMeasurement) ||
-                       (has_run(*node) && changes_coordinates(p) && !uses_one_of(gone, p));
+                       (has_run(*node) && changes_coordinates(p));
     if (stays && realize(node) == kOk) {  // its macro may go, too
       if (!last_kept) last_kept = node;
     } else {
@@ -239,7 +277,7 @@ int remove_nodes(MbNode* first, MbNode* last,
     }
     mb.current = last_kept ? last_kept : last;
   }
-  return kOk;
+  return went_back && last_kept ? learn_present_tip() : kOk;
 }
 
 // Every record that is written or read, for those who look for a lost command.
