@@ -30,14 +30,17 @@ class CorrectingAnywhere : public LearnSitting {
     EXPECT_EQ(sim::store_program("PLATE", text), 0);
     request(what, how);
   }
-  void request(PassThroughRequest what, int32_t how) {  // with the text as it stands
+  // With the text as it stands.
+  void request_part(const char* part, PassThroughRequest what, int32_t how) {
     ServerMessage message = pass_through(program, what);
     auto data = message.get<PassThroughData>();
+    data.part = part;
     data.process_part = 3 | how;
     message.set(data);
     send(message);
     EXPECT_EQ(next_state(), what == kLearnPart ? kIsLearning : kIsExecuting);
   }
+  void request(PassThroughRequest what, int32_t how) { request_part("PLATE", what, how); }
   void append(const std::string& text, int32_t how = 0) {
     request(kLearnPart, kAppendToPart | how, text);
     question("AppendScreen");
@@ -57,6 +60,9 @@ class CorrectingAnywhere : public LearnSitting {
   void learn_and_kill(const std::string& line) {
     learn(line);
     key_in("NOSUCH/LINE;"), await("keyboard");
+    end_by_kill();
+  }
+  void end_by_kill() {
     kill(program, SIGKILL);
     EXPECT_EQ(next(kStartMeasuring).status, kProgramEnded);
     has_keyboard = false;
@@ -533,6 +539,31 @@ TEST_F(Correcting, ATextThatWasEditedAfterAKillStaysAndWhatWasAddedIsKeptBesideI
     EXPECT_THAT(tidied(tree.read(kept)), HasSubstr("V = 9\n"));
     std::filesystem::remove(tree(kept));
   }
+}
+
+TEST_F(Correcting, NobodyIsToldOfLostLinesWhenNoneAreLost) {
+  const std::string kept = std::string(kText) + ".001";
+  append("A=1\nENDOF/PROGRAM;\n! behind the end\n");  // continued, but nothing was learned
+  end_by_kill(), start_again();
+  request(kExecuteProgram, 0, "A=1\nB=2\n");
+  EXPECT_EQ(next_state(), kIsIdle);
+  EXPECT_FALSE(tree.exists(kept));
+
+  append("A=1\nB=2\n"), learn_on(), learn("C = 3");
+  key_in("EXEC/PROGRAM;"), await("AppendScreen");
+  press("xappendEDITBLOCK"), question("block_entry()");
+  press("bARROW0"), question("block_entry()");
+  press("bINSERT"), question("AppendScreen");
+  learn_on();
+  learn_and_kill("V = 9");
+  start_again();
+  EXPECT_EQ(sim::store_program("OTHER", "A=1\n"), 0);
+  request_part("OTHER", kExecuteProgram, 0);
+  EXPECT_EQ(next_state(), kIsIdle);
+  request(kExecuteProgram, 0);
+  EXPECT_EQ(next_state(), kIsIdle);
+  EXPECT_THAT(learned_text(), HasSubstr("V = 9\nB =2\nC = 3\n"));
+  EXPECT_FALSE(tree.exists(kept));
 }
 
 TEST_F(Correcting, APowerCutTakesOnlyWhatWasAdded) {

@@ -99,13 +99,21 @@ TEST_F(KeptSitting, ASignalKeepsTheFeaturesThatAMacroHasFinished) {
 }
 
 TEST_F(KeptSitting, TheFormerTextRunsAfterASittingThatWasKilledAtItsBeginning) {
-  learn_at_desk();
-  kill_and_start_again([&] { EXPECT_FALSE(tree.exists(kText)); });
-  execute_stored();
-  EXPECT_EQ(next_state(), kIsExecuting);
-  EXPECT_EQ(next_state(), kIsIdle);
-  EXPECT_EQ(tree.read(kText), kFormer);
-  EXPECT_FALSE(tree.exists(kept));
+  const std::string note = std::string(kText) + ".sitting";
+  start_window(kAtADesk);
+  for (const std::string named : {"PLATE", "OTHER"}) {  // the part was copied from that one
+    begin_learning();
+    kill_and_start_again([&] {
+      EXPECT_FALSE(tree.exists(kText));
+      std::string text = tree.read(note);
+      tree.write(note, text.replace(text.find("PLATE"), named.size(), named));
+    });
+    execute_stored();
+    EXPECT_EQ(next_state(), kIsExecuting);
+    EXPECT_EQ(next_state(), kIsIdle);
+    EXPECT_EQ(tree.read(kText), kFormer);
+    EXPECT_FALSE(tree.exists(kept));
+  }
 }
 
 // It was put back from a copy, say. What the sitting has learned is neither joined to it nor lost.

@@ -58,8 +58,10 @@ Note read_note() {
             .has_begun = end != text.npos,
             .first_lines = {}};
   if (note.has_begun) note.first_lines = text.substr(end + 1);
-  if (!note.former.starts_with(GetNameRTL(-1) + '.') || !file_exists(note.former))
-    note.former.clear();
+  // The part may have been copied or renamed since.
+  const std::size_t ending = note.former.rfind('.');
+  note.former = ending == note.former.npos ? "" : GetNameRTL(-1) + note.former.substr(ending);
+  if (!file_exists(note.former)) note.former.clear();
   return note;
 }
 
@@ -248,7 +250,7 @@ int put_former_text_aside() {
 void continue_text() {
   sitting = {};
   std::string text;
-  int error = read_file(GetNameRTL(-1), text);
+  int error = lines_before_end(text);
   // Without the note, learning is safe too, unless somebody changes the text after a kill.
   if (!error) error = replace_file(note_path(), '\n' + text);
   if (error) mp(5, "continue_text: %d\n", error);
@@ -292,7 +294,8 @@ int recover_lost_text(std::string& loss) {
                                       : note_loss({kOtherLines, kAllIsIn}, lost.kept_in);
     if (error) return error;
   }
-  if (lost.program == path) remove_note();  // nothing was learned in its own stored program
+  // Its text has all now, also when another part is opened first.
+  if (!lost.program.empty()) remove_file(sitting_note(lost.program));
   const int result = recover_text(path);
   close_program_files();
   mp(5, "recover_lost_text: %s, %d\n", path.c_str(), result);
