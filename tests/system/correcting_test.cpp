@@ -444,6 +444,33 @@ TEST_F(CorrectingAnywhere, AMoveIsLearnedAnewAtTheMachine) {
   EXPECT_THAT(text, testing::Not(HasSubstr("1, 2, 3")));
 }
 
+// The distance counts from where the move began, not from where it was stopped.
+TEST_F(CorrectingAnywhere, ALineIsInsertedInFrontOfAMoveThatWasStopped) {
+  start_with_part(kPlate, "", {"--real-speed"});
+  append("MOVE/PROBE; 5, 5, 20\nMOVE/RELATIVE; 0, 0, 150\n" + writes("a"), kStepMode);
+  restart();
+  const std::string up = own ? "Z19F0A0" : "MOVABS 5.0000,5.0000,170";
+  for (const char* move : {"MOVE/PROBE", "MOVE/RELATIVE"})
+    stops_before(move), press("xstepCONTROL_Continue");
+  await_traffic(up.c_str());
+  send(pass_through(program, kPauseProgram));
+  EXPECT_EQ(next_state(), kHasPaused);
+  answer("Pause_manage", "PauseESC");
+  EXPECT_EQ(next_state(), kErrAborted);
+  answer("ErrorRecScreen", "xerrJUMP2LINE");
+  EXPECT_EQ(next_state(), kHasContinued);
+  answer("jump2line_entry", "xjumpOK");
+  confirm("line 2?");
+  stops_before("MOVE/RELATIVE");
+  hands.type("xstepINSERTKEYIN", "V = 7");
+  confirm("Insert");
+  stops_before("MOVE/RELATIVE");
+  const std::size_t so_far = tree.read("/traffic").size();
+  press("xstepCONTROL_Continue");
+  stops_before("\"a\"");
+  await_traffic(up.c_str(), so_far);
+}
+
 TEST_F(CorrectingAnywhere, AToolIsChangedOnceAndOnlyAfterTheWarning) {
   set_setting(setting::kToolRack, kRackAcr1);
   tree.write("/u/qt7/run_data/toolchange/ToolInvList", "NONE\nTHICK\nFINE\n");

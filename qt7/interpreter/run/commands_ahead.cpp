@@ -177,6 +177,10 @@ void level_closes() {
 
 void follow_commands_ahead(int64_t position, int64_t shift) {
   forget_places();
+  // The new command and the interrupted one behind it begin where that did, until something moves.
+  if (ahead.interrupted && ahead.interrupted->level == SubLevel &&
+      ahead.interrupted->position == position)
+    ahead.chosen = start_again(std::exchange(ahead.interrupted, std::nullopt)->start);
   for (Place& place : ahead.places) {
     if (place.level == SubLevel && place.position >= position) place.position += shift;
     move_loops(place.loops, position, shift);
@@ -209,7 +213,9 @@ void program_goes_on_at(int64_t position) {
 std::optional<Vec3> first_place_at(int64_t position) {
   return ahead.probe.before({SubLevel, position});
 }
-std::optional<Vec3> first_place() { return ahead.chosen.probe; }
+std::optional<Vec3> first_place() {
+  return ahead.chosen.returns ? ahead.chosen.probe : std::nullopt;
+}
 
 std::optional<bool> ran_in_inches(int64_t position) {
   const auto found = ahead.in_inches.find({SubLevel, position});
