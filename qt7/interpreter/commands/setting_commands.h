@@ -8,7 +8,7 @@ namespace qt7 {
 struct ProgramSettings {
   int32_t ProbeStateFlag = 0;
   int32_t nofreeride = 0;     // patterns don't begin with a free move
-  int32_t MiscSort = 0;       // lists: 0 by time, 1 by name
+  int32_t MiscSort = 0;       // lists: 0 by name, 1 by time
   int32_t PrintLLF = 0;       // learned lines are printed too
   int32_t PrintSCAN[2] = {};  // the same for scan and alignment programs
   int32_t WritePLOTtoLLF = 1, WritePLOTtoMETA = 1;
