@@ -558,7 +558,11 @@ TEST_F(Correcting, ATextThatWasEditedAfterAKillStaysAndWhatWasAddedIsKeptBesideI
     learn_on();
     learn_and_kill("V = 9");
     start_again();
-    request(kExecuteProgram, 0, "A=1\nB=2\n");
+    EXPECT_EQ(sim::store_program("PLATE", "A=1\nB=2\n"), 0);
+    EXPECT_EQ(sim::store_program("OTHER", "A=1\n"), 0);
+    request_part("OTHER", kExecuteProgram, 0);  // which has lost nothing
+    EXPECT_EQ(next_state(), kIsIdle);
+    request(kExecuteProgram, 0);
     confirm("fit the program's text");
     EXPECT_EQ(next_state(), kIsIdle);
     EXPECT_EQ(learned_text(), "A=1\nB=2\n");

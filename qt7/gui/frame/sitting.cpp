@@ -40,7 +40,7 @@ struct Sitting {
 // Both lie beside the program's text and outlive a power cut: what a sitting has begun with, and
 // what the operator must be told of its lost lines.
 std::string note_path() { return sitting_note(GetNameRTL(-1)); }
-std::string loss_path() { return GetNameRTL(-1) + ".lost"; }
+std::string loss_path(const std::string& program = GetNameRTL(-1)) { return program + ".lost"; }
 
 struct Note {
   bool is_there = false;    // the sitting hasn't ended
@@ -153,10 +153,11 @@ enum LossText {
 };
 
 // Before any text changes, so that a kill can't keep it from the operator.
-int note_loss(std::initializer_list<LossText> texts, const std::string& path = {}) {
+int note_loss(std::initializer_list<LossText> texts, const std::string& path = {},
+              const std::string& program = GetNameRTL(-1)) {
   std::string loss;
   for (const LossText text : texts) loss += (loss.empty() ? "" : "\n") + GetTextPtr(kText20, text);
-  return replace_file(loss_path(), path.empty() ? loss : loss + "\n" + path);
+  return replace_file(loss_path(program), path.empty() ? loss : loss + "\n" + path);
 }
 
 int replace_text(const std::string& path, const std::string& text) {
@@ -290,8 +291,11 @@ int recover_lost_text(std::string& loss) {
   LostInsertion lost;
   if (const int error = join_lost_insertion(lost)) return error;
   if (!lost.kept_in.empty()) {
-    const int error = lost.is_damaged ? note_loss({kLinesAreLost, kRestIsIn}, lost.kept_in)
-                                      : note_loss({kOtherLines, kAllIsIn}, lost.kept_in);
+    // Another part's is told with that part. A subroutine isn't opened by itself.
+    const bool is_parts = lost.program.ends_with(path.substr(path.rfind('/')));
+    const std::string program = is_parts ? lost.program : path;
+    const int error = lost.is_damaged ? note_loss({kLinesAreLost, kRestIsIn}, lost.kept_in, program)
+                                      : note_loss({kOtherLines, kAllIsIn}, lost.kept_in, program);
     if (error) return error;
   }
   // Its text has all now, also when another part is opened first.
