@@ -597,6 +597,16 @@ TEST_F(Correcting, NobodyIsToldOfLostLinesWhenNoneAreLost) {
   EXPECT_FALSE(tree.exists(kept));
 }
 
+TEST_F(Correcting, APartThatIsDeletedAfterAKillLeavesTheOthersUsable) {
+  append("A=1\nFIN=ENDOF/PROGRAM;\n"), learn_on();
+  learn_and_kill("V = 9");
+  std::filesystem::remove_all(tree("/u/qt7/part/PLATE"));
+  start_again();
+  EXPECT_EQ(sim::store_program("OTHER", writes("other")), 0);
+  request_part("OTHER", kExecuteProgram, 0);
+  await_text("other");
+}
+
 TEST_F(Correcting, APowerCutTakesOnlyWhatWasAdded) {
   for (const auto& [text, stored] :
        {std::pair<std::string, std::string>{"A=1\n", "/u/qt7/part/PLATE/program/llf.R"},

@@ -243,6 +243,8 @@ bool copy_is_damaged(std::string& readable) {
 int join_lost_level(LostInsertion& lost) {
   std::string place;
   if (binsert_on() || read_file(place_path(), place) || place.empty()) return kOk;
+  // Its part was deleted or renamed since, which is no reason to refuse the others.
+  if (!file_exists(place.substr(0, place.rfind('/')))) return kOk;
   const std::string present = GetNameRTL(-1);
   const bool edited = file_time_ns(place) > file_time_ns(head_path() + ".R");
   real_texts[SubLevel] = edited ? name_for_former_text(place) : place;
