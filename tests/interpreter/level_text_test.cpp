@@ -15,6 +15,8 @@
 namespace qt7::test {
 namespace {
 
+using namespace std::chrono_literals;
+
 class LevelText : public Requests {
  protected:
   static constexpr int kLearnLine = 83, kLearnAndRun = 87;
@@ -122,6 +124,23 @@ TEST_F(LevelText, APowerCutInInsertModeTakesNoLineOfTheProgram) {
     EXPECT_EQ(found.kept_in.empty(), lost == 0);
     EXPECT_FALSE(tree.exists(kCopy));
   }
+}
+
+// The part was deleted, say, and restored with the times that its files had in the archive.
+TEST_F(LevelText, ATextThatWasRestoredAfterAKillStaysHoweverOldItIs) {
+  if (fork() == 0) {
+    insert("A=1\n", "B=2\n");
+    _exit(0);
+  }
+  wait(nullptr);
+  const std::string restored = "C=3\n";
+  tree.write(kText, restored);
+  std::filesystem::last_write_time(tree(kText),
+                                   std::filesystem::file_time_type::clock::now() - 24h);
+  LostInsertion found;
+  EXPECT_EQ(join_lost_insertion(found), 0);
+  EXPECT_EQ(tree.read(kText), restored);
+  EXPECT_EQ(packed(found.kept_in.c_str()), "A=1\nV=9\nB=2\nENDOF/PROGRAM;\n");
 }
 
 TEST_F(LevelText, ASubroutineRunsItsTailHoweverItWasLeft) {

@@ -41,6 +41,11 @@ std::string scratch_path(const char* name) { return format_text("/u/tmp/%s%d", n
 std::string head_path() { return scratch_path("Dhead"); }
 std::string place_path() { return scratch_path("Dplace"); }  // names the text that will be joined
 
+// Tells whether somebody has changed the text since. One from an archive has its old time.
+std::string place_note(const std::string& text) {
+  return text + '\n' + std::to_string(file_time_ns(text));
+}
+
 // New features aren't named like those that wait in the tail.
 std::set<std::string> labels_in(std::string_view text) {
   std::set<std::string> labels;
@@ -241,12 +246,13 @@ bool copy_is_damaged(std::string& readable) {
 }
 
 int join_lost_level(LostInsertion& lost) {
-  std::string place;
-  if (binsert_on() || read_file(place_path(), place) || place.empty()) return kOk;
+  std::string note;
+  if (binsert_on() || read_file(place_path(), note) || note.empty()) return kOk;
+  const std::string place = note.substr(0, note.find('\n'));
   // Its part was deleted or renamed since, which is no reason to refuse the others.
   if (!file_exists(place.substr(0, place.rfind('/')))) return kOk;
   const std::string present = GetNameRTL(-1);
-  const bool edited = file_time_ns(place) > file_time_ns(head_path() + ".R");
+  const bool edited = file_exists(place) && note != place_note(place);
   real_texts[SubLevel] = edited ? name_for_former_text(place) : place;
   lost = {.program = place, .kept_in = edited ? real_texts[SubLevel] : ""};
   name_level(head_path());
@@ -277,7 +283,7 @@ int begin_insert(std::string head, std::string tail) {
   const std::string real = GetNameRTL(-1);
   int error = write_scratch(head_path(), head);
   if (!error) error = write_scratch(bTmpTail(), tail);
-  if (!error) error = write_scratch(place_path(), real);
+  if (!error) error = write_scratch(place_path(), place_note(real));
   if (!error) error = change_to(head_path());
   if (error) {
     remove_scratch_files();
