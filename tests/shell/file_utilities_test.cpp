@@ -377,8 +377,9 @@ TEST_F(AtTheFiles, AnEditThatWasCutOffLeavesTheFileAndACopy) {
       {"XXTERM", on_disk("terminal")}, {"EDITOR", on_disk("editor")}, {"TMPDIR", tree("/u/tmp")}};
   // As nano: it outlives its window for a moment.
   script("editor",
-         "for copy; do :; done; touch \"$copy.open\"\n"
+         "for copy; do :; done\n"
          "trap 'sleep 0.5; echo typed > \"$copy.save\"; exit' HUP\n"
+         "touch \"$copy.open\"\n"
          "while :; do sleep 0.1; done");
   for (const auto& [name, value] : variables) setenv(name, value.c_str(), 1);
   const auto edit = [this](const std::string& meanwhile) {
