@@ -188,10 +188,12 @@ TEST_F(LearningMishaps, UnitsAndAlignmentOfACancelledMacroStayLearnedSinceTheySt
 
 TEST_F(LearningMishaps, AnAlignmentThatStaysKeepsWhatItCountsFromAndTheFormerTipFollows) {
   by_hand();
-  measure("QUALIFY/SETUP; 25, 0, 0, 0\nT1 = MACRO/NEW_TIP;\nT2 = MACRO/NEW_TIP;\n", kReference);
+  set_setting(setting::kRotaryTable, 1);
+  measure("QUALIFY/SETUP; 25, 0, 0, 0\nT1 = MACRO/NEW_TIP;\nT2 = MACRO/NEW_TIP;\n",
+          std::string(kReference) + "table 200 300 0\n");
   write_macro("ME_POINT.MAC",
               "QUALIFY/TIP; T1\n%Q = MACRO/POINT;\nV = 10\nALIGN/MOVE; %Q.X+V, 0, 0\nALIGN/OFF;\n"
-              "W = 1\nP = MACRO/POINT;\n");
+              "MOVE/TABLE; SHORTEST, 90\nW = 1\nP = MACRO/POINT;\n");
   for (const bool first : {true, false}) {
     touch_all(kSphere);
     press("MEAS_OK");
@@ -205,7 +207,7 @@ TEST_F(LearningMishaps, AnAlignmentThatStaysKeepsWhatItCountsFromAndTheFormerTip
   touch_all({kSphere[0]});
   press("MEAS_OK");
   await_hits(0);
-  give_up("MEAS_ESC");  // the machine goes back to T2
+  give_up("MEAS_ESC");  // the machine goes back to T2, and its table
   await_sight("measFORM", false);
   EXPECT_THAT(learned(), ContainsRegex("DONE/;\nQUALIFY/TIP;T1\nPNT[0-9]+ = GEOM/POINT;YES\n"
                                        "MANUAL/HITS;1\nDONE/;\nV = 10\nALIGN/MOVE;PNT[0-9]+.X[+]V,"

@@ -225,6 +225,21 @@ std::set<const MbNode*> qualification_in_force(MbNode* first, const MbNode* last
   return nodes;
 }
 
+bool turns_table(const pcd& p) {
+  constexpr int kTableAngle = 6;  // of MOVE/ALL, which may leave the table alone
+  return (fields_of(p).flags & option_bit::kTurnsTable) &&
+         (p.minor != op::kMoveAll || !slot_text(p, kTableAngle).empty());
+}
+
+// The first command behind `before` up to `last` that has turned the table, or null.
+const MbNode* first_table_turn(const MbNode* before, const MbNode* last) {
+  const MbNode* turn = nullptr;
+  for (const MbNode* node = last; node != before; node = node->prev)
+    if (pcd p; has_run(*node) && buf_get_data(p, node->record) == kOk && turns_table(p))
+      turn = node;
+  return turn;
+}
+
 // Behind what stays learned with another tip.
 int learn_present_tip() {
   const std::string tip = cv()->tip.data.rname.str();
@@ -249,6 +264,10 @@ int remove_nodes(MbNode* first, MbNode* last,
   const bool went_back =
       alignment && !(changes_in_all & kTipChange) && (changes_since(alignment) & kTipChange);
   const bool changed = changes_in_all || went_back;
+  // Where the table went back, too, neither its turn stays nor the ways that followed it.
+  const MbNode* const turn =
+      went_back && !(changes_in_all & kTableChange) ? first_table_turn(alignment, last) : nullptr;
+  bool table_turned = turn;
   auto gone = names_behind(alignment ? alignment : first->prev, last);
   const auto in_use = changed ? qualification_in_force(first, last) : std::set<const MbNode*>();
   if (!in_use.empty()) gone.erase(cv()->tip.data.rname.str());
@@ -261,7 +280,8 @@ int remove_nodes(MbNode* first, MbNode* last,
     pcd p;
     if (const int bad = buf_get_data(p, node->record)) return bad;
     aligns |= node == alignment;
-    const bool in_force = changed && has_run(*node);
+    const bool in_force = changed && has_run(*node) && !table_turned;
+    if (node == turn) table_turned = false;
     const bool changes =
         in_use.contains(node) || (in_force && changes_probe_or_table(p) && !uses_one_of(gone, p));
     leads_there |= changes;
