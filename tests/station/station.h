@@ -64,8 +64,8 @@ class Station : public RunningSystem {
   }
 
   // Until the shell has been found asleep several times in a row. While it is at work it drops a
-  // press.
-  void rest() {
+  // press, or acts on it later.
+  void rest(const std::function<bool()>& enough = [] { return false; }) {
     const int shell = process_named("qyd");
     const std::string file = "/proc/" + std::to_string(shell ? shell : runner) + "/stat";
     int asleep = 0;
@@ -75,7 +75,7 @@ class Station : public RunningSystem {
       std::string skipped;
       std::ifstream(file) >> skipped >> skipped >> state;
       asleep = state == 'S' ? asleep + 1 : 0;
-      return asleep == kLooks;
+      return asleep == kLooks || enough();
     });
   }
   static constexpr int kLooks = 6;
@@ -84,7 +84,7 @@ class Station : public RunningSystem {
     const auto pressed = [&] {
       if (has_effect()) return true;
       hands->press(button);
-      std::this_thread::sleep_for(std::chrono::milliseconds(150));
+      rest(has_effect);
       return has_effect();
     };
     ASSERT_TRUE(wait_for(pressed)) << button;

@@ -133,7 +133,13 @@ TEST_F(AutomaticLearning, ThePaletteLeadsToPointsAndFromThereToMeasuringByHand) 
   await_sight("argESC", false);
   click("TOGGLEB_CONE");  // it is still marked
   await("arg_popup");
-  click("TOGGLEB_CIRCLE", "--repeat 2 --delay 60");
+  // On a busy computer the second click may come too late to be a double one.
+  EXPECT_TRUE(wait_for([&] {
+    if (hands.sees("TOGGLEB_CIRCLE")) click("TOGGLEB_CIRCLE", "--repeat 2 --delay 60");
+    for (int looks = 0; looks < 50 && !hands.sees("autoDOARG"); ++looks)
+      std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    return hands.sees("autoDOARG");
+  }));
   await("point_manage");
   press("autoDOARG");
   await("arg_popup");
