@@ -198,11 +198,23 @@ TEST_F(Vda, DamagedFilesAreRefusedAndTheOldScanStays) {
     EXPECT_THAT(vda("POINTSTOSCAN"),
                 testing::AllOf(StartsWith(reply), EndsWith("A.VDA, line 2)\n")));
   }
-  tree.write(kCad + "A.VDA", kMetric + "P = POINT / 1, 2, 12.");  // it was 12.5
-  EXPECT_THAT(vda("POINTSTOSCAN"), StartsWith("-23\n"));
+  for (const std::string cut : {"P = POINT / 1, 2, 12.",  // it was 12.5
+                                "B = BEGINSET\nP = POINT / 1, 2, 3\nS = END", "$$ the la"}) {
+    tree.write(kCad + "A.VDA", kMetric + "O = POINT / 1, 2, 3\n" + cut);
+    EXPECT_THAT(vda("POINTSTOSCAN"), StartsWith("-23\n")) << cut;
+  }
   tree.write(kCad + "A.VDA", "$$\n");
   EXPECT_THAT(vda("POINTSTOSCAN"), StartsWith("-385\n"));
   EXPECT_EQ(tree.read(kContour + "S"), "old");
+}
+
+// Some editors take the last line break away.
+TEST_F(Vda, AFileIsWholeWithItsEnd) {
+  const std::string file = kMetric + "B = BEGINSET\nP = POINT / 1, 2, 3\nB = ENDSET\nE = END";
+  for (const std::string behind : {"", "  ", "\n$$ Done"}) {
+    tree.write(kCad + "A.VDA", file + behind);
+    EXPECT_EQ(vda("POINTSTOSCAN"), "1\n") << behind;
+  }
 }
 
 TEST_F(Vda, SetsArePlottedAsLinesAndSinglePointsAsDots) {

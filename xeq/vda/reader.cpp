@@ -56,7 +56,8 @@ class Reader {
     while (std::exchange(line_waits_, false) || ReadVDA())
       if (const int bad = read_statement()) return bad;
     // The files that are written here end with a whole line. A shorter last number is another one.
-    return is_ours_ && !last_line_ends_ ? cut_off() : kOk;
+    // But an editor may have taken the last line break away.
+    return is_ours_ && !last_line_ends_ && !has_ended_ ? cut_off() : kOk;
   }
 
  private:
@@ -79,6 +80,7 @@ class Reader {
   Listener& listener_;
   int unit_, file_unit_;
   bool last_line_ends_, is_ours_ = false;
+  bool in_set_ = false, has_ended_ = false;
   std::string_view line_;
   std::string_view rest_;    // of it, not yet taken
   bool line_waits_ = false;  // it was only looked at
@@ -117,6 +119,8 @@ int Reader::read_statement() {
   if (label.size() > kLongestLabel) return refuse("Label too long: " + std::string(label));
 
   rest_ = rest;
+  if (element == kBeginSet || element == kEndSet) in_set_ = element == kBeginSet;
+  has_ended_ = element == kEnd && !in_set_;  // there it would be half an ENDSET
   if (element == kBeginSet || element == kEnd || element == kEndSet)
     return listener_.other_line(line_), kOk;
   if (element < kHeader || element > kPointSet) return pass_other_element();
