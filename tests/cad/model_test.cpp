@@ -22,6 +22,7 @@ namespace qt7::test {
 namespace {
 
 using Model = ModelTest;
+using testing::EndsWith;
 using testing::StartsWith;
 
 // Records of one second stand by name, and a second may end at any time.
@@ -167,6 +168,12 @@ TEST_F(Model, FaultyLinesEndTheReadingAsTheErrorModeSays) {
   }
   EXPECT_EQ(read("X = CAD/POLYLINE; , , , , GONE"), -357);
   EXPECT_THAT(error_details().error_text, HasSubstr("GONE"));
+  tree.write(kFolder + "W.001", "0 0 0\n1 0 0\n2 0");  // it was cut
+  EXPECT_EQ(read("!\nX = CAD/POLYLINE; , , , , W.001"), -357);
+  EXPECT_THAT(error_details().error_text,
+              testing::AllOf(StartsWith("M 2: "), EndsWith("/W.001, line 3")));
+  tree.write(kFolder + "W.001", "0 0 0\n1 0 0\n\n");
+  EXPECT_EQ(read("X = CAD/POLYLINE; , , , , W.001"), 0);
   EXPECT_EQ(run("CAD/READ; NONE, NO, METRIC, DEGREES"), kErrOpen);
 }
 

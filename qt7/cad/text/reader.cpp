@@ -3,6 +3,7 @@
 #include <set>
 
 #include "qt7/cad/commands/arguments.h"
+#include "qt7/cad/model/shapes.h"
 #include "qt7/cad/text/model_text.h"
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
@@ -145,13 +146,16 @@ class ModelReader {
     return kOk;
   }
 
-  // What a feature refers to may be missing.
+  // What a feature refers to may be missing, or damaged.
   int look_after(const Co& feature) {
     if (given(feature, 1)) layers_.insert(feature.ar[1].arg.str());
+    if (feature.comm_opt_num != op::kCadPolyline) return kOk;
     std::string path;
-    return feature.comm_opt_num == op::kCadPolyline
-               ? f_FileExists(feature.ar[4].arg, kCadFile, 4, path)
-               : kOk;
+    if (const int error = f_FileExists(feature.ar[4].arg, kCadFile, 4, path)) return error;
+    CadFeatureRec curve;
+    curve.polyline.path = path;
+    std::vector<Vec3> vertices;
+    return read_all_vertices(curve, vertices);
   }
 
   int record(std::string_view line, Co& statement) {

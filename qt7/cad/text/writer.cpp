@@ -5,7 +5,6 @@
 #include "qt7/cad/commands/arguments.h"
 #include "qt7/cad/model/shapes.h"
 #include "qt7/cad/text/model_text.h"
-#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/safe_file.h"
@@ -82,8 +81,7 @@ class ModelWriter {
   int put_points_in_place(CadFeatureRec& record) {
     if (record.id != kCadPolyline || counts_as_displayed(record.polyline)) return kOk;
     std::vector<Vec3> vertices;
-    if (const int error = read_vertices(record, vertices))
-      return error_about(error, record.polyline.path);
+    if (const int error = read_all_vertices(record, vertices)) return error;
     std::string points;
     for (const Vec3& vertex : vertices) {
       for (const double part : MapToDisplayed(vertex, kAsPoint).v)
