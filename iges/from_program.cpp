@@ -34,6 +34,11 @@ int add(IgesWriter& file, IgesEntity entity, const Statement& statement) {
   return file.AddEnt(next_key(file), std::move(entity)) < 0 ? statement.refuse(file.problem()) : 0;
 }
 
+// The entities of solids have no angles.
+void warn_of_angles(const Statement& solid, int angle_slot) {
+  if (solid.is_partial(angle_slot)) solid.warn("becomes whole");
+}
+
 class ModelExport {
  public:
   explicit ModelExport(IgesWriter& file) : file_(file) {}
@@ -112,13 +117,14 @@ int ModelExport::add_polyline(const Statement& statement) {
 }
 
 int ModelExport::add_solid(const Statement& statement) {
+  const bool cone = statement.code() == op::kCadCone2pts;
   const Face first{statement.point(kCadValues), statement.length(7)};
   const Vec3 second = statement.point(8);
   if (length(second - first.centre) == 0) return statement.refuse("The axis has no length");
-  return add_feature(statement.code() == op::kCadCone2pts
-                         ? cone_entity(first, {second, statement.length(11)})
-                         : cylinder_entity(first, second),
-                     statement);
+  warn_of_angles(statement, cone ? 12 : 11);
+  return add_feature(
+      cone ? cone_entity(first, {second, statement.length(11)}) : cylinder_entity(first, second),
+      statement);
 }
 
 int ModelExport::operator()(const Statement& s) {
@@ -149,11 +155,14 @@ int ModelExport::operator()(const Statement& s) {
     case op::kCadCyl2pts:
       return add_solid(s);
     case op::kCadSphere:
+      warn_of_angles(s, 8);
       return add_feature(sphere_entity(point(), s.length(kBehindPoint) / 2), s);
     case op::kCadPlanev:
       if (length(s.vector(kBehindPoint)) == 0) return s.refuse("The plane's normal has no length");
       return add_feature(plane_entity(point(), s.vector(kBehindPoint)), s);
     default:
+      if (s.code() >= op::kCadSlotrp && s.code() < op::kCadSphere && s.code() != op::kCadLink)
+        s.warn("is left out");
       return 0;
   }
 }

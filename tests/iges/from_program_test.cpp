@@ -107,6 +107,20 @@ TEST_F(FromProgram, EachStatementWithItsTables) {
   EXPECT_THAT(fields(7), ElementsAre(0, 1, 1, 1, 5));
 }
 
+TEST_F(FromProgram, WhatTheFileCannotHoldIsNamed) {
+  tree.write(kModel,
+             "WHOLE = CAD/CONE2PTS; , , , , 0, 0, 0, 2, 0, 0, 9, 4, 0, 360\n"
+             "HALF = CAD/CONE2PTS; , , , , 0, 0, 0, 2, 0, 0, 9, 4, 0, 180\n"
+             "PIPE = CAD/CYL2PTS; , , , , 0, 0, 0, 2, 0, 0, 9, 0, 90\n"
+             "BALL = CAD/SPHERE; , , , , 0, 0, 0, 2, 10, 190\n"
+             "ALL = CAD/SPHERE; , , , , 0, 0, 0, 2, 0, 0, NO\n"
+             "TIP = CAD/CONEV; , , , , 0, 0, 0, 60, 0, 0, 1\n");
+  EXPECT_EQ(convert("LLFTOIGES"),
+            "WARNING: HALF becomes whole!\nWARNING: PIPE becomes whole!\n"
+            "WARNING: BALL becomes whole!\nWARNING: TIP is left out!\n0\n");
+  EXPECT_EQ(written().size(), 5);
+}
+
 TEST_F(FromProgram, PolylinesAreWrittenAsLines) {
   const std::string folder = std::filesystem::path(kModel).parent_path().string() + "/";
   tree.write(folder + "PTS", "0 0 0\n25.4 0 0\n25.4 0 0\n25.4 50.8 0\n");

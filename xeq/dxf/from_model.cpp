@@ -66,13 +66,10 @@ class Shapes {
 };
 
 void Shapes::add_ring(const Vec3& centre, double diameter, const Vec3& normal, int angle_slot) {
-  const double start = s_.number(angle_slot), end = s_.number(angle_slot + 1);
-  const bool partial = s_.given(angle_slot) && s_.given(angle_slot + 1) && start != end &&
-                       !(start == 0 && end == D_360);
-  Entity& ring = add(partial ? Type::kArc : Type::kCircle, centre);
+  Entity& ring = add(s_.is_partial(angle_slot) ? Type::kArc : Type::kCircle, centre);
   ring.radius = diameter / 2;
   ring.extrusion = normal;
-  ring.start_deg = start, ring.end_deg = end;
+  ring.start_deg = s_.number(angle_slot), ring.end_deg = s_.number(angle_slot + 1);
 }
 
 void Shapes::add_two_rings(const Vec3& second_centre, double second_diameter, const Vec3& axis,

@@ -105,6 +105,12 @@ double Statement::number(int slot) const {
   return value.value_or(0);
 }
 
+bool Statement::is_partial(int angle_slot) const {
+  if (!given(angle_slot) || !given(angle_slot + 1)) return false;
+  const double start = number(angle_slot), end = number(angle_slot + 1);
+  return start != end && !(start == 0 && end == D_360);
+}
+
 Vec3 Statement::vector(int slot) const {
   return {number(slot), number(slot + 1), number(slot + 2)};
 }
@@ -156,6 +162,10 @@ std::optional<Statement::Measured> Statement::measured() const {
   if (code() != op::kScanPoint && code() != op::kMeasure) return {};
   const int first = code() == op::kScanPoint ? 1 : 0;
   return Measured{point(first), vector(first + 3)};
+}
+
+void Statement::warn(std::string_view loss) const {
+  std::printf("WARNING: %s %s!\n", std::string(label()).c_str(), std::string(loss).c_str());
 }
 
 int Statement::refuse(std::string_view what) const {

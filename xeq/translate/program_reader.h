@@ -32,7 +32,8 @@ class Statement {
   // In the unit that the whole reading has.
   double unit() const { return unit_; }
   double length(int slot) const { return unit_ * number(slot); }
-  Vec3 point(int slot) const;  // three lengths that must be given
+  Vec3 point(int slot) const;             // three lengths that must be given
+  bool is_partial(int angle_slot) const;  // a round feature, with its start angle there
   // Of the file that the argument names. Empty when there is none.
   std::vector<Vec3> point_file(int slot) const;
   std::string text(int slot) const;  // of a quoted argument
@@ -43,6 +44,8 @@ class Statement {
   };
   std::optional<Measured> measured() const;  // of the two statements that are points of a scan
 
+  // Says in the reply what the drawing can't hold of the feature: "becomes a point".
+  void warn(std::string_view loss) const;
   // kErrWithOwnText, with a message that names file and line.
   [[nodiscard]] int refuse(std::string_view what) const;
   int fault() const { return fault_; }  // of the first argument that couldn't be read
