@@ -9,7 +9,9 @@
 #include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/interpreter/run/exec_pass.h"
+#include "qt7/interpreter/run/program_levels.h"
 #include "qt7/interpreter/run/single_step.h"
+#include "qt7/interpreter/scan/scan_recovery.h"
 #include "qt7/interpreter/text/line_parser.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/screens/results/rules/report_state.h"
@@ -382,6 +384,19 @@ TEST_F(Run, AFailedScanIsRecoveredInItsOwnWayFirst) {
   option = 2, scan_check = true, screen.clear();
   EXPECT_EQ(x_process_action("test", -331, scan_check), 0);
   EXPECT_EQ(screen, "c");
+}
+
+TEST_F(Run, AfterAGivenUpScanTheRunStandsAtItsCall) {
+  std::filesystem::create_directories(tree("/u/qt7/usr_data/sub"));
+  ASSERT_EQ(compile("! main\n", kLearnMode), 0);
+  for (const char* learned : {"W=1", "SUB=SUBROUTINE/START;", "V=W+1", "SUBROUTINE/END;"})
+    ASSERT_EQ(line(87, learned), 0) << learned;
+  int option = kAbortProfile;
+  fake_screens().GetScanErrOption = [&] { return std::exchange(option, 0); };
+  fake_screens().set_scan_recovery = [](int) { EXPECT_EQ(CloseSub(kDropLevelText), 0); };
+  execute_text(kWriteABC + std::string("EXEC/SUBROUTINE; SUB\nV=1\n"));
+  EXPECT_EQ(failed_place, "Line 4: ");
+  EXPECT_THAT(failed_line, testing::EndsWith("EXEC/SUBROUTINE; SUB"));
 }
 
 TEST_F(Run, AProfileReturnsToLearning) {

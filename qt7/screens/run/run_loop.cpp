@@ -192,6 +192,14 @@ void stand_at(int line) {
   interrupted_command_stands_at(gm->co.CommOffset);
 }
 
+// A scan that was given up has closed its program. Only its call can be gone back to.
+void stand_at_call(int64_t behind) {
+  read_command_before(behind, gm->co);
+  BuildFullCmd(gm->co, gm->line);
+  xq.start[SubLevel] = gm->co.CommOffset;
+  set_block_position(gm->co.CommOffset);
+}
+
 }  // namespace
 
 Termination::Termination() : outer_(std::exchange(running_work, &work_)) {}
@@ -305,7 +313,11 @@ int x_process_action(const char* name, int action, bool& scan_check) {
 }
 
 int x_process_acq(int option, bool& scan_check) {
+  const int level = SubLevel;
+  const int64_t behind_call = current_program().calling_position;
   int result = the_scan_screens().SetDoSync(option);
+  if (SubLevel < level && !(xq.kind & (kRunProfile | kRunAppendedProfile)))
+    stand_at_call(behind_call);
   if (result == 0 && !(option & (kAbortScan | kAbortProfile))) {
     xq.start[SubLevel] = gm->co.CommOffset;
     return test_fatal(x_do("x_process_acq", kExecuteProgramStep));
