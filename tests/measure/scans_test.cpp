@@ -6,6 +6,7 @@
 #include "qt7/geometry/tips/tips.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/scan/last_scans.h"
+#include "qt7/interpreter/scan/scan_commands.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/scan/scan_recovery.h"
 #include "qt7/interpreter/values/expression.h"
@@ -309,6 +310,35 @@ TEST_F(ScanRuns, TheControllerGetsItsLineOrTheStoredPointsAreTouched) {
   link_state.servo_kind = kOwnServo;
   ASSERT_EQ(scan(kStraight, body), 0);
   EXPECT_THAT(along_x(), ElementsAre(7));
+}
+
+// It begins at the start each time: part of the contour never passes for all of it.
+TEST_F(ScanRuns, AScanByTheControllerThatFailsBeginsAnew) {
+  int fails_behind = 0, changes = 0;
+  fakes().fpxvaltalk = [&](int code) {
+    if (code != CCSTARTSCANLPLINE) return serve(code);
+    changes = LPScanLineData.speed_changes;
+    for (int x = 0; x < 5; ++x) {
+      if (x == fails_behind) return fails_behind = -1, kErrServo;
+      SetPoint hit;
+      hit.xyz[0] = x;
+      EXPECT_EQ(AppendScanPoint("test", hit, op::kMeasure, kForceMeasured, 0), kHitTaken);
+    }
+    return 0;
+  };
+  for (const auto& [taken, choice] :
+       {std::pair{0, kRetryCommand}, {0, kNextCommand}, {0, kRestartScan}, {3, kRestartScan}}) {
+    fails_behind = taken;
+    ASSERT_EQ(scan(kStraight,
+                   "SCAN/SPEED; 1, 5, B, 2, 3\nL = SCAN/LINE2; 2, 10, 4, 1.5, A, B, C, YES\n"
+                   "MEAS/; 7,-2,0, 0,1,0\nDONE/;\n"),
+              kErrServo);
+    EXPECT_EQ((ScanErrRecOptions() & (kRetryCommand | kNextCommand)) == 0, taken > 0);
+    ASSERT_EQ(recover(choice), 0);
+    EXPECT_THAT(along_x(), ElementsAre(0, 1, 2, 3, 4)) << taken << ' ' << choice;
+    EXPECT_EQ(value("L.POINTS"), 5);
+    EXPECT_EQ(changes, 1) << "of speed";
+  }
 }
 
 TEST(NextPoint, TheStepFollowsTheCurvature) {

@@ -11,6 +11,7 @@
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/exec_pass.h"
+#include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/scan/append_buffer.h"
 #include "qt7/interpreter/scan/scan_commands.h"
 #include "qt7/interpreter/scan/scan_files.h"
@@ -203,6 +204,14 @@ int sync_running(Co& co, int choice, bool executed) {
   }
 }
 
+// The controller doesn't take up its own scan where that was stopped, and part of a contour isn't
+// the contour.
+int choices_to_resume() {
+  const bool by_controller =
+      ScanCommand.comm_opt_num == op::kScanLine2 && gm->co.comm_opt_num == op::kScanLine2;
+  return by_controller && PointsInFile > OldPointsInFile ? 0 : kRetryCommand | kNextCommand;
+}
+
 }  // namespace
 
 ScanModeKind GetScanMode() {
@@ -219,8 +228,9 @@ int ScanErrRecOptions() {
   if (mode == kNotActive) return 0;
   const OptionRec* option = GetOptId(ScanCommand.comm_opt_num);
   const bool done = option && option->kind_letter == 'D';
-  if (mode != SM_LEARN) return done ? 123 : 99;
-  if (done) return option->flags & option_bit::kMoves ? 127 : 124;
+  const int others = ~(kRetryCommand | kNextCommand) | choices_to_resume();
+  if (mode != SM_LEARN) return (done ? 123 : 99) & others;
+  if (done) return (option->flags & option_bit::kMoves ? 127 : 124) & others;
   return kAbortProfile | kRestartProfile | kAbortToArguments;
 }
 

@@ -39,6 +39,7 @@ struct Attempt {
   int32_t code = 0;
   FixedText<25> label;
   bool under_way = false;  // it had set out, and can be resumed
+  int speed_changes = 0;   // of the controller's scan; their lines don't run again with it
 } attempt;
 
 // Arguments
@@ -152,21 +153,27 @@ int prepare_controller(Co& co) {
 }
 
 int scan_by_controller() {
+  int& changes = LPScanLineData.speed_changes;
+  if (changes == 0) changes = attempt.speed_changes;
   const int result = request(CCSTARTSCANLPLINE);
-  LPScanLineData.speed_changes = 0;
+  attempt.speed_changes = std::exchange(changes, 0);
   return result;
 }
+
+// The controller begins only at the start. With points from there the scan ends as it is.
+int resume_by_controller() { return PointsInFile == OldPointsInFile ? scan_by_controller() : 0; }
 
 struct ScanKind {
   int again_slot;      // of the switch "scan again in each run"
   bool needs_trigger;  // a touch-trigger probe
   int (*prepare)(Co& co);
   int (*scan)();
-  int (*resume)();  // null: it can't, and ends with the points that it has
+  int (*resume)();
 };
 constexpr ScanKind kLineScan = {6, true, prepare_line, doline, doline};
 constexpr ScanKind kGridScan = {6, true, prepare_grid, dogrid, dogrid};
-constexpr ScanKind kControllerScan = {7, false, prepare_controller, scan_by_controller, nullptr};
+constexpr ScanKind kControllerScan = {7, false, prepare_controller, scan_by_controller,
+                                      resume_by_controller};
 
 // The road that all of them take
 
@@ -184,9 +191,9 @@ int open_feature(Co& co) {
 int begin_attempt(const Co& co) {
   const bool retried = ScanSyncErr & (kRetryCommand | kNextCommand);
   if (retried) ScanSyncErr = 0;
-  if (retried && attempt.code == co.comm_opt_num && attempt.label == co.Label.view())
-    return DeleteCoSOS(co, kDeleteMeasured);
-  attempt = {co.comm_opt_num, co.Label};
+  const bool same = attempt.code == co.comm_opt_num && attempt.label == co.Label.view();
+  if (retried && same) return DeleteCoSOS(co, kDeleteMeasured);
+  attempt = {co.comm_opt_num, co.Label, false, same ? attempt.speed_changes : 0};
   return 0;
 }
 
@@ -227,7 +234,7 @@ int set_out(Co& co, const ScanKind& kind) {
 
 int resume(const Co& co, const ScanKind& kind) {
   the_measure_display().UpdateMeasureScan(co);
-  return kind.resume ? kind.resume() : 0;
+  return kind.resume();
 }
 
 int scan_under_control(Co& co, const ScanKind& kind, bool can_scan = true) {

@@ -36,15 +36,20 @@ int ScanRecScreen(const std::string& error, int valid) {
   box.box.min_height = kHeight;
   box.spacing = 4;
   box.font = 3;
-  std::istringstream lines(wrap_to_width(error, window_font(box.font), scaled(kTextWidth)));
-  for (std::string line; std::getline(lines, line);) box.items.push_back({line, 0, kRed, kGray});
+  const auto explain = [&](const std::string& text) {
+    std::istringstream lines(wrap_to_width(text, window_font(box.font), scaled(kTextWidth)));
+    for (std::string line; std::getline(lines, line);) box.items.push_back({line, 0, kRed, kGray});
+  };
+  explain(error);
   for (const auto& row : kRows) {
     if (!(valid & row.choice)) continue;
     const std::string profile = row.names_profile ? ' ' + GetProfType() : "";
     box.items.push_back({GetTextPtr(kText20, row.text) + profile, row.choice, kBlack, kGray});
   }
-  box.items.push_back({GetTextPtr(kText20, kRestartAdvice), 0, kRed, kGray});
-  box.default_value = kRetryCommand;  // beginning again may lead straight through the part
+  explain(GetTextPtr(kText20, kRestartAdvice));
+  // What goes on elsewhere may lead straight through the part.
+  for (const ScanRecovery choice : {kAbortProfile, kAbortScan, kRetryCommand})
+    if (valid & choice) box.default_value = choice;
   box.commands.items = {{"OK", -1, kConfirmed, kWhite, kGreen}};
   box.commands.default_value = kConfirmed;
   box.escape_answer = 0;
