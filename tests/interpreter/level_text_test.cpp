@@ -118,10 +118,10 @@ TEST_F(LevelText, APowerCutInInsertModeTakesNoLineOfTheProgram) {
     const std::string bytes = tree.read(kCopy);
     ASSERT_EQ(bytes.size(), kFirstCommand + 2 * 124u);
     tree.write(kCopy, bytes.substr(0, bytes.size() - std::min<std::size_t>(lost, bytes.size())));
-    LostInsertion found;
-    EXPECT_EQ(join_lost_insertion(found), 0);
+    std::vector<LostInsertion> found;
+    ASSERT_EQ(join_lost_insertions(found), 0);
     EXPECT_EQ(packed(), lost ? "A=1\nB=2\nENDOF/PROGRAM;\n" : "A=1\nV=9\nB=2\nENDOF/PROGRAM;\n");
-    EXPECT_EQ(found.kept_in.empty(), lost == 0);
+    EXPECT_EQ(found.at(0).kept_in.empty(), lost == 0);
     EXPECT_FALSE(tree.exists(kCopy));
   }
 }
@@ -137,10 +137,32 @@ TEST_F(LevelText, ATextThatWasRestoredAfterAKillStaysHoweverOldItIs) {
   tree.write(kText, restored);
   std::filesystem::last_write_time(tree(kText),
                                    std::filesystem::file_time_type::clock::now() - 24h);
-  LostInsertion found;
-  EXPECT_EQ(join_lost_insertion(found), 0);
+  std::vector<LostInsertion> found;
+  ASSERT_EQ(join_lost_insertions(found), 0);
   EXPECT_EQ(tree.read(kText), restored);
-  EXPECT_EQ(packed(found.kept_in.c_str()), "A=1\nV=9\nB=2\nENDOF/PROGRAM;\n");
+  EXPECT_EQ(packed(found.at(0).kept_in.c_str()), "A=1\nV=9\nB=2\nENDOF/PROGRAM;\n");
+}
+
+TEST_F(LevelText, WhatAKilledInsertionHasLearnedFollowsItsPart) {
+  namespace fs = std::filesystem;
+  const fs::path parts = tree("/u/qt7/part");
+  const std::string former = "A=1\nB=2\n";
+  tree.write("/u/qt7/part/TWIN/program/P", former);
+  if (fork() == 0) {
+    insert("A=1\n", "B=2\n");
+    _exit(0);
+  }
+  wait(nullptr);
+  fs::copy(parts / "P", parts / "COPY", fs::copy_options::recursive);
+  fs::rename(parts / "P", parts / "RENAMED");
+  std::vector<LostInsertion> found;
+  EXPECT_EQ(join_lost_insertions(found), 0);
+  for (const std::string part : {"COPY", "RENAMED"}) {
+    EXPECT_EQ(packed(("/u/qt7/part/" + part + "/program/P").c_str()),
+              "A=1\nV=9\nB=2\nENDOF/PROGRAM;\n");
+    EXPECT_FALSE(tree.exists("/u/qt7/part/" + part + "/program/P.insert"));
+  }
+  EXPECT_EQ(tree.read("/u/qt7/part/TWIN/program/P"), former);
 }
 
 TEST_F(LevelText, ASubroutineRunsItsTailHoweverItWasLeft) {

@@ -5,6 +5,7 @@
 #include <initializer_list>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/files/former_text.h"
@@ -231,6 +232,17 @@ int recover_text(const std::string& path) {
                     : recover_whole_lines(path, fit);
 }
 
+int note_lost_insertion(const LostInsertion& lost, const std::string& path) {
+  // Its text has all now, also when another part is opened first.
+  remove_file(sitting_note(lost.program));
+  if (lost.kept_in.empty()) return kOk;
+  // Another part's is told with that part. A subroutine isn't opened by itself.
+  const bool is_parts = lost.program.ends_with(path.substr(path.rfind('/')));
+  const std::string program = is_parts ? lost.program : path;
+  return lost.is_damaged ? note_loss({kLinesAreLost, kRestIsIn}, lost.kept_in, program)
+                         : note_loss({kOtherLines, kAllIsIn}, lost.kept_in, program);
+}
+
 }  // namespace
 
 int put_former_text_aside() {
@@ -288,18 +300,10 @@ int leave_sitting() {
 int recover_lost_text(std::string& loss) {
   loss.clear();
   const std::string path = GetNameRTL(-1);
-  LostInsertion lost;
-  if (const int error = join_lost_insertion(lost)) return error;
-  if (!lost.kept_in.empty()) {
-    // Another part's is told with that part. A subroutine isn't opened by itself.
-    const bool is_parts = lost.program.ends_with(path.substr(path.rfind('/')));
-    const std::string program = is_parts ? lost.program : path;
-    const int error = lost.is_damaged ? note_loss({kLinesAreLost, kRestIsIn}, lost.kept_in, program)
-                                      : note_loss({kOtherLines, kAllIsIn}, lost.kept_in, program);
-    if (error) return error;
-  }
-  // Its text has all now, also when another part is opened first.
-  if (!lost.program.empty()) remove_file(sitting_note(lost.program));
+  std::vector<LostInsertion> lost;
+  if (const int error = join_lost_insertions(lost)) return error;
+  for (const LostInsertion& one : lost)
+    if (const int error = note_lost_insertion(one, path)) return error;
   const int result = recover_text(path);
   close_program_files();
   mp(5, "recover_lost_text: %s, %d\n", path.c_str(), result);

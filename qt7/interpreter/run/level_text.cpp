@@ -39,11 +39,30 @@ std::array<bool, kProgramLevels> run_needs_tail;     // of insert_before_end
 
 std::string scratch_path(const char* name) { return format_text("/u/tmp/%s%d", name, SubLevel); }
 std::string head_path() { return scratch_path("Dhead"); }
-std::string place_path() { return scratch_path("Dplace"); }  // names the text that will be joined
+std::string place_path() { return scratch_path("Dplace"); }  // where its text lies, and the mark
 
-// Tells whether somebody has changed the text since. One from an archive has its old time.
-std::string place_note(const std::string& text) {
-  return text + '\n' + std::to_string(file_time_ns(text));
+// The mark lies beside the text and goes with it when the part is renamed, copied or archived. It
+// says when insert mode began, and with which text.
+std::string mark_path(const std::string& path) { return path + ".insert"; }
+
+int make_mark(const std::string& path, std::string& mark) {
+  std::string text;
+  if (const int error = read_file(path, text); error && error != kErrFileMissing) return error;
+  const auto now = std::chrono::system_clock::now().time_since_epoch().count();
+  mark = std::to_string(now) + '\n' + text;
+  return replace_file(mark_path(path), mark);
+}
+
+bool has_mark(const std::string& path, const std::string& mark) {
+  std::string found;
+  return read_file(mark_path(path), found) == kOk && found == mark;
+}
+
+bool is_unchanged(const std::string& path, const std::string& mark) {
+  std::string text;
+  if (!has_mark(path, mark)) return false;
+  const int error = read_file(path, text);
+  return error ? error == kErrFileMissing : text == mark.substr(mark.find('\n') + 1);
 }
 
 // New features aren't named like those that wait in the tail.
@@ -68,7 +87,8 @@ int write_scratch(const std::string& path, std::string_view text) {
   return std::fclose(file) == 0 && written ? kOk : kErrWrite;
 }
 
-void remove_scratch_files() {
+void remove_scratch_files(const std::string& path) {
+  remove_file(mark_path(path));
   for (const char* suffix : {"", ".R", ".T", ".L", ".E"}) remove_file(head_path() + suffix);
   remove_file(bTmpTail());
   remove_file(place_path());
@@ -153,22 +173,27 @@ int change_to(const std::string& path) {
   return error;
 }
 
-int write_joined_text(bool with_end) {
-  std::string text, tail;
+int joined_text(bool with_end, std::string& text) {
+  std::string tail;
   if (const int error = current_text(text)) return error;
   if (const int error = read_file(bTmpTail(), tail)) return error;
   std::string end = one_end(take_end(tail), take_end(text));
   if (end.empty() && with_end) end = end_line();
   text += tail + end;
-  if (const int error = keep_watched_text(real_texts[SubLevel], text)) return error;
-  return replace_file(real_texts[SubLevel], text);
+  return kOk;
+}
+
+int write_text(const std::string& path, const std::string& text) {
+  const int error = keep_watched_text(path, text);
+  return error ? error : replace_file(path, text);
 }
 
 int join_tail(bool with_end) {
-  if (const int error = write_joined_text(with_end)) return error;
+  std::string text;
+  if (const int error = joined_text(with_end, text)) return error;
+  if (const int error = write_text(real_texts[SubLevel], text)) return error;
   if (const int error = change_to(real_texts[SubLevel])) return error;
-  end_insert();
-  remove_scratch_files();
+  remove_scratch_files(end_insert());
   return kOk;
 }
 
@@ -186,8 +211,7 @@ int write_with_end() {
   if (text == former) return kOk;
   if (SubLevel > 0 && has_former && !only_grows)
     if (const int error = copy_file(name_for_former_text(path), path)) return error;
-  if (const int error = keep_watched_text(path, text)) return error;
-  if (const int error = replace_file(path, text)) return error;
+  if (const int error = write_text(path, text)) return error;
   return SubLevel > 0 ? compile() : kOk;  // a call runs the stored form
 }
 
@@ -245,31 +269,53 @@ bool copy_is_damaged(std::string& readable) {
          (readable.empty() && file_size(head_path()) > 0);
 }
 
-int join_lost_level(LostInsertion& lost) {
-  std::string note;
-  if (binsert_on() || read_file(place_path(), note) || note.empty()) return kOk;
-  const std::string place = note.substr(0, note.find('\n'));
-  // Its part was deleted or renamed since, which is no reason to refuse the others.
-  if (!file_exists(place.substr(0, place.rfind('/')))) return kOk;
+// Where the text is now. None: its part was deleted, which is no reason to refuse the others.
+std::vector<std::string> places_of(const std::string& path, const std::string& mark) {
+  constexpr std::string_view kParts = "/u/qt7/part/";
+  std::vector<std::string> places;
+  if (file_exists(path.substr(0, path.rfind('/')))) places.push_back(path);
+  if (!path.starts_with(kParts)) return places;
+  const std::string in_part = path.substr(std::min(path.find('/', kParts.size()), path.size()));
+  for (const std::string& part : list_directory(kParts))
+    if (const std::string place = std::string(kParts) + part + in_part;
+        place != path && has_mark(place, mark))
+      places.push_back(place);
+  return places;
+}
+
+int bring_lost_lines(const std::string& place, const std::string& mark, const std::string& text,
+                     bool is_damaged, std::vector<LostInsertion>& lost) {
+  lost.push_back({.program = place, .kept_in = "", .is_damaged = is_damaged});
+  std::string present;
+  const bool has_all = read_file(place, present) == kOk && has_same_commands(present, text);
+  if (is_damaged || !(has_all || is_unchanged(place, mark)))
+    return replace_file(lost.back().kept_in = name_for_former_text(place), text);
+  const int error = has_all ? kOk : write_text(place, text);
+  return error ? error : build_lost_subroutine(place);
+}
+
+int join_lost_level(std::vector<LostInsertion>& lost) {
+  std::string mark;
+  if (binsert_on() || read_file(place_path(), mark) || mark.empty()) return kOk;
+  const std::string noted = mark.substr(0, mark.find('\n'));
+  mark.erase(0, noted.size() + 1);
+  const std::vector<std::string> places = places_of(noted, mark);
+  if (places.empty()) return kOk;
   const std::string present = GetNameRTL(-1);
-  const bool edited = file_exists(place) && note != place_note(place);
-  real_texts[SubLevel] = edited ? name_for_former_text(place) : place;
-  lost = {.program = place, .kept_in = edited ? real_texts[SubLevel] : ""};
   name_level(head_path());
-  int error = kOk;
-  std::string readable;
-  if (open_lost_lines() == kOk && copy_is_damaged(readable)) {
-    lost.is_damaged = true;
-    lost.kept_in = name_for_former_text(place);
-    error = replace_file(lost.kept_in, readable);
-  } else if (is_open()) {
-    error = write_joined_text(true);
-  }
-  end_insert();
+  std::string text;
+  const bool is_damaged = open_lost_lines() == kOk && copy_is_damaged(text);
+  const bool has_lines = is_open();
+  int error = has_lines && !is_damaged ? joined_text(true, text) : kOk;
   name_level(present);
-  if (!error && !edited) error = build_lost_subroutine(place);
-  if (!error) remove_scratch_files();
-  return error;
+  for (const std::string& place : places) {
+    if (error) return error;
+    if (has_lines) error = bring_lost_lines(place, mark, text, is_damaged, lost);
+  }
+  if (error) return error;
+  for (const std::string& place : places) remove_file(mark_path(place));
+  remove_scratch_files(noted);
+  return kOk;
 }
 
 }  // namespace
@@ -283,10 +329,12 @@ int begin_insert(std::string head, std::string tail) {
   const std::string real = GetNameRTL(-1);
   int error = write_scratch(head_path(), head);
   if (!error) error = write_scratch(bTmpTail(), tail);
-  if (!error) error = write_scratch(place_path(), place_note(real));
+  std::string mark;
+  if (!error) error = make_mark(real, mark);
+  if (!error) error = write_scratch(place_path(), real + '\n' + mark);
   if (!error) error = change_to(head_path());
   if (error) {
-    remove_scratch_files();
+    remove_scratch_files(real);
   } else {
     real_texts[SubLevel] = real;
     current_program().later_labels = labels_in(tail);
@@ -316,7 +364,7 @@ int insert_before_end() {
   return kOk;
 }
 
-int join_lost_insertion(LostInsertion& lost) {
+int join_lost_insertions(std::vector<LostInsertion>& lost) {
   const int present = SubLevel;
   for (SubLevel = kProgramLevels - 1; SubLevel > 0; --SubLevel)
     if (const int error = join_lost_level(lost))

@@ -7,6 +7,7 @@
 #pragma once
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace qt7 {
 
@@ -18,13 +19,14 @@ std::string bTmpTail();  // where its tail waits
 // front of routines. Insert mode begins there, so that the new commands run.
 [[nodiscard]] int insert_before_end();
 struct LostInsertion {
-  std::string program;      // path of its text; empty: there was none
+  std::string program;      // path of its text
   std::string kept_in;      // another text with what was learned, since the program's own stays
   bool is_damaged = false;  // by a power cut: kept_in has only the readable lines
 };
-// What a killed insert mode has left becomes the text of its program, whichever is open now, unless
-// that was changed since or a power cut has damaged the lines.
-[[nodiscard]] int join_lost_insertion(LostInsertion& lost);
+// What a killed insert mode has left becomes the text of its program, whichever is open now and
+// wherever its part was moved or copied to, unless that was changed since or a power cut has
+// damaged the lines.
+[[nodiscard]] int join_lost_insertions(std::vector<LostInsertion>& lost);
 // Ends such an insert mode when jumps can lead into its tail.
 [[nodiscard]] int join_for_run();
 
