@@ -206,6 +206,14 @@ TEST_F(Model, WhatIsLearnedKeepsItsUnitAndTheOperatorIsAskedAboutFaults) {
   EXPECT_EQ(GetAdditionalCo(co, line, command), 0);
 }
 
+TEST_F(Model, ItIsNotWrittenOverThePointsOfItsOwnCurve) {
+  const std::string points = "0 0 0\n1 0 0\n";
+  tree.write(kFolder + "OUT", points);
+  lines("W = CAD/POLYLINE; , , , , OUT");
+  EXPECT_EQ(run("CADMAN/WRITE; OUT, METRIC, DEGREES, MEASURED"), kErrWithOwnText);
+  EXPECT_EQ(tree.read(kFolder + "OUT"), points);
+}
+
 TEST_F(Model, AStoppedWriteLeavesTheOldFile) {
   lines("P = CAD/POINT; , , , , 1, 2, 3");
   tree.write(kFolder + "OUT", "old");

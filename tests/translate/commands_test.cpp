@@ -99,6 +99,11 @@ TEST_F(Commands, AModelIsConvertedAnewWhenAPointFileIsGone) {
     EXPECT_EQ(tree.read(kCad + "A.001"), "1 0 0\n2 0 0\n") << time;
     fs::remove(tree(kCad + "A.001"));
   }
+  ASSERT_EQ(run("DXF/TOMODEL; A.DXF, M, RUNNING"), 0);
+  for (const char* line : {"DXF/FROMMODEL; M, A.001", "IGES/FROMMODEL; M, A.001"})
+    EXPECT_EQ(run(line), kErrWithOwnText);
+  EXPECT_EQ(tree.read(kCad + "A.001"), "1 0 0\n2 0 0\n");
+  fs::remove(tree(kCad + "A.001"));
   for (const char* line : {"DXF/FROMMODEL; M, B.DXF", "IGES/FROMMODEL; M, B.IGS"}) {
     EXPECT_EQ(run(line), kErrFileMissing);
     EXPECT_EQ(error_subject().name, kCad + "A.001");

@@ -8,6 +8,7 @@
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/interpreter/text/model_files.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/program/program_number.h"
@@ -57,6 +58,8 @@ class ModelWriter {
     if (names.empty()) return kOk;
     text_ += '\n';
     const int result = visit_records<CadFeatureRec>(names, [&](const CadFeatureRec& record) {
+      if (record.id == kCadPolyline && record.polyline.path == path_)
+        return refuse_point_file(path_);
       if (!is_selected(record) || has_standard_name(record.name)) return kOk;
       if (exists(record.block))
         members_[record.block.str()].push_back(record);

@@ -236,13 +236,16 @@ int N_36026(Co& co, int) {
   std::string input, output;
   if (const int bad = find_input(co, input)) return bad;
   if (const int bad = name_output(co, kCadFile, output)) return bad;
-  const bool may_skip = (choice(co, 2) == 1) == learning();
-  if (may_skip && is_whole(output) && file_time_ns(input) < file_time_ns(output)) return kOk;
   const bool from_model =
       co.comm_opt_num == op::kDxfFrommodel || co.comm_opt_num == op::kIgesFrommodel;
-  if (from_model)
-    for (const std::string& points : point_files_of_model(input))
-      if (file_size(points) <= 0) return set_status(co, 0, error_about(kErrFileMissing, points));
+  std::vector<std::string> point_files;
+  if (from_model) point_files = point_files_of_model(input);
+  if (std::ranges::count(point_files, output) > 0)
+    return set_status(co, 1, refuse_point_file(output));
+  const bool may_skip = (choice(co, 2) == 1) == learning();
+  if (may_skip && is_whole(output) && file_time_ns(input) < file_time_ns(output)) return kOk;
+  for (const std::string& points : point_files)
+    if (file_size(points) <= 0) return set_status(co, 0, error_about(kErrFileMissing, points));
   if (const int refused = from_model ? confirm_output(co, output) : kOk) return refused;
 
   OptionFile file(co, kNarrow);

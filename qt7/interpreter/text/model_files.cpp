@@ -1,6 +1,7 @@
 #include "qt7/interpreter/text/model_files.h"
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/errors.h"
 #include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/safe_file.h"
@@ -23,6 +24,12 @@ std::vector<std::string> point_files_of_model(const std::string& path) {
     if (!name.empty()) files.push_back(name.starts_with('/') ? name : folder + name);
   }
   return files;
+}
+
+int refuse_point_file(const std::string& path) {
+  error_details().error_text =
+      "Choose another name: a curve of the model has its points in " + path;
+  return kErrWithOwnText;
 }
 
 }  // namespace qt7

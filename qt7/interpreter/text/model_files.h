@@ -9,4 +9,7 @@ namespace qt7 {
 // that is no model.
 std::vector<std::string> point_files_of_model(const std::string& path);
 
+// For what would be written over the points of the model that it is made from: kErrWithOwnText.
+[[nodiscard]] int refuse_point_file(const std::string& path);
+
 }  // namespace qt7
