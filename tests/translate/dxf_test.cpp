@@ -358,9 +358,10 @@ TEST(Chain, HasTheOrderOfTheDoubleLoopTiesIncluded) {
 TEST_F(Dxf, APlotFitsItsWindowInEveryView) {
   const std::string head =
       "WINDOW(0,0.0,0.0,200.0,100.0)\nSCALE(0.5,0.5)\nSETDATAOFFSET(-3.175,-3.175)\n";
-  draw("0 LINE|11 393.65|21 43.65");
+  draw("0 LINE|11 393.65|21 43.65|0 POINT|10 5|20 6");
   EXPECT_EQ(dxf("DXFTOPLOT", "FGCOLOR 2"), "0\n");
-  EXPECT_EQ(tree.read(kPlot + "S"), head + "M(0.0,0.0)\nL(393.65,43.65)\n");
+  EXPECT_EQ(tree.read(kPlot + "S"),
+            head + "M(0.0,0.0)\nL(393.65,43.65)\nA(5.0,6.0,2.54,0.0,360.0,1)\n");
   EXPECT_EQ(tree.read(kInfo + "S"),
             "CLIN1 38102 0 0\n0 0 0\n393.65 43.65 0\n0 0 0\n0 0 0\n0 0 0\n2 0 0 0\n0 0 0 0\n0 0 "
             "0\n0 0 0 0\n");

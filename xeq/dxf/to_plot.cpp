@@ -16,7 +16,7 @@
 namespace qt7::dxf {
 namespace {
 
-constexpr double kDotRadius = 0.05;  // on the paper
+constexpr double kDotRadiusInches = 0.05;  // on the paper
 constexpr double kNoEndAngle = 9999;
 
 // A record of the list, in the plot's coordinates.
@@ -204,7 +204,7 @@ void Plotter::draw_arc(const Entity& arc) {
 void Plotter::draw(const Entity& entity) {
   switch (entity.type) {
     case Type::kPoint:
-      return sheet.dot(entity.point, options_.DXFToScanUnits(kDotRadius / sheet.scale()));
+      return sheet.dot(entity.point, sheet.inches(kDotRadiusInches) / sheet.scale());
     case Type::kLine:
     case Type::k3dLine:
       list_line(op::kCadLine2pts, entity.type == Type::kLine ? op::kGeom2dLine : op::kGeom3dLine,
