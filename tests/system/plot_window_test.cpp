@@ -52,11 +52,12 @@ TEST_F(PlotWindow, APictureIsDrawnAsItWasSavedAndTheCursorLeavesNoTrace) {
   start_window(kAtDesk);
   execute(
       "PLOT/OPEN; PIXEL, 0, 0, 100, 100\nPLOT/COLOR; RED\nPLOT/BOX; 1, 0, 3, 2, YES\n"
+      "PLOT/CIRCLE; 6, 1, 0.2, YES\nPLOT/CIRCLE; 7, 1, 0.4, YES\n"
       "PLOT/CURSOR; 2, 1, X\nPLOT/CURSOR; 50, 50, PLUS\nPLOT/SAVEBITMAP; FIRST, 0, 0, 8, 3\n"
       "PLOT/VIEWPORT; 0, 0, 10, 10, 0, 10, 0, 10\nPLOT/BITMAP; FIRST, 22, 71, BLUE, WHITE\n"
       "PLOT/SAVEBITMAP; SECOND, 20, 70, 8, 3\nPLOT/SAVEBITMAP; NONE, 200, 0\n");
   expect_to_stop_with(kErrWrite);
-  EXPECT_THAT(saved_picture("FIRST", 8), ElementsAre(".###....", ".###....", "........"));
+  EXPECT_THAT(saved_picture("FIRST", 8), ElementsAre(".###....", ".###..##", "........"));
   EXPECT_THAT(saved_picture("SECOND", 8), ElementsAre("........", "...###..", "...###.."));
 }
 

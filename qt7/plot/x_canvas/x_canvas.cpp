@@ -100,6 +100,8 @@ void XCanvas::line(const Pen& pen, Dot from, Dot to) {
 void XCanvas::arc(const Pen& pen, const DotBox& box, double start_deg, double extent_deg,
                   bool filled) {
   if (!std::isfinite(box.x + box.y + box.width + box.height)) return;
+  // X would show nothing of it.
+  if (filled && box.width <= 1 && box.height <= 1) return line(pen, {box.x, box.y}, {box.x, box.y});
   take(pen);
   if (!contains(reach(), box)) return large_arc(pen, box, start_deg, extent_deg, filled);
   const XRectangle place = common_part(reach(), box);
