@@ -96,6 +96,11 @@ class StoredModel : public CadModel {
   int CadAlignRotate(double degrees, const FeatureRec& axis) override {
     return cad::CadAlignRotate(degrees, axis);
   }
+  AlignRec CadAlignment() override { return state().CadAlign; }
+  void TakeCadAlignment(const AlignRec& alignment) override {
+    state().CadAlign = alignment;
+    if (has_model()) (void)cad::CadRedraw(true);
+  }
 };
 
 class ViewedModel : public plot::ShownModel {

@@ -309,6 +309,8 @@ class NoCadModel : public CadModel {
   int CadAlignState(bool) override { return kOk; }
   int CadAlignTranslate(const double*) override { return kOk; }
   int CadAlignRotate(double, const FeatureRec&) override { return kOk; }
+  AlignRec CadAlignment() override { return {}; }
+  void TakeCadAlignment(const AlignRec&) override {}
 };
 
 }  // namespace qt7

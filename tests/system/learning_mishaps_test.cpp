@@ -33,6 +33,12 @@ class LearningMishaps : public LearnSitting {
     await("msg_manage");
     press("msgOK");
   }
+  void give_up_but_keep_the_tip() {
+    press("MEAS_ESC");
+    await("msg_manage");
+    press("msgAUX");
+    await_sight("measFORM", false);
+  }
   void execute_circle() {
     key_in(kCircle);
     await("exec_manage");
@@ -161,39 +167,36 @@ TEST_F(LearningMishaps, ATipKeepsItsWristAnglesAndIsChosenInsideAFeature) {
                             "MANUAL/HITS;5\nDONE/;\nP = [^\n]*\nQUALIFY/TIP;T1\nMANUAL/HITS;1\n"));
 }
 
-TEST_F(LearningMishaps, UnitsAndAlignmentOfACancelledMacroStayLearnedSinceTheyStayInForce) {
+TEST_F(LearningMishaps, ACancelledMacroGivesUnitsAndAlignmentBack) {
   by_hand();
-  const std::string moved = "UNITS/INCH;\nALIGN/MOVE;2,1,0\nALIGN/ROTATE;90,Z_AXIS\n",
-                    corner = "Q = GEOM/POINT;YES\nMANUAL/HITS;1\nDONE/;\n",
-                    aligned = "ALIGN/PART;YZ_PLANE,Z_AXIS,Q,XYZ\nSETUP/MEASUREMENT;DCC,AUTO_OFF\n";
-  write_macro("ME_POINT.MAC", "V = 1\n" + moved + "P = MACRO/POINT;\n");
-  write_macro("ME_PLANE.MAC", "MACRO/START;\nQ = MACRO/POINT;\n" + aligned +
-                                  "V = 2\nP = MACRO/POINT;\nMACRO/END;\n");
+  write_macro("ME_POINT.MAC",
+              "V = 1\nUNITS/INCH;\nUNITS/ANGLE; DMS, DMS\nALIGN/MOVE; 2, 1, 0\n"
+              "ALIGN/ROTATE; 90, Z_AXIS\n%Q = MACRO/POINT;\n"
+              "ALIGN/PART; YZ_PLANE, Z_AXIS, %Q, XYZ\nP = MACRO/POINT;\n");
+  write_macro("LEARN.MAC", "ALIGN/MOVE; 10, 20, 0\n");
   learn_at_machine();
   choose(kMeasuring, "ME_POINT", "MEAS_HELP");
-  await_hits(0);
-  give_up("MEAS_ESC");
-  await_sight("measFORM", false);
-  learn_move_to("50.8 127 25.4");
-  choose(kMeasuring, "ME_PLANE", "MEAS_HELP");
   await_hits(0);
   touch_all({"20 20 5  0 0 -1"});
   press("MEAS_OK");
   await_hits(0);
   give_up("MEAS_ESC");
   await_sight("measFORM", false);
-  EXPECT_THAT(learned(),
-              HasSubstr("\n" + moved + "MOVE/PROBE;4,0,1\n" + corner + aligned + "ENDOF"));
+  ASSERT_EQ(GetAttachedSys(0), 0);
+  EXPECT_EQ(cv()->angle_format, 1);
+  learn_move_to("50.8 127 25.4");
+  EXPECT_THAT(learned(), HasSubstr("\nALIGN/MOVE;10,20,0\nMOVE/PROBE;40.8,107,25.4\nENDOF"));
 }
 
-TEST_F(LearningMishaps, AnAlignmentThatStaysKeepsWhatItCountsFromAndTheFormerTipFollows) {
+// The tip stays in force, with the way to where it was chosen.
+TEST_F(LearningMishaps, WhatStaysOfACancelledMacroCountsInTheMacrosCoordinates) {
   by_hand();
-  set_setting(setting::kRotaryTable, 1);
-  measure("QUALIFY/SETUP; 25, 0, 0, 0\nT1 = MACRO/NEW_TIP;\nT2 = MACRO/NEW_TIP;\n",
-          std::string(kReference) + "table 200 300 0\n");
-  write_macro("ME_POINT.MAC",
-              "QUALIFY/TIP; T1\n%Q = MACRO/POINT;\nV = 10\nALIGN/MOVE; %Q.X+V, 0, 0\nALIGN/OFF;\n"
-              "MOVE/TABLE; SHORTEST, 90\nW = 1\nP = MACRO/POINT;\n");
+  const std::string outside = "ALIGN/MOVE; 10, 20, 0\nALIGN/ROTATE; 30, Z_AXIS\n",
+                    inside =
+                        "UNITS/INCH;\nALIGN/PART; YZ_PLANE, Z_AXIS, ORIGIN, YXZ\n"
+                        "ALIGN/MOVE; 1, 2, 3\nALIGN/ROTATE; 20, Y_AXIS\n";
+  measure("QUALIFY/SETUP; 25, 0, 0, 0\nT1 = MACRO/NEW_TIP;\nT2 = MACRO/NEW_TIP;\n" + outside,
+          kReference);
   for (const bool first : {true, false}) {
     touch_all(kSphere);
     press("MEAS_OK");
@@ -202,16 +205,24 @@ TEST_F(LearningMishaps, AnAlignmentThatStaysKeepsWhatItCountsFromAndTheFormerTip
     if (first) await_hits(0);
   }
   await_sight("measFORM", false);
+  write_macro("ME_POINT.MAC", inside +
+                                  "MOVE/PROBE; 4, 3, 2\nQUALIFY/TIP; T1\nALIGN/OFF;\nUNITS/MM;\n"
+                                  "P = MACRO/POINT;\n");
   choose(kMeasuring, "ME_POINT", "MEAS_HELP");
   await_hits(0);
-  touch_all({kSphere[0]});
-  press("MEAS_OK");
-  await_hits(0);
-  give_up("MEAS_ESC");  // the machine goes back to T2, and its table
-  await_sight("measFORM", false);
-  EXPECT_THAT(learned(), ContainsRegex("DONE/;\nQUALIFY/TIP;T1\nPNT[0-9]+ = GEOM/POINT;YES\n"
-                                       "MANUAL/HITS;1\nDONE/;\nV = 10\nALIGN/MOVE;PNT[0-9]+.X[+]V,"
-                                       "0,0\nALIGN/OFF;\nQUALIFY/TIP;T2\nENDOF"));
+  give_up_but_keep_the_tip();
+  std::string text = learned();
+  const std::string way = "MOVE/PROBE;4,3,2\nQUALIFY/TIP;T1\n";
+  text.erase(0, text.find("ALIGN/MOVE"));
+  ASSERT_NE(text.find(way), text.npos) << text;
+  text.replace(text.find(way), way.size(), "A = DEFINE/POINT; 4, 3, 2\n");
+  execute(
+      text.insert(text.find("ENDOF"),
+                  inside + "B = DEFINE/POINT; 4, 3, 2\n" +
+                      "FILE/WRITE; SCREEN, \"off by %.3f %.3f %.3f of %.1f\", A.X-B.X, A.Y-B.Y, "
+                      "A.Z-B.Z, A.X\n"));
+  await_text("off by");
+  EXPECT_THAT(written, HasSubstr("off by 0.000 0.000 0.000 of 4.0"));
 }
 
 TEST_F(LearningMishaps, ATipThatIsKeptAtCancelKeepsItsWristAnglesAndTheSpheresSize) {
@@ -414,10 +425,7 @@ TEST_F(LearningMishaps, AThrownAwayQualificationStaysLearnedWithItsTipInForce) {
   await("msg_manage");
   press("msgOK");
   await_hits(0);
-  press("MEAS_ESC");
-  await("msg_manage");
-  press("msgAUX");  // without going back to the former tip
-  await_sight("measFORM", false);
+  give_up_but_keep_the_tip();
   EXPECT_EQ(cv()->tip.data.rname, "T1");
   EXPECT_THAT(learned(), ContainsRegex("T1 = QUALIFY/NEW_TIP;\nMANUAL/HITS;5\nDONE/;\nENDOF"));
 }

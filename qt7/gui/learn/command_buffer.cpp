@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <map>
 #include <memory>
 #include <set>
 #include <utility>
@@ -18,6 +19,7 @@
 #include "qt7/geometry/tips/tips.h"
 #include "qt7/gui/learn/learn_screen.h"
 #include "qt7/gui/learn/learn_screens.h"
+#include "qt7/gui/learn/learned_coordinates.h"
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/learn/pcd_line.h"
 #include "qt7/interpreter/scan/scan_files.h"
@@ -59,6 +61,7 @@ struct MbList {
   bool acquisition_marked = false, feature_marked = false;
   StateRecord state;
   int32_t state_record = kNoState;
+  std::map<int32_t, LearnedCoordinates> coordinates;  // by state record
 };
 MbList mb;
 
@@ -140,29 +143,19 @@ bool changes_probe_or_table(const pcd& p) {
   return (option.flags & kTurns) || (option.controller & option_bit::kUpdatesProbe);
 }
 
-// Units and alignment hold for all that is learned from then on, also when the rest is thrown away.
-bool changes_coordinates(const pcd& p) {
-  constexpr int32_t kAlignments[] = {op::kAlignRecall, op::kAlignMove, op::kAlignRotate};
-  return p.major == cmd::kUnits ||
-         std::ranges::find(kAlignments, p.minor) != std::end(kAlignments) ||
-         (p.minor == op::kAlignOff && cv()->part_alignment.state != 1);
-}
-
-// How tip, wrist or table stand otherwise than before that command; 0: they don't.
-int changes_since(const MbNode* node) {
+// Whether tip, wrist or table stand otherwise than before that command.
+bool has_changed_since(const MbNode* node) {
   constexpr int kOnlyPlanes = kStandardPlaneChange | kReferencePlaneChange;
   StateRecord before;
   std::string differences;
-  if (!mb.records || frec_get(*mb.records, before, node->state) != kOk) return 0;
-  return CheckOldState(&before.body, differences) & ~kOnlyPlanes;
+  return mb.records && frec_get(*mb.records, before, node->state) == kOk &&
+         (CheckOldState(&before.body, differences) & ~kOnlyPlanes);
 }
 
-bool has_run(const MbNode& node) { return !(node.attributes & (kBufRunsLater | kBufNominal)); }
-
-// What the commands up to `last` have measured and calculated.
-std::set<std::string> names_behind(const MbNode* before, const MbNode* last) {
+// What the commands from `last` back to `first` have measured.
+std::set<std::string> names_between(const MbNode* first, const MbNode* last) {
   std::set<std::string> names;
-  for (const MbNode* node = last; node != before; node = node->prev)
+  for (const MbNode* node = last; node; node = node == first ? nullptr : node->prev)
     if (pcd p; buf_get_data(p, node->record) == kOk && is_labelled(p))
       names.insert(varlate_get(p, 0));
   return names;
@@ -173,32 +166,6 @@ bool uses_one_of(const std::set<std::string>& names, const pcd& p) {
     if (const std::string text = varlate_get(p, i); !text.empty() && names.contains(text))
       return true;
   return false;
-}
-
-// Also in a formula.
-bool counts_from_one_of(const std::set<std::string>& names, const pcd& p) {
-  for (int i = 0; i < p.nargs; ++i) {
-    const std::string text = bind_exp(slot_text(p, i));
-    std::string_view rest = text;
-    std::string word;
-    for (bool more = true; more;) {
-      more = get_a_word(rest, word, " ,.+-*/^()");
-      if (names.contains(word)) return true;
-    }
-  }
-  return false;
-}
-
-// The last one from `first` to `last` that aligns the part to what was measured there, or null.
-const MbNode* last_alignment(const MbNode* first, const MbNode* last) {
-  for (const MbNode* node = last; node; node = node == first ? nullptr : node->prev) {
-    pcd p;
-    if (!has_run(*node) || buf_get_data(p, node->record) != kOk) continue;
-    if (p.minor == op::kAlignPart ||
-        (changes_coordinates(p) && counts_from_one_of(names_behind(first->prev, node), p)))
-      return node;
-  }
-  return nullptr;
 }
 
 // The qualification of the tip that is in force, which goes on measuring, with the sphere's size,
@@ -225,79 +192,72 @@ std::set<const MbNode*> qualification_in_force(MbNode* first, const MbNode* last
   return nodes;
 }
 
-bool turns_table(const pcd& p) {
-  constexpr int kTableAngle = 6;  // of MOVE/ALL, which may leave the table alone
-  return (fields_of(p).flags & option_bit::kTurnsTable) &&
-         (p.minor != op::kMoveAll || !slot_text(p, kTableAngle).empty());
+// The commands behind `before` and in front of `end` stay, but not what had set their coordinates.
+// So each of them gets a way from the present ones into its own, and back.
+int keep_coordinates(MbNode* before, const MbNode* end, int32_t present_state) {
+  const LearnedCoordinates outside = mb.coordinates.at(present_state);
+  MbNode* node = before ? before->next : mb.first;
+  const auto insert = [&](const std::vector<pcd>& commands) {
+    for (const pcd& p : commands) {
+      std::unique_ptr<MbNode> added;
+      if (const int bad = store_node(p, present_state, 0, added)) return bad;
+      if (node != end) replace_frame_firsts(node, added.get());
+      link_node(added.release(), node ? node->prev : mb.last, node);
+    }
+    return int{kOk};
+  };
+  Detour detour;
+  for (const LearnedCoordinates* counted = &outside;; node = node->next) {
+    const LearnedCoordinates* const own = node == end ? &outside : &mb.coordinates.at(node->state);
+    if (!(*own == *counted)) {
+      if (const int bad = insert(detour.back)) return bad;
+      detour = {};
+      if (const int bad = detour_to(*own, detour)) return bad;
+      if (const int bad = insert(detour.there)) return bad;
+      counted = own;
+    }
+    if (node == end) return kOk;
+  }
 }
 
-// The first command behind `before` up to `last` that has turned the table, or null.
-const MbNode* first_table_turn(const MbNode* before, const MbNode* last) {
-  const MbNode* turn = nullptr;
-  for (const MbNode* node = last; node != before; node = node->prev)
-    if (pcd p; has_run(*node) && buf_get_data(p, node->record) == kOk && turns_table(p))
-      turn = node;
-  return turn;
-}
-
-// Behind what stays learned with another tip.
-int learn_present_tip() {
-  const std::string tip = cv()->tip.data.rname.str();
-  if (cv()->tip.data.rbyteoffset <= kNotFromFile) return kOk;  // none was qualified
-  pcd p;
-  if (const int bad = buf_get_data(p, mb.current->record)) return bad;
-  if (p.minor == op::kQualifyTip && slot_text(p, 0) == tip) return kOk;
-  if (const int bad = pcd_new(p, cmd::kQualify, op::kQualifyTip, kOneShot, kAllArguments))
-    return bad;
-  set_slot_text(p, 0, tip);
-  return buf_insert(p, st_put());
-}
-
-// From `last` back to `first`. Throwing commands away leaves tip, wrist and table as they are, so
-// the commands that brought them there stay, with the ways to where that happened. Another tip
-// whose qualification goes can't be chosen. An alignment keeps all that has led to it; behind it
-// the machine may have taken over from the hand, and may have gone back to the former tip.
+// From `last` back to `first`. Units and alignments become what they were before. Tip, wrist and
+// table stay as they are, so the commands that brought them there stay, with the ways to where that
+// happened. Another tip whose qualification goes can't be chosen.
 int remove_nodes(MbNode* first, MbNode* last,
                  const std::function<void(const pcd& p, const MbNode& node)>& undo) {
-  const MbNode* const alignment = last_alignment(first, last);
-  const int changes_in_all = changes_since(first);
-  const bool went_back =
-      alignment && !(changes_in_all & kTipChange) && (changes_since(alignment) & kTipChange);
-  const bool changed = changes_in_all || went_back;
-  // Where the table went back, too, neither its turn stays nor the ways that followed it.
-  const MbNode* const turn =
-      went_back && !(changes_in_all & kTableChange) ? first_table_turn(alignment, last) : nullptr;
-  bool table_turned = turn;
-  auto gone = names_behind(alignment ? alignment : first->prev, last);
+  const int32_t state = first->state;
+  MbNode* const before = first->prev;
+  MbNode* const end = last->next;
+  const bool changed = has_changed_since(first);
+  auto gone = changed ? names_between(first, last) : std::set<std::string>();
   const auto in_use = changed ? qualification_in_force(first, last) : std::set<const MbNode*>();
   if (!in_use.empty()) gone.erase(cv()->tip.data.rname.str());
-  bool leads_there = went_back, aligns = false;
-  MbNode* last_kept = nullptr;
+  LearnedCoordinates behind = present_coordinates();
+  put_back(mb.coordinates.at(state));
+  bool leads_there = false;
   mb.current = last;
-  for (bool done = false; last && !done;) {
-    MbNode* const node = std::exchange(last, last->prev);
-    done = node == first;
+  for (MbNode* node = last; node != before;) {
     pcd p;
     if (const int bad = buf_get_data(p, node->record)) return bad;
-    aligns |= node == alignment;
-    const bool in_force = changed && has_run(*node) && !table_turned;
-    if (node == turn) table_turned = false;
+    const LearnedCoordinates& own = mb.coordinates.at(node->state);
+    const bool sets_coordinates =
+        (p.major == cmd::kUnits || p.major == cmd::kAlign) && !(own == behind);
+    behind = own;
+    const bool in_force = changed && !(node->attributes & (kBufRunsLater | kBufNominal));
     const bool changes =
         in_use.contains(node) || (in_force && changes_probe_or_table(p) && !uses_one_of(gone, p));
     leads_there |= changes;
-    const bool stays = changes || (in_force && leads_there && p.major == cmd::kMove) ||
-                       (aligns && has_run(*node) && p.major != cmd::kMacro) ||
-                       (alignment && p.minor == op::kSetupMeasurement) ||
-                       (has_run(*node) && changes_coordinates(p));
-    if (stays && realize(node) == kOk) {  // its macro may go, too
-      if (!last_kept) last_kept = node;
-    } else {
-      undo(p, *node);
-      delete_node(node);
-    }
-    mb.current = last_kept ? last_kept : last;
+    const bool stays =
+        !sets_coordinates && (changes || (in_force && leads_there && p.major == cmd::kMove));
+    MbNode* const removed = std::exchange(node, node->prev);
+    if (stays && realize(removed) == kOk) continue;  // its macro may go, too
+    undo(p, *removed);
+    if (mb.current == removed) mb.current = node;
+    delete_node(removed);
   }
-  return went_back && last_kept ? learn_present_tip() : kOk;
+  const int bad = keep_coordinates(before, end, state);
+  mb.current = end ? end->prev : mb.last;
+  return bad;
 }
 
 // Every record that is written or read, for those who look for a lost command.
@@ -344,6 +304,7 @@ int buf_reset(int rc) {
   if (MbNode** first = macro_first()) *first = nullptr;
   if (mb.records) frec_reset(*mb.records);
   mb.state_record = kNoState;  // it was in the file, too
+  mb.coordinates.clear();
   return rc;
 }
 
@@ -568,10 +529,13 @@ int st_enter(int rc) {
 
 int32_t st_put() {
   const bool changed = SaveNewState(&mb.state.body);
-  if (!changed && mb.state_record != kNoState) return mb.state_record;
+  const LearnedCoordinates present = present_coordinates();
+  if (!changed && mb.state_record != kNoState && mb.coordinates.at(mb.state_record) == present)
+    return mb.state_record;
   if (!mb.records) return kErrOpen;
   const int32_t record = frec_put(*mb.records, mb.state);
   mb.state_record = std::max(record, kNoState);  // what wasn't stored counts as changed
+  if (record >= 0) mb.coordinates[record] = present;
   return record;
 }
 

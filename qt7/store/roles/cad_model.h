@@ -3,6 +3,7 @@
 #include <string>
 #include <string_view>
 
+#include "qt7/ipc/segments/machine_records.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
@@ -44,6 +45,8 @@ class CadModel {
   virtual int CadAlignState(bool on) = 0;
   virtual int CadAlignTranslate(const double point[3]) = 0;
   virtual int CadAlignRotate(double degrees, const FeatureRec& axis) = 0;
+  virtual AlignRec CadAlignment() = 0;
+  virtual void TakeCadAlignment(const AlignRec& alignment) = 0;
 };
 CadModel& the_cad_model();  // defined in each program's wiring.cpp
 
