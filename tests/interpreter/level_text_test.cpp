@@ -19,7 +19,7 @@ using namespace std::chrono_literals;
 
 class LevelText : public Requests {
  protected:
-  static constexpr int kLearnLine = 83, kLearnAndRun = 87;
+  static constexpr int kRunLine = 7, kLearnLine = 83, kLearnAndRun = 87;
   static constexpr const char* kSubroutine = "/u/qt7/usr_data/sub/SUB";
 
   LevelText() { std::filesystem::create_directories(tree("/u/qt7/usr_data/sub")); }
@@ -118,8 +118,8 @@ TEST_F(LevelText, APowerCutInInsertModeTakesNoLineOfTheProgram) {
     const std::string bytes = tree.read(kCopy);
     ASSERT_EQ(bytes.size(), kFirstCommand + 2 * 124u);
     tree.write(kCopy, bytes.substr(0, bytes.size() - std::min<std::size_t>(lost, bytes.size())));
-    std::vector<LostInsertion> found;
-    ASSERT_EQ(join_lost_insertions(found), 0);
+    std::vector<LostLines> found;
+    ASSERT_EQ(recover_lost_levels(found), 0);
     EXPECT_EQ(packed(), lost ? "A=1\nB=2\nENDOF/PROGRAM;\n" : "A=1\nV=9\nB=2\nENDOF/PROGRAM;\n");
     EXPECT_EQ(found.at(0).kept_in.empty(), lost == 0);
     EXPECT_FALSE(tree.exists(kCopy));
@@ -137,8 +137,8 @@ TEST_F(LevelText, ATextThatWasRestoredAfterAKillStaysHoweverOldItIs) {
   tree.write(kText, restored);
   std::filesystem::last_write_time(tree(kText),
                                    std::filesystem::file_time_type::clock::now() - 24h);
-  std::vector<LostInsertion> found;
-  ASSERT_EQ(join_lost_insertions(found), 0);
+  std::vector<LostLines> found;
+  ASSERT_EQ(recover_lost_levels(found), 0);
   EXPECT_EQ(tree.read(kText), restored);
   EXPECT_EQ(packed(found.at(0).kept_in.c_str()), "A=1\nV=9\nB=2\nENDOF/PROGRAM;\n");
 }
@@ -155,8 +155,8 @@ TEST_F(LevelText, WhatAKilledInsertionHasLearnedFollowsItsPart) {
   wait(nullptr);
   fs::copy(parts / "P", parts / "COPY", fs::copy_options::recursive);
   fs::rename(parts / "P", parts / "RENAMED");
-  std::vector<LostInsertion> found;
-  EXPECT_EQ(join_lost_insertions(found), 0);
+  std::vector<LostLines> found;
+  EXPECT_EQ(recover_lost_levels(found), 0);
   for (const std::string part : {"COPY", "RENAMED"}) {
     EXPECT_EQ(packed(("/u/qt7/part/" + part + "/program/P").c_str()),
               "A=1\nV=9\nB=2\nENDOF/PROGRAM;\n");
@@ -183,6 +183,54 @@ TEST_F(LevelText, ASubroutineRunsItsTailHoweverItWasLeft) {
     ASSERT_EQ(compile("EXEC/SUBROUTINE; SUB\nFILE/WRITE; SCREEN, \"%d\", V\n"), 0);
     ASSERT_EQ(execute(), 0);
     EXPECT_EQ(screen, "10");
+  }
+}
+
+// Before, its callers ran the lines that were there, up to the missing end.
+TEST_F(LevelText, ASubroutineThatIsKilledWhileItIsLearnedAgainCanBeCalled) {
+  const auto text = [](const std::string& line) {
+    return "SUB=SUBROUTINE/START;\n" + line + "SUBROUTINE/END;\n";
+  };
+  const std::string stored = std::string(kSubroutine) + ".R";
+  const auto cut = [&] { tree.write(stored, tree.read(stored).substr(0, kFirstCommand + 200)); };
+  const struct {
+    const char* learned;
+    std::function<void()> meanwhile;
+    const char* runs;
+    std::string kept;  // beside the subroutine's text
+    bool is_told;
+  } cases[] = {{"V=2\n", [] {}, "2", text("V=1\n"), true},
+               {"", [] {}, "1", "", false},
+               {"V=2\n", [&] { tree.write(kSubroutine, text("V=3\n")); }, "3", text("V=2\n"), true},
+               {"V=2\n", cut, "1", "", true}};
+  // As the command buffer does: its handler opens the level into which it is written.
+  const auto start_subroutine = [] {
+    for (const int request : {kRunLine, kLearnLine}) line(request, "SUB=SUBROUTINE/START;");
+  };
+  fakes().DoFileConfirm = [](auto...) { return 0; };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    if (fork() == 0) {
+      compile("! main\n", kLearnMode);
+      start_subroutine();
+      for (const char* learned : {"V=1", "SUBROUTINE/END;"}) line(kLearnAndRun, learned);
+      start_subroutine();
+      if (*c.learned) line(kLearnLine, c.learned);
+      _exit(0);
+    }
+    wait(nullptr);
+    c.meanwhile();
+    std::vector<LostLines> found;
+    ASSERT_EQ(recover_lost_levels(found), 0);
+    EXPECT_EQ(found.size(), c.is_told ? 1 : 0);
+    const std::string kept = std::string(kSubroutine) + ".001";
+    EXPECT_EQ(packed(kept.c_str()), c.kept);
+    std::filesystem::remove(tree(kept));
+    screen.clear();
+    ASSERT_EQ(compile("EXEC/SUBROUTINE; SUB\nFILE/WRITE; SCREEN, \"%d\", V\n"), 0);
+    ASSERT_EQ(execute(), 0);
+    EXPECT_EQ(screen, c.runs);
+    EXPECT_FALSE(tree.exists("/u/tmp/Dlearn1"));
   }
 }
 

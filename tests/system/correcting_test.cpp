@@ -391,6 +391,18 @@ TEST_F(InASubroutine, WhatWasLearnedThereOutlivesAKilledProgram) {
   EXPECT_THAT(tree.read(kSub), HasSubstr("\"n\"\n"));
 }
 
+TEST_F(Correcting, ASubroutineThatWasKilledHalfwayEndsThereAndTheNextCallerIsTold) {
+  learn_anew(), await("learn_entry");
+  learn("SUB = SUBROUTINE/START;"), learn("FILE/WRITE; SCREEN, \"n\""), read_written_text();
+  learn_and_kill("V = 9");
+  start_again();
+  written.clear();
+  request(kExecuteProgram, 0, "EXEC/SUBROUTINE; SUB\nFILE/WRITE; SCREEN, \"%g\", V\n");
+  confirm("ends there now");
+  EXPECT_EQ(next_state(), kIsIdle);
+  await_text("n9");
+}
+
 TEST_F(Correcting, AMacroDoesNotGoOnInTheSubroutineThatWasStopped) {
   write_macro("LEARN.MAC", subroutine("N = 1\nSTEP/STATE; ON\nM = 2\n") +
                                "STEP/STATE; OFF\nEXEC/SUBROUTINE; SUB\nAFTER = 2\n");

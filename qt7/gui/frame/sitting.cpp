@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <initializer_list>
 #include <string>
 #include <utility>
 #include <vector>
@@ -150,15 +149,18 @@ enum LossText {
   kIsFormerProgram = 1546,
   kFormerIsIn = 1552,
   kNothingIsLeft = 1553,
-  kRestIsIn = 1554
+  kRestIsIn = 1554,
+  kSubroutineEnds = 1556
 };
 
 // Before any text changes, so that a kill can't keep it from the operator.
-int note_loss(std::initializer_list<LossText> texts, const std::string& path = {},
+int note_loss(const std::vector<LossText>& texts, const std::string& path = {},
               const std::string& program = GetNameRTL(-1)) {
-  std::string loss;
+  std::string loss, untold;
   for (const LossText text : texts) loss += (loss.empty() ? "" : "\n") + GetTextPtr(kText20, text);
-  return replace_file(loss_path(program), path.empty() ? loss : loss + "\n" + path);
+  if (!path.empty()) loss += '\n' + path;
+  if (read_file(loss_path(program), untold) == kOk && untold.find(loss) != untold.npos) return kOk;
+  return replace_file(loss_path(program), untold.empty() ? loss : untold + "\n\n" + loss);
 }
 
 int replace_text(const std::string& path, const std::string& text) {
@@ -177,7 +179,7 @@ int restore_former_text(const std::string& path, const std::string& former) {
 
 // The lines are in a text of their own now. Left in the stored program, too, they would get another
 // one each time.
-int note_kept_lines(std::initializer_list<LossText> texts, const std::string& kept_in) {
+int note_kept_lines(const std::vector<LossText>& texts, const std::string& kept_in) {
   const int error = note_loss(texts, kept_in);
   return error ? error : DeleteAllRTL();
 }
@@ -232,15 +234,28 @@ int recover_text(const std::string& path) {
                     : recover_whole_lines(path, fit);
 }
 
-int note_lost_insertion(const LostInsertion& lost, const std::string& path) {
+std::vector<LossText> texts_about(const LostLines& lost) {
+  const bool is_kept = !lost.kept_in.empty();
+  if (lost.ends_early) {
+    std::vector<LossText> texts{kSubroutineEnds};
+    if (lost.is_damaged) texts = {kLinesAreLost, kLookAtItsEnd};
+    if (is_kept) texts.push_back(kFormerIsIn);
+    return texts;
+  }
+  if (lost.is_damaged) return {kLinesAreLost, is_kept ? kRestIsIn : kIsFormerProgram};
+  if (is_kept) return {kOtherLines, kAllIsIn};
+  return {};
+}
+
+int note_lost_lines(const LostLines& lost, const std::string& path) {
   // Its text has all now, also when another part is opened first.
   remove_file(sitting_note(lost.program));
-  if (lost.kept_in.empty()) return kOk;
+  const std::vector<LossText> texts = texts_about(lost);
+  if (texts.empty()) return kOk;
   // Another part's is told with that part. A subroutine isn't opened by itself.
   const bool is_parts = lost.program.ends_with(path.substr(path.rfind('/')));
-  const std::string program = is_parts ? lost.program : path;
-  return lost.is_damaged ? note_loss({kLinesAreLost, kRestIsIn}, lost.kept_in, program)
-                         : note_loss({kOtherLines, kAllIsIn}, lost.kept_in, program);
+  return note_loss(texts, lost.kept_in.empty() ? lost.program : lost.kept_in,
+                   is_parts ? lost.program : path);
 }
 
 }  // namespace
@@ -300,10 +315,10 @@ int leave_sitting() {
 int recover_lost_text(std::string& loss) {
   loss.clear();
   const std::string path = GetNameRTL(-1);
-  std::vector<LostInsertion> lost;
-  if (const int error = join_lost_insertions(lost)) return error;
-  for (const LostInsertion& one : lost)
-    if (const int error = note_lost_insertion(one, path)) return error;
+  std::vector<LostLines> lost;
+  if (const int error = recover_lost_levels(lost)) return error;
+  for (const LostLines& one : lost)
+    if (const int error = note_lost_lines(one, path)) return error;
   const int result = recover_text(path);
   close_program_files();
   mp(5, "recover_lost_text: %s, %d\n", path.c_str(), result);

@@ -39,7 +39,8 @@ std::array<bool, kProgramLevels> run_needs_tail;     // of insert_before_end
 
 std::string scratch_path(const char* name) { return format_text("/u/tmp/%s%d", name, SubLevel); }
 std::string head_path() { return scratch_path("Dhead"); }
-std::string place_path() { return scratch_path("Dplace"); }  // where its text lies, and the mark
+std::string learned_path() { return scratch_path("Dlearn"); }  // subroutine_begins wrote it
+std::string place_path() { return scratch_path("Dplace"); }    // where its text lies, and the mark
 
 // The mark lies beside the text and goes with it when the part is renamed, copied or archived. It
 // says when insert mode began, and with which text.
@@ -243,13 +244,16 @@ std::optional<int64_t> place_of_ending() {
   return {};
 }
 
-// A call runs the stored form, which needs the text's lines.
-int build_lost_subroutine(const std::string& text) {
-  if (SubLevel == 0 || !file_exists(text + ".R")) return kOk;
+int open_subroutine(const std::string& path, const char* mode) {
   LookUp entry;
-  const std::string name = text.substr(text.rfind('/') + 1);
-  int error = MakeStdAloneRTL(SubLevel, kSubroutineType, "", text, name, "w+", entry);
-  if (!error) error = BuildRand(name, text, kSubroutineType, false);
+  const std::string name = path.substr(path.rfind('/') + 1);
+  return MakeStdAloneRTL(SubLevel, kSubroutineType, "", path, name, mode, entry);
+}
+
+// A call runs the stored form, which needs the text's lines.
+int build_subroutine(const std::string& path) {
+  int error = open_subroutine(path, "w+");
+  if (!error) error = BuildRand(path.substr(path.rfind('/') + 1), path, kSubroutineType, false);
   const int closed = CloseAllRTL(kKeepFiles);
   return error ? error : closed;
 }
@@ -284,17 +288,18 @@ std::vector<std::string> places_of(const std::string& path, const std::string& m
 }
 
 int bring_lost_lines(const std::string& place, const std::string& mark, const std::string& text,
-                     bool is_damaged, std::vector<LostInsertion>& lost) {
+                     bool is_damaged, std::vector<LostLines>& lost) {
   lost.push_back({.program = place, .kept_in = "", .is_damaged = is_damaged});
   std::string present;
   const bool has_all = read_file(place, present) == kOk && has_same_commands(present, text);
   if (is_damaged || !(has_all || is_unchanged(place, mark)))
     return replace_file(lost.back().kept_in = name_for_former_text(place), text);
   const int error = has_all ? kOk : write_text(place, text);
-  return error ? error : build_lost_subroutine(place);
+  if (error || SubLevel == 0 || !file_exists(place + ".R")) return error;
+  return build_subroutine(place);
 }
 
-int join_lost_level(std::vector<LostInsertion>& lost) {
+int join_lost_level(std::vector<LostLines>& lost) {
   std::string mark;
   if (binsert_on() || read_file(place_path(), mark) || mark.empty()) return kOk;
   const std::string noted = mark.substr(0, mark.find('\n'));
@@ -316,6 +321,53 @@ int join_lost_level(std::vector<LostInsertion>& lost) {
   for (const std::string& place : places) remove_file(mark_path(place));
   remove_scratch_files(noted);
   return kOk;
+}
+
+struct LearnedSubroutine {
+  std::string lines;  // those that can be read, without the end
+  bool is_damaged = false, is_whole = false;
+};
+
+LearnedSubroutine read_subroutine(const std::string& path) {
+  LearnedSubroutine learned;
+  if (open_subroutine(path, "r+")) {
+    learned.is_damaged = true;
+  } else if (!is_half_built()) {  // else from a text that is whole
+    learned.is_damaged = program_as_text(learned.lines) || blocks_outlast_commands();
+    learned.is_whole = !take_end(learned.lines).empty() && !learned.is_damaged;
+  }
+  close_program_files(kKeepFiles);
+  return learned;
+}
+
+int end_lost_subroutine(std::vector<LostLines>& lost) {
+  std::string former, present;
+  if (SubLevel == 0 || read_file(learned_path(), former)) return kOk;
+  const std::string path = former.substr(0, former.find('\n'));
+  former.erase(0, path.size() + 1);
+  const auto [lines, is_damaged, is_whole] = read_subroutine(path);
+  if (is_whole) return remove_file(learned_path());
+
+  const std::string text = lines + std::string(end_line());
+  const bool has_lines = lines.find('\n') + 1 < lines.size();  // behind its start
+  const bool was_edited =
+      read_file(path, present) == kOk && present != former && !lines.starts_with(present);
+  const std::string& other = was_edited ? text : former;
+  LostLines loss{.program = path, .kept_in = "", .is_damaged = is_damaged};
+  int error = kOk;
+  if (has_lines && !lines.starts_with(other))
+    error = replace_file(loss.kept_in = name_for_former_text(path), other);
+  if (!error && has_lines && !was_edited) {
+    loss.ends_early = true;
+    error = write_text(path, text);
+  }
+  if (error) return error;
+  if (has_lines || (is_damaged && !was_edited)) lost.push_back(loss);
+  if (file_exists(path))
+    error = build_subroutine(path);
+  else
+    for (const char* suffix : {".R", ".T", ".L", ".E"}) remove_file(path + suffix);
+  return error ? error : remove_file(learned_path());
 }
 
 }  // namespace
@@ -364,11 +416,25 @@ int insert_before_end() {
   return kOk;
 }
 
-int join_lost_insertions(std::vector<LostInsertion>& lost) {
+void subroutine_begins() {
+  if (program_kind(current_program().head.type) != kSubroutine) return;
+  const std::string path = GetNameRTL(-1);
+  std::string former;
+  int error = read_file(path, former);
+  if (!error || error == kErrFileMissing)
+    error = replace_file(learned_path(), path + '\n' + former);
+  if (error) mp(5, "subroutine_begins: %d\n", error);
+}
+
+void subroutine_ends() { remove_file(learned_path()); }
+
+int recover_lost_levels(std::vector<LostLines>& lost) {
   const int present = SubLevel;
-  for (SubLevel = kProgramLevels - 1; SubLevel > 0; --SubLevel)
-    if (const int error = join_lost_level(lost))
-      mp(5, "join_lost_level: %d: %d\n", SubLevel, error);
+  for (SubLevel = kProgramLevels - 1; SubLevel > 0; --SubLevel) {
+    int error = join_lost_level(lost);
+    if (!error) error = end_lost_subroutine(lost);
+    if (error) mp(5, "recover_lost_levels: %d: %d\n", SubLevel, error);
+  }
   const int error = join_lost_level(lost);
   SetPathNamesRTL(SubLevel = present);
   return error;
@@ -392,6 +458,7 @@ int write_learned_levels() {
     const int error = leave_level();
     if (!result) result = error;
     if (SubLevel == 0) return result;
+    if (!error) subroutine_ends();
     close_program_files(error ? kKeepFiles : 0);
   }
 }

@@ -18,15 +18,20 @@ std::string bTmpTail();  // where its tail waits
 // Learning goes on in a program that still has its end: a subroutine's, one with a label, or one in
 // front of routines. Insert mode begins there, so that the new commands run.
 [[nodiscard]] int insert_before_end();
-struct LostInsertion {
+// Between these the current level's subroutine is learned, and its text is still the former one.
+void subroutine_begins();
+void subroutine_ends();
+
+struct LostLines {
   std::string program;      // path of its text
   std::string kept_in;      // another text with what was learned, since the program's own stays
-  bool is_damaged = false;  // by a power cut: kept_in has only the readable lines
+  bool is_damaged = false;  // by a power cut: only the readable lines are left
+  bool ends_early = false;  // a subroutine that has what was learned; kept_in has its former text
 };
 // What a killed insert mode has left becomes the text of its program, whichever is open now and
 // wherever its part was moved or copied to, unless that was changed since or a power cut has
-// damaged the lines.
-[[nodiscard]] int join_lost_insertions(std::vector<LostInsertion>& lost);
+// damaged the lines. A subroutine that was being learned gets its end, since all parts may call it.
+[[nodiscard]] int recover_lost_levels(std::vector<LostLines>& lost);
 // Ends such an insert mode when jumps can lead into its tail.
 [[nodiscard]] int join_for_run();
 

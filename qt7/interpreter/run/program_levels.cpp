@@ -152,7 +152,9 @@ int start_called_program(Co& start) {
   if (GuiInterFlag & kWriteCommand) XdvName |= kStartedByMacro;
   const int error = LearnSubRTL(start, kLearnMode);
   XdvName = option_word;
-  return error ? error : RestoreAllBlocksRTL();
+  if (error) return error;
+  subroutine_begins();
+  return RestoreAllBlocksRTL();
 }
 
 int end_called_program(Co& end) {
@@ -188,6 +190,7 @@ int CloseSub(int flags) {
     if (const int error = BuildAscii()) return error;
   leave_its_unit();
   if (const int error = CloseAllRTL(flags | kLeaveLevel)) return error;
+  if (written) subroutine_ends();
   level_closes();
   const int upper = --SubLevel;
   if (const int error = RestoreAllBlocksRTL()) return error;
