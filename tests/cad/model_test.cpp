@@ -116,7 +116,7 @@ TEST_F(Model, WhatItsTextSaysOfUnitsHoldsForEachCurveToo) {
 }
 
 TEST_F(Model, ACurveLiesBesideItsLineHoweverTheModelIsAligned) {
-  tree.write(kFolder + "W.001", "25.4 0 0\n25.4 12.7 0\n");
+  tree.write(kFolder + "W.001", "25.4 0 0\n25.4 12.7 0\n\n");
   ASSERT_EQ(read("F = CAD/PLANEV; , , , , 0, 0, 0, 0, 0, 1\nW = CAD/POLYLINE; , , , , W.001\n"
                  "L = CAD/LINE2PTS; , , , , 25.4, 0, 0, 25.4, 12.7, 0"),
             0);

@@ -92,14 +92,15 @@ TEST_F(Commands, APartMayLieInAnyDirectory) {
   EXPECT_EQ(text_of("GOT[1]"), "CLIN1");
 }
 
-TEST_F(Commands, AModelIsConvertedAnewWhenAPointFileIsGone) {
+TEST_F(Commands, AModelIsConvertedAnewWhenAPointFileIsGoneOrDamaged) {
   tree.write(kCad + "A.DXF", drawing_of("0 LWPOLYLINE|10 1|10 2"));
-  for (int time = 0; time < 2; ++time) {
-    ASSERT_EQ(run("DXF/TOMODEL; A.DXF, M, RUNNING"), 0);
-    EXPECT_EQ(tree.read(kCad + "A.001"), "1 0 0\n2 0 0\n") << time;
-    fs::remove(tree(kCad + "A.001"));
-  }
   ASSERT_EQ(run("DXF/TOMODEL; A.DXF, M, RUNNING"), 0);
+  for (const std::string left : {"", "1 0 0\n2 0"}) {
+    fs::remove(tree(kCad + "A.001"));
+    if (!left.empty()) tree.write(kCad + "A.001", left);
+    ASSERT_EQ(run("DXF/TOMODEL; A.DXF, M, RUNNING"), 0);
+    EXPECT_EQ(tree.read(kCad + "A.001"), "1 0 0\n2 0 0\n") << left;
+  }
   for (const char* line : {"DXF/FROMMODEL; M, A.001", "IGES/FROMMODEL; M, A.001"})
     EXPECT_EQ(run(line), kErrWithOwnText);
   EXPECT_EQ(tree.read(kCad + "A.001"), "1 0 0\n2 0 0\n");

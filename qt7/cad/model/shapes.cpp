@@ -1,10 +1,9 @@
 #include "qt7/cad/model/shapes.h"
 
 #include <algorithm>
-#include <cstdio>
 
-#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/interpreter/text/model_files.h"
 #include "qt7/plot/language/entity_axes.h"
 
 namespace qt7::cad {
@@ -44,23 +43,6 @@ void turn_angles(CadShape& shape, double by_deg, bool mirrored) {
   if ((by_deg == 0 && !mirrored) || span.is_full()) return;
   shape.SA = within_circle(by_deg + (mirrored ? -shape.EA : shape.SA));
   shape.EA = within_circle(shape.SA + span.sweep_deg);
-}
-
-// As far as the lines are points.
-int vertices_of(const CadPolyline& polyline, const std::string& bytes,
-                std::vector<Vec3>& vertices) {
-  const double unit_mm = is_in_inches(polyline) ? kMmPerInch : 1;
-  for (std::size_t at = 0; at < bytes.size();) {
-    const std::size_t end = std::min(bytes.find('\n', at), bytes.size());
-    const std::string line = bytes.substr(at, end - at);
-    Vec3 vertex;
-    if (std::sscanf(line.c_str(), "%lf %lf %lf", &vertex[0], &vertex[1], &vertex[2]) != 3 ||
-        !std::isfinite(length(vertex)))
-      return kErrInputNoNumber;
-    vertices.push_back(out_of(polyline.frame, unit_mm * vertex, kAsPoint));
-    at = end + 1;
-  }
-  return kOk;
 }
 
 }  // namespace
@@ -126,18 +108,16 @@ int read_vertices(const CadFeatureRec& polyline, std::vector<Vec3>& vertices) {
   vertices.clear();
   std::string bytes;
   if (read_file(polyline.polyline.path, bytes) != kOk) return kErrOpen;
-  return vertices_of(polyline.polyline, bytes, vertices);
-}
-
-int read_all_vertices(const CadFeatureRec& polyline, std::vector<Vec3>& vertices) {
-  vertices.clear();
-  const std::string path = polyline.polyline.path.str();
-  std::string bytes;
-  if (read_file(path, bytes) != kOk) return error_about(kErrOpen, path);
-  bytes.erase(bytes.find_last_not_of(" \t\r\n\x1a") + 1);
-  const int error = vertices_of(polyline.polyline, bytes, vertices);
-  return error == kOk ? kOk
-                      : error_about(error, path + ", line " + std::to_string(vertices.size() + 1));
+  const double unit_mm = is_in_inches(polyline.polyline) ? kMmPerInch : 1;
+  for (std::size_t at = 0; at < bytes.size();) {
+    const std::size_t end = std::min(bytes.find('\n', at), bytes.size());
+    const auto point = point_of_line(bytes.substr(at, end - at));
+    if (!point) return kErrInputNoNumber;
+    const auto [x, y, z] = *point;
+    vertices.push_back(out_of(polyline.polyline.frame, unit_mm * Vec3(x, y, z), kAsPoint));
+    at = end + 1;
+  }
+  return kOk;
 }
 
 double direction_deg(const Vec3& offset) {

@@ -31,9 +31,6 @@ bool is_in_inches(const CadPolyline& polyline);
 bool counts_as_displayed(const CadPolyline& polyline);
 // As far as its file can be read: 0, kErrOpen or kErrInputNoNumber.
 [[nodiscard]] int read_vertices(const CadFeatureRec& polyline, std::vector<Vec3>& vertices);
-// The same for who needs them all: a failure names the file and its line, and the file may end with
-// empty lines.
-[[nodiscard]] int read_all_vertices(const CadFeatureRec& polyline, std::vector<Vec3>& vertices);
 
 double direction_deg(const Vec3& offset);  // of x and y, from 0 to below 360
 

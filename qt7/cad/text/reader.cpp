@@ -3,7 +3,6 @@
 #include <set>
 
 #include "qt7/cad/commands/arguments.h"
-#include "qt7/cad/model/shapes.h"
 #include "qt7/cad/text/model_text.h"
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
@@ -17,6 +16,7 @@
 #include "qt7/interpreter/scan/append_buffer.h"
 #include "qt7/interpreter/text/generated_commands.h"
 #include "qt7/interpreter/text/line_parser.h"
+#include "qt7/interpreter/text/model_files.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/ipc/segments/status_segment.h"
 
@@ -152,10 +152,7 @@ class ModelReader {
     if (feature.comm_opt_num != op::kCadPolyline) return kOk;
     std::string path;
     if (const int error = f_FileExists(feature.ar[4].arg, kCadFile, 4, path)) return error;
-    CadFeatureRec curve;
-    curve.polyline.path = path;
-    std::vector<Vec3> vertices;
-    return read_all_vertices(curve, vertices);
+    return check_point_file(path);
   }
 
   int record(std::string_view line, Co& statement) {

@@ -83,8 +83,9 @@ class ModelWriter {
   // other models, so the points of now get one of their own.
   int put_points_in_place(CadFeatureRec& record) {
     if (record.id != kCadPolyline || counts_as_displayed(record.polyline)) return kOk;
+    if (const int error = check_point_file(record.polyline.path.str())) return error;
     std::vector<Vec3> vertices;
-    if (const int error = read_all_vertices(record, vertices)) return error;
+    static_cast<void>(read_vertices(record, vertices));  // it would also refuse an empty last line
     std::string points;
     for (const Vec3& vertex : vertices) {
       for (const double part : MapToDisplayed(vertex, kAsPoint).v)

@@ -223,11 +223,12 @@ int N_36024(Co& co, int) {
   return adds ? drawing_plot->PlotFileAdd(path, learning(), {co.ar[3].u.d, co.ar[4].u.d}) : kOk;
 }
 
-// The point files of a model may have been deleted.
+// The point files of a model may have been deleted, or damaged.
 bool is_whole(const std::string& converted) {
   return file_size(converted) > 0 &&
-         std::ranges::all_of(point_files_of_model(converted),
-                             [](const std::string& path) { return file_exists(path); });
+         std::ranges::all_of(point_files_of_model(converted), [](const std::string& path) {
+           return file_size(path) > 0 && check_point_file(path) == kOk;
+         });
 }
 
 // TOMODEL and FROMMODEL of DXF and IGES
