@@ -267,7 +267,12 @@ TEST_F(Calls, ALearnedSubroutineReplacesAnOldOneOnlyWhenAllowed) {
   Co start = command(9001, 4);
   start.Label = "SUB";
   int answer = -297;
-  fakes().DoFileConfirm = [&](int, std::string_view, std::string_view) { return answer; };
+  fakes().DoFileConfirm = [&](int question, std::string_view name, std::string_view) {
+    constexpr int kSubroutineText = 171;
+    EXPECT_EQ(question, kSubroutineText);
+    EXPECT_EQ(name, "") << "only alignments have one";
+    return answer;
+  };
   EXPECT_EQ(LearnSubRTL(start, kLearnMode), -297);
   EXPECT_EQ(SubLevel, 0);
   EXPECT_EQ(cv()->LearnMode, kExecuteMode);

@@ -10,7 +10,6 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/files/file_kinds.h"
-#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
@@ -33,7 +32,6 @@ namespace {
 
 constexpr std::size_t kNameLimit = 13;  // names are shorter
 constexpr std::size_t kLineLimit = 199;
-constexpr int kOverwriteQuestion = 100;
 constexpr int kProgramKindTexts = 169;
 
 struct Kind {
@@ -411,9 +409,8 @@ int LearnSubRTL(Co& start, int run_mode) {
   }
   if (const int bad = prepare_new_program(name)) return bad;
   if (run_mode == kLearnMode && has_own_program(name)) {
-    const std::string kind =
-        GetTextPtr(kText20, kProgramKindTexts + program_kind(state.called.type));
-    if (const int refused = the_operator().DoFileConfirm(kOverwriteQuestion, kind, next.base_path))
+    const int question = kProgramKindTexts + program_kind(state.called.type);
+    if (const int refused = the_operator().DoFileConfirm(question, "", next.base_path))
       return refused;
   }
 
