@@ -140,6 +140,10 @@ TEST_F(LevelText, ATextThatWasRestoredAfterAKillStaysHoweverOldItIs) {
   std::vector<LostLines> found;
   ASSERT_EQ(recover_lost_levels(found), 0);
   EXPECT_EQ(tree.read(kText), restored);
+  const std::string mark = std::string(kText) + ".insert";
+  tree.write(mark, "of a sitting that has long been recovered\n");
+  EXPECT_EQ(recover_lost_levels(found), 0);
+  EXPECT_FALSE(tree.exists(mark));
   EXPECT_EQ(packed(found.at(0).kept_in.c_str()), "A=1\nV=9\nB=2\nENDOF/PROGRAM;\n");
 }
 

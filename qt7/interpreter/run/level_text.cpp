@@ -437,6 +437,7 @@ int recover_lost_levels(std::vector<LostLines>& lost) {
   }
   const int error = join_lost_level(lost);
   SetPathNamesRTL(SubLevel = present);
+  if (!error) remove_file(mark_path(GetNameRTL(-1)));  // an archive may bring one back
   return error;
 }
 
