@@ -28,6 +28,7 @@ class StatisticsInWindow : public OperatorAtWindow {
     helpers = StartPrinters(shell);
   }
   void start_package() {
+    tree.write("/u/tallyset/VERSION", "");
     const std::string log = tree("/temp/package");
     helpers.push_back(start_program(
         "/bin/sh", {"sh", "-c", "exec " + built_program("package_stand_in") + " > " + log}));
@@ -39,7 +40,6 @@ class StatisticsInWindow : public OperatorAtWindow {
 
 TEST_F(StatisticsInWindow, TheHeaderReachesTheFileAndTheChartThePlotter) {
   constexpr int32_t kAtADesk = 2;
-  tree.write("/u/tallyset/VERSION", "");
   tree.write("/u/qt7/usr_data/template/H", "LOT: @@@@@@\n");
   start_window(kAtADesk);
   connect_plotter();
@@ -60,6 +60,37 @@ TEST_F(StatisticsInWindow, TheHeaderReachesTheFileAndTheChartThePlotter) {
   for (const char* text : {"H: CurPart = PLATE", "T: text = LOT: L7", "units = MM; axis = X",
                            "1.05", "Total records = 4"})
     EXPECT_THAT(dump, HasSubstr(text));
+}
+
+// The operator didn't want to wait for the first answer.
+TEST_F(StatisticsInWindow, ALateAnswerIsNotTakenForThatToTheNextQuestion) {
+  constexpr int32_t kAtADesk = 2;
+  const auto is_asked = [] { std::this_thread::sleep_for(std::chrono::seconds(1)); };
+  start_window(kAtADesk);
+  start_package();
+  execute(
+      "STATISTICS/NEW_PART;\nB = DEFINE/POINT; 0.05, 0.07, 0\nREPORT/FEATURE; B, 0, XY, SCREEN\n"
+      "STATISTICS/UPDATE;\nFILE/WRITE; SCREEN, \"sent\"\nPROGRAM/PAUSE; \"Wait\"\n"
+      "F = STATISTICS/FEEDBACK; B, X\nG = STATISTICS/FEEDBACK; B, Y\n"
+      "FILE/WRITE; SCREEN, \" %g\", G\nENDOF/PROGRAM;\n");
+  question("PauseScreen");
+  kill(helpers.back(), SIGSTOP);
+  read_it();
+  hands.press("xpauseOK");
+  is_asked();
+  send(pass_through(program, kPauseProgram));
+  EXPECT_EQ(next_state(), kHasPaused);
+  answer("Pause_manage", "PauseESC");
+  EXPECT_EQ(next_state(), kErrAborted);
+  EXPECT_THAT(question("ErrorRecScreen"), HasSubstr("F=STATISTICS/FEEDBACK"));
+  EXPECT_TRUE(hands.strike_key("xerrJUMP2LINE", "Return"));
+  question("jump2line_entry");
+  hands.type("xjumpSEARCHTEXT", "G");
+  hands.press("xjumpOK");
+  answer("msge_manage", "msgeOK");
+  is_asked();
+  kill(helpers.back(), SIGCONT);
+  await_text("sent 70");
 }
 
 }  // namespace

@@ -22,10 +22,21 @@ struct Awaited {
   std::optional<ServerMessage> answer;
 } awaited;
 
+// The statistics package answers in turn and doesn't say what. These answers are still to come, to
+// questions that the operator has stopped.
+struct {
+  int pid = 0;
+  int answers = 0;
+} late;
+
 // Also during a pause.
 void take_answer(const ServerMessage& message) {
+  if (message.code == kStatisticsMessage && late.answers > 0) return void(--late.answers);
   if (awaited.request) {
-    if (message.code == awaited.request) awaited.request = 0;
+    if (message.code != awaited.request) return;
+    awaited.request = 0;
+    if (message.code == kStatisticsCommand && message.other_pid != late.pid)
+      late = {message.other_pid, 0};  // it was started anew
     return;
   }
   if (!awaited.code || message.code != awaited.code || awaited.answer) return;
@@ -51,6 +62,7 @@ int await_answer(const char* name, int pid, int limit_ms) {
     }
     return awaited.answer || now > end;
   });
+  if (result && !awaited.answer && awaited.code == kStatisticsMessage) ++late.answers;
   awaited.code = 0;
   if (result) return result;
   return awaited.answer ? MapMsgErrors(awaited.answer->status) : kErrNoReceiver;
