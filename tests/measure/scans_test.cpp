@@ -341,6 +341,21 @@ TEST_F(ScanRuns, AScanByTheControllerThatFailsBeginsAnew) {
   }
 }
 
+// Also when that line touched its stored points, or ended before the controller had begun it.
+TEST_F(ScanRuns, SpeedChangesAreThoseOfOneLine) {
+  std::vector<int> changes;
+  fakes().fpxvaltalk = [&](int code) {
+    if (code == CCSTARTSCANLPLINE) changes.push_back(LPScanLineData.speed_changes);
+    return serve(code);
+  };
+  const std::string speed = "SCAN/SPEED; 1, 5, B, 2, 3\n",
+                    line = "L = SCAN/LINE2; 2, 10, 4, 1.5, A, ";
+  std::string body;
+  for (int i = 0; i <= kSpeedChanges; ++i) body += speed + line + "B, C, NO\nDONE/;\n";
+  ASSERT_EQ(scan(kStraight, body + line + "B, C, YES\nDONE/;\n"), 0);
+  EXPECT_THAT(changes, ElementsAre(0));
+}
+
 TEST(NextPoint, TheStepFollowsTheCurvature) {
   const struct {
     double radius, greatest, least, step_deg;

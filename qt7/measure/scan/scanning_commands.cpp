@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <span>
-#include <utility>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/interpreter/run/count_commands.h"
@@ -39,7 +38,6 @@ struct Attempt {
   int32_t code = 0;
   FixedText<25> label;
   bool under_way = false;  // it had set out, and can be resumed
-  int speed_changes = 0;   // of the controller's scan; their lines don't run again with it
 } attempt;
 
 // Arguments
@@ -152,13 +150,7 @@ int prepare_controller(Co& co) {
   return request(CCREADCOUNTER);
 }
 
-int scan_by_controller() {
-  int& changes = LPScanLineData.speed_changes;
-  if (changes == 0) changes = attempt.speed_changes;
-  const int result = request(CCSTARTSCANLPLINE);
-  attempt.speed_changes = std::exchange(changes, 0);
-  return result;
-}
+int scan_by_controller() { return request(CCSTARTSCANLPLINE); }
 
 // The controller begins only at the start. With points from there the scan ends as it is.
 int resume_by_controller() { return PointsInFile == OldPointsInFile ? scan_by_controller() : 0; }
@@ -191,9 +183,9 @@ int open_feature(Co& co) {
 int begin_attempt(const Co& co) {
   const bool retried = ScanSyncErr & (kRetryCommand | kNextCommand);
   if (retried) ScanSyncErr = 0;
-  const bool same = attempt.code == co.comm_opt_num && attempt.label == co.Label.view();
-  if (retried && same) return DeleteCoSOS(co, kDeleteMeasured);
-  attempt = {co.comm_opt_num, co.Label, false, same ? attempt.speed_changes : 0};
+  if (retried && attempt.code == co.comm_opt_num && attempt.label == co.Label.view())
+    return DeleteCoSOS(co, kDeleteMeasured);
+  attempt = {co.comm_opt_num, co.Label};
   return 0;
 }
 
@@ -267,9 +259,13 @@ int N_13303(Co& co, int done) {
   return done ? complete(kScanLineRecord2) : scan_under_control(co, kGridScan);
 }
 
-// SCAN/LINE2. With a controller that can't, a run touches the stored points.
+// SCAN/LINE2. With a controller that can't, a run touches the stored points. The changes of speed
+// stay until its end, since their lines don't run again when it begins again.
 int N_13304(Co& co, int done) {
-  if (done) return complete(kScanLineRecord);
+  if (done) {
+    LPScanLineData.speed_changes = 0;
+    return complete(kScanLineRecord);
+  }
   const bool can_scan = servo_kind() == kVarel;
   if (!can_scan && learning()) return kErrNoContinuousScan;
   return scan_under_control(co, kControllerScan, can_scan);
