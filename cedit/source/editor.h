@@ -12,6 +12,7 @@ struct Editor {
   Contour contour;
   bool read_only = false;
   std::string curr_cont_path, curr_cont_file;  // on this machine's disk
+  int64_t file_time_ns = -1;                   // of that file, as it was read or saved
   Rows rows;
   Representation representation;
 };

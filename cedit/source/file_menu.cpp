@@ -7,6 +7,7 @@
 #include "cedit/source/editor.h"
 #include "cedit/source/texts.h"
 #include "qt7/foundation/errors.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text/format_text.h"
@@ -23,6 +24,8 @@
 
 namespace qt7::cedit {
 namespace {
+
+constexpr int kReplaceChanged = 1539;
 
 bool refuse_file(int message, const std::string& path, const std::string& why = {}) {
   contourpad_err(lang_line(message) + "\n" + shown_path(path) + why);
@@ -44,7 +47,9 @@ bool save_contour(const std::string& path) {
     errno = EIO;
     if (replace_file(path, editor().contour.WriteContour())) error = errno;
   }
-  return error == 0 || refuse_file(line::kNotSaved, path, " : " + error_text(error));
+  if (error) return refuse_file(line::kNotSaved, path, " : " + error_text(error));
+  if (path == editor().curr_cont_file) editor().file_time_ns = file_time_ns(path);
+  return true;
 }
 
 bool can_save() {
@@ -53,10 +58,13 @@ bool can_save() {
   return editor().contour.total_points() > 0;
 }
 
+// Of the editor's own file it asks only when another program has written it meanwhile.
 bool may_replace(const std::string& path) {
-  if (path == editor().curr_cont_file || !file_exists(path)) return true;
-  Dialog question("replaceShell", "replaceQuery", lang_line(line::kSaveAs));
-  question.add_message(shown_path(path) + "\n" + lang_line(line::kReplace));
+  const bool own = path == editor().curr_cont_file;
+  if (!file_exists(path) || (own && file_time_ns(path) == editor().file_time_ns)) return true;
+  Dialog question("replaceShell", "replaceQuery", lang_line(own ? line::kSave : line::kSaveAs));
+  question.add_message(shown_path(path) + "\n" +
+                       (own ? GetTextPtr(kText20, kReplaceChanged) : lang_line(line::kReplace)));
   return question.ask([] { return true; }, Dialog::kOfferEscape);
 }
 
@@ -119,12 +127,14 @@ bool fsbOk(Widget box) {
 
 bool OpenScanFile(const std::string& path, int loading_line) {
   if (!is_in_contour_directory(path)) return refuse_file(line::kNotInPart, path);
+  const int64_t time_ns = file_time_ns(path);
   if (const ScanFault fault = load(path, loading_line)) {
     const std::string place = format_text(", %s %d", lang_line(line::kLine).c_str(), fault.line);
     return refuse_file(line::kNotOpened, path,
                        (fault.line ? place : "") + ":\n" + GetError(fault.error));
   }
   editor().curr_cont_file = path;
+  editor().file_time_ns = time_ns;
   editor().curr_cont_path = directory_of(path);
   SetState(true);
   show_from(0);
@@ -149,7 +159,8 @@ void fileOpen() {
 }
 
 void fileSave() {
-  if (can_save()) save_contour(editor().curr_cont_file);
+  const std::string& path = editor().curr_cont_file;
+  if (can_save() && may_replace(path)) save_contour(path);
 }
 
 void SaveAsCallback() {

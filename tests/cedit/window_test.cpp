@@ -116,6 +116,19 @@ TEST_F(Contourpad, DeletesPointsAndShowsThemPolarWithScreenshot) {
   EXPECT_TRUE(holds("S.NOM", kHead + kEnd));
 }
 
+// A program may translate the drawing again while the editor is open.
+TEST_F(Contourpad, AsksBeforeItReplacesWhatWasSavedMeanwhile) {
+  start("contourpad", {kFolder + "S.NOM"});
+  ASSERT_TRUE(delete_points("1", "1"));
+  tree.write(kFolder + "S.NOM", "a new scan");
+  ASSERT_TRUE(choose("File", "fileSave") && comes("replaceQuery"));
+  EXPECT_EQ(tree.read(kFolder + "S.NOM"), "a new scan");
+  ASSERT_TRUE(close("replaceQueryOK", "replaceQuery"));
+  EXPECT_TRUE(holds("S.NOM", kHead + " MEAS/; 10, 5, 0\n" + kEnd));
+  ASSERT_TRUE(delete_points("1", "1") && choose("File", "fileSave"));
+  EXPECT_TRUE(holds("S.NOM", kHead + kEnd));
+}
+
 TEST_F(Contourpad, SavesOnlyForThoseWhoMay) {
   PWbin table;
   for (PasswordSlot& password : table.password) password = "other";
