@@ -105,19 +105,21 @@ TEST_F(LevelText, AFullDiskChangesNothing) {
 }
 
 // The copy on which insert mode works has lost its end: all, the inserted line, or a part of that.
+// Or the tail hasn't reached the disk.
 TEST_F(LevelText, APowerCutInInsertModeTakesNoLineOfTheProgram) {
-  constexpr const char* kCopy = "/u/tmp/Dhead0.R";
-  for (const int lost : {0, 50, 124, 300}) {
-    SCOPED_TRACE(lost);
+  constexpr const char *kCopy = "/u/tmp/Dhead0.R", *kTail = "/u/tmp/Dtail0";
+  for (const auto& [file, lost] :
+       {std::pair{kCopy, 0}, {kCopy, 50}, {kCopy, 124}, {kCopy, 300}, {kTail, 300}}) {
+    SCOPED_TRACE(file + std::to_string(lost));
     tree.write(kText, "A=1\nB=2\nENDOF/PROGRAM;\n");
     if (fork() == 0) {
       insert("A=1\n", "B=2\nENDOF/PROGRAM;\n");
       _exit(0);
     }
     wait(nullptr);
-    const std::string bytes = tree.read(kCopy);
-    ASSERT_EQ(bytes.size(), kFirstCommand + 2 * 124u);
-    tree.write(kCopy, bytes.substr(0, bytes.size() - std::min<std::size_t>(lost, bytes.size())));
+    const std::string bytes = tree.read(file);
+    ASSERT_EQ(tree.read(kCopy).size(), kFirstCommand + 2 * 124u);
+    tree.write(file, bytes.substr(0, bytes.size() - std::min<std::size_t>(lost, bytes.size())));
     std::vector<LostLines> found;
     ASSERT_EQ(recover_lost_levels(found), 0);
     EXPECT_EQ(packed(), lost ? "A=1\nB=2\nENDOF/PROGRAM;\n" : "A=1\nV=9\nB=2\nENDOF/PROGRAM;\n");

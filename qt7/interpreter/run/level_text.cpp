@@ -1,5 +1,7 @@
 #include "qt7/interpreter/run/level_text.h"
 
+#include <unistd.h>
+
 #include <array>
 #include <chrono>
 #include <cstdio>
@@ -43,14 +45,16 @@ std::string learned_path() { return scratch_path("Dlearn"); }  // subroutine_beg
 std::string place_path() { return scratch_path("Dplace"); }    // where its text lies, and the mark
 
 // The mark lies beside the text and goes with it when the part is renamed, copied or archived. It
-// says when insert mode began, and with which text.
+// says when insert mode began, how long the tail is, and what the text was.
 std::string mark_path(const std::string& path) { return path + ".insert"; }
+
+std::string tail_size() { return ' ' + std::to_string(file_size(bTmpTail())); }
 
 int make_mark(const std::string& path, std::string& mark) {
   std::string text;
   if (const int error = read_file(path, text); error && error != kErrFileMissing) return error;
   const auto now = std::chrono::system_clock::now().time_since_epoch().count();
-  mark = std::to_string(now) + '\n' + text;
+  mark = std::to_string(now) + tail_size() + '\n' + text;
   return replace_file(mark_path(path), mark);
 }
 
@@ -84,7 +88,8 @@ std::string end_insert() {
 int write_scratch(const std::string& path, std::string_view text) {
   FILE* file = open_scratch(path, "w");
   if (!file) return kErrCreate;
-  const bool written = std::fwrite(text.data(), 1, text.size(), file) == text.size();
+  const bool written = std::fwrite(text.data(), 1, text.size(), file) == text.size() &&
+                       std::fflush(file) == 0 && fsync(fileno(file)) == 0;
   return std::fclose(file) == 0 && written ? kOk : kErrWrite;
 }
 
@@ -309,7 +314,8 @@ int join_lost_level(std::vector<LostLines>& lost) {
   const std::string present = GetNameRTL(-1);
   name_level(head_path());
   std::string text;
-  const bool is_damaged = open_lost_lines() == kOk && copy_is_damaged(text);
+  const bool has_tail = mark.substr(0, mark.find('\n')).ends_with(tail_size());
+  const bool is_damaged = open_lost_lines() == kOk && (copy_is_damaged(text) || !has_tail);
   const bool has_lines = is_open();
   int error = has_lines && !is_damaged ? joined_text(true, text) : kOk;
   name_level(present);
