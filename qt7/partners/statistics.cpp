@@ -365,8 +365,11 @@ int StatisticsLink::TS_axes(std::string_view feature, char axis, const double va
   record.inch = static_cast<uint8_t>(cv()->inch);
   record.axis = axis;
   std::copy_n(values, 4, record.values);
-  return StatMapErrors(write_statistics(&record));
+  return StatMapErrors(write_value(record));
 }
+
+int64_t StatisticsLink::reported() { return values_written(); }
+void StatisticsLink::values_come_again(int64_t since) { qt7::values_come_again(since); }
 
 void register_statistics_handlers() {
   static constexpr HandlerRow kRows[] = {

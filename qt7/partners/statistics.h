@@ -15,6 +15,8 @@ class StatisticsLink : public Statistics {
   void ResetStat() override;
   bool SFileEnabled() override;
   int TS_axes(std::string_view feature, char axis, const double values[4]) override;
+  int64_t reported() override;
+  void values_come_again(int64_t since) override;
 };
 
 // The data area of requests to the package, and of its answers.

@@ -1,7 +1,9 @@
 #include "qt7/partners/statistics_file.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <utility>
+#include <vector>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
@@ -16,6 +18,15 @@ namespace {
 int16_t SState = 0;
 FILE* file = nullptr;  // while it is written
 std::string SName;
+
+struct Value {
+  int64_t number;
+  long place;
+  std::string name;
+  bool comes_again = false;
+};
+std::vector<Value> values;  // of the file
+int64_t last_value = 0;
 
 int write_bytes(const void* bytes, std::size_t size) {
   if (std::fwrite(bytes, size, 1, file) == 1) return kOk;
@@ -51,9 +62,31 @@ int write_statistics(const void* record) {
   return file ? write_bytes(record, kSDataSize) : SFileEnabled();
 }
 
+int write_value(const AxisData& value) {
+  if (!file) return SFileEnabled();
+  const std::string name = value.feature.str() + '.' + value.axis;
+  const auto former =
+      std::ranges::find_if(values, [&](const Value& v) { return v.comes_again && v.name == name; });
+  ++last_value;
+  if (former == values.end()) {
+    values.push_back({last_value, std::ftell(file), name});
+    return write_statistics(&value);
+  }
+  *former = {last_value, former->place, name};
+  if (std::fseek(file, former->place, SEEK_SET)) return drop_statistics_file(), kErrWrite;
+  if (const int error = write_statistics(&value)) return error;
+  return std::fseek(file, 0, SEEK_END) ? drop_statistics_file(), kErrWrite : kOk;
+}
+
+int64_t values_written() { return last_value; }
+void values_come_again(int64_t since) {
+  for (Value& value : values) value.comes_again = value.number > since;
+}
+
 int CloseSFile(bool remove, std::string& written) {
   written.clear();
   SState = 0;
+  values.clear();
   if (!file) return kOk;
   const bool whole = std::fclose(std::exchange(file, nullptr)) == 0;
   if (whole && !remove) return written = SName, kOk;

@@ -41,6 +41,10 @@ const int16_t* SStatePtr();
 
 // After kErrWrite the file is gone.
 [[nodiscard]] int write_statistics(const void* record);
+[[nodiscard]] int write_value(const AxisData& value);
+int64_t values_written();               // in all files
+void values_come_again(int64_t since);  // see Statistics
+
 // written: the path of a file that was kept; else empty.
 [[nodiscard]] int CloseSFile(bool remove, std::string& written);
 void drop_statistics_file();

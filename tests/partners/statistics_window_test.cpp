@@ -34,12 +34,25 @@ class StatisticsInWindow : public OperatorAtWindow {
         "/bin/sh", {"sh", "-c", "exec " + built_program("package_stand_in") + " > " + log}));
     ASSERT_TRUE(wait_for([&] { return tree.read("/temp/package") == "ready\n"; }));
   }
+  // From a pause. Where the program had stopped.
+  std::string go_on_at(const char* label) {
+    EXPECT_EQ(next_state(), kHasPaused);
+    answer("Pause_manage", "PauseESC");
+    EXPECT_EQ(next_state(), kErrAborted);
+    const std::string stopped = question("ErrorRecScreen");
+    EXPECT_TRUE(hands.strike_key("xerrJUMP2LINE", "Return"));
+    question("jump2line_entry");
+    hands.type("xjumpSEARCHTEXT", label);
+    hands.press("xjumpOK");
+    answer("msge_manage", "msgeOK");
+    return stopped;
+  }
 
+  static constexpr int32_t kAtADesk = 2;
   std::vector<int> helpers;
 };
 
 TEST_F(StatisticsInWindow, TheHeaderReachesTheFileAndTheChartThePlotter) {
-  constexpr int32_t kAtADesk = 2;
   tree.write("/u/qt7/usr_data/template/H", "LOT: @@@@@@\n");
   start_window(kAtADesk);
   connect_plotter();
@@ -62,9 +75,25 @@ TEST_F(StatisticsInWindow, TheHeaderReachesTheFileAndTheChartThePlotter) {
     EXPECT_THAT(dump, HasSubstr(text));
 }
 
+TEST_F(StatisticsInWindow, WhatIsMeasuredAgainAfterAStopCountsOnce) {
+  start_window(kAtADesk);
+  execute(
+      "N=1\nSTATISTICS/NEW_PART;\nLOOP/START; 2\nB = DEFINE/POINT; N, 0, 0\n"
+      "REPORT/FEATURE; B, 0, X, SCREEN\nN=N+1\nLOOP/END;\nPROGRAM/PAUSE; \"Look\"\n"
+      "STATISTICS/UPDATE;\nENDOF/PROGRAM;\n");
+  answer("PauseScreen", "xUSERABORT");
+  go_on_at("B");
+  answer("PauseScreen", "xpauseOK");
+  EXPECT_EQ(next_state(), kHasContinued);
+  EXPECT_EQ(next_state(), kIsIdle);
+  const auto file = std::filesystem::directory_iterator(tree("/u/qt7/part/PLATE/stat"))->path();
+  const std::string dump =
+      output_of(built_program("dumper") + " 21 " + file.filename().string() + " PLATE");
+  EXPECT_THAT(dump, testing::ContainsRegex("= 1\\.0(.|\n)*= 3\\.0(.|\n)*Total records = 3"));
+}
+
 // The operator didn't want to wait for the first answer.
 TEST_F(StatisticsInWindow, ALateAnswerIsNotTakenForThatToTheNextQuestion) {
-  constexpr int32_t kAtADesk = 2;
   const auto is_asked = [] { std::this_thread::sleep_for(std::chrono::seconds(1)); };
   start_window(kAtADesk);
   start_package();
@@ -79,15 +108,7 @@ TEST_F(StatisticsInWindow, ALateAnswerIsNotTakenForThatToTheNextQuestion) {
   hands.press("xpauseOK");
   is_asked();
   send(pass_through(program, kPauseProgram));
-  EXPECT_EQ(next_state(), kHasPaused);
-  answer("Pause_manage", "PauseESC");
-  EXPECT_EQ(next_state(), kErrAborted);
-  EXPECT_THAT(question("ErrorRecScreen"), HasSubstr("F=STATISTICS/FEEDBACK"));
-  EXPECT_TRUE(hands.strike_key("xerrJUMP2LINE", "Return"));
-  question("jump2line_entry");
-  hands.type("xjumpSEARCHTEXT", "G");
-  hands.press("xjumpOK");
-  answer("msge_manage", "msgeOK");
+  EXPECT_THAT(go_on_at("G"), HasSubstr("F=STATISTICS/FEEDBACK"));
   is_asked();
   kill(helpers.back(), SIGCONT);
   await_text("sent 70");

@@ -237,6 +237,8 @@ class NoStatistics : public Statistics {
   void ResetStat() override {}
   bool SFileEnabled() override { return false; }
   int TS_axes(std::string_view, char, const double*) override { return kOk; }
+  int64_t reported() override { return 0; }
+  void values_come_again(int64_t) override {}
 };
 
 // Nobody can answer a stop.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <limits>
 #include <map>
 #include <optional>
 #include <utility>
@@ -9,6 +10,7 @@
 
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/language/option_bits.h"
+#include "qt7/interpreter/roles/statistics.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/places_before_moves.h"
 #include "qt7/interpreter/run/program_levels.h"
@@ -42,8 +44,12 @@ struct {
   std::optional<Place> interrupted;  // and nothing has been executed since
   PlacesBeforeMoves<Vec3> probe;
   PlacesBeforeMoves<double> table;
-  std::map<CommandPlace, bool> in_inches;  // whether lengths counted so when the command began
-  MoveStart chosen;  // where the machine should stand, until it has gone there
+  struct Begin {
+    bool in_inches;    // whether lengths counted so
+    int64_t reported;  // values for the statistics
+  };
+  std::map<CommandPlace, Begin> began;  // each command, when it ran last
+  MoveStart chosen;                     // where the machine should stand, until it has gone there
   int32_t last_number = 0;
   int running_level = -1;  // of the command whose handler runs; -1: none
 } ahead;
@@ -86,7 +92,7 @@ void follow_motion(int32_t code) {
 void forget_places() {
   ahead.probe = {};
   ahead.table = {};
-  ahead.in_inches.clear();
+  ahead.began.clear();
 }
 
 // The interrupted command begins where it did. What it doesn't move is still awaited elsewhere.
@@ -129,7 +135,7 @@ CommandAhead::CommandAhead(const Co& co)
   move_start = machine_stood = {};
   ahead.probe.command_begins(vtalk.command, {SubLevel, co.CommOffset}, interrupted_start.probe);
   ahead.table.command_begins(vtalk.command, {SubLevel, co.CommOffset}, interrupted_start.table);
-  ahead.in_inches[{SubLevel, co.CommOffset}] = cv()->inch;
+  ahead.began[{SubLevel, co.CommOffset}] = {cv()->inch != 0, the_statistics().reported()};
 }
 
 CommandAhead::~CommandAhead() {
@@ -166,7 +172,7 @@ int CommandAhead::let_machine_catch_up() const {
 void level_closes() {
   ahead.probe.forget_level(SubLevel);
   ahead.table.forget_level(SubLevel);
-  std::erase_if(ahead.in_inches, [](const auto& c) { return c.first.first == SubLevel; });
+  std::erase_if(ahead.began, [](const auto& c) { return c.first.first == SubLevel; });
   for (Place& place : ahead.places) {
     if (place.level != SubLevel) continue;
     place.position = current_program().calling_position;
@@ -218,8 +224,14 @@ std::optional<Vec3> first_place() {
 }
 
 std::optional<bool> ran_in_inches(int64_t position) {
-  const auto found = ahead.in_inches.find({SubLevel, position});
-  return found == ahead.in_inches.end() ? std::nullopt : std::optional(found->second);
+  const auto found = ahead.began.find({SubLevel, position});
+  return found == ahead.began.end() ? std::nullopt : std::optional(found->second.in_inches);
+}
+
+void values_come_again_from(int64_t position) {
+  const auto found = ahead.began.find({SubLevel, position});
+  the_statistics().values_come_again(
+      found == ahead.began.end() ? std::numeric_limits<int64_t>::max() : found->second.reported);
 }
 
 void operator_has_driven() {
