@@ -161,6 +161,7 @@ TEST_F(LevelText, WhatAKilledInsertionHasLearnedFollowsItsPart) {
   wait(nullptr);
   fs::copy(parts / "P", parts / "COPY", fs::copy_options::recursive);
   fs::rename(parts / "P", parts / "RENAMED");
+  fs::create_directories(parts / "P/program");  // another part of that name
   std::vector<LostLines> found;
   EXPECT_EQ(recover_lost_levels(found), 0);
   for (const std::string part : {"COPY", "RENAMED"}) {
@@ -169,6 +170,7 @@ TEST_F(LevelText, WhatAKilledInsertionHasLearnedFollowsItsPart) {
     EXPECT_FALSE(tree.exists("/u/qt7/part/" + part + "/program/P.insert"));
   }
   EXPECT_EQ(tree.read("/u/qt7/part/TWIN/program/P"), former);
+  EXPECT_TRUE(fs::is_empty(parts / "P/program"));
 }
 
 TEST_F(LevelText, ASubroutineRunsItsTailHoweverItWasLeft) {

@@ -278,17 +278,17 @@ bool copy_is_damaged(std::string& readable) {
          (readable.empty() && file_size(head_path()) > 0);
 }
 
-// Where the text is now. None: its part was deleted, which is no reason to refuse the others.
+// Where the text is now. Without the mark it may have been restored from an older archive. None:
+// its part was deleted, which is no reason to refuse the others.
 std::vector<std::string> places_of(const std::string& path, const std::string& mark) {
   constexpr std::string_view kParts = "/u/qt7/part/";
   std::vector<std::string> places;
-  if (file_exists(path.substr(0, path.rfind('/')))) places.push_back(path);
-  if (!path.starts_with(kParts)) return places;
   const std::string in_part = path.substr(std::min(path.find('/', kParts.size()), path.size()));
-  for (const std::string& part : list_directory(kParts))
-    if (const std::string place = std::string(kParts) + part + in_part;
-        place != path && has_mark(place, mark))
-      places.push_back(place);
+  if (path.starts_with(kParts))
+    for (const std::string& part : list_directory(kParts))
+      if (const std::string place = std::string(kParts) + part + in_part; has_mark(place, mark))
+        places.push_back(place);
+  if (places.empty() && file_exists(path.substr(0, path.rfind('/')))) places.push_back(path);
   return places;
 }
 
