@@ -29,6 +29,12 @@ class LevelText : public Requests {
     ASSERT_EQ(begin_insert(head, tail), 0);
     ASSERT_EQ(line(kLearnLine, "V=9"), 0);
   }
+  static int recover(std::vector<LostLines>& found) {
+    return recover_lost_levels([&found](const LostLines& lost) {
+      found.push_back(lost);
+      return 0;
+    });
+  }
   std::string packed(const char* path = kText) {
     std::string text = tree.read(path);
     std::erase(text, ' ');
@@ -121,7 +127,7 @@ TEST_F(LevelText, APowerCutInInsertModeTakesNoLineOfTheProgram) {
     ASSERT_EQ(tree.read(kCopy).size(), kFirstCommand + 2 * 124u);
     tree.write(file, bytes.substr(0, bytes.size() - std::min<std::size_t>(lost, bytes.size())));
     std::vector<LostLines> found;
-    ASSERT_EQ(recover_lost_levels(found), 0);
+    ASSERT_EQ(recover(found), 0);
     EXPECT_EQ(packed(), lost ? "A=1\nB=2\nENDOF/PROGRAM;\n" : "A=1\nV=9\nB=2\nENDOF/PROGRAM;\n");
     EXPECT_EQ(found.at(0).kept_in.empty(), lost == 0);
     EXPECT_FALSE(tree.exists(kCopy));
@@ -140,11 +146,11 @@ TEST_F(LevelText, ATextThatWasRestoredAfterAKillStaysHoweverOldItIs) {
   std::filesystem::last_write_time(tree(kText),
                                    std::filesystem::file_time_type::clock::now() - 24h);
   std::vector<LostLines> found;
-  ASSERT_EQ(recover_lost_levels(found), 0);
+  ASSERT_EQ(recover(found), 0);
   EXPECT_EQ(tree.read(kText), restored);
   const std::string mark = std::string(kText) + ".insert";
   tree.write(mark, "of a sitting that has long been recovered\n");
-  EXPECT_EQ(recover_lost_levels(found), 0);
+  EXPECT_EQ(recover(found), 0);
   EXPECT_FALSE(tree.exists(mark));
   EXPECT_EQ(packed(found.at(0).kept_in.c_str()), "A=1\nV=9\nB=2\nENDOF/PROGRAM;\n");
 }
@@ -163,7 +169,7 @@ TEST_F(LevelText, WhatAKilledInsertionHasLearnedFollowsItsPart) {
   fs::rename(parts / "P", parts / "RENAMED");
   fs::create_directories(parts / "P/program");  // another part of that name
   std::vector<LostLines> found;
-  EXPECT_EQ(recover_lost_levels(found), 0);
+  EXPECT_EQ(recover(found), 0);
   for (const std::string part : {"COPY", "RENAMED"}) {
     EXPECT_EQ(packed(("/u/qt7/part/" + part + "/program/P").c_str()),
               "A=1\nV=9\nB=2\nENDOF/PROGRAM;\n");
@@ -201,16 +207,24 @@ TEST_F(LevelText, ASubroutineThatIsKilledWhileItIsLearnedAgainCanBeCalled) {
   };
   const std::string stored = std::string(kSubroutine) + ".R";
   const auto cut = [&] { tree.write(stored, tree.read(stored).substr(0, kFirstCommand + 200)); };
+  const auto learn = [] { line(kLearnLine, "V=2"); };
+  const auto insert_there = [&] {
+    learn();
+    EXPECT_EQ(begin_insert("SUB=SUBROUTINE/START;\nV=2\n", "W=1\n"), 0);
+    line(kLearnLine, "V=5");
+  };
   const struct {
-    const char* learned;
-    std::function<void()> meanwhile;
+    std::function<void()> learn, meanwhile;
     const char* runs;
     std::string kept;  // beside the subroutine's text
     bool is_told;
-  } cases[] = {{"V=2\n", [] {}, "2", text("V=1\n"), true},
-               {"", [] {}, "1", "", false},
-               {"V=2\n", [&] { tree.write(kSubroutine, text("V=3\n")); }, "3", text("V=2\n"), true},
-               {"V=2\n", cut, "1", "", true}};
+  } cases[] = {{learn, [] {}, "2", text("V=1\n"), true},
+               {[] {}, [] {}, "1", "", false},
+               {learn, [&] { tree.write(kSubroutine, text("V=3\n")); }, "3", text("V=2\n"), true},
+               {learn, cut, "1", "", true},
+               {insert_there, [] {}, "5", text("V=1\n"), true},
+               // before its text was written
+               {[&] { learn(), line(kLearnLine, "SUBROUTINE/END;"); }, [] {}, "2", "", false}};
   // As the command buffer does: its handler opens the level into which it is written.
   const auto start_subroutine = [] {
     for (const int request : {kRunLine, kLearnLine}) line(request, "SUB=SUBROUTINE/START;");
@@ -223,14 +237,17 @@ TEST_F(LevelText, ASubroutineThatIsKilledWhileItIsLearnedAgainCanBeCalled) {
       start_subroutine();
       for (const char* learned : {"V=1", "SUBROUTINE/END;"}) line(kLearnAndRun, learned);
       start_subroutine();
-      if (*c.learned) line(kLearnLine, c.learned);
+      c.learn();
       _exit(0);
     }
     wait(nullptr);
     c.meanwhile();
+    const auto full_disk = [](const LostLines&) { return kErrWrite; };
+    EXPECT_EQ(recover_lost_levels(full_disk), c.is_told ? kErrWrite : 0);
     std::vector<LostLines> found;
-    ASSERT_EQ(recover_lost_levels(found), 0);
+    ASSERT_EQ(recover(found), 0);
     EXPECT_EQ(found.size(), c.is_told ? 1 : 0);
+    EXPECT_FALSE(tree.exists(std::string(kSubroutine) + ".002"));
     const std::string kept = std::string(kSubroutine) + ".001";
     EXPECT_EQ(packed(kept.c_str()), c.kept);
     std::filesystem::remove(tree(kept));
@@ -239,7 +256,30 @@ TEST_F(LevelText, ASubroutineThatIsKilledWhileItIsLearnedAgainCanBeCalled) {
     ASSERT_EQ(execute(), 0);
     EXPECT_EQ(screen, c.runs);
     EXPECT_FALSE(tree.exists("/u/tmp/Dlearn1"));
+    EXPECT_THAT(packed(kSubroutine), HasSubstr(std::string("V=") + c.runs));
   }
+}
+
+// Its stored program is gone already when that is emptied.
+TEST_F(LevelText, ASubroutineOutlivesAKillBeforeAnythingIsLearned) {
+  const std::string stored = std::string(kSubroutine) + ".R";
+  if (fork() == 0) {
+    fakes().DoFileConfirm = [](auto...) -> int { _exit(0); };
+    compile("! main\n", kLearnMode);
+    for (const char* learned :
+         {"SUB=SUBROUTINE/START;", "SUBROUTINE/END;", "SUB=SUBROUTINE/START;"})
+      line(kLearnAndRun, learned);
+  }
+  wait(nullptr);
+  std::filesystem::remove(tree(stored));
+  const std::string text = tree.read(kSubroutine);
+  std::vector<LostLines> found;
+  tree.write(kSubroutine, "NOSUCH/LINE;\n");
+  EXPECT_EQ(recover(found), 0) << "no part is refused";
+  tree.write(kSubroutine, text);
+  EXPECT_EQ(recover(found), 0);
+  EXPECT_TRUE(tree.exists(stored));
+  EXPECT_TRUE(found.empty());
 }
 
 TEST_F(LevelText, AppendedCommandsStandWhereTheRunComesBy) {

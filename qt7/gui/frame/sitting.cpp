@@ -242,7 +242,9 @@ std::vector<LossText> texts_about(const LostLines& lost) {
     if (is_kept) texts.push_back(kFormerIsIn);
     return texts;
   }
-  if (lost.is_damaged) return {kLinesAreLost, is_kept ? kRestIsIn : kIsFormerProgram};
+  if (lost.is_damaged && !is_kept)
+    return {kLinesAreLost, file_exists(lost.program) ? kIsFormerProgram : kNothingIsLeft};
+  if (lost.is_damaged) return {kLinesAreLost, kRestIsIn};
   if (is_kept) return {kOtherLines, kAllIsIn};
   return {};
 }
@@ -315,10 +317,8 @@ int leave_sitting() {
 int recover_lost_text(std::string& loss) {
   loss.clear();
   const std::string path = GetNameRTL(-1);
-  std::vector<LostLines> lost;
-  if (const int error = recover_lost_levels(lost)) return error;
-  for (const LostLines& one : lost)
-    if (const int error = note_lost_lines(one, path)) return error;
+  const auto tell = [&path](const LostLines& lost) { return note_lost_lines(lost, path); };
+  if (const int error = recover_lost_levels(tell)) return error;
   const int result = recover_text(path);
   close_program_files();
   mp(5, "recover_lost_text: %s, %d\n", path.c_str(), result);

@@ -27,6 +27,7 @@
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/half_built.h"
 #include "qt7/store/program/labels.h"
+#include "qt7/store/program/program_calls.h"
 #include "qt7/store/program/program_set.h"
 #include "qt7/store/program/program_types.h"
 #include "qt7/store/program/view_blocks.h"
@@ -39,10 +40,14 @@ constexpr int kWrittenMode = 0x2;  // bit of a level's run mode
 std::array<std::string, kProgramLevels> real_texts;  // paths of the levels that are in insert mode
 std::array<bool, kProgramLevels> run_needs_tail;     // of insert_before_end
 
-std::string scratch_path(const char* name) { return format_text("/u/tmp/%s%d", name, SubLevel); }
+std::string scratch_path(const char* name, int level = SubLevel) {
+  return format_text("/u/tmp/%s%d", name, level);
+}
 std::string head_path() { return scratch_path("Dhead"); }
-std::string learned_path() { return scratch_path("Dlearn"); }  // subroutine_begins wrote it
-std::string place_path() { return scratch_path("Dplace"); }    // where its text lies, and the mark
+std::string place_path() { return scratch_path("Dplace"); }  // where its text lies, and the mark
+std::string learned_path(int level = SubLevel) {             // subroutine_begins wrote it
+  return scratch_path("Dlearn", level);
+}
 
 // The mark lies beside the text and goes with it when the part is renamed, copied or archived. It
 // says when insert mode began, how long the tail is, and what the text was.
@@ -50,12 +55,18 @@ std::string mark_path(const std::string& path) { return path + ".insert"; }
 
 std::string tail_size() { return ' ' + std::to_string(file_size(bTmpTail())); }
 
+// A program that is learned anew has no text yet.
+int read_text(const std::string& path, std::string& text) {
+  const int error = read_file(path, text);
+  return error == kErrFileMissing ? kOk : error;
+}
+
 int make_mark(const std::string& path, std::string& mark) {
   std::string text;
-  if (const int error = read_file(path, text); error && error != kErrFileMissing) return error;
+  if (const int error = read_text(path, text)) return error;
   const auto now = std::chrono::system_clock::now().time_since_epoch().count();
   mark = std::to_string(now) + tail_size() + '\n' + text;
-  return replace_file(mark_path(path), mark);
+  return kOk;
 }
 
 bool has_mark(const std::string& path, const std::string& mark) {
@@ -65,9 +76,8 @@ bool has_mark(const std::string& path, const std::string& mark) {
 
 bool is_unchanged(const std::string& path, const std::string& mark) {
   std::string text;
-  if (!has_mark(path, mark)) return false;
-  const int error = read_file(path, text);
-  return error ? error == kErrFileMissing : text == mark.substr(mark.find('\n') + 1);
+  return has_mark(path, mark) && read_text(path, text) == kOk &&
+         (!file_exists(path) || text == mark.substr(mark.find('\n') + 1));
 }
 
 // New features aren't named like those that wait in the tail.
@@ -139,8 +149,7 @@ bool text_is_newer() {
 
 int current_text(std::string& text) {
   if (is_open() && !is_half_built() && !text_is_newer()) return program_as_text(text);
-  const int result = read_file(GetNameRTL(-1), text);
-  return result == kErrFileMissing ? kOk : result;
+  return read_text(GetNameRTL(-1), text);
 }
 
 // The whole text, also its end, becomes the stored program. Lines that aren't understood are kept,
@@ -259,8 +268,9 @@ int open_subroutine(const std::string& path, const char* mode) {
 int build_subroutine(const std::string& path) {
   int error = open_subroutine(path, "w+");
   if (!error) error = BuildRand(path.substr(path.rfind('/') + 1), path, kSubroutineType, false);
-  const int closed = CloseAllRTL(kKeepFiles);
-  return error ? error : closed;
+  if (const int closed = CloseAllRTL(kKeepFiles); !error) error = closed;
+  if (error) mp(5, "build_subroutine: %s: %d\n", path.c_str(), error);
+  return error;
 }
 
 // No call has said yet that this level's program is one with files of its own.
@@ -292,19 +302,43 @@ std::vector<std::string> places_of(const std::string& path, const std::string& m
   return places;
 }
 
-int bring_lost_lines(const std::string& place, const std::string& mark, const std::string& text,
-                     bool is_damaged, std::vector<LostLines>& lost) {
-  lost.push_back({.program = place, .kept_in = "", .is_damaged = is_damaged});
-  std::string present;
-  const bool has_all = read_file(place, present) == kOk && has_same_commands(present, text);
-  if (is_damaged || !(has_all || is_unchanged(place, mark)))
-    return replace_file(lost.back().kept_in = name_for_former_text(place), text);
-  const int error = has_all ? kOk : write_text(place, text);
-  if (error || SubLevel == 0 || !file_exists(place + ".R")) return error;
-  return build_subroutine(place);
+struct Learned {
+  std::string path;    // empty: no subroutine was being learned
+  std::string former;  // its text from before
+};
+
+Learned learned_subroutine() {
+  std::string text;
+  if (read_file(learned_path(), text)) return {};
+  const std::size_t end = std::min(text.find('\n'), text.size());
+  return {.path = text.substr(0, end), .former = text.substr(std::min(end + 1, text.size()))};
 }
 
-int join_lost_level(std::vector<LostLines>& lost) {
+int keep_beside(const std::string& text, LostLines& lost) {
+  lost.kept_in = name_for_former_text(lost.program, text);
+  return replace_file(lost.kept_in, text);
+}
+
+int bring_lost_lines(const std::string& place, const std::string& mark, const std::string& text,
+                     bool is_damaged, const TellLoss& tell) {
+  LostLines lost{.program = place, .kept_in = "", .is_damaged = is_damaged};
+  std::string present;
+  const bool has_all = read_file(place, present) == kOk && has_same_commands(present, text);
+  if (is_damaged || !(has_all || is_unchanged(place, mark))) {
+    const int error = keep_beside(text, lost);
+    return error ? error : tell(lost);
+  }
+  const Learned learned = learned_subroutine();
+  lost.ends_early = learned.path == place;
+  int error = lost.ends_early && !learned.former.empty() ? keep_beside(learned.former, lost) : kOk;
+  if (!error && !has_all) error = write_text(place, text);
+  if (!error) error = tell(lost);
+  if (error || SubLevel == 0 || !file_exists(place + ".R") || build_subroutine(place) == kOk)
+    return error;
+  return replace_file(learned_path(), place + '\n' + text);  // the next part's opening builds it
+}
+
+int join_lost_level(const TellLoss& tell) {
   std::string mark;
   if (binsert_on() || read_file(place_path(), mark) || mark.empty()) return kOk;
   const std::string noted = mark.substr(0, mark.find('\n'));
@@ -321,7 +355,7 @@ int join_lost_level(std::vector<LostLines>& lost) {
   name_level(present);
   for (const std::string& place : places) {
     if (error) return error;
-    if (has_lines) error = bring_lost_lines(place, mark, text, is_damaged, lost);
+    if (has_lines) error = bring_lost_lines(place, mark, text, is_damaged, tell);
   }
   if (error) return error;
   for (const std::string& place : places) remove_file(mark_path(place));
@@ -329,51 +363,54 @@ int join_lost_level(std::vector<LostLines>& lost) {
   return kOk;
 }
 
-struct LearnedSubroutine {
+struct StoredSubroutine {
   std::string lines;  // those that can be read, without the end
-  bool is_damaged = false, is_whole = false;
+  std::string end;    // empty: it hasn't got one yet
+  bool is_damaged = false;
 };
 
-LearnedSubroutine read_subroutine(const std::string& path) {
-  LearnedSubroutine learned;
+StoredSubroutine read_subroutine(const std::string& path) {
+  StoredSubroutine stored;
+  if (!file_exists(path + ".R")) return stored;  // killed before it began, or deleted since
   if (open_subroutine(path, "r+")) {
-    learned.is_damaged = true;
+    stored.is_damaged = true;
   } else if (!is_half_built()) {  // else from a text that is whole
-    learned.is_damaged = program_as_text(learned.lines) || blocks_outlast_commands();
-    learned.is_whole = !take_end(learned.lines).empty() && !learned.is_damaged;
+    stored.is_damaged = program_as_text(stored.lines) || blocks_outlast_commands();
+    stored.end = take_end(stored.lines);
   }
   close_program_files(kKeepFiles);
-  return learned;
+  return stored;
 }
 
-int end_lost_subroutine(std::vector<LostLines>& lost) {
-  std::string former, present;
-  if (SubLevel == 0 || read_file(learned_path(), former)) return kOk;
-  const std::string path = former.substr(0, former.find('\n'));
-  former.erase(0, path.size() + 1);
-  const auto [lines, is_damaged, is_whole] = read_subroutine(path);
-  if (is_whole) return remove_file(learned_path());
+int end_lost_subroutine(const TellLoss& tell) {
+  const auto [path, former] = learned_subroutine();
+  if (path.empty()) return kOk;
+  const auto [lines, end, is_damaged] = read_subroutine(path);
+  std::string present;
+  if (const int error = read_text(path, present)) return error;
+  if (!end.empty() && !is_damaged) {
+    const bool was_learned = file_time_ns(path + ".R") >= file_time_ns(learned_path());
+    const int error = was_learned && present == former ? write_text(path, lines + end) : kOk;
+    return error ? error : remove_file(learned_path());
+  }
 
   const std::string text = lines + std::string(end_line());
   const bool has_lines = lines.find('\n') + 1 < lines.size();  // behind its start
-  const bool was_edited =
-      read_file(path, present) == kOk && present != former && !lines.starts_with(present);
+  const bool was_edited = present != former && !text.starts_with(present);
   const std::string& other = was_edited ? text : former;
-  LostLines loss{.program = path, .kept_in = "", .is_damaged = is_damaged};
-  int error = kOk;
-  if (has_lines && !lines.starts_with(other))
-    error = replace_file(loss.kept_in = name_for_former_text(path), other);
+  LostLines lost{.program = path, .kept_in = "", .is_damaged = is_damaged};
+  int error = has_lines && !lines.starts_with(other) ? keep_beside(other, lost) : kOk;
   if (!error && has_lines && !was_edited) {
-    loss.ends_early = true;
+    lost.ends_early = true;
     error = write_text(path, text);
   }
+  if (!error && (has_lines || (is_damaged && !was_edited))) error = tell(lost);
   if (error) return error;
-  if (has_lines || (is_damaged && !was_edited)) lost.push_back(loss);
-  if (file_exists(path))
-    error = build_subroutine(path);
-  else
+  // An editor may have spoilt its text, which is no reason to refuse the parts.
+  if (file_exists(path) && build_subroutine(path)) return kOk;
+  if (!file_exists(path))
     for (const char* suffix : {".R", ".T", ".L", ".E"}) remove_file(path + suffix);
-  return error ? error : remove_file(learned_path());
+  return remove_file(learned_path());
 }
 
 }  // namespace
@@ -385,11 +422,13 @@ int begin_insert(std::string head, std::string tail) {
   if (binsert_on() || !CanWeEditRTL()) return kErrBadRequest;
   tail.insert(0, take_end(head));  // nothing that is learned behind an end would run
   const std::string real = GetNameRTL(-1);
+  remove_scratch_files(real);  // those of a killed insertion whose part was deleted
   int error = write_scratch(head_path(), head);
   if (!error) error = write_scratch(bTmpTail(), tail);
   std::string mark;
   if (!error) error = make_mark(real, mark);
   if (!error) error = write_scratch(place_path(), real + '\n' + mark);
+  if (!error) error = replace_file(mark_path(real), mark);
   if (!error) error = change_to(head_path());
   if (error) {
     remove_scratch_files(real);
@@ -422,26 +461,26 @@ int insert_before_end() {
   return kOk;
 }
 
-void subroutine_begins() {
-  if (program_kind(current_program().head.type) != kSubroutine) return;
-  const std::string path = GetNameRTL(-1);
-  std::string former;
-  int error = read_file(path, former);
-  if (!error || error == kErrFileMissing)
-    error = replace_file(learned_path(), path + '\n' + former);
-  if (error) mp(5, "subroutine_begins: %d\n", error);
+int subroutine_begins(const Co& start) {
+  std::string path, former;
+  SetTypeRTL(start);
+  if (program_kind(called_type()) != kSubroutine ||
+      CheckLocalLibRTL(start.Label.view(), called_type(), false, path))
+    return kOk;
+  path.resize(path.size() - 2);
+  const int error = read_text(path, former);
+  return error ? error : replace_file(learned_path(SubLevel + 1), path + '\n' + former);
 }
 
-void subroutine_ends() { remove_file(learned_path()); }
+void subroutine_ends(int level) { remove_file(learned_path(level)); }
 
-int recover_lost_levels(std::vector<LostLines>& lost) {
+int recover_lost_levels(const TellLoss& tell) {
   const int present = SubLevel;
-  for (SubLevel = kProgramLevels - 1; SubLevel > 0; --SubLevel) {
-    int error = join_lost_level(lost);
-    if (!error) error = end_lost_subroutine(lost);
-    if (error) mp(5, "recover_lost_levels: %d: %d\n", SubLevel, error);
+  int error = kOk;
+  for (SubLevel = kProgramLevels - 1; SubLevel >= 0 && !error; --SubLevel) {
+    error = join_lost_level(tell);
+    if (!error) error = end_lost_subroutine(tell);
   }
-  const int error = join_lost_level(lost);
   SetPathNamesRTL(SubLevel = present);
   if (!error) remove_file(mark_path(GetNameRTL(-1)));  // an archive may bring one back
   return error;
@@ -465,7 +504,7 @@ int write_learned_levels() {
     const int error = leave_level();
     if (!result) result = error;
     if (SubLevel == 0) return result;
-    if (!error) subroutine_ends();
+    if (!error) subroutine_ends(SubLevel);
     close_program_files(error ? kKeepFiles : 0);
   }
 }
@@ -482,9 +521,11 @@ int stored_lines_before_end(std::string& lines) {
   return result;
 }
 
-std::string name_for_former_text(const std::string& path) {
-  for (int number = 1;; ++number)
-    if (std::string name = path + format_text(".%03d", number); !file_exists(name)) return name;
+std::string name_for_former_text(const std::string& path, std::string_view text) {
+  for (int number = 1;; ++number) {
+    std::string name = path + format_text(".%03d", number), present;
+    if (!file_exists(name) || (read_file(name, present) == kOk && present == text)) return name;
+  }
 }
 
 }  // namespace qt7

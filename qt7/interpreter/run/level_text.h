@@ -5,9 +5,11 @@
 // alike, while the tail waits in a scratch file. The real program is touched only by the join, so a
 // kill leaves it whole.
 #pragma once
+#include <functional>
 #include <string>
 #include <string_view>
-#include <vector>
+
+#include "qt7/store/records.h"
 
 namespace qt7 {
 
@@ -18,9 +20,10 @@ std::string bTmpTail();  // where its tail waits
 // Learning goes on in a program that still has its end: a subroutine's, one with a label, or one in
 // front of routines. Insert mode begins there, so that the new commands run.
 [[nodiscard]] int insert_before_end();
-// Between these the current level's subroutine is learned, and its text is still the former one.
-void subroutine_begins();
-void subroutine_ends();
+// Between these the next level's subroutine is learned, and its text is still the former one. It
+// begins before the stored program is emptied.
+[[nodiscard]] int subroutine_begins(const Co& start);
+void subroutine_ends(int level);
 
 struct LostLines {
   std::string program;      // path of its text
@@ -31,7 +34,9 @@ struct LostLines {
 // What a killed insert mode has left becomes the text of its program, whichever is open now and
 // wherever its part was moved or copied to, unless that was changed since or a power cut has
 // damaged the lines. A subroutine that was being learned gets its end, since all parts may call it.
-[[nodiscard]] int recover_lost_levels(std::vector<LostLines>& lost);
+// Each is told before the scratch files go, so that a kill can't keep it from the operator.
+using TellLoss = std::function<int(const LostLines&)>;
+[[nodiscard]] int recover_lost_levels(const TellLoss& tell);
 // Ends such an insert mode when jumps can lead into its tail.
 [[nodiscard]] int join_for_run();
 
@@ -52,7 +57,7 @@ bool restore_finished_subroutine();
 [[nodiscard]] int lines_before_end(std::string& lines);
 // Those of the stored program, also when somebody has changed its text since.
 [[nodiscard]] int stored_lines_before_end(std::string& lines);
-// The first of ".001", ".002" and so on that is free, behind the path.
-std::string name_for_former_text(const std::string& path);
+// The first of ".001", ".002" and so on that is free, behind the path, or has this text already.
+std::string name_for_former_text(const std::string& path, std::string_view text = {});
 
 }  // namespace qt7

@@ -150,11 +150,12 @@ int start_called_program(Co& start) {
   const int32_t option_word = XdvName;
   XdvName &= ~kStartedByMacro;
   if (GuiInterFlag & kWriteCommand) XdvName |= kStartedByMacro;
-  const int error = LearnSubRTL(start, kLearnMode);
+  int error = subroutine_begins(start);
+  if (!error) error = LearnSubRTL(start, kLearnMode);
   XdvName = option_word;
-  if (error) return error;
-  subroutine_begins();
-  return RestoreAllBlocksRTL();
+  if (!error) return RestoreAllBlocksRTL();
+  subroutine_ends(SubLevel + 1);
+  return error;
 }
 
 int end_called_program(Co& end) {
@@ -190,7 +191,7 @@ int CloseSub(int flags) {
     if (const int error = BuildAscii()) return error;
   leave_its_unit();
   if (const int error = CloseAllRTL(flags | kLeaveLevel)) return error;
-  if (written) subroutine_ends();
+  if (written) subroutine_ends(SubLevel);
   level_closes();
   const int upper = --SubLevel;
   if (const int error = RestoreAllBlocksRTL()) return error;
