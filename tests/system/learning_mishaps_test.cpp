@@ -188,7 +188,7 @@ TEST_F(LearningMishaps, ACancelledMacroGivesUnitsAndAlignmentBack) {
   EXPECT_THAT(learned(), HasSubstr("\nALIGN/MOVE;10,20,0\nMOVE/PROBE;40.8,107,25.4\nENDOF"));
 }
 
-// The tip stays in force, with the way to where it was chosen.
+// The tip stays in force, with the way to where it was chosen. The names of places are gone.
 TEST_F(LearningMishaps, WhatStaysOfACancelledMacroCountsInTheMacrosCoordinates) {
   by_hand();
   const std::string outside = "ALIGN/MOVE; 10, 20, 0\nALIGN/ROTATE; 30, Z_AXIS\n",
@@ -206,8 +206,8 @@ TEST_F(LearningMishaps, WhatStaysOfACancelledMacroCountsInTheMacrosCoordinates) 
   }
   await_sight("measFORM", false);
   write_macro("ME_POINT.MAC", inside +
-                                  "MOVE/PROBE; 4, 3, 2\nQUALIFY/TIP; T1\nALIGN/OFF;\nUNITS/MM;\n"
-                                  "P = MACRO/POINT;\n");
+                                  "V = 4\nMOVE/PROBE; V, 3, 2\nQUALIFY/TIP; T1\nALIGN/OFF;\n"
+                                  "UNITS/MM;\nP = MACRO/POINT;\n");
   choose(kMeasuring, "ME_POINT", "MEAS_HELP");
   await_hits(0);
   give_up_but_keep_the_tip();

@@ -161,10 +161,17 @@ std::set<std::string> names_between(const MbNode* first, const MbNode* last) {
   return names;
 }
 
+// Also in a formula.
 bool uses_one_of(const std::set<std::string>& names, const pcd& p) {
-  for (int i = 0; i < p.nargs; ++i)
-    if (const std::string text = varlate_get(p, i); !text.empty() && names.contains(text))
-      return true;
+  for (int i = 0; i < p.nargs; ++i) {
+    const std::string text = bind_exp(slot_text(p, i));
+    std::string_view rest = text;
+    std::string word;
+    for (bool more = true; more;) {
+      more = get_a_word(rest, word, " ,.+-*/^()");
+      if (names.contains(word)) return true;
+    }
+  }
   return false;
 }
 
@@ -239,6 +246,10 @@ int remove_nodes(MbNode* first, MbNode* last,
   for (MbNode* node = last; node != before;) {
     pcd p;
     if (const int bad = buf_get_data(p, node->record)) return bad;
+    if (node->as_run >= 0 && uses_one_of(gone, p)) {
+      node->record = node->as_run;
+      if (const int bad = buf_get_data(p, node->record)) return bad;
+    }
     const LearnedCoordinates& own = mb.coordinates.at(node->state);
     const bool sets_coordinates =
         (p.major == cmd::kUnits || p.major == cmd::kAlign) && !(own == behind);
@@ -369,11 +380,13 @@ int buf_update(const pcd& p) {
 
 int buf_get_mark(pcd& p) { return mb.mark ? buf_get_data(p, mb.mark->record) : -1; }
 
-int buf_put_mark(const pcd& p) {
-  if (!mb.mark) return -1;
+int buf_put_mark(const pcd& p) { return mb.mark ? buf_put_data(*mb.mark, p) : -1; }
+
+int buf_put_data(MbNode& node, const pcd& p) {
   const int32_t record = buf_save_data(p);
   if (record < 0) return record;
-  mb.mark->record = record;
+  node.record = record;
+  node.as_run = -1;
   return kOk;
 }
 

@@ -13,6 +13,7 @@ struct MbNode {
   MbNode* next = nullptr;
   MbNode* prev = nullptr;
   int32_t record = 0;       // its stored command
+  int32_t as_run = -1;      // the same with the values that its names had, -1: it has none
   uint32_t attributes = 0;  // bits of BufferAttribute
   int32_t state = 0;        // the stored machine state
   int hits = 1;             // of a command that takes hits: a recall may bring many
@@ -42,6 +43,7 @@ int buf_insert_at_mark(const pcd& p, bool before);
 int buf_update(const pcd& p);  // the last acquisition or feature; -1: none
 int buf_get_mark(pcd& p);
 int buf_put_mark(const pcd& p);
+int buf_put_data(MbNode& node, const pcd& p);  // in place of the node's command
 int buf_get_data(pcd& p, int32_t record);
 int32_t buf_save_data(const pcd& p);
 

@@ -116,12 +116,18 @@ void take_back_hits(int hits) {
   }
 }
 
-// state: the machine's before the command ran; hits: how many it has counted.
-int after_interpreter(pcd& p, InBuffer action, int32_t state, int hits, uint32_t extra) {
+bool same_texts(const pcd& a, const pcd& b) {
+  return std::equal(std::begin(a.data), std::end(a.data), b.data);
+}
+
+// state: the machine's before the command ran; hits: how many it has counted; as_run: MbNode's.
+int after_interpreter(pcd& p, InBuffer action, int32_t state, int hits, int32_t as_run,
+                      uint32_t extra) {
   switch (action) {
     case InBuffer::kInsert:
       if (const int bad = buf_insert(p, state, extra)) return take_back_hits(hits), bad;
       if (hits > 1) buf_current()->hits = hits;
+      buf_current()->as_run = as_run;
       return insertAdditionalCo();
     case InBuffer::kUpdate:
       return buf_update(p);
@@ -317,11 +323,13 @@ int do_pcd(pcd& p, LearnAction action, Interpret mode, int command, int32_t code
   const int run = intp_pcd(p, waits ? Interpret::kCheck : mode);  // nothing is printed twice
   const int hits = p.type & kPointRecord ? all_hits() - hits_before : 0;
   if (!goes_on(run)) return take_back_hits(hits), run;  // the record has the interpreter's error
+  const pcd ran = mode == Interpret::kNothing ? p : with_values(p, gm->co);
   const int shown = var_pcd(p, action.screen);
   if (!goes_on(shown)) return finish(p, shown);
   const bool refused = warning == as_warning(kErrTooManyHits);  // a hit that isn't counted
   const int kept = refused ? kOk
                            : after_interpreter(p, action.buffer, state, hits,
+                                               same_texts(ran, p) ? -1 : buf_save_data(ran),
                                                later ? uint32_t{kBufRunsLater} : 0);
   if (!goes_on(kept)) return finish(p, kept);
 

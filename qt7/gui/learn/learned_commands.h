@@ -87,6 +87,8 @@ int pcd_cocpy(pcd& p, const Co& co, int status);
 int macro_cocpy(pcd& p, const Co& co, int status);
 int CopyArgErr(pcd& p, const Co& co, int status);
 int CopyVALIDNULL(pcd& p, const Co& co, int status);
+// The command with the values with which it ran, in place of names and formulas.
+pcd with_values(const pcd& p, const Co& co);
 
 // Commands that the interpreter generated go into the buffer behind the current one.
 int InsertNomCo(const Co& co, int command);

@@ -1,11 +1,16 @@
 // What the interpreter made of a learned command, back into its record.
 #include <algorithm>
+#include <cctype>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/language/argument_db.h"
+#include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/learn/macros.h"
+#include "qt7/gui/learn/pcd_line.h"
 #include "qt7/interpreter/values/argument_values.h"
+#include "qt7/store/program/program_number.h"
 
 namespace qt7 {
 namespace {
@@ -120,6 +125,24 @@ int CopyVALIDNULL(pcd& p, const Co& co, int status) {
   for_each_argument(
       p, co, [&](int i, const CoArg& argument, int) { (void)copy_argument(p, i, argument); });
   return finish(p, hard_coded_status(p, status));
+}
+
+pcd with_values(const pcd& p, const Co& co) {
+  constexpr int kDecimals = 8;
+  constexpr std::string_view kNumbers = "IRXYZ";
+  pcd ran = p;
+  const OptionRec* option = GetOptId(co.comm_opt_num);
+  if (!option || is_labelled(p) || bind_args(ran) != kOk) return p;
+  for_each_argument(ran, co, [&](int i, const CoArg& argument, int place) {
+    const ArgRec* record = place < co.num_args_act ? GetArgRec(option->arguments[place]) : nullptr;
+    if (!record || argument.ArgError || kNumbers.find(record->type) == kNumbers.npos) return;
+    if (std::ranges::none_of(slot_text(ran, i), [](unsigned char c) { return std::isalpha(c); }))
+      return;
+    std::string text;
+    const double value = record->type == 'I' ? argument.u.i : argument.u.d;
+    if (StripTrail0s(text, kDecimals, value, kLabelSize) == kOk) set_slot_text(ran, i, text);
+  });
+  return ran;
 }
 
 }  // namespace qt7

@@ -137,10 +137,7 @@ int name_place(Placed& it) {
     error = put_names(it.command, at.direction, name, true);
   if (!error && at.way >= 0) error = put_way(it.command, it.way_mm, it.place);
   if (error) return error;
-  const int32_t record = buf_save_data(it.command);
-  if (record < 0) return record;
-  it.node->record = record;
-  return kOk;
+  return buf_put_data(*it.node, it.command);
 }
 
 // Along its pole: the next part's first place may lie behind the sphere.
