@@ -396,6 +396,11 @@ TEST_F(Correcting, ASubroutineThatWasKilledHalfwayEndsThereAndTheNextCallerIsTol
   learn("SUB = SUBROUTINE/START;"), learn("FILE/WRITE; SCREEN, \"n\""), read_written_text();
   learn_and_kill("V = 9");
   start_again();
+  EXPECT_EQ(sim::store_program("OTHER", "A = 1\n"), 0);
+  request_part("OTHER", kExecuteProgram, 0);
+  EXPECT_THAT(question("msge_manage"), HasSubstr("ends there now"));
+  press("msgeESC");
+  EXPECT_EQ(next_state(), kIsIdle);
   written.clear();
   request(kExecuteProgram, 0, "EXEC/SUBROUTINE; SUB\nFILE/WRITE; SCREEN, \"%g\", V\n");
   confirm("ends there now");

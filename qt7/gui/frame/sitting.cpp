@@ -41,6 +41,7 @@ struct Sitting {
 // what the operator must be told of its lost lines.
 std::string note_path() { return sitting_note(GetNameRTL(-1)); }
 std::string loss_path(const std::string& program = GetNameRTL(-1)) { return program + ".lost"; }
+constexpr const char* kAnySubroutine = "/u/tmp/subroutines";  // of these each part tells
 
 struct Note {
   bool is_there = false;    // the sitting hasn't ended
@@ -249,15 +250,23 @@ std::vector<LossText> texts_about(const LostLines& lost) {
   return {};
 }
 
-int note_lost_lines(const LostLines& lost, const std::string& path) {
+int note_lost_lines(const LostLines& lost) {
   // Its text has all now, also when another part is opened first.
   remove_file(sitting_note(lost.program));
   const std::vector<LossText> texts = texts_about(lost);
   if (texts.empty()) return kOk;
-  // Another part's is told with that part. A subroutine isn't opened by itself.
-  const bool is_parts = lost.program.ends_with(path.substr(path.rfind('/')));
   return note_loss(texts, lost.kept_in.empty() ? lost.program : lost.kept_in,
-                   is_parts ? lost.program : path);
+                   SubLevel == 0 ? lost.program : kAnySubroutine);
+}
+
+int read_losses(std::string& losses) {
+  for (const std::string& program : {std::string(kAnySubroutine), GetNameRTL(-1)}) {
+    std::string loss;
+    const int error = read_file(loss_path(program), loss);
+    if (error && error != kErrFileMissing) return error;
+    losses += (losses.empty() || loss.empty() ? "" : "\n\n") + loss;
+  }
+  return kOk;
 }
 
 }  // namespace
@@ -317,17 +326,18 @@ int leave_sitting() {
 int recover_lost_text(std::string& loss) {
   loss.clear();
   const std::string path = GetNameRTL(-1);
-  const auto tell = [&path](const LostLines& lost) { return note_lost_lines(lost, path); };
-  if (const int error = recover_lost_levels(tell)) return error;
+  if (const int error = recover_lost_levels(note_lost_lines)) return error;
   const int result = recover_text(path);
   close_program_files();
   mp(5, "recover_lost_text: %s, %d\n", path.c_str(), result);
   if (result) return result;
   remove_note();
-  const int error = read_file(loss_path(), loss);
-  return error == kErrFileMissing ? kOk : error;
+  return read_losses(loss);
 }
 
-void loss_is_known() { remove_file(loss_path()); }
+void loss_is_known() {
+  remove_file(loss_path());
+  remove_file(loss_path(kAnySubroutine));
+}
 
 }  // namespace qt7
