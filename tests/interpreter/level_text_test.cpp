@@ -114,8 +114,16 @@ TEST_F(LevelText, AFullDiskChangesNothing) {
 // Or the tail hasn't reached the disk.
 TEST_F(LevelText, APowerCutInInsertModeTakesNoLineOfTheProgram) {
   constexpr const char *kCopy = "/u/tmp/Dhead0.R", *kTail = "/u/tmp/Dtail0";
-  for (const auto& [file, lost] :
-       {std::pair{kCopy, 0}, {kCopy, 50}, {kCopy, 124}, {kCopy, 300}, {kTail, 300}}) {
+  const struct {
+    const char* file;
+    std::size_t lost;
+    const char* kept;  // beside the program, when there is something
+  } cases[] = {{kCopy, 0, ""},
+               {kCopy, 50, "A=1\n"},
+               {kCopy, 124, "A=1\n"},
+               {kCopy, 300, ""},
+               {kTail, 300, "A=1\nV=9\n"}};
+  for (const auto& [file, lost, kept] : cases) {
     SCOPED_TRACE(file + std::to_string(lost));
     tree.write(kText, "A=1\nB=2\nENDOF/PROGRAM;\n");
     if (fork() == 0) {
@@ -125,11 +133,13 @@ TEST_F(LevelText, APowerCutInInsertModeTakesNoLineOfTheProgram) {
     wait(nullptr);
     const std::string bytes = tree.read(file);
     ASSERT_EQ(tree.read(kCopy).size(), kFirstCommand + 2 * 124u);
-    tree.write(file, bytes.substr(0, bytes.size() - std::min<std::size_t>(lost, bytes.size())));
+    tree.write(file, bytes.substr(0, bytes.size() - std::min(lost, bytes.size())));
     std::vector<LostLines> found;
     ASSERT_EQ(recover(found), 0);
     EXPECT_EQ(packed(), lost ? "A=1\nB=2\nENDOF/PROGRAM;\n" : "A=1\nV=9\nB=2\nENDOF/PROGRAM;\n");
-    EXPECT_EQ(found.at(0).kept_in.empty(), lost == 0);
+    const std::string& kept_in = found.at(0).kept_in;
+    EXPECT_EQ(kept_in.empty() ? "" : packed(kept_in.c_str()), kept);
+    EXPECT_EQ(kept_in.empty(), !*kept);
     EXPECT_FALSE(tree.exists(kCopy));
   }
 }

@@ -243,9 +243,8 @@ std::vector<LossText> texts_about(const LostLines& lost) {
     if (is_kept) texts.push_back(kFormerIsIn);
     return texts;
   }
-  if (lost.is_damaged && !is_kept)
-    return {kLinesAreLost, file_exists(lost.program) ? kIsFormerProgram : kNothingIsLeft};
-  if (lost.is_damaged) return {kLinesAreLost, kRestIsIn};
+  if (lost.is_damaged && !is_kept && !file_exists(lost.program)) return {kLinesAreLost};
+  if (lost.is_damaged) return {kLinesAreLost, is_kept ? kRestIsIn : kIsFormerProgram};
   if (is_kept) return {kOtherLines, kAllIsIn};
   return {};
 }

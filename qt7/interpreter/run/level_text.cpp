@@ -325,7 +325,7 @@ int bring_lost_lines(const std::string& place, const std::string& mark, const st
   std::string present;
   const bool has_all = read_file(place, present) == kOk && has_same_commands(present, text);
   if (is_damaged || !(has_all || is_unchanged(place, mark))) {
-    const int error = keep_beside(text, lost);
+    const int error = text.empty() ? kOk : keep_beside(text, lost);
     return error ? error : tell(lost);
   }
   const Learned learned = learned_subroutine();
