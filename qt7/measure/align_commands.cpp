@@ -29,6 +29,7 @@ int read_feature(Co& co, int slot, int kinds, FeatureRec& feature) {
 void mark_changed() {
   AlignInfo.record.name = "";
   AlignInfo.record.time = time_now();
+  AlignInfo.recalled = false;
 }
 
 // ALIGN/PART
@@ -63,6 +64,7 @@ int N_36303(Co& co, int) {
   const std::string_view file = co.ar[0].arg, name = co.ar[1].arg;
   if (const int error = align_read(file, name, kPartAlignmentFile, cv()->part_alignment))
     return error;
+  AlignInfo.recalled = true;
   BuildStdAlign();
   StdPartAlignInit();
   return the_cad_model().CadAlignRecall(file, name);

@@ -225,6 +225,24 @@ TEST_F(LearningMishaps, WhatStaysOfACancelledMacroCountsInTheMacrosCoordinates) 
   EXPECT_THAT(written, HasSubstr("off by 0.000 0.000 0.000 of 4.0"));
 }
 
+// Such as the way to a rack, wherever the next part lies.
+TEST_F(LearningMishaps, AWayInARecalledAlignmentStaysOnTheMachine) {
+  no_patterns();
+  set_setting(setting::kMotorWrist, 1);
+  write_macro("LEARN.MAC",
+              "ALIGN/MOVE; 40, 30, 0\nALIGN/ROTATE; 90, Z_AXIS\nALIGN/SAVE; RACK, PORT\n"
+              "ALIGN/OFF;\nALIGN/MOVE; 10, 20, 0\n");
+  write_macro("ME_POINT.MAC",
+              "UNITS/INCH;\nALIGN/RECALL; RACK, PORT\nMOVE/PROBE; 2, 4/2, 6\n"
+              "MOVE/RELATIVE; 0.5, 0, 0\nMOVE/WRIST; 15, 30\nP = MACRO/POINT;\n");
+  learn_at_machine();
+  choose(kMeasuring, "ME_POINT", "MEAS_HELP");
+  await_hits(0);
+  give_up_but_keep_the_tip();
+  EXPECT_THAT(learned(), HasSubstr("\nALIGN/OFF;\nMOVE/PROBE;-10.8,80.8,152.4\n"
+                                   "MOVE/RELATIVE;0,12.7,0\nMOVE/WRIST;15,30\nALIGN/ON;\nENDOF"));
+}
+
 TEST_F(LearningMishaps, ATipThatIsKeptAtCancelKeepsItsWristAnglesAndTheSpheresSize) {
   by_hand();
   set_setting(setting::kMotorWrist, 1);

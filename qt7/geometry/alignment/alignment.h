@@ -29,6 +29,7 @@ struct AlignmentSource {
   FixedText<16> file_name;
   int32_t axis_map[3] = {1, 2, 3};  // by position in the axis text: 1 X, 2 Y, 3 Z; -: reversed
   FixedText<32> axes = {"XYZ"};
+  bool recalled = false;  // it stands on the machine, not on the part
 };
 extern AlignmentSource AlignInfo;
 extern NamedRecord TableInfo, MergeInfo;  // of the table and head alignments last read or written

@@ -61,7 +61,7 @@ struct MbList {
   bool acquisition_marked = false, feature_marked = false;
   StateRecord state;
   int32_t state_record = kNoState;
-  std::map<int32_t, LearnedCoordinates> coordinates;  // by state record
+  std::map<int32_t, std::shared_ptr<const LearnedCoordinates>> coordinates;  // by state record
 };
 MbList mb;
 
@@ -112,6 +112,7 @@ int store_node(const pcd& p, int32_t state, uint32_t extra, std::unique_ptr<MbNo
   node->record = record;
   node->attributes = p.attr | extra;
   node->state = state;
+  node->coordinates = mb.coordinates.at(state);
   return kOk;
 }
 
@@ -199,32 +200,48 @@ std::set<const MbNode*> qualification_in_force(MbNode* first, const MbNode* last
   return nodes;
 }
 
+// A command that stays goes on counting as it did, but to choose a tip or turn the wrist counts in
+// any coordinates, and a place in a recalled alignment stands on the machine.
+int settle(MbNode& node, const LearnedCoordinates& outside, const MbNode* before) {
+  pcd p;
+  if (const int bad = buf_get_data(p, node.record)) return bad;
+  LearnedCoordinates own = *node.coordinates;
+  if (own == outside) return kOk;
+  if (p.minor == op::kQualifyTip || p.minor == op::kMoveWrist)
+    own = before ? *before->coordinates : outside;
+  else if (!place_on_machine(p, own))
+    return kOk;
+  node.coordinates = std::make_shared<const LearnedCoordinates>(own);
+  return buf_put_data(node, p);
+}
+
 // The commands behind `before` and in front of `end` stay, but not what had set their coordinates.
 // So each of them gets a way from the present ones into its own, and back.
-int keep_coordinates(MbNode* before, const MbNode* end, int32_t present_state) {
-  const LearnedCoordinates outside = mb.coordinates.at(present_state);
+int keep_coordinates(MbNode* before, const MbNode* end, int32_t present_state,
+                     const std::shared_ptr<const LearnedCoordinates>& outside) {
   MbNode* node = before ? before->next : mb.first;
   const auto insert = [&](const std::vector<pcd>& commands) {
     for (const pcd& p : commands) {
       std::unique_ptr<MbNode> added;
       if (const int bad = store_node(p, present_state, 0, added)) return bad;
+      added->coordinates = outside;
       if (node != end) replace_frame_firsts(node, added.get());
       link_node(added.release(), node ? node->prev : mb.last, node);
     }
     return int{kOk};
   };
   Detour detour;
-  for (const LearnedCoordinates* counted = &outside;; node = node->next) {
-    const LearnedCoordinates* const own = node == end ? &outside : &mb.coordinates.at(node->state);
-    if (!(*own == *counted)) {
-      if (const int bad = insert(detour.back)) return bad;
-      detour = {};
-      if (const int bad = detour_to(*own, detour)) return bad;
-      if (const int bad = insert(detour.there)) return bad;
-      counted = own;
-    }
-    if (node == end) return kOk;
+  const MbNode* last = nullptr;  // that stays
+  for (; node != end; last = node, node = node->next) {
+    if (const int bad = settle(*node, *outside, last)) return bad;
+    if (*node->coordinates == (last ? *last->coordinates : *outside)) continue;
+    if (const int bad = insert(detour.back)) return bad;
+    detour = {};
+    if (const int bad = detour_to(*node->coordinates, detour)) return bad;
+    if (const int bad = insert(detour.there)) return bad;
+    if (detour.there.empty()) node->coordinates = outside;
   }
+  return insert(detour.back);
 }
 
 // From `last` back to `first`. Units and alignments become what they were before. Tip, wrist and
@@ -240,17 +257,19 @@ int remove_nodes(MbNode* first, MbNode* last,
   const auto in_use = changed ? qualification_in_force(first, last) : std::set<const MbNode*>();
   if (!in_use.empty()) gone.erase(cv()->tip.data.rname.str());
   LearnedCoordinates behind = present_coordinates();
-  put_back(mb.coordinates.at(state));
+  const auto outside = first->coordinates;
+  put_back(*outside);
   bool leads_there = false;
   mb.current = last;
   for (MbNode* node = last; node != before;) {
     pcd p;
     if (const int bad = buf_get_data(p, node->record)) return bad;
-    if (node->as_run >= 0 && uses_one_of(gone, p)) {
+    const LearnedCoordinates own = *node->coordinates;
+    if (node->as_run >= 0 &&
+        (uses_one_of(gone, p) || (own.source.recalled && !(own == *outside)))) {
       node->record = node->as_run;
       if (const int bad = buf_get_data(p, node->record)) return bad;
     }
-    const LearnedCoordinates& own = mb.coordinates.at(node->state);
     const bool sets_coordinates =
         (p.major == cmd::kUnits || p.major == cmd::kAlign) && !(own == behind);
     behind = own;
@@ -266,7 +285,7 @@ int remove_nodes(MbNode* first, MbNode* last,
     if (mb.current == removed) mb.current = node;
     delete_node(removed);
   }
-  const int bad = keep_coordinates(before, end, state);
+  const int bad = keep_coordinates(before, end, state, outside);
   mb.current = end ? end->prev : mb.last;
   return bad;
 }
@@ -543,12 +562,12 @@ int st_enter(int rc) {
 int32_t st_put() {
   const bool changed = SaveNewState(&mb.state.body);
   const LearnedCoordinates present = present_coordinates();
-  if (!changed && mb.state_record != kNoState && mb.coordinates.at(mb.state_record) == present)
+  if (!changed && mb.state_record != kNoState && *mb.coordinates.at(mb.state_record) == present)
     return mb.state_record;
   if (!mb.records) return kErrOpen;
   const int32_t record = frec_put(*mb.records, mb.state);
   mb.state_record = std::max(record, kNoState);  // what wasn't stored counts as changed
-  if (record >= 0) mb.coordinates[record] = present;
+  if (record >= 0) mb.coordinates[record] = std::make_shared<const LearnedCoordinates>(present);
   return record;
 }
 

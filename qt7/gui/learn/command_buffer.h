@@ -2,12 +2,15 @@
 // order, each command with the machine's state at that time.
 #pragma once
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 
 #include "qt7/gui/learn/pcd.h"
 
 namespace qt7 {
+
+struct LearnedCoordinates;
 
 struct MbNode {
   MbNode* next = nullptr;
@@ -17,6 +20,7 @@ struct MbNode {
   uint32_t attributes = 0;  // bits of BufferAttribute
   int32_t state = 0;        // the stored machine state
   int hits = 1;             // of a command that takes hits: a recall may bring many
+  std::shared_ptr<const LearnedCoordinates> coordinates;  // in which it counts
 };
 
 int buf_init();

@@ -4,11 +4,13 @@
 #include <cmath>
 #include <cstring>
 #include <initializer_list>
+#include <optional>
 #include <string>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/foundation/text/units.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
@@ -198,6 +200,23 @@ int detour_to(const LearnedCoordinates& others, Detour& detour) {
   change_alignment(present.part, others.part, way);
   change_units(present, others, way);
   return way.error();
+}
+
+bool place_on_machine(pcd& move, LearnedCoordinates& own) {
+  const bool is_position = move.minor == op::kMoveProbe || move.minor == op::kMoveAll;
+  if (!own.source.recalled || !(is_position || move.minor == op::kMoveRelative)) return false;
+  double in_part[3], on_machine[3];
+  for (int i = 0; i < 3; ++i) {
+    const std::optional<double> given = parse_number(slot_text(move, i));
+    if (!given) return false;
+    in_part[i] = *given;
+    SystemAxis(kLength, in_part[i], {.inch = own.inch});
+  }
+  a_part2mach(in_part, is_position, own.part, on_machine);
+  for (int i = 0; i < 3; ++i) set_slot_text(move, i, number(kLength, on_machine[i]));
+  own.part.state = 0;
+  own.inch = cv()->inch;
+  return true;
 }
 
 }  // namespace qt7

@@ -32,4 +32,8 @@ struct Detour {
 };
 int detour_to(const LearnedCoordinates& others, Detour& detour);
 
+// A place in a recalled alignment doesn't move with the part: the command gets the machine's
+// coordinates, in the present unit. False: it needs none, or names its place.
+bool place_on_machine(pcd& move, LearnedCoordinates& own);
+
 }  // namespace qt7

@@ -1,11 +1,11 @@
 // What the interpreter made of a learned command, back into its record.
 #include <algorithm>
-#include <cctype>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/language/argument_db.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/learn/pcd_line.h"
@@ -136,8 +136,7 @@ pcd with_values(const pcd& p, const Co& co) {
   for_each_argument(ran, co, [&](int i, const CoArg& argument, int place) {
     const ArgRec* record = place < co.num_args_act ? GetArgRec(option->arguments[place]) : nullptr;
     if (!record || argument.ArgError || kNumbers.find(record->type) == kNumbers.npos) return;
-    if (std::ranges::none_of(slot_text(ran, i), [](unsigned char c) { return std::isalpha(c); }))
-      return;
+    if (parse_number(slot_text(ran, i))) return;
     std::string text;
     const double value = record->type == 'I' ? argument.u.i : argument.u.d;
     if (StripTrail0s(text, kDecimals, value, kLabelSize) == kOk) set_slot_text(ran, i, text);
