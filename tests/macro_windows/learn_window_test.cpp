@@ -310,6 +310,17 @@ TEST_F(LearnWindow, KeyedCommandsScreenshot) {
   EXPECT_FALSE(p_is('K'));
 }
 
+TEST_F(LearnWindow, AKeyedLineCountsInTheUnitsThatThePageShows) {
+  write("BAD.MAC", "#GOTO NOWHERE\n");
+  run("UNITS/INCH;\n#RUN BAD\n");  // which waits then
+  EXPECT_TRUE(top_frame());
+  keyboard_switch(true);
+  EXPECT_EQ(label_text(part("keySTATUSUNIT")), "METRIC");
+  EXPECT_EQ(key_in("A = 1"), "OK");
+  EXPECT_EQ(learned().find("INCH"), std::string::npos);
+  menuab_set(true);
+}
+
 TEST_F(LearnWindow, AProtectedTextIsRefusedAndAnotherGoesAside) {
   namespace fs = std::filesystem;
   tree().write(kText, "OLD = 1\n");

@@ -66,15 +66,18 @@ int QT_new(const MacroName& name, bool output) {
   return proc_hook("QT_NEW", QT_NEW, 0);
 }
 
+void give_up_frames() {
+  if (!frames.top) return;
+  const std::string help = current_help();  // a screen level has set its topic already
+  if (learning() && realize_frames() == kOk) (void)discard_buffer(kErrAborted);
+  (void)QT_clear(kErrAborted);
+  set_help(help);
+  the_macros().SetPageOn(true);
+}
+
 int push_macrofile(const MacroName& name, bool output, bool clear) {
   mp(3, "push_macrofile: %s\n", name.value_or("").c_str());
-  if (clear && frames.top) {
-    const std::string help = current_help();  // a screen level has set its topic already
-    if (learning() && realize_frames() == kOk) (void)discard_buffer(kErrAborted);
-    (void)QT_clear(kErrAborted);
-    set_help(help);
-    the_macros().SetPageOn(true);
-  }
+  if (clear) give_up_frames();
   return frames.top ? QT_new(name, output) : QT_enter(name, output);
 }
 

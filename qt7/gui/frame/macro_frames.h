@@ -61,7 +61,9 @@ void set_repeat(bool on);  // of the level that its root frame ends
 using MacroName = std::optional<std::string>;
 int QT_enter(const MacroName& name, bool output);  // pushes the root frame
 int QT_new(const MacroName& name, bool output);    // pushes another
-// The one or the other. clear: all frames go first, without writing what they have learned.
+// Removes all, without writing what they have learned.
+void give_up_frames();
+// The one or the other. clear: all frames are given up first.
 int push_macrofile(const MacroName& name, bool output, bool clear);
 int QT_del(int result);    // removes the top frame
 int QT_leave(int result);  // removes the root frame

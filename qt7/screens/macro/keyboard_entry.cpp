@@ -16,6 +16,7 @@
 #include "qt7/gui/frame/command_catalogue.h"
 #include "qt7/gui/frame/command_hints.h"
 #include "qt7/gui/frame/life_cycle.h"
+#include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/frame/main_window.h"
 #include "qt7/gui/learn/learn_screen.h"
 #include "qt7/gui/learn/learned_commands.h"
@@ -265,6 +266,7 @@ void keyboard_switch(bool to_other) {
     if (!restore_page()) p_down("keyboard_switch");
     return;
   }
+  give_up_frames();  // of a macro that still waits; a typed line doesn't count in its units
   p_up(key.form.widget());
   if (key.key_major < 0) PosCmdOpt(-1, 0);
   key_set();
