@@ -175,6 +175,13 @@ TEST_F(Correcting, WhatTheLinesAboveSetIsInForceWhenLearningGoesOnScreenshot) {
   question("AppendScreen");
   EXPECT_THAT(written, HasSubstr("a"));
   learn_on();
+  end_learning();
+
+  append("UNITS/INCH;\nALIGN/MOVE; 1, 2, 3\n" + kEnd);
+  press("xappendCONTINUE");
+  answer("msge_manage", "msgeOK");
+  learn("Q = DEFINE/POINT; 1, 0, 0"), learn("UNITS/MM;");
+  learn("INCH = SQRT(0.01 - ABS(Q.X - 25.4))");
 }
 
 // Not with the errors of the part that has just been measured.

@@ -80,8 +80,9 @@ bool may_learn_here() {
   if (!MsgeConfirm("APPEND", GetTextPtr(kText20, kLinesHaveNotRun) + "\n" +
                                  GetTextPtr(kText20, kLearnAllTheSame)))
     return false;
-  lines_stay_unknown();
-  return true;
+  const int error = lines_stay_unknown();
+  if (error) MsgeWarning("APPEND", explained_error(error));
+  return !error;
 }
 
 void AppendScreenCmds(int button) {

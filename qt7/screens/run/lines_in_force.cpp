@@ -145,7 +145,10 @@ void lines_were_learned() {
     if (!level().unknown) level() = {true, false, settings_before(kEnd)};
   SubLevel = present;
 }
-void lines_stay_unknown() { level() = {false, true, ""}; }
+int lines_stay_unknown() {
+  level() = {false, true, ""};
+  return take_units_above(kEnd);
+}
 void forget_lines_in_force() { levels = {}; }
 
 int count_lengths_in(bool inches) {

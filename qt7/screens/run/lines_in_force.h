@@ -16,8 +16,8 @@ LinesAbove lines_above();
 // All that the current program and its callers hold has been carried out, as each command was
 // learned.
 void lines_were_learned();
-// Learning goes on although some lines weren't carried out.
-void lines_stay_unknown();
+// Learning goes on although some lines weren't carried out. Only their units count.
+[[nodiscard]] int lines_stay_unknown();
 void forget_lines_in_force();
 
 // The units of lengths and angles that the lines above a place name count there, also after a jump
