@@ -341,6 +341,21 @@ TEST_F(ScanRuns, AScanByTheControllerThatFailsBeginsAnew) {
   }
 }
 
+TEST_F(ScanRuns, BeginningAgainAndGivingUpLeadBackToTheCoordinatesOfTheCall) {
+  const std::string body = "V=A.X\nSCAN/SETUP; METRIC, PROFILE\nALIGN/MOVE; 10,0,0\n" + kLine +
+                           "ALIGN/MOVE; -10,0,0\n",
+                    call = "UNITS/INCH;\nSCAN/PROFILE; S, XY_PLANE\nW=A.X\n";
+  missed_touch = 2;
+  ASSERT_EQ(scan({"25.4,0,0", "30.4,0,0", "35.4,0,0"}, body, call), kErrServo);
+  ASSERT_EQ(recover(kRestartProfile), 0);
+  EXPECT_NEAR(value("V"), 1, 1e-9);
+  EXPECT_NEAR(value("W"), 1, 1e-9);
+
+  ASSERT_EQ(scan({"25.4,0,0", "30.4,0,0", "35.4,0,0"}, body, call), kErrServo);
+  ASSERT_EQ(DoSync(gm->co, kAbortProfile), 0);
+  EXPECT_NEAR(value("A.X"), 1, 1e-9);
+}
+
 // Also when that line touched its stored points, or ended before the controller had begun it.
 TEST_F(ScanRuns, SpeedChangesAreThoseOfOneLine) {
   std::vector<int> changes;

@@ -10,7 +10,8 @@
 
 namespace qt7 {
 
-struct LearnedCoordinates;
+struct PartCoordinates;
+using LearnedCoordinates = PartCoordinates;  // as they stood when a command was learned
 
 struct MbNode {
   MbNode* next = nullptr;

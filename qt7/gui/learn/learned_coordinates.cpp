@@ -1,8 +1,6 @@
 #include "qt7/gui/learn/learned_coordinates.h"
 
-#include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <initializer_list>
 #include <optional>
 #include <string>
@@ -16,16 +14,12 @@
 #include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/store/features/feature_db.h"
-#include "qt7/store/measuring_context.h"
 #include "qt7/store/program/program_number.h"
-#include "qt7/store/roles/cad_model.h"
 
 namespace qt7 {
 namespace {
 
-enum StandardFeature { kXyPlane = 0, kXAxis = 3, kOrigin = 6, kPartPlane = 7 };
-
-bool same(const AlignRec& a, const AlignRec& b) { return std::memcmp(&a, &b, sizeof a) == 0; }
+enum StandardFeature { kXyPlane = 0, kXAxis = 3, kOrigin = 6 };
 
 class Way {
  public:
@@ -140,12 +134,12 @@ void change_alignment(const AlignRec& from, const AlignRec& to, Way& way) {
   turn_into(former, to, way);
 }
 
-void change_units(const LearnedCoordinates& from, const LearnedCoordinates& to, Way& way) {
+void change_units(const PartCoordinates& from, const PartCoordinates& to, Way& way) {
   constexpr int kFirstAngleWord = 726;
   const auto lengths = [&](bool inch) {
     return way.command(cmd::kUnits, inch ? op::kUnitsInch : op::kUnitsMm);
   };
-  const auto angles = [&](const LearnedCoordinates& in) {
+  const auto angles = [&](const PartCoordinates& in) {
     return way.command(cmd::kUnits, op::kUnitsAngle,
                        {GetSwitch(kFirstAngleWord + in.angle_format),
                         GetSwitch(kFirstAngleWord + in.second_angle_format)});
@@ -157,52 +151,15 @@ void change_units(const LearnedCoordinates& from, const LearnedCoordinates& to, 
 
 }  // namespace
 
-bool LearnedCoordinates::operator==(const LearnedCoordinates& other) const {
-  return inch == other.inch && angle_format == other.angle_format &&
-         second_angle_format == other.second_angle_format && same(part, other.part) &&
-         same(model, other.model);
-}
-
-LearnedCoordinates present_coordinates() {
-  const StatusSegment& status = *cv();
-  return {
-      .inch = status.inch,
-      .angle_format = status.angle_format,
-      .second_angle_format = status.second_angle_format,
-      .part = status.part_alignment,
-      .model = the_cad_model().CadAlignment(),
-      .source = AlignInfo,
-      .aligned_by = {StandList[kPartPlane], StandList[kPartPlane + 1], StandList[kPartPlane + 2]},
-      .level = Misc.level};
-}
-
-void put_back(const LearnedCoordinates& coordinates) {
-  if (coordinates == present_coordinates()) return;
-  StatusSegment& status = *cv();
-  status.inch = coordinates.inch;
-  status.angle_format = coordinates.angle_format;
-  status.second_angle_format = coordinates.second_angle_format;
-  status.units_changed = 1;
-  status.part_alignment = coordinates.part;
-  if (coordinates.part.state)
-    BuildStdAlign();
-  else
-    StdAlignInit();
-  std::ranges::copy(coordinates.aligned_by, StandList + kPartPlane);
-  AlignInfo = coordinates.source;
-  Misc.level = coordinates.level;
-  the_cad_model().TakeCadAlignment(coordinates.model);
-}
-
-int detour_to(const LearnedCoordinates& others, Detour& detour) {
-  const LearnedCoordinates present = present_coordinates();
+int detour_to(const PartCoordinates& others, Detour& detour) {
+  const PartCoordinates present = present_coordinates();
   Way way(detour);
   change_alignment(present.part, others.part, way);
   change_units(present, others, way);
   return way.error();
 }
 
-bool place_on_machine(pcd& move, LearnedCoordinates& own) {
+bool place_on_machine(pcd& move, PartCoordinates& own) {
   const bool is_position = move.minor == op::kMoveProbe || move.minor == op::kMoveAll;
   if (!own.source.recalled || !(is_position || move.minor == op::kMoveRelative)) return false;
   double in_part[3], on_machine[3];

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "qt7/geometry/alignment/coordinates.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
@@ -38,6 +39,7 @@ struct ScanInfoRecord {
   FixedText<28> last_output;               // file that CreateDummyActual made
   std::optional<double> nominal_diameter;  // of the ball whose centres the nominal's points are
   std::optional<int32_t> unit_outside;     // of the calling program, while the scan has another
+  PartCoordinates coordinates_outside;     // of the calling program, when the scan was called
 };
 extern ScanInfoRecord ScanInfo;
 

@@ -90,6 +90,7 @@ int N_13101(Co& co, int) {
   ScanInfo = {};
   ScanInfo.nominal_name = nominal;
   ScanInfo.actual_name = actual;
+  ScanInfo.coordinates_outside = present_coordinates();
   ScanInfo.nominal_level = SubLevel != level ? SubLevel : 0;
   if (in_plane) {
     SaveScanPROF(co, kProfile, closed, 0, kScanProfileRecord, &Misc.refpl);
@@ -204,7 +205,10 @@ int N_13202(Co& co, int) {
   const int closed = close_nominal(complete && !measured);
   if (error == 0) error = NotErrors(closed);
   if (error == 0 && complete) error = note_finished_scan(measured);
-  if (complete) forget_scan_backups();
+  if (complete)
+    forget_scan_backups();
+  else
+    put_back(ScanInfo.coordinates_outside);
   forget_scan();
   return error ? error : closed;
 }
