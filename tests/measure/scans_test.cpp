@@ -300,7 +300,10 @@ TEST_F(ScanRuns, TheControllerGetsItsLineOrTheStoredPointsAreTouched) {
     if (code == CCSTARTSCANLPLINE) sent = LPScanLineData;
     return serve(code);
   };
+  ASSERT_EQ(scan(kStraight, "SCAN/STOP; 1, 3\n" + body), 0);
+  EXPECT_EQ(sent.stop_mode + 10 * sent.stop_length, 31);
   ASSERT_EQ(scan(kStraight, body), 0);
+  EXPECT_EQ(sent.stop_mode + 10 * sent.stop_length, 0) << "of the scan before";
   EXPECT_THAT(sent.end.point, ElementsAre(10, 0, 1.5));
   EXPECT_THAT(sent.start.direction, ElementsAre(0, -1, 0));
   EXPECT_THAT(sent.plane_point, ElementsAre(0, 0, 1.5));

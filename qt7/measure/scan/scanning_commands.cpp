@@ -341,7 +341,7 @@ int N_13210(Co& co, int) {
 
 void forget_scanning() {
   attempt = {};
-  LPScanLineData.speed_changes = 0;
+  LPScanLineData = {};
 }
 
 void register_scanning_handlers() {

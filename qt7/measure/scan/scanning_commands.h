@@ -4,7 +4,7 @@
 
 namespace qt7 {
 
-void forget_scanning();  // a new scan begins: nothing is resumed, no speed changes wait
+void forget_scanning();  // a new scan begins: no speed changes, stop or failure of the last count
 
 void register_scanning_handlers();
 
