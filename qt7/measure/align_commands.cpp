@@ -29,7 +29,6 @@ int read_feature(Co& co, int slot, int kinds, FeatureRec& feature) {
 void mark_changed() {
   AlignInfo.record.name = "";
   AlignInfo.record.time = time_now();
-  AlignInfo.recalled = false;
 }
 
 // ALIGN/PART
@@ -127,6 +126,7 @@ int N_36307(Co& co, int) {
 int take_new_alignment(const AlignedBy& features) {
   std::copy_n(features, 3, StandList + kPartPlane);
   mark_changed();
+  AlignInfo.recalled = false;
   Misc.level = features[0].name;
   BuildStdAlign();
   return the_cad_model().CadRedraw(true);

@@ -233,7 +233,7 @@ TEST_F(LearningMishaps, AWayInARecalledAlignmentStaysOnTheMachine) {
               "ALIGN/MOVE; 40, 30, 0\nALIGN/ROTATE; 90, Z_AXIS\nALIGN/SAVE; RACK, PORT\n"
               "ALIGN/OFF;\nALIGN/MOVE; 10, 20, 0\n");
   write_macro("ME_POINT.MAC",
-              "UNITS/INCH;\nALIGN/RECALL; RACK, PORT\nMOVE/PROBE; 2, 4/2, 6\n"
+              "UNITS/INCH;\nALIGN/RECALL; RACK, PORT\nALIGN/MOVE; 0, 0, 1\nMOVE/PROBE; 2, 4/2, 5\n"
               "MOVE/RELATIVE; 0.5, 0, 0\nMOVE/WRIST; 15, 30\nP = MACRO/POINT;\n");
   learn_at_machine();
   choose(kMeasuring, "ME_POINT", "MEAS_HELP");
