@@ -132,10 +132,14 @@ int restore_table(const MachineStateRec& state) {
   return request(CCTABLEWRITE);
 }
 
-void restore_silently(const MachineStateRec& state) {
+void restore_modes(const MachineStateRec& state) {
   Misc.msystem = state.msystem;
   Misc.autostate = state.autostate;
   Misc.manordcc = state.manordcc;
+}
+
+void restore_silently(const MachineStateRec& state) {
+  restore_modes(state);
   // While the former tip still has to be fetched, the hits are those of the present one.
   if (!(state.changed & (kTipChange | kProbeTypeChange))) put_back(state.tip);
   if (!cv()->tip.firstqual) tip_qualsetup(kForgetReference);
@@ -194,6 +198,12 @@ int RestoreOldState(MachineStateRec* state, bool move) {
   if (changed & kSilentChange) restore_silently(*state);
   changed &= ~(kStandardPlaneChange | kReferencePlaneChange | kSilentChange);
   return StartErrorRecovery(kKeepController);
+}
+
+void restore_settings(const MachineStateRec& state) {
+  Tolerance.stdplane = state.standard_plane;
+  if (!(state.refpl.name == Misc.refpl.name)) put_back(state.refpl);
+  restore_modes(state);
 }
 
 bool stands_as_in(const MachineStateRec& state) {

@@ -44,6 +44,9 @@ int CheckOldState(MachineStateRec* state, std::string& differences);
 // Without moves the changes that need one stay for a later call.
 int RestoreOldState(MachineStateRec* state, bool move);
 
+// Work plane, 2-D or 3-D, and who takes the hits.
+void restore_settings(const MachineStateRec& state);
+
 // Wrist, table and kind of probe are as they were then.
 bool stands_as_in(const MachineStateRec& state);
 

@@ -4,6 +4,7 @@
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/macro/input_block.h"
 #include "qt7/interpreter/values/expression.h"
+#include "qt7/store/measuring_context.h"
 #include "qt7/store/program/command_records.h"
 #include "tests/macro/running_macros.h"
 
@@ -135,13 +136,29 @@ TEST_F(RunningMacros, TheMainLoopGetsNoTurnBetweenTwoCommands) {
 TEST_F(RunningMacros, AbortTakesBackOnlyWhatItsMacroHasWritten) {
   run("A = 1");
   for (const bool position_known : {true, false}) {
-    run("B = 2\n#INPUT\n#ENDINPUT\n#ABORT");
+    run("UNITS/INCH;\n#INPUT\n#ENDINPUT\n#ABORT");
     EXPECT_EQ(flush_macrofile("test"), 0);
     subroutine_macrofile("test");
     if (!position_known) top_frame()->randomStart.reset();
     press_ok();
-    EXPECT_EQ(learned(), position_known ? "A=1\n" : "A=1\nB=2\n");
+    EXPECT_EQ(learned(), position_known ? "A=1\n" : "A=1\nUNITS/INCH;\n");
+    EXPECT_EQ(cv()->inch, !position_known);
     EXPECT_EQ(TotalLines(false), position_known ? 2 : 3);
+  }
+}
+
+TEST_F(RunningMacros, WhatAMacroHasSetIsPutBackWhenItFails) {
+  Misc.msystem = 1;
+  Misc.manordcc = 0;
+  const std::string plane = Misc.refpl.name.str();
+  for (const char* end : {"\n#INPUT\n#ENDINPUT", "\n#ABORT"}) {
+    run("SYSTEM/2D;\nSETUP/MEASUREMENT; DCC, AUTO_ON\nP = DEFINE/PLANE; 0, 0, 0, 1, 0, 0\n"
+        "C = GEOM/CIRCLE; P, INNER, 3" +
+        std::string(end));
+    const bool waits = top_frame();
+    EXPECT_EQ(Misc.refpl.name.str(), waits ? "P" : plane);
+    EXPECT_EQ(Misc.msystem, !waits);
+    EXPECT_EQ(Misc.manordcc, waits);
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
+#include "qt7/geometry/alignment/coordinates.h"
 #include "qt7/gui/frame/frame_hooks.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/macro_error.h"
@@ -31,8 +32,10 @@ void push(const MacroName& name, bool output) {
   auto frame = std::make_unique<MacroFrame>();
   frame->filename = name;
   frame->outputMacro = output;
-  if (int64_t position = 0; learning() && GetPosRTL(kCommandSection, false, position) == 0)
+  if (int64_t position = 0; learning() && GetPosRTL(kCommandSection, false, position) == 0) {
     frame->randomStart = position;
+    frame->coordinates = std::make_shared<const PartCoordinates>(present_coordinates());
+  }
   frame->subLevel = SubLevel;
   frame->parent = std::move(frames.top);
   frames.top = std::move(frame);

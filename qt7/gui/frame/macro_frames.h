@@ -12,6 +12,8 @@
 
 namespace qt7 {
 
+struct PartCoordinates;
+
 struct MacroVariable {
   std::string value;
   int attributes = 0;
@@ -46,6 +48,7 @@ struct MacroFrame {
   std::string help;                    // key of the help page
   int32_t ct = 0, wt = 0;              // counter and screen levels when the frame was pushed
   std::optional<int64_t> randomStart;  // where the stored program stood, when learning
+  std::shared_ptr<const PartCoordinates> coordinates;  // in which it counted there
   bool redoBlocks = false;
   bool abortMacro = false;
   int32_t subLevel = 0;

@@ -290,6 +290,16 @@ int remove_nodes(MbNode* first, MbNode* last,
   return bad;
 }
 
+// All that a macro has learned goes, but for what brought the machine where it stands.
+int remove_macro(MbNode* first, MbNode* last,
+                 const std::function<void(const pcd& p, const MbNode& node)>& undo) {
+  StateRecord before;
+  const bool known = mb.records && frec_get(*mb.records, before, first->state) == kOk;
+  const int bad = remove_nodes(first, last, undo);
+  if (known) restore_settings(before.body);
+  return bad;
+}
+
 // Every record that is written or read, for those who look for a lost command.
 void print_MbListData(const char* operation, const void* record) {
   constexpr int kTraceLevel = 1;
@@ -426,7 +436,8 @@ int buf_del(int mark) {
   MbNode* const marked = buf_mark(mark);
   if (!marked) return kOk;
   uint32_t deleted = 0;
-  const int bad = remove_nodes(marked, mb.current, [&](const pcd& p, const MbNode& node) {
+  const auto remove = mark == kMarkMacro ? remove_macro : remove_nodes;
+  const int bad = remove(marked, mb.current, [&](const pcd& p, const MbNode& node) {
     del_var_pcd(p, node.hits);
     deleted |= node.attributes;
   });
@@ -466,7 +477,7 @@ bool buf_keep_finished() {
 }
 
 bool buf_keep_in_force() {
-  if (mb.first && remove_nodes(mb.first, mb.last, [](const pcd&, const MbNode&) {})) return false;
+  if (mb.first && remove_macro(mb.first, mb.last, [](const pcd&, const MbNode&) {})) return false;
   return mb.first != nullptr;
 }
 

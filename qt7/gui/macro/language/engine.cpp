@@ -11,6 +11,7 @@
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/wait/wait_loop.h"
+#include "qt7/geometry/alignment/coordinates.h"
 #include "qt7/gui/frame/command_messages.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/macro_frames.h"
@@ -227,9 +228,14 @@ int pop_macrofile(int result) {
   const MacroFrame* frame = top_frame();
   const bool rebuild = frame && frame->redoBlocks;
   std::optional<int64_t> cut;
-  if (rebuild && frame->abortMacro && frame->subLevel == SubLevel) cut = frame->randomStart;
+  std::shared_ptr<const PartCoordinates> coordinates;
+  if (rebuild && frame->abortMacro && frame->subLevel == SubLevel) {
+    cut = frame->randomStart;
+    coordinates = frame->coordinates;
+  }
   result = QT_del(result);
 
+  if (cut) put_back(*coordinates);
   int error = cut ? TruncCoRTL(*cut) : kOk;
   if (cut && !error) error = count_lines();
   if (rebuild && !error) error = CreateBlocksFromRandomRTL();
