@@ -80,7 +80,7 @@ int write_value(const AxisData& value) {
 
 int64_t values_written() { return last_value; }
 void values_come_again(int64_t since) {
-  for (Value& value : values) value.comes_again = value.number > since;
+  for (Value& value : values) value.comes_again |= value.number > since;
 }
 
 int CloseSFile(bool remove, std::string& written) {

@@ -75,21 +75,28 @@ TEST_F(StatisticsInWindow, TheHeaderReachesTheFileAndTheChartThePlotter) {
     EXPECT_THAT(dump, HasSubstr(text));
 }
 
+// However often he goes back. What he passes over in a loop replaces nothing of the round before.
 TEST_F(StatisticsInWindow, WhatIsMeasuredAgainAfterAStopCountsOnce) {
   start_window(kAtADesk);
   execute(
-      "N=1\nSTATISTICS/NEW_PART;\nLOOP/START; 2\nB = DEFINE/POINT; N, 0, 0\n"
-      "REPORT/FEATURE; B, 0, X, SCREEN\nN=N+1\nLOOP/END;\nPROGRAM/PAUSE; \"Look\"\n"
-      "STATISTICS/UPDATE;\nENDOF/PROGRAM;\n");
-  answer("PauseScreen", "xUSERABORT");
-  go_on_at("B");
+      "N=1\nSTATISTICS/NEW_PART;\nLOOP/START; 2\nHOLE = DEFINE/POINT; N, 0, 0\n"
+      "REPORT/FEATURE; HOLE, 0, X, SCREEN\nPROGRAM/PAUSE; \"Look\"\n"
+      "RIM = DEFINE/POINT; N+10, 0, 0\nREPORT/FEATURE; RIM, 0, X, SCREEN\nN=N+1\nLOOP/END;\n"
+      "PROGRAM/PAUSE; \"Look\"\nSTATISTICS/UPDATE;\nENDOF/PROGRAM;\n");
   answer("PauseScreen", "xpauseOK");
-  EXPECT_EQ(next_state(), kHasContinued);
+  for (const char* label : {"RIM", "HOLE", "HOLE"}) {
+    answer("PauseScreen", "xUSERABORT");
+    go_on_at(label);
+    EXPECT_EQ(next_state(), kHasContinued);
+  }
+  answer("PauseScreen", "xpauseOK");
+  answer("PauseScreen", "xpauseOK");
   EXPECT_EQ(next_state(), kIsIdle);
   const auto file = std::filesystem::directory_iterator(tree("/u/qt7/part/PLATE/stat"))->path();
   const std::string dump =
       output_of(built_program("dumper") + " 21 " + file.filename().string() + " PLATE");
-  EXPECT_THAT(dump, testing::ContainsRegex("= 1\\.0(.|\n)*= 3\\.0(.|\n)*Total records = 3"));
+  EXPECT_THAT(dump, testing::ContainsRegex("= 1\\.0(.|\n)*= 11\\.0(.|\n)*= 3\\.0(.|\n)*= 13\\.0"
+                                           "(.|\n)*Total records = 5"));
 }
 
 // The operator didn't want to wait for the first answer.

@@ -49,7 +49,7 @@ void program_goes_on_at(int64_t position);
 // The unit of lengths in which the command there ran last; none: it hasn't run.
 [[nodiscard]] std::optional<bool> ran_in_inches(int64_t position);
 
-// The operator has chosen that the program goes on there: what it reports again counts once.
+// The operator has gone back to there: what the program reports again counts once.
 void values_come_again_from(int64_t position);
 
 // The operator has taken the probe elsewhere because the program asked for it. The next move by a

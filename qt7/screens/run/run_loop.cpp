@@ -146,7 +146,7 @@ int go_on_at(int64_t goal) {
   keep_loops_around(goal);
   xq.start[SubLevel] = goal;
   if (goal != from) program_goes_on_at(goal);
-  values_come_again_from(goal);
+  if (goal <= from) values_come_again_from(goal);
   return kOk;
 }
 
