@@ -1,6 +1,8 @@
 #include "qt7/measure/align_commands.h"
 
 #include <algorithm>
+#include <cctype>
+#include <string>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
@@ -31,6 +33,23 @@ void mark_changed() {
   AlignInfo.record.time = time_now();
 }
 
+void stands_on_part() {
+  AlignInfo.recalled = false;
+  AlignInfo.measured = true;
+}
+
+// Moved or turned by what has a name, such as a bore's place, it goes with the part.
+void mark_changed_by(const Co& co, int numbers) {
+  const auto is_letter = [](unsigned char c) { return std::isalpha(c) != 0; };
+  mark_changed();
+  for (int i = 0; i < numbers; ++i)
+    if (std::ranges::any_of(std::string_view(co.ar[i].arg), is_letter)) stands_on_part();
+}
+
+std::string full_name(std::string_view file, std::string_view name) {
+  return std::string(file) + '/' + std::string(name);
+}
+
 // ALIGN/PART
 int N_36301(Co& co, int) {
   PrintCo(co);
@@ -54,7 +73,12 @@ int N_36302(Co& co, int) {
   const int question = learning() ? kReplaceAlignmentQuestion : 0;
   const int result = align_write(file, name, question, kPartAlignmentFile, cv()->part_alignment);
   set_status(co, result == kErrRefused ? 1 : 0, result);
-  return result ? result : the_cad_model().CadAlignSave(file, name);
+  if (result) return result;
+  if (AlignInfo.measured)
+    AlignInfo.saved_measured.insert(full_name(file, name));
+  else
+    AlignInfo.saved_measured.erase(full_name(file, name));
+  return the_cad_model().CadAlignSave(file, name);
 }
 
 // ALIGN/RECALL
@@ -63,9 +87,10 @@ int N_36303(Co& co, int) {
   const std::string_view file = co.ar[0].arg, name = co.ar[1].arg;
   if (const int error = align_read(file, name, kPartAlignmentFile, cv()->part_alignment))
     return error;
-  AlignInfo.recalled = true;
   BuildStdAlign();
   StdPartAlignInit();
+  AlignInfo.measured = AlignInfo.saved_measured.contains(full_name(file, name));
+  AlignInfo.recalled = !AlignInfo.measured;
   return the_cad_model().CadAlignRecall(file, name);
 }
 
@@ -100,7 +125,7 @@ int N_36306(Co& co, int) {
   }
   BuildStdAlign();
   if (was_off) StdPartAlignInit();
-  mark_changed();
+  mark_changed_by(co, 3);
   return the_cad_model().CadAlignTranslate(origin);
 }
 
@@ -117,7 +142,7 @@ int N_36307(Co& co, int) {
   if (const int error = align_rotate(degrees, axis)) return set_status(co, 1, error);
   BuildStdAlign();
   if (was_off) StdPartAlignInit();
-  mark_changed();
+  mark_changed_by(co, 1);
   return the_cad_model().CadAlignRotate(degrees, axis_in_part);
 }
 
@@ -126,7 +151,7 @@ int N_36307(Co& co, int) {
 int take_new_alignment(const AlignedBy& features) {
   std::copy_n(features, 3, StandList + kPartPlane);
   mark_changed();
-  AlignInfo.recalled = false;
+  stands_on_part();
   Misc.level = features[0].name;
   BuildStdAlign();
   return the_cad_model().CadRedraw(true);

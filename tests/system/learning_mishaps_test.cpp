@@ -243,6 +243,28 @@ TEST_F(LearningMishaps, AWayInARecalledAlignmentStaysOnTheMachine) {
                                    "MOVE/RELATIVE;0,12.7,0\nMOVE/WRIST;15,30\nALIGN/ON;\nENDOF"));
 }
 
+// The program has saved it, or moves it to what it measures.
+TEST_F(LearningMishaps, AWayInARecalledAlignmentThatEachRunMeasuresGoesWithThePart) {
+  no_patterns();
+  set_setting(setting::kMotorWrist, 1);
+  write_macro("LEARN.MAC",
+              "ALIGN/MOVE; 5, 0, 0\nALIGN/SAVE; RACK, PORT\nH = DEFINE/POINT; 40, 30, 0\n"
+              "ALIGN/PART; XY_PLANE, X_AXIS, H, XYZ\nALIGN/SAVE; RACK, PART\n"
+              "ALIGN/MOVE; 10, 20, 0\n");
+  write_macro("ME_POINT.MAC",
+              "ALIGN/RECALL; RACK, PART\nMOVE/PROBE; 50, 50, 120\nMOVE/WRIST; 15, 30\n"
+              "ALIGN/RECALL; RACK, PORT\nALIGN/MOVE; H.X, H.Y, 0\nMOVE/PROBE; 60, 50, 120\n"
+              "MOVE/WRIST; 30, 30\nP = MACRO/POINT;\n");
+  learn_at_machine();
+  choose(kMeasuring, "ME_POINT", "MEAS_HELP");
+  await_hits(0);
+  give_up_but_keep_the_tip();
+  EXPECT_THAT(learned(), HasSubstr("\nALIGN/MOVE;10,20,0\nALIGN/MOVE;-10,-20,0\n"
+                                   "MOVE/PROBE;50,50,120\nMOVE/WRIST;15,30\n"
+                                   "MOVE/PROBE;60,50,120\nMOVE/WRIST;30,30\n"
+                                   "ALIGN/MOVE;10,20,0\nENDOF"));
+}
+
 TEST_F(LearningMishaps, ATipThatIsKeptAtCancelKeepsItsWristAnglesAndTheSpheresSize) {
   by_hand();
   set_setting(setting::kMotorWrist, 1);

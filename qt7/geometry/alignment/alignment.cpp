@@ -168,6 +168,7 @@ void StdPartAlignInit() {
   const AlignmentSource standard;
   std::copy_n(standard.axis_map, 3, AlignInfo.axis_map);
   AlignInfo.axes = standard.axes;
+  AlignInfo.measured = false;
 }
 
 int align_part(const FeatureRec& plane, FeatureRec& line, const FeatureRec& origin,

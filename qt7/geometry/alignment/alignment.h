@@ -1,6 +1,8 @@
 // The part alignment: built from features, turned, and kept by name; and the standard features,
 // which show it to part programs.
 #pragma once
+#include <set>
+#include <string>
 #include <string_view>
 
 #include "qt7/foundation/files/record_file.h"
@@ -29,7 +31,9 @@ struct AlignmentSource {
   FixedText<16> file_name;
   int32_t axis_map[3] = {1, 2, 3};  // by position in the axis text: 1 X, 2 Y, 3 Z; -: reversed
   FixedText<32> axes = {"XYZ"};
-  bool recalled = false;  // it stands on the machine, not on the part
+  bool recalled = false;                 // it stands on the machine, not on the part
+  bool measured = false;                 // each run makes it anew from what it measures
+  std::set<std::string> saved_measured;  // such alignments: file and name
 };
 extern AlignmentSource AlignInfo;
 extern NamedRecord TableInfo, MergeInfo;  // of the table and head alignments last read or written
