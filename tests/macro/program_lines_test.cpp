@@ -147,15 +147,27 @@ TEST_F(RunningMacros, AbortTakesBackOnlyWhatItsMacroHasWritten) {
   }
 }
 
+// A subroutine that it calls has both macros' lines written.
+TEST_F(RunningMacros, ACalledMacroThatAbortsTakesNoLineOfItsCallerBack) {
+  write("INNER.MAC", "B = 1\n#INPUT\n#ENDINPUT\n#ABORT");
+  run("UNITS/INCH;\n#RUN INNER");
+  EXPECT_EQ(flush_macrofile("test"), 0);
+  subroutine_macrofile("test");
+  press_ok();
+  EXPECT_EQ(learned(), "UNITS/INCH;\nB=1\n");
+  EXPECT_TRUE(cv()->inch);
+}
+
 TEST_F(RunningMacros, WhatAMacroHasSetIsPutBackWhenItFails) {
   Misc.msystem = 1;
   Misc.manordcc = 0;
   const std::string plane = Misc.refpl.name.str();
   for (const char* end : {"\n#INPUT\n#ENDINPUT", "\n#ABORT"}) {
-    run("SYSTEM/2D;\nSETUP/MEASUREMENT; DCC, AUTO_ON\nP = DEFINE/PLANE; 0, 0, 0, 1, 0, 0\n"
-        "C = GEOM/CIRCLE; P, INNER, 3" +
+    run("SYSTEM/2D;\nP = DEFINE/PLANE; 0, 0, 0, 1, 0, 0\nC = GEOM/CIRCLE; P, INNER, 3\n"
+        "SETUP/MEASUREMENT; DCC, AUTO_ON" +
         std::string(end));
     const bool waits = top_frame();
+    EXPECT_EQ(waits, end[2] == 'I');
     EXPECT_EQ(Misc.refpl.name.str(), waits ? "P" : plane);
     EXPECT_EQ(Misc.msystem, !waits);
     EXPECT_EQ(Misc.manordcc, waits);

@@ -32,7 +32,9 @@ void push(const MacroName& name, bool output) {
   auto frame = std::make_unique<MacroFrame>();
   frame->filename = name;
   frame->outputMacro = output;
-  if (int64_t position = 0; learning() && GetPosRTL(kCommandSection, false, position) == 0) {
+  // What a caller hasn't written yet would be taken back with the lines of this one.
+  const bool begins_here = learning() && !(frames.top && buf_first());
+  if (int64_t position = 0; begins_here && GetPosRTL(kCommandSection, false, position) == 0) {
     frame->randomStart = position;
     frame->coordinates = std::make_shared<const PartCoordinates>(present_coordinates());
   }
