@@ -214,6 +214,12 @@ bool stands_as_in(const MachineStateRec& state) {
          state.tip.data.probetype == current.tip.data.probetype;
 }
 
+bool has_tip_and_table_of(const MachineStateRec& state) {
+  MachineStateRec current = state;
+  SaveNewState(&current);
+  return same(state.tip, current.tip) && state.table_angle == current.table_angle;
+}
+
 bool WriteManual() { return !the_measuring().ForceDccIn321() && Misc.manordcc == 0; }
 bool AutoState(int32_t) { return Misc.autostate && !WriteManual(); }
 bool AutoExec() { return Misc.autoexec; }

@@ -50,6 +50,9 @@ void restore_settings(const MachineStateRec& state);
 // Wrist, table and kind of probe are as they were then.
 bool stands_as_in(const MachineStateRec& state);
 
+// The tip, with its qualification and its wrist, and the table are as they were then.
+bool has_tip_and_table_of(const MachineStateRec& state);
+
 bool WriteManual();            // a command is learned as a manual one
 bool AutoState(int32_t code);  // measuring under computer control is in force; any code
 bool AutoExec();

@@ -147,6 +147,21 @@ TEST_F(RunningMacros, AbortTakesBackOnlyWhatItsMacroHasWritten) {
   }
 }
 
+TEST_F(RunningMacros, AbortBehindASubroutineLeavesTheProgramAsTheMachineMeasures) {
+  Misc.msystem = 1;
+  Misc.manordcc = 0;
+  for (const bool other_tip : {false, true}) {
+    run("SYSTEM/2D;\nSETUP/MEASUREMENT; DCC, AUTO_ON\n#INPUT\n#ENDINPUT\n#ABORT");
+    EXPECT_EQ(flush_macrofile("test"), 0);
+    subroutine_macrofile("test");
+    if (other_tip) cv()->tip.data.rname = "T2";
+    press_ok();
+    EXPECT_EQ(learned(), other_tip ? "SYSTEM/2D;\nSETUP/MEASUREMENT;DCC,AUTO_ON\n" : "");
+    EXPECT_EQ(Misc.msystem, !other_tip);
+    EXPECT_EQ(Misc.manordcc, other_tip);
+  }
+}
+
 // A subroutine that it calls has both macros' lines written.
 TEST_F(RunningMacros, ACalledMacroThatAbortsTakesNoLineOfItsCallerBack) {
   write("INNER.MAC", "B = 1\n#INPUT\n#ENDINPUT\n#ABORT");

@@ -16,6 +16,7 @@
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/ipc/segments/status_segment.h"
+#include "qt7/measure/machine_state.h"
 #include "qt7/store/program/program_section.h"
 #include "qt7/store/program/program_set.h"
 
@@ -37,6 +38,9 @@ void push(const MacroName& name, bool output) {
   if (int64_t position = 0; begins_here && GetPosRTL(kCommandSection, false, position) == 0) {
     frame->randomStart = position;
     frame->coordinates = std::make_shared<const PartCoordinates>(present_coordinates());
+    const auto settings = std::make_shared<MachineStateRec>();
+    SaveNewState(settings.get());
+    frame->settings = settings;
   }
   frame->subLevel = SubLevel;
   frame->parent = std::move(frames.top);

@@ -31,6 +31,7 @@
 #include "qt7/link/frame.h"
 #include "qt7/link/server/attach.h"
 #include "qt7/link/server/events.h"
+#include "qt7/measure/machine_state.h"
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/program_set.h"
 #include "qt7/store/program/view_blocks.h"
@@ -229,13 +230,17 @@ int pop_macrofile(int result) {
   const bool rebuild = frame && frame->redoBlocks;
   std::optional<int64_t> cut;
   std::shared_ptr<const PartCoordinates> coordinates;
-  if (rebuild && frame->abortMacro && frame->subLevel == SubLevel) {
+  std::shared_ptr<const MachineStateRec> settings;
+  // The lines that brought another tip or turned the table stay, with all that they stand among.
+  if (rebuild && frame->abortMacro && frame->subLevel == SubLevel && frame->randomStart &&
+      has_tip_and_table_of(*frame->settings)) {
     cut = frame->randomStart;
     coordinates = frame->coordinates;
+    settings = frame->settings;
   }
   result = QT_del(result);
 
-  if (cut) put_back(*coordinates);
+  if (cut) put_back(*coordinates), restore_settings(*settings);
   int error = cut ? TruncCoRTL(*cut) : kOk;
   if (cut && !error) error = count_lines();
   if (rebuild && !error) error = CreateBlocksFromRandomRTL();
