@@ -11,7 +11,8 @@ using testing::Not;
 constexpr const char* kNominal = "/u/qt7/part/PLATE/contour/S.NOM";
 const std::string kCall = "SCAN/PROFILE; S, ZX_PLANE\n";
 constexpr const char* kOld =
-    "S.NOM = SCAN/START;\n! as it was typed\nSETUP/MEASUREMENT; DCC, AUTO_ON\n"
+    "S.NOM = SCAN/START;\n! as it was typed\nSCAN/SETUP; METRIC, PROFILE\n"
+    "SETUP/MEASUREMENT; DCC, AUTO_ON\n"
     "MEAS/;   10, 20, 2, 0, 0, -1\nSCAN/END;\n";
 
 class LearnedScans : public LearnSitting {
@@ -241,7 +242,7 @@ TEST_F(LearnedScans, ScreenshotAnOldScanOutlastsEveryEndButOk) {
 
 TEST_F(LearnedScans, AnOldScanIsRunOrAddedTo) {
   tree.write(kNominal, kOld);
-  begin(kCall + kCall);
+  begin("UNITS/INCH;\n" + kCall + kCall);
   answer_box("PROFILE", "OK");
   answer_box("ProExecStart", "EXEC_YES");
   answer_box("PROFILE", "OK", "APPEND");
@@ -254,6 +255,7 @@ TEST_F(LearnedScans, AnOldScanIsRunOrAddedTo) {
   const std::string learned = end_learning();
   EXPECT_TRUE(std::regex_search(learned, std::regex("(SCAN/PROFILE;.*\n){2}ENDOF"))) << learned;
   EXPECT_EQ(points_in(kNominal), "10 14 ") << tree.read(kNominal);
+  EXPECT_THAT(tree.read(kNominal), HasSubstr("SCAN/DIAMETER; 4,"));
 }
 
 }  // namespace

@@ -12,6 +12,7 @@
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/run_flags.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/interpreter/roles/learning.h"
 #include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/dispatch_table.h"
@@ -89,8 +90,17 @@ int open_by_its_command(Co& co) {
   return handler ? handler(co, 0) : kErrNoHandler;
 }
 
-// Shows the commands of the level's program text in the screens' list.
-int list_commands() {
+// In what the lengths behind the command count.
+void follow_unit(const Co& co, int32_t& inch) {
+  constexpr int kMetricWord = 21, kEnglishWord = 22;
+  const std::string_view unit = co.comm_opt_num == op::kScanSetup ? co.ar[0].arg.view() : "";
+  if (co.comm_opt_num == op::kUnitsMm || unit == GetSwitch(kMetricWord)) inch = 0;
+  if (co.comm_opt_num == op::kUnitsInch || unit == GetSwitch(kEnglishWord)) inch = 1;
+}
+
+// Shows the commands of the level's program text in the screens' list. inch: from the unit at its
+// start to that at its end.
+int list_commands(int32_t& inch) {
   TextReader text;
   if (text.open(GetNameRTL(-1))) {
     std::perror("OpenExistingSub()");
@@ -104,16 +114,16 @@ int list_commands() {
     if (result) return result;
     const OptionRec* option = GetOptId(co.comm_opt_num);
     if (option && option->option_class == kEndOfCalledProgram) break;
+    follow_unit(co, inch);
     the_learning().InsertNomCo(co, line, COMM_ID);
   }
   return text.error();
 }
 
-int append_scan_diameter() {
+int append_scan_diameter(int32_t inch) {
   const CommandRec* command = GetComRec(cmd::kScan);
   const OptionRec* option = GetOptId(op::kScanDiameter);
-  double diameter = cv()->tip.data.prbdia;
-  UserAxis(kLength, diameter);
+  const double diameter = cv()->tip.data.prbdia / (inch ? kMmPerInch : 1);
   std::string number;
   StripTrail0s(number, -1, diameter, 25);
   const std::string line = (command ? command->name.str() : "") + '/' +
@@ -239,10 +249,11 @@ int OpenExistingSub(Co& co, bool with_diameter) {
   if (const int error = LearnSubContinued()) return error;
   int64_t old_position = 0;
   RewindCoRTL(old_position);
-  if (const int error = list_commands()) return error;
+  int32_t inch = cv()->inch;
+  if (const int error = list_commands(inch)) return error;
   const bool scan_profile = IsScanProf(co.comm_opt_num);
   if (scan_profile && with_diameter)
-    if (const int error = append_scan_diameter()) return error;
+    if (const int error = append_scan_diameter(inch)) return error;
   CreateACTInLearn() = scan_profile && !with_diameter;
   return SeekEndAllRTL();
 }
