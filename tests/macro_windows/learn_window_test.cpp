@@ -318,6 +318,10 @@ TEST_F(LearnWindow, AKeyedLineCountsInTheUnitsThatThePageShows) {
   EXPECT_EQ(label_text(part("keySTATUSUNIT")), "METRIC");
   EXPECT_EQ(key_in("A = 1"), "OK");
   EXPECT_EQ(learned().find("INCH"), std::string::npos);
+  run("UNITS/INCH;\n");  // from a pull-down
+  EXPECT_EQ(label_text(part("keySTATUSUNIT")), "ENGLISH");
+  run("UNITS/MM;\n#ABORT\n");
+  EXPECT_EQ(label_text(part("keySTATUSUNIT")), "ENGLISH");
   menuab_set(true);
 }
 

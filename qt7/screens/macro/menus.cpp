@@ -26,6 +26,7 @@
 #include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/ipc/segments/status_segment.h"
+#include "qt7/screens/macro/keyboard_entry.h"
 #include "qt7/screens/macro/pages.h"
 
 namespace qt7 {
@@ -122,8 +123,9 @@ void menu_init() {
 }  // namespace
 
 int menu_hook(int32_t command, int result, int32_t& subscription) {
-  if (command == QT_STARTUP) subscription = QT_INIT | QT_ENDSESSION;
+  if (command == QT_STARTUP) subscription = QT_INIT | QT_LEAVE | QT_ENDSESSION;
   if (command == QT_INIT) menu_init();
+  if (command == QT_LEAVE && p_is('K')) key_set();  // a pull-down may have changed the units
   if (command == QT_ENDSESSION) show_buttons(false, false);
   return result;
 }
