@@ -4,6 +4,7 @@
 #include <cstring>
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <utility>
 #include <vector>
@@ -61,7 +62,7 @@ struct MbList {
   bool acquisition_marked = false, feature_marked = false;
   StateRecord state;
   int32_t state_record = kNoState;
-  std::map<int32_t, std::shared_ptr<const LearnedCoordinates>> coordinates;  // by state record
+  std::map<int32_t, std::shared_ptr<const PartCoordinates>> coordinates;  // by state record
 };
 MbList mb;
 
@@ -144,13 +145,19 @@ bool changes_probe_or_table(const pcd& p) {
   return (option.flags & kTurns) || (option.controller & option_bit::kUpdatesProbe);
 }
 
+// None: it can't be read.
+std::optional<MachineStateRec> state_before(const MbNode* node) {
+  StateRecord before;
+  const bool known = mb.records && frec_get(*mb.records, before, node->state) == kOk;
+  return known ? std::optional(before.body) : std::nullopt;
+}
+
 // Whether tip, wrist or table stand otherwise than before that command.
 bool has_changed_since(const MbNode* node) {
   constexpr int kOnlyPlanes = kStandardPlaneChange | kReferencePlaneChange;
-  StateRecord before;
   std::string differences;
-  return mb.records && frec_get(*mb.records, before, node->state) == kOk &&
-         (CheckOldState(&before.body, differences) & ~kOnlyPlanes);
+  std::optional<MachineStateRec> before = state_before(node);
+  return before && (CheckOldState(&*before, differences) & ~kOnlyPlanes);
 }
 
 // What the commands from `last` back to `first` have measured.
@@ -202,23 +209,23 @@ std::set<const MbNode*> qualification_in_force(MbNode* first, const MbNode* last
 
 // A command that stays goes on counting as it did, but to choose a tip or turn the wrist counts in
 // any coordinates, and a place in a recalled alignment stands on the machine.
-int settle(MbNode& node, const LearnedCoordinates& outside, const MbNode* before) {
+int settle(MbNode& node, const PartCoordinates& outside, const MbNode* before) {
   pcd p;
   if (const int bad = buf_get_data(p, node.record)) return bad;
-  LearnedCoordinates own = *node.coordinates;
+  PartCoordinates own = *node.coordinates;
   if (own == outside) return kOk;
   if (p.minor == op::kQualifyTip || p.minor == op::kMoveWrist)
     own = before ? *before->coordinates : outside;
   else if (!place_on_machine(p, own))
     return kOk;
-  node.coordinates = std::make_shared<const LearnedCoordinates>(own);
+  node.coordinates = std::make_shared<const PartCoordinates>(own);
   return buf_put_data(node, p);
 }
 
 // The commands behind `before` and in front of `end` stay, but not what had set their coordinates.
 // So each of them gets a way from the present ones into its own, and back.
 int keep_coordinates(MbNode* before, const MbNode* end, int32_t present_state,
-                     const std::shared_ptr<const LearnedCoordinates>& outside) {
+                     const std::shared_ptr<const PartCoordinates>& outside) {
   MbNode* node = before ? before->next : mb.first;
   const auto insert = [&](const std::vector<pcd>& commands) {
     for (const pcd& p : commands) {
@@ -256,7 +263,7 @@ int remove_nodes(MbNode* first, MbNode* last,
   auto gone = changed ? names_between(first, last) : std::set<std::string>();
   const auto in_use = changed ? qualification_in_force(first, last) : std::set<const MbNode*>();
   if (!in_use.empty()) gone.erase(cv()->tip.data.rname.str());
-  LearnedCoordinates behind = present_coordinates();
+  PartCoordinates behind = present_coordinates();
   const auto outside = first->coordinates;
   put_back(*outside);
   bool leads_there = false;
@@ -264,7 +271,7 @@ int remove_nodes(MbNode* first, MbNode* last,
   for (MbNode* node = last; node != before;) {
     pcd p;
     if (const int bad = buf_get_data(p, node->record)) return bad;
-    const LearnedCoordinates own = *node->coordinates;
+    const PartCoordinates own = *node->coordinates;
     if (node->as_run >= 0 &&
         (uses_one_of(gone, p) || (own.source.recalled && !(own == *outside)))) {
       node->record = node->as_run;
@@ -293,10 +300,9 @@ int remove_nodes(MbNode* first, MbNode* last,
 // All that a macro has learned goes, but for what brought the machine where it stands.
 int remove_macro(MbNode* first, MbNode* last,
                  const std::function<void(const pcd& p, const MbNode& node)>& undo) {
-  StateRecord before;
-  const bool known = mb.records && frec_get(*mb.records, before, first->state) == kOk;
+  const auto before = state_before(first);
   const int bad = remove_nodes(first, last, undo);
-  if (known) restore_settings(before.body);
+  if (before) restore_settings(*before);
   return bad;
 }
 
@@ -572,13 +578,13 @@ int st_enter(int rc) {
 
 int32_t st_put() {
   const bool changed = SaveNewState(&mb.state.body);
-  const LearnedCoordinates present = present_coordinates();
+  const PartCoordinates present = present_coordinates();
   if (!changed && mb.state_record != kNoState && *mb.coordinates.at(mb.state_record) == present)
     return mb.state_record;
   if (!mb.records) return kErrOpen;
   const int32_t record = frec_put(*mb.records, mb.state);
   mb.state_record = std::max(record, kNoState);  // what wasn't stored counts as changed
-  if (record >= 0) mb.coordinates[record] = std::make_shared<const LearnedCoordinates>(present);
+  if (record >= 0) mb.coordinates[record] = std::make_shared<const PartCoordinates>(present);
   return record;
 }
 

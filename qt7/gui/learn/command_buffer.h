@@ -11,7 +11,6 @@
 namespace qt7 {
 
 struct PartCoordinates;
-using LearnedCoordinates = PartCoordinates;  // as they stood when a command was learned
 
 struct MbNode {
   MbNode* next = nullptr;
@@ -21,7 +20,7 @@ struct MbNode {
   uint32_t attributes = 0;  // bits of BufferAttribute
   int32_t state = 0;        // the stored machine state
   int hits = 1;             // of a command that takes hits: a recall may bring many
-  std::shared_ptr<const LearnedCoordinates> coordinates;  // in which it counts
+  std::shared_ptr<const PartCoordinates> coordinates;  // in which it counts
 };
 
 int buf_init();

@@ -38,8 +38,8 @@ struct ScanInfoRecord {
   bool forced_manual = false;
   FixedText<28> last_output;               // file that CreateDummyActual made
   std::optional<double> nominal_diameter;  // of the ball whose centres the nominal's points are
-  std::optional<int32_t> unit_outside;     // of the calling program, while the scan has another
   PartCoordinates coordinates_outside;     // of the calling program, when the scan was called
+  bool has_own_unit = false;               // until it ends
 };
 extern ScanInfoRecord ScanInfo;
 

@@ -139,7 +139,6 @@ int restart_scan(const Co& scan, bool has_actual) {
 int restart_profile(Co& co, bool has_actual) {
   int result = EndScanCommand();
   put_back(ScanInfo.coordinates_outside);
-  ScanInfo.unit_outside.reset();
   int64_t old_position = 0;
   const int rewound = RewindCoRTL(old_position);
   co.CommOffset = 0;

@@ -185,7 +185,7 @@ int note_finished_scan(bool measured) {
 }
 
 void forget_scan() {
-  if (ScanInfo.unit_outside) cv()->inch = *ScanInfo.unit_outside;
+  if (ScanInfo.has_own_unit) cv()->inch = ScanInfo.coordinates_outside.inch;
   ScanInfo = {};
   (void)EndScanCommand();
   DeleteAppendBuffer();
@@ -220,7 +220,7 @@ int only_stored(Co&, int) { return 0; }
 // SCAN/SETUP: the points that follow are in its unit, whichever the calling program uses.
 int N_13203(Co& co, int) {
   if (!given(co, 0) || co.ar[0].u.i == cv()->inch) return 0;
-  if (!ScanInfo.unit_outside) ScanInfo.unit_outside = cv()->inch;
+  ScanInfo.has_own_unit = true;
   cv()->inch = co.ar[0].u.i;
   return 0;
 }
