@@ -67,6 +67,35 @@ TEST_F(LevelText, TheJoinedTextHasOneEndAndThatLast) {
   EXPECT_EQ(packed(), std::end(cases)[-1].joined) << "the stored program has the tail too";
 }
 
+// Reports state only what has changed, so those behind the insertion count on lines above it.
+TEST_F(LevelText, WhatIsInsertedLeavesTheJudgementOfLaterFeaturesAlone) {
+  const std::string head =
+      "UNITS/MM;\nREPORT/NOMINAL;D,20,0.01,-0.01\nREPORT/NOMINAL;T,0.08,0,0\n"
+      "REPORT/FORMAT;TOLERANCE,TP_RFS,SCREEN\n";
+  const std::string tail = "REPORT/NOMINAL;D,12,0.02,0\nREPORT/FEATURE;B,DT,,SCREEN\n";
+  const std::string report = "REPORT/FEATURE;ORIGIN,DT,,SCREEN\n";
+  const std::string looser = "REPORT/NOMINAL;D,8,0.1,-0.1\nREPORT/NOMINAL;T,0.3,0,0\n";
+  const std::string tight = "REPORT/NOMINAL;T,0.08,0,0\n";
+  const struct {
+    std::string learned, restated;
+  } cases[] = {
+      {looser + report, tight},
+      {"REPORT/FORMAT;TOLERANCE,BY_AXIS,SCREEN\n" + report,
+       "REPORT/FORMAT;TOLERANCE,TP_RFS,SCREEN\n"},
+      {"REPORT/NOMINAL;F,0,0.1,0\nREPORT/FORMAT;TOLERANCE,TP_RFS,PRINTER\n" + report,
+       "REPORT/FORMAT;,BY_AXIS,PRINTER\nREPORT/NOMINAL;F,0,0,0\n"},
+      {"UNITS/INCH;\nREPORT/NOMINAL;T,0.01,0,0\n" + report, "UNITS/MM;\n" + tight},
+      {report + "REPORT/NOMINAL;T,0.3,0,0\n", ""},  // meant for those behind it
+  };
+  for (const auto& c : cases) {
+    insert(head, tail);
+    std::istringstream learned(c.learned);
+    for (std::string text; std::getline(learned, text);) ASSERT_EQ(line(kLearnLine, text), 0);
+    ASSERT_EQ(bBuildAscii("test"), 0);
+    EXPECT_EQ(packed(), head + "V=9\n" + c.learned + c.restated + tail);
+  }
+}
+
 TEST_F(LevelText, NewFeaturesAreNamedUnlikeThoseBehindThem) {
   const std::string head = "CIR1 = GEOM/CIRCLE;\nDONE/;\n";
   const auto new_name = [] {

@@ -19,6 +19,7 @@
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/run/request.h"
+#include "qt7/interpreter/run/restated_settings.h"
 #include "qt7/interpreter/text/compile_text.h"
 #include "qt7/interpreter/text/line_parser.h"
 #include "qt7/interpreter/text/write_text.h"
@@ -44,6 +45,7 @@ std::string scratch_path(const char* name, int level = SubLevel) {
   return format_text("/u/tmp/%s%d", name, level);
 }
 std::string head_path() { return scratch_path("Dhead"); }
+std::string above_path() { return scratch_path("Dabove"); }  // what was set in front of the tail
 std::string place_path() { return scratch_path("Dplace"); }  // where its text lies, and the mark
 std::string learned_path(int level = SubLevel) {             // subroutine_begins wrote it
   return scratch_path("Dlearn", level);
@@ -106,8 +108,7 @@ int write_scratch(const std::string& path, std::string_view text) {
 void remove_scratch_files(const std::string& path) {
   remove_file(mark_path(path));
   for (const char* suffix : {"", ".R", ".T", ".L", ".E"}) remove_file(head_path() + suffix);
-  remove_file(bTmpTail());
-  remove_file(place_path());
+  for (const std::string& file : {bTmpTail(), above_path(), place_path()}) remove_file(file);
 }
 
 void end_last_line(std::string& text) {
@@ -189,11 +190,14 @@ int change_to(const std::string& path) {
 }
 
 int joined_text(bool with_end, std::string& text) {
-  std::string tail;
+  std::string tail, above;
   if (const int error = current_text(text)) return error;
   if (const int error = read_file(bTmpTail(), tail)) return error;
+  const int unknown = read_file(above_path(), above);
+  if (unknown && unknown != kErrFileMissing) return unknown;
   std::string end = one_end(take_end(tail), take_end(text));
   if (end.empty() && with_end) end = end_line();
+  if (!unknown) text += restated_settings(above, text, tail);
   text += tail + end;
   return kOk;
 }
@@ -424,6 +428,7 @@ int begin_insert(std::string head, std::string tail) {
   const std::string real = GetNameRTL(-1);
   remove_scratch_files(real);  // those of a killed insertion whose part was deleted
   int error = write_scratch(head_path(), head);
+  if (!error) error = write_scratch(above_path(), setting_lines(head));
   if (!error) error = write_scratch(bTmpTail(), tail);
   std::string mark;
   if (!error) error = make_mark(real, mark);
