@@ -61,7 +61,7 @@ constexpr WidgetRow kParts[] = {
     {"resCMDS.resCOUNTER", "PPVCommand", kAction, "R_COUNTERS.ICN", 373},
     {"resCMDS.resTEXT", "PPVCommand", kAction, "R_TEXT.ICN", 187},
     {"resCMDS.resNOMINAL", "PPVCommand", kAction, "R_TOL.ICN", 374},
-    {"resCMDS.resREPEAT", "PPVCommand", kAction, "REPEAT.ICN", 604, 375},
+    {"resCMDS.resREPEAT", "PPVCommand", kAction, "REPEAT.ICN", 384, 375},
     {"resCMDS.resOK", "OK", kYes, "OK.ICN"},
 };
 constexpr const char* kFormErrorNames[] = {"formerrFORM", "formerrMIN", "formerrMAX",
