@@ -23,6 +23,7 @@
 #include "qt7/measure/sheet/sheet_state.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/set_points.h"
+#include "qt7/store/features/standard_plane.h"
 #include "qt7/store/features/tolerance.h"
 #include "qt7/store/roles/measuring.h"
 
@@ -112,6 +113,11 @@ void put_back(const FeatureRec& work_plane) {
     if (plane.name == work_plane.name && dot(plane.ijk, work_plane.ijk) > 0) Misc.refpl = plane;
 }
 
+void put_back_standard_plane(int32_t plane) {
+  Tolerance.stdplane = plane;
+  (void)UpdateStdPlane(plane);
+}
+
 void put_back(const TipBlock& tip) {
   cv()->tip = tip;
   tip_StandList(kProbeValues);
@@ -158,16 +164,15 @@ bool SaveNewState(MachineStateRec* state) {
   changed = tip_changes(state->tip, status.tip);
   if (take(state->table_angle, status.table_angle)) changed |= kAskedChange | kTableChange;
   if (take(state->standard_plane, Tolerance.stdplane)) changed |= kStandardPlaneChange;
-  if (!(state->refpl.name == Misc.refpl.name)) {
-    take(state->refpl, Misc.refpl);
-    changed |= kReferencePlaneChange;
-  }
+  // One that was measured again under its name is nothing to ask about.
+  if (!(state->refpl.name == Misc.refpl.name)) changed |= kReferencePlaneChange;
+  const bool other_place = take(state->refpl, Misc.refpl);
   bool silent = take(state->msystem, Misc.msystem);
   silent |= take(state->autostate, Misc.autostate);
   silent |= take(state->manordcc, Misc.manordcc);
   silent |= take(state->QualSetup, QualSetup);
   if (silent) changed |= kSilentChange;
-  return changed != 0;
+  return changed != 0 || other_place;
 }
 
 int CheckOldState(MachineStateRec* state, std::string& differences) {
@@ -193,7 +198,7 @@ int RestoreOldState(MachineStateRec* state, bool move) {
     changed &= ~kTableChange;
   }
   if (move) changed &= ~kAskedChange;
-  if (changed & kStandardPlaneChange) Tolerance.stdplane = state->standard_plane;
+  if (changed & kStandardPlaneChange) put_back_standard_plane(state->standard_plane);
   if (changed & kReferencePlaneChange) put_back(state->refpl);
   if (changed & kSilentChange) restore_silently(*state);
   changed &= ~(kStandardPlaneChange | kReferencePlaneChange | kSilentChange);
@@ -201,8 +206,8 @@ int RestoreOldState(MachineStateRec* state, bool move) {
 }
 
 void restore_settings(const MachineStateRec& state) {
-  Tolerance.stdplane = state.standard_plane;
-  if (!(state.refpl.name == Misc.refpl.name)) put_back(state.refpl);
+  put_back_standard_plane(state.standard_plane);
+  put_back(state.refpl);
   restore_modes(state);
 }
 

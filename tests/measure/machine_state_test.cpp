@@ -3,6 +3,7 @@
 
 #include "qt7/foundation/option_codes.h"
 #include "qt7/measure/features/datum_point.h"
+#include "qt7/store/features/standard_plane.h"
 #include "qt7/store/features/tolerance.h"
 #include "tests/measure/simulated_machine.h"
 #include "tests/support/fakes.h"
@@ -78,6 +79,24 @@ TEST_F(MachineStates, WithoutMovesOnlyPlanesAndSettingsComeBack) {
   EXPECT_EQ(vtalk.AB[1], 45) << "a head that stands there already isn't turned";
   EXPECT_EQ(count(CCTABLEWRITE), 1);
   EXPECT_EQ(vtalk.W, 0);
+}
+
+TEST_F(MachineStates, AWorkPlaneThatWasMeasuredAgainComesBackWhereItWasLast) {
+  Misc.refpl.name = "TOP";
+  SaveNewState(&saved);
+  Misc.refpl.xyz[2] = -25;
+  EXPECT_EQ(compare(), 0) << "nothing to ask about";
+  EXPECT_TRUE(SaveNewState(&saved));
+  for (const char* other : {"SIDE", "TOP"}) {
+    Misc.refpl.name = other;
+    Misc.refpl.xyz[2] = 7;
+    Tolerance.stdplane = 1;
+    UpdateStdPlane(1);
+    restore_settings(saved);
+    EXPECT_EQ(Misc.refpl.name, "TOP");
+    EXPECT_EQ(Misc.refpl.xyz[2], -25);
+    EXPECT_EQ(stdplXYZ[0], 0) << "polar values count in it";
+  }
 }
 
 TEST_F(MachineStates, AFailedMoveKeepsWhatIsStillToDo) {
