@@ -434,6 +434,23 @@ TEST_F(Correcting, AMacroGoesOnBehindTheSubroutineThatItRan) {
   EXPECT_THAT(end_learning(), testing::EndsWith("\nEXEC/SUBROUTINE; SUB\nAFTER = 2\n" + kEnd));
 }
 
+// The call stays in the program when its macro is cancelled, and so do its tolerances.
+TEST_F(Correcting, ASubroutinesNominalsHoldBehindACancelledMacro) {
+  write_macro("LEARN.MAC", subroutine("REPORT/NOMINAL; D, 7, 1, -1\n") +
+                               "REPORT/GLOBAL; SCREEN, , , , D, , TOLERANCE\n"
+                               "C = DEFINE/CIRCLE; 40, 20, 0, 0, 0, 1, 7.5, INNER\n"
+                               "REPORT/NOMINAL; D, 5, 3, -3\nEXEC/SUBROUTINE; SUB\n"
+                               "REPORT/NOMINAL; D, 9, 2, -2\n#INPUT\n#ENDINPUT\n");
+  learn_anew();
+  confirm("SUB");
+  await("inputscreen"), press("aESC");
+  await("msg_manage"), press("msgOK");
+  await_sight("aESC", false);
+  choose(kReporting, "RP_FEATURE", "aOK");
+  await("inputscreen"), press("aOK");
+  EXPECT_THAT(await("res_entry"), testing::ContainsRegex("D +7.500 +7.000 +1.000 +-1.000"));
+}
+
 TEST_F(Correcting, AFailedJumpListOrReturnToLearningLeavesTheAppendScreen) {
   request(kLearnPart, kAppendToPart, "W = 1\nFINIS = ENDOF/PROGRAM;\n");
   question("AppendScreen");

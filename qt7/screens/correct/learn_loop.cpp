@@ -154,6 +154,7 @@ int ContinueLearn() {
     return result;
   }
   doubt_report_settings();
+  (void)PP_enter(kOk);  // what the run has set stays when its macro is given up
   clear_counter(0);
   x_down("ContinueLearn");
   m_down("ContinueLearn");

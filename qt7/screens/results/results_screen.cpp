@@ -162,8 +162,10 @@ int PP_hook(int32_t command, int result, int32_t& subscription) {
   if (command == QT_STARTUP) subscription = QT_ENTER | QT_FLUSH | kEndings;
   if (command == QT_FLUSH)
     add_hook_callback(QT_FLUSH, "PP_enter", [](int32_t, int flushed) { return PP_enter(flushed); });
-  if (command & (QT_FLUSH | QT_LEAVE | QT_CLEAR))
+  if (command & (QT_FLUSH | QT_LEAVE | QT_CLEAR)) {
+    if (result < 0) RestorePreview("PP_hook");  // some of the discarded commands have run
     result == kOk&& command != QT_CLEAR ? note_written_commands() : note_discarded_commands();
+  }
   if ((command & kEndings) && screen.asks) take_down();
   return command == QT_ENTER ? PP_enter(result) : result;
 }
