@@ -4,6 +4,8 @@
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/macro/input_block.h"
 #include "qt7/interpreter/values/expression.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/tolerance.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program/command_records.h"
 #include "tests/macro/running_macros.h"
@@ -160,6 +162,19 @@ TEST_F(RunningMacros, AbortBehindASubroutineLeavesTheProgramAsTheMachineMeasures
     EXPECT_EQ(Misc.msystem, !other_tip);
     EXPECT_EQ(Misc.manordcc, other_tip);
   }
+}
+
+TEST_F(RunningMacros, AbortBehindASubroutineForgetsWhatOnlyItsMacroKnows) {
+  run("OLD = DEFINE/POINT; 1, 0, 0\nORG = DEFINE/POINT; 5, 0, 0");
+  run("ORG = DEFINE/POINT; 7, 0, 0\n#INPUT\n#ENDINPUT\n#ABORT");
+  EXPECT_EQ(flush_macrofile("test"), 0);
+  subroutine_macrofile("test");
+  const double nominal = std::exchange(Tolerance.values[0][0], 20);
+  press_ok();
+  FeatureRec feature;
+  EXPECT_EQ(FindFeature("OLD", feature), 0);
+  EXPECT_EQ(FindFeature("ORG", feature), kErrNoFeature) << "the program has it elsewhere";
+  EXPECT_EQ(Tolerance.values[0][0], nominal);
 }
 
 // A subroutine that it calls has both macros' lines written.

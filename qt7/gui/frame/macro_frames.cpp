@@ -17,6 +17,8 @@
 #include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/measure/machine_state.h"
+#include "qt7/store/features/feature_names.h"
+#include "qt7/store/features/tolerance.h"
 #include "qt7/store/program/program_section.h"
 #include "qt7/store/program/program_set.h"
 
@@ -41,6 +43,8 @@ void push(const MacroName& name, bool output) {
     const auto settings = std::make_shared<MachineStateRec>();
     SaveNewState(settings.get());
     frame->settings = settings;
+    frame->tolerance = std::make_shared<const AxisTable>(Tolerance);
+    frame->stored = last_stored();
   }
   frame->subLevel = SubLevel;
   frame->parent = std::move(frames.top);

@@ -12,6 +12,7 @@
 
 namespace qt7 {
 
+struct AxisTable;
 struct MachineStateRec;
 struct PartCoordinates;
 
@@ -50,7 +51,9 @@ struct MacroFrame {
   int32_t ct = 0, wt = 0;              // counter and screen levels when the frame was pushed
   std::optional<int64_t> randomStart;  // where the stored program stood, when learning
   std::shared_ptr<const PartCoordinates> coordinates;  // in which it counted there
-  std::shared_ptr<const MachineStateRec> settings;     // and how the machine measured
+  std::shared_ptr<const MachineStateRec> settings;     // how the machine measured
+  std::shared_ptr<const AxisTable> tolerance;          // what it was judged with
+  int64_t stored = 0;                                  // and which features there were
   bool redoBlocks = false;
   bool abortMacro = false;
   int32_t subLevel = 0;

@@ -393,6 +393,14 @@ int DeleteLearnedFeature(std::string_view name) {
   return kOk;
 }
 
+void delete_features_since(int64_t stored) {
+  std::vector<std::string> names;
+  for_each_feature([&](const NamedFeature& feature) {
+    if (feature.stored > stored && is_feature(feature.id)) names.emplace_back(feature.name);
+  });
+  for (const std::string& name : names) (void)DeleteLearnedFeature(name);
+}
+
 int IsItQStr(std::string_view text) {
   if (text.empty() || text.size() > 25) return 0;
   std::string name = upper(text);

@@ -67,7 +67,8 @@ int StartNewFeature(Co& creator, bool replace_variable, FeatureRec& feature, std
 int GetFeatData(std::string_view name, int mode, int kinds, FeatureRec& feature);
 
 int DeleteLearnedFeature(std::string_view name);
-int IsItQStr(std::string_view text);  // 1: the text names a text value
+void delete_features_since(int64_t stored);  // on the count of last_stored
+int IsItQStr(std::string_view text);         // 1: the text names a text value
 
 // NAME.EXT. The element name is what stands before the first point, at most 24 characters.
 std::string GetElementName(std::string_view name);

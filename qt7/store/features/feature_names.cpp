@@ -236,6 +236,8 @@ int64_t last_stored(std::string_view name) {
   return node ? node->stored : 0;
 }
 
+int64_t last_stored() { return tree.stored; }
+
 bool ElementMatches(int32_t id, int32_t kind) {
   const int32_t plain = id & ~(kOutside | kTouchedAlong);
   return plain == kind || plain == kind + kSheetMetalFeature;

@@ -36,6 +36,7 @@ struct NamedFeature {
 };
 void for_each_feature(const std::function<void(const NamedFeature&)>& visit);
 int64_t last_stored(std::string_view name);  // on that count; 0: no such name
+int64_t last_stored();                       // of all
 
 bool ElementMatches(int32_t id, int32_t kind);
 int GetNameCnt(std::string_view prefix);

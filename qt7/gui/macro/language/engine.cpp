@@ -32,6 +32,8 @@
 #include "qt7/link/server/attach.h"
 #include "qt7/link/server/events.h"
 #include "qt7/measure/machine_state.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/tolerance.h"
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/program_set.h"
 #include "qt7/store/program/view_blocks.h"
@@ -231,16 +233,26 @@ int pop_macrofile(int result) {
   std::optional<int64_t> cut;
   std::shared_ptr<const PartCoordinates> coordinates;
   std::shared_ptr<const MachineStateRec> settings;
+  std::shared_ptr<const AxisTable> tolerance;
+  int64_t stored = 0;
   // The lines that brought another tip or turned the table stay, with all that they stand among.
   if (rebuild && frame->abortMacro && frame->subLevel == SubLevel && frame->randomStart &&
       has_tip_and_table_of(*frame->settings)) {
     cut = frame->randomStart;
     coordinates = frame->coordinates;
     settings = frame->settings;
+    tolerance = frame->tolerance;
+    stored = frame->stored;
   }
   result = QT_del(result);
 
-  if (cut) put_back(*coordinates), restore_settings(*settings);
+  if (cut) {
+    delete_features_since(stored);
+    put_back(*coordinates);
+    Tolerance = *tolerance;
+    restore_settings(*settings);
+    (void)QT_flush(kOk);  // its callers go on from here
+  }
   int error = cut ? TruncCoRTL(*cut) : kOk;
   if (cut && !error) error = count_lines();
   if (rebuild && !error) error = CreateBlocksFromRandomRTL();
