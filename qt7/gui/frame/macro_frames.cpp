@@ -4,8 +4,8 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
-#include "qt7/geometry/alignment/coordinates.h"
 #include "qt7/gui/frame/frame_hooks.h"
+#include "qt7/gui/frame/frame_start.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/macro_error.h"
 #include "qt7/gui/frame/program_values.h"
@@ -16,9 +16,6 @@
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/ipc/segments/status_segment.h"
-#include "qt7/measure/machine_state.h"
-#include "qt7/store/features/feature_names.h"
-#include "qt7/store/features/tolerance.h"
 #include "qt7/store/program/program_section.h"
 #include "qt7/store/program/program_set.h"
 
@@ -37,20 +34,13 @@ void push(const MacroName& name, bool output) {
   frame->outputMacro = output;
   // What a caller hasn't written yet would be taken back with the lines of this one.
   const bool begins_here = learning() && !(frames.top && buf_first());
-  if (int64_t position = 0; begins_here && GetPosRTL(kCommandSection, false, position) == 0) {
-    frame->randomStart = position;
-    frame->coordinates = std::make_shared<const PartCoordinates>(present_coordinates());
-    const auto settings = std::make_shared<MachineStateRec>();
-    SaveNewState(settings.get());
-    frame->settings = settings;
-    frame->tolerance = std::make_shared<const AxisTable>(Tolerance);
-    frame->stored = last_stored();
-  }
+  int64_t position = 0;
+  if (begins_here && GetPosRTL(kCommandSection, false, position) == 0)
+    frame->randomStart = std::make_shared<const FrameStart>(frame_start(position));
   frame->subLevel = SubLevel;
   frame->parent = std::move(frames.top);
   frames.top = std::move(frame);
-  mp(3, "\nqt_alloc: ->randomStart = %ld\n",
-     static_cast<long>(frames.top->randomStart.value_or(0)));
+  mp(3, "\nqt_alloc: ->randomStart = %ld\n", static_cast<long>(position));
 }
 
 int pop(int result) {

@@ -12,9 +12,7 @@
 
 namespace qt7 {
 
-struct AxisTable;
-struct MachineStateRec;
-struct PartCoordinates;
+struct FrameStart;
 
 struct MacroVariable {
   std::string value;
@@ -47,13 +45,9 @@ struct MacroFrame {
   std::string switchVal;
   std::optional<double> switch_number;  // when the value is a number of the part program
   PickLoop picks;
-  std::string help;                    // key of the help page
-  int32_t ct = 0, wt = 0;              // counter and screen levels when the frame was pushed
-  std::optional<int64_t> randomStart;  // where the stored program stood, when learning
-  std::shared_ptr<const PartCoordinates> coordinates;  // in which it counted there
-  std::shared_ptr<const MachineStateRec> settings;     // how the machine measured
-  std::shared_ptr<const AxisTable> tolerance;          // what it was judged with
-  int64_t stored = 0;                                  // and which features there were
+  std::string help;        // key of the help page
+  int32_t ct = 0, wt = 0;  // counter and screen levels when the frame was pushed
+  std::shared_ptr<const FrameStart> randomStart;  // when learning
   bool redoBlocks = false;
   bool abortMacro = false;
   int32_t subLevel = 0;

@@ -11,8 +11,8 @@
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/wait/wait_loop.h"
-#include "qt7/geometry/alignment/coordinates.h"
 #include "qt7/gui/frame/command_messages.h"
+#include "qt7/gui/frame/frame_start.h"
 #include "qt7/gui/frame/life_cycle.h"
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/frame/startup.h"
@@ -31,9 +31,6 @@
 #include "qt7/link/frame.h"
 #include "qt7/link/server/attach.h"
 #include "qt7/link/server/events.h"
-#include "qt7/measure/machine_state.h"
-#include "qt7/store/features/feature_db.h"
-#include "qt7/store/features/tolerance.h"
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/program_set.h"
 #include "qt7/store/program/view_blocks.h"
@@ -230,31 +227,21 @@ int macro_next_tip() {
 int pop_macrofile(int result) {
   const MacroFrame* frame = top_frame();
   const bool rebuild = frame && frame->redoBlocks;
-  std::optional<int64_t> cut;
-  std::shared_ptr<const PartCoordinates> coordinates;
-  std::shared_ptr<const MachineStateRec> settings;
-  std::shared_ptr<const AxisTable> tolerance;
-  int64_t stored = 0;
+  std::shared_ptr<const FrameStart> cut;
   // The lines that brought another tip or turned the table stay, with all that they stand among.
   if (rebuild && frame->abortMacro && frame->subLevel == SubLevel && frame->randomStart &&
-      has_tip_and_table_of(*frame->settings)) {
+      has_tip_and_table_of(frame->randomStart->settings))
     cut = frame->randomStart;
-    coordinates = frame->coordinates;
-    settings = frame->settings;
-    tolerance = frame->tolerance;
-    stored = frame->stored;
-  }
   result = QT_del(result);
 
+  int error = kOk;
   if (cut) {
-    delete_features_since(stored);
-    put_back(*coordinates);
-    Tolerance = *tolerance;
-    restore_settings(*settings);
+    go_back_to(*cut);
     (void)QT_flush(kOk);  // its callers go on from here
+    int64_t end = cut->position;
+    error = TruncCoRTL(end);
+    if (!error) error = count_lines();
   }
-  int error = cut ? TruncCoRTL(*cut) : kOk;
-  if (cut && !error) error = count_lines();
   if (rebuild && !error) error = CreateBlocksFromRandomRTL();
   if (error < 0) return show_error(error);
   if (result < 0) return result;

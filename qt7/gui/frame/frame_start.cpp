@@ -1,0 +1,25 @@
+#include "qt7/gui/frame/frame_start.h"
+
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/feature_names.h"
+
+namespace qt7 {
+
+FrameStart frame_start(int64_t position) {
+  FrameStart start{.position = position,
+                   .coordinates = present_coordinates(),
+                   .settings = {},
+                   .tolerance = Tolerance,
+                   .last_stored = last_stored()};
+  SaveNewState(&start.settings);
+  return start;
+}
+
+void go_back_to(const FrameStart& start) {
+  delete_features_since(start.last_stored);
+  put_back(start.coordinates);
+  Tolerance = start.tolerance;
+  restore_settings(start.settings);
+}
+
+}  // namespace qt7
