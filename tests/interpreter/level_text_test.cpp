@@ -83,7 +83,7 @@ TEST_F(LevelText, WhatIsInsertedLeavesTheJudgementOfLaterFeaturesAlone) {
       {"REPORT/FORMAT;TOLERANCE,BY_AXIS,SCREEN\n" + report,
        "REPORT/FORMAT;TOLERANCE,TP_RFS,SCREEN\n"},
       {"REPORT/NOMINAL;F,0,0.1,0\nREPORT/FORMAT;TOLERANCE,TP_RFS,PRINTER\n" + report,
-       "REPORT/FORMAT;,BY_AXIS,PRINTER\nREPORT/NOMINAL;F,0,0,0\n"},
+       "REPORT/FORMAT;MEASURED,BY_AXIS,PRINTER\nREPORT/NOMINAL;F,0,0,0\n"},
       {"UNITS/INCH;\nREPORT/NOMINAL;T,0.01,0,0\n" + report, "UNITS/MM;\n" + tight},
       {report + "REPORT/NOMINAL;T,0.3,0,0\n", ""},  // meant for those behind it
   };
@@ -93,6 +93,32 @@ TEST_F(LevelText, WhatIsInsertedLeavesTheJudgementOfLaterFeaturesAlone) {
     for (std::string text; std::getline(learned, text);) ASSERT_EQ(line(kLearnLine, text), 0);
     ASSERT_EQ(bBuildAscii("test"), 0);
     EXPECT_EQ(packed(), head + "V=9\n" + c.learned + c.restated + tail);
+  }
+}
+
+// Nor does a program have to state what it begins with.
+TEST_F(LevelText, WhatIsInsertedLeavesAllThatTheLaterLinesCountOn) {
+  const std::string report = "REPORT/FEATURE;ORIGIN,D,,SCREEN\n",
+                    bore = "REPORT/NOMINAL;D,20,0.01,-0.01\n", move = "P=DEFINE/POINT;1,2,3\n",
+                    units = "UNITS/MM;\n", plane = "REPORT/STD_PLANE;XY_PLANE\n",
+                    limits = "REPORT/NOMINAL;D,,0.02,-0.02\n";
+  const struct {
+    std::string head, learned, restated, tail;
+  } cases[] = {
+      {"A=1\n", "UNITS/INCH;\nA=2\n", units, move},
+      {bore, "UNITS/INCH;\nREPORT/NOMINAL;D,1,0.1,0\n" + report, units + bore, report},
+      {bore, "REPORT/NOMINAL;D,8,0.1,-0.1\n" + report, bore, limits + report},
+      {bore, "REPORT/STD_PLANE;YZ_PLANE\n" + report, plane, report},
+      {"A=1\n", "REPORT/FORMAT;TOLERANCE,BY_AXIS,SCREEN\n" + report,
+       "REPORT/FORMAT;MEASURED,BY_AXIS,SCREEN\n", report},
+      {units + bore, "!\n", "", report},
+  };
+  for (const auto& c : cases) {
+    insert(c.head, c.tail);
+    std::istringstream learned(c.learned);
+    for (std::string text; std::getline(learned, text);) ASSERT_EQ(line(kLearnLine, text), 0);
+    ASSERT_EQ(bBuildAscii("test"), 0);
+    EXPECT_EQ(packed(), c.head + "V=9\n" + c.learned + c.restated + c.tail);
   }
 }
 
@@ -228,10 +254,13 @@ TEST_F(LevelText, ASubroutineRunsItsTailHoweverItWasLeft) {
     ASSERT_EQ(line(kLearnAndRun, "SUB = SUBROUTINE/START;"), 0);
     ASSERT_EQ(begin_insert("SUB=SUBROUTINE/START;\n", "V=V+1\nSUBROUTINE/END;\n"), 0);
     EXPECT_TRUE(tree.exists("/u/tmp/Dtail1"));
+    ASSERT_EQ(line(kLearnLine, "UNITS/INCH;"), 0);
     ASSERT_EQ(line(kLearnLine, "V=9"), 0);
     leave();
     ASSERT_EQ(SubLevel, 0);
-    EXPECT_EQ(packed(kSubroutine), "SUB=SUBROUTINE/START;\nV=9\nV=V+1\nSUBROUTINE/END;\n");
+    EXPECT_EQ(packed(kSubroutine),
+              "SUB=SUBROUTINE/START;\nUNITS/INCH;\nV=9\nUNITS/MM;\nV=V+1\nSUBROUTINE/END;\n")
+        << "the tail counts in its caller's units";
     screen.clear();
     ASSERT_EQ(compile("EXEC/SUBROUTINE; SUB\nFILE/WRITE; SCREEN, \"%d\", V\n"), 0);
     ASSERT_EQ(execute(), 0);

@@ -197,7 +197,9 @@ int joined_text(bool with_end, std::string& text) {
   if (unknown && unknown != kErrFileMissing) return unknown;
   std::string end = one_end(take_end(tail), take_end(text));
   if (end.empty() && with_end) end = end_line();
-  if (!unknown) text += restated_settings(above, text, tail);
+  // After a kill nobody knows any more what a subroutine's caller had set.
+  const std::string start = SubLevel == 0 || binsert_on() ? settings_at_start() : "";
+  if (!unknown) text += restated_settings(start + above, start + text, tail);
   text += tail + end;
   return kOk;
 }

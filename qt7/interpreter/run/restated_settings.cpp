@@ -10,18 +10,21 @@
 #include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/interpreter/run/startup_settings.h"
 #include "qt7/interpreter/text/line_parser.h"
 #include "qt7/interpreter/text/write_text.h"
+#include "qt7/store/program/program_calls.h"
+#include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 namespace {
 
-constexpr int kByAxisWord = 96;
+constexpr int kMeasuredWord = 47, kByAxisWord = 96, kXyPlaneWord = 187;
 
 bool is_setting(const Co& co) {
-  constexpr int32_t kSettings[] = {op::kUnitsMm,       op::kUnitsInch,     op::kUnitsAngle,
-                                   op::kReportNominal, op::kReportNomaxes, op::kReportFormat,
-                                   op::kReportGlobal};
+  constexpr int32_t kSettings[] = {op::kUnitsMm,        op::kUnitsInch,     op::kUnitsAngle,
+                                   op::kReportNominal,  op::kReportNomaxes, op::kReportFormat,
+                                   op::kReportStdPlane, op::kReportGlobal};
   return std::ranges::count(kSettings, co.comm_opt_num) != 0;
 }
 
@@ -33,6 +36,13 @@ bool is_report(const Co& co) {
 bool leads_elsewhere(const Co& co) {
   constexpr int kCommands[] = {cmd::kLoop, cmd::kBranch, cmd::kGoto, cmd::kWhen, cmd::kExec};
   return std::ranges::count(kCommands, GetComId(co.Command)) != 0;
+}
+
+// An empty one leaves what was in force.
+bool has_texts(const Co& co, int first, int last) {
+  for (int slot = first; slot <= last; ++slot)
+    if (!given(co, slot) || co.ar[slot].arg.empty()) return false;
+  return true;
 }
 
 template <typename Use>
@@ -70,9 +80,11 @@ class InForce {
   Setting of(const std::string& key) const {
     const auto found = settings.find(key);
     if (found != settings.end()) return found->second;
+    if (key == kPlane) return {};
     return is_format(key) ? Setting{format_of_all_} : Setting{{"0", "0", "0"}, units};
   }
 
+  static constexpr const char* kPlane = "P";
   static std::string nominal(std::string_view axis) { return "N" + std::string(axis); }
   static std::string format(std::string_view device) { return "F" + std::string(device); }
   static bool is_format(std::string_view key) { return key.starts_with('F'); }
@@ -94,7 +106,8 @@ class InForce {
         units_place = place_;
         return;
       case op::kUnitsAngle:
-        units[1] = "UNITS/ANGLE; " + text(0) + ", " + text(1);
+        merge(angles_, {text(0), text(1)});
+        units[1] = "UNITS/ANGLE; " + angles_[0] + ", " + angles_[1];
         units_place = place_;
         return;
       case op::kReportNominal:
@@ -104,6 +117,8 @@ class InForce {
         return;
       case op::kReportFormat:
         return set(format(text(2)), {text(0), text(1)});
+      case op::kReportStdPlane:
+        return set(kPlane, {text(0)});
       case op::kReportGlobal:
         merge(format_of_all_, {text(6), text(7)});
         for (auto& [key, setting] : settings) {
@@ -123,12 +138,12 @@ class InForce {
   void set(const std::string& key, const std::array<std::string, 3>& given) {
     Setting setting = of(key);
     merge(setting.values, given);
-    if (!is_format(key)) setting.units = units;
+    if (key.starts_with('N')) setting.units = units;
     setting.place = place_;
     settings[key] = setting;
   }
 
-  std::array<std::string, 3> format_of_all_ = {"", GetSwitch(kByAxisWord)};
+  std::array<std::string, 3> format_of_all_ = {"", GetSwitch(kByAxisWord)}, angles_;
   int place_ = 0;
 };
 
@@ -139,9 +154,10 @@ struct Tail {
       reports |= is_report(co);
       counts |= is_report(co) || leads_elsewhere(co);
       if (counts) return;
-      if (co.comm_opt_num == op::kReportNominal && given(co, 3))
+      if (co.comm_opt_num == op::kReportStdPlane) stated.insert(InForce::kPlane);
+      if (co.comm_opt_num == op::kReportNominal && has_texts(co, 1, 3))
         stated.insert(InForce::nominal(co.ar[0].arg));
-      if (co.comm_opt_num == op::kReportFormat && given(co, 0) && given(co, 1) && given(co, 2))
+      if (co.comm_opt_num == op::kReportFormat && has_texts(co, 0, 2))
         stated.insert(InForce::format(co.ar[2].arg));
     });
   }
@@ -158,6 +174,22 @@ std::string setting_lines(std::string_view text) {
   for_each_command(text, [&lines](const Co& co) {
     if (is_setting(co)) add(co, lines);
   });
+  return lines;
+}
+
+std::string settings_at_start() {
+  Co units, angles;
+  GetCurrentSettings(angles, op::kUnitsAngle);
+  GetCurrentSettings(units, cmd::kUnits);
+  if (SubLevel > 0)
+    InitNewCo(units, cmd::kUnits, inch_outside(SubLevel) ? op::kUnitsInch : op::kUnitsMm, 0);
+  std::string lines;
+  add(units, lines);
+  add(angles, lines);
+  // What a subroutine's reports begin with depends on the caller.
+  if (SubLevel == 0)
+    lines += "REPORT/GLOBAL; , , , , , , " + GetSwitch(kMeasuredWord) + "\nREPORT/STD_PLANE; " +
+             GetSwitch(kXyPlaneWord) + '\n';
   return lines;
 }
 
@@ -178,7 +210,9 @@ std::string restated_settings(std::string_view above, std::string_view text,
       continue;
     const auto& [a, b, c] = former.values;
     const std::string name = key.substr(1);
-    if (InForce::is_format(key)) {
+    if (key == InForce::kPlane) {
+      if (!a.empty()) add_line("REPORT/STD_PLANE; " + a, lines);
+    } else if (InForce::is_format(key)) {
       add_line("REPORT/FORMAT; " + a + ", " + b + ", " + name, lines);
     } else {
       count_in(former.units);
@@ -186,7 +220,7 @@ std::string restated_settings(std::string_view above, std::string_view text,
     }
   }
   const bool were_used = now.units_place < std::max(now.last_report, now.last_other);
-  if (were_used && behind.has_commands) count_in(before.units);
+  if (behind.has_commands) count_in(were_used ? before.units : now.units);
   return lines;
 }
 

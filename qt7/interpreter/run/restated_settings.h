@@ -9,6 +9,9 @@ namespace qt7 {
 // The text's lines that set such things.
 std::string setting_lines(std::string_view text);
 
+// Those that would set what the current level begins with.
+std::string settings_at_start();
+
 // Lines that let the tail count as it did behind `above`, now that it comes behind `text`, which
 // begins with that. Only what a report in front of the tail has used is put back: any other change
 // was meant for the tail.
