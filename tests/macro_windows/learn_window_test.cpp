@@ -15,6 +15,7 @@
 #include "qt7/ipc/segments/hit_buffer.h"
 #include "qt7/link/controller.h"
 #include "qt7/screens/common/state_confirmation.h"
+#include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/tolerance.h"
 
 namespace qt7::test {
@@ -233,6 +234,26 @@ TEST_F(LearnWindow, CancelAsksAndLearnsNothing) {
   EXPECT_EQ(Tolerance.stdplane, 0);
   EXPECT_EQ(Tolerance.values[0][0], 0);
   EXPECT_FALSE(top_frame());
+}
+
+TEST_F(LearnWindow, AFeatureOutlivesACancelledOneOfItsName) {
+  run("P = DEFINE/POINT; 1, 0, 0");
+  const std::string before = learned();
+  for (const bool by_the_keyboards_button : {false, true}) {
+    run("P = DEFINE/POINT; 2, 0, 0\nQ = DEFINE/POINT; P.X, 0, 0\nP = DEFINE/POINT; 3, 0, 0\n"
+        "#INPUT\n#ENDINPUT");
+    if (by_the_keyboards_button)
+      keyboard_switch(true);
+    else
+      press("aESC"), press("msgOK");
+    EXPECT_FALSE(top_frame());
+    FeatureRec feature;
+    EXPECT_EQ(FindFeature("P", feature), 0);
+    EXPECT_EQ(feature.xyz[0], 1);
+    EXPECT_EQ(FindFeature("Q", feature), kErrNoFeature);
+  }
+  menuab_set(true);
+  EXPECT_EQ(learned(), before);
 }
 
 // A window manager's frame takes its part of a screen of 600 lines.

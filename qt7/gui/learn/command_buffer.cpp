@@ -297,6 +297,14 @@ int remove_nodes(MbNode* first, MbNode* last,
   return bad;
 }
 
+// What the removed command has made is gone. The program may have another feature of that name.
+void take_feature_back(const pcd& p, const MbNode& node) {
+  if (!is_labelled(p)) return;
+  const std::string name = varlate_get(p, 0);
+  (void)DeleteLearnedFeature(name);
+  if (!names_between(mb.first, node.prev).contains(name)) give_former_feature_back(name);
+}
+
 // All that a macro has learned goes, but for what brought the machine where it stands.
 int remove_macro(MbNode* first, MbNode* last,
                  const std::function<void(const pcd& p, const MbNode& node)>& undo) {
@@ -351,6 +359,7 @@ int buf_reset(int rc) {
   if (mb.records) frec_reset(*mb.records);
   mb.state_record = kNoState;  // it was in the file, too
   mb.coordinates.clear();
+  forget_former_features();
   return rc;
 }
 
@@ -445,6 +454,7 @@ int buf_del(int mark) {
   const auto remove = mark == kMarkMacro ? remove_macro : remove_nodes;
   const int bad = remove(marked, mb.current, [&](const pcd& p, const MbNode& node) {
     del_var_pcd(p, node.hits);
+    take_feature_back(p, node);
     deleted |= node.attributes;
   });
   if (bad) return bad;
@@ -483,7 +493,7 @@ bool buf_keep_finished() {
 }
 
 bool buf_keep_in_force() {
-  if (mb.first && remove_macro(mb.first, mb.last, [](const pcd&, const MbNode&) {})) return false;
+  if (mb.first && remove_macro(mb.first, mb.last, take_feature_back)) return false;
   return mb.first != nullptr;
 }
 

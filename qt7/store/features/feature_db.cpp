@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <optional>
 #include <vector>
 
 #include "qt7/foundation/alloc.h"
@@ -62,6 +63,17 @@ struct FeatureStore {
   bool list_for_deletion = false;
 };
 FeatureStore store;
+
+// How the names stood, none without a feature, that lines have taken which may still be discarded.
+std::map<std::string, std::optional<FeatureRec>, std::less<>> former_features;
+
+void note_former(const std::string& name, const FeatureRec* stored) {
+  if (!learning() || former_features.contains(name)) return;
+  FeatureRec former;
+  const bool had_feature =
+      stored && is_feature(stored->id) && read_working_feature(stored->FeatOffset, former) == kOk;
+  former_features[name] = had_feature ? std::optional(former) : std::nullopt;
+}
 
 // Standard features 7 to 9 hold what the part alignment was made of; without one the machine's own
 // plane, line and origin answer for them.
@@ -247,6 +259,7 @@ int store_feature(FeatureRec& feature) {
     return kErrIsVariable;
 
   if (!in_memory_only(feature.id)) {
+    note_former(name, known ? &stored : nullptr);
     const bool has_place = known && !in_memory_only(stored.id);
     const int64_t place = has_place          ? stored.FeatOffset
                           : free_place() > 0 ? free_place()
@@ -392,6 +405,15 @@ int DeleteLearnedFeature(std::string_view name) {
   if (FindNode(name, found) == kOk && found.id != kNumericVariable) return DelNode(name);
   return kOk;
 }
+
+void give_former_feature_back(std::string_view name) {
+  const auto found = former_features.find(name);
+  if (found == former_features.end() || !found->second) return;
+  FeatureRec former = *found->second;
+  (void)store_feature(former);
+}
+
+void forget_former_features() { former_features.clear(); }
 
 void delete_features_since(int64_t stored) {
   std::vector<std::string> names;

@@ -67,6 +67,9 @@ int StartNewFeature(Co& creator, bool replace_variable, FeatureRec& feature, std
 int GetFeatData(std::string_view name, int mode, int kinds, FeatureRec& feature);
 
 int DeleteLearnedFeature(std::string_view name);
+// The one that had the name before the learned lines that aren't written yet.
+void give_former_feature_back(std::string_view name);
+void forget_former_features();               // they are written
 void delete_features_since(int64_t stored);  // on the count of last_stored
 int IsItQStr(std::string_view text);         // 1: the text names a text value
 
