@@ -51,6 +51,25 @@ TEST_F(Blocks, TheInsertButtonJoinsTheTailAndOpensTheEditor) {
   EXPECT_EQ(packed(), "A=1\nV=9\nB=2\nC=3\nW=8\nENDOF/PROGRAM;\n");
 }
 
+TEST_F(Blocks, BehindAnInsertionLearningCountsAsTheProgramDoes) {
+  append("UNITS/MM;\nB=DEFINE/POINT; 1, 0, 0\nENDOF/PROGRAM;\n");
+  edit_blocks();
+  EXPECT_EQ(command("bARROW0"), "1");
+  press("bINSERT");
+  answer("AppendScreen", "xappendCONTINUE");
+  await("ContinueLearn");
+  learn("UNITS/INCH;");
+  learn("C = DEFINE/POINT; 1, 0, 0");
+  press("keyINSERT");
+  editor();
+  press("bOK"), reply("Quit Editor?", "msgeOK");
+  answer("AppendScreen", "xappendCONTINUE");
+  await("ContinueLearn");
+  learn("FILE/WRITE; SCREEN, \"%.3f\", C.X");
+  EXPECT_EQ(read_written_text(), "25.400");
+  EXPECT_THAT(end_learning(), HasSubstr("0, 0\nUNITS/MM;\nB = "));
+}
+
 TEST_F(Blocks, ATerminateRequestJoinsTheTail) {
   learn_behind_first_block();
   send(pass_through(program, kTerminateProgram));

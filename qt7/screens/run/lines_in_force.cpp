@@ -139,6 +139,13 @@ int repeat_lines_above() {
   return result;
 }
 
+void settle_behind_insertion() {
+  const int error = for_each_setting(kEnd, [](const Co& co, Effect effect) {
+    return effect == Effect::kSets ? carry_out(co) : kOk;
+  });
+  if (error) (void)take_units_above(kEnd);
+}
+
 void lines_were_learned() {
   const int present = SubLevel;
   for (SubLevel = 0; SubLevel <= present; ++SubLevel)

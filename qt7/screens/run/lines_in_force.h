@@ -16,6 +16,9 @@ LinesAbove lines_above();
 // All that the current program and its callers hold has been carried out, as each command was
 // learned.
 void lines_were_learned();
+// The lines behind an insertion come after its own, but weren't carried out again. Units, modes and
+// report settings become what they are at the program's end.
+void settle_behind_insertion();
 // Learning goes on although some lines weren't carried out. Only their units count.
 [[nodiscard]] int lines_stay_unknown();
 void forget_lines_in_force();
