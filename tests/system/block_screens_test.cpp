@@ -70,6 +70,65 @@ TEST_F(Blocks, BehindAnInsertionLearningCountsAsTheProgramDoes) {
   EXPECT_THAT(end_learning(), HasSubstr("0, 0\nUNITS/MM;\nB = "));
 }
 
+TEST_F(Blocks, AnInsertionIsJudgedByTheLinesInFrontOfItAlone) {
+  append(
+      "REPORT/GLOBAL; SCREEN, , , , D, , TOLERANCE\n"
+      "UNITS/INCH;\nREPORT/NOMINAL; D, 7, 5, -5\nENDOF/PROGRAM;\n");
+  press("xappendCONTINUE");  // all that is in force now
+  await("ContinueLearn");
+  key_in("EXEC/PROGRAM;"), await("AppendScreen");
+  edit_blocks();
+  EXPECT_EQ(command("bARROW0"), "1");
+  press("bINSERT");
+  answer("AppendScreen", "xappendCONTINUE");
+  await("ContinueLearn");
+  learn("C = DEFINE/CIRCLE; 0, 0, 0, 0, 0, 1, 8, INNER");
+  press_until_seen("keyKEY", "keyIN", false);
+  has_keyboard = false;
+  choose(kReporting, "RP_FEATURE", "aOK");
+  await("inputscreen"), press("aOK");
+  EXPECT_THAT(await("res_entry"), testing::ContainsRegex("D +8.000 +0.000 +0.000 +0.000"));
+  press("resOK");
+  await_sight("resOK", false);
+  end_learning();
+}
+
+TEST_F(Blocks, AnInsertionInFrontOfTheAlignmentCountsInTheMachinesCoordinates) {
+  append("A = 1\nEND = ENDOF/PROGRAM;\n");
+  press("xappendCONTINUE");
+  await("ContinueLearn");
+  learn("B = 1"), learn("ALIGN/MOVE; 10, 0, 0");
+  key_in("EXEC/PROGRAM;"), await("AppendScreen");
+  edit_blocks();
+  EXPECT_EQ(command("bARROW0"), "1");
+  press("bINSERT");
+  answer("AppendScreen", "xappendCONTINUE");
+  await("ContinueLearn");
+  learn("P = DEFINE/POINT; 1, 0, 0");
+  press("keyINSERT");
+  editor();
+  press("bOK"), reply("Quit Editor?", "msgeOK");
+  answer("AppendScreen", "xappendCONTINUE");
+  await("ContinueLearn");
+  learn("FILE/WRITE; SCREEN, \"%.3f\", P.X");
+  EXPECT_EQ(read_written_text(), "-9.000") << "the alignment holds again behind it";
+  end_learning();
+
+  append("A = 1\nB = 2\nALIGN/MOVE; 10, 0, 0\nEND = ENDOF/PROGRAM;\n");
+  has_keyboard = false;
+  edit_blocks();
+  EXPECT_EQ(command("bARROW0"), "1");
+  press("bINSERT");
+  answer("AppendScreen", "xappendCONTINUE");
+  await("ContinueLearn");
+  learn("P = DEFINE/POINT; 1, 0, 0");
+  press("keyINSERT");
+  editor();
+  press("bOK"), reply("Quit Editor?", "msgeOK");
+  answer("AppendScreen", "xappendCONTINUE");
+  reply("only when it has run", "msgeESC");
+}
+
 TEST_F(Blocks, ATerminateRequestJoinsTheTail) {
   learn_behind_first_block();
   send(pass_through(program, kTerminateProgram));

@@ -132,6 +132,16 @@ void align_init() {
   lprintf(trace::kAlign, ">> align_init\n");
 }
 
+void leave_part_alignment() {
+  cv()->part_alignment = no_alignment();
+  StdAlignInit();
+  StdPartAlignInit();
+  AlignInfo.record = no_record();
+  AlignInfo.file_name = "";
+  AlignInfo.recalled = false;
+  Misc.level = StandList[0].name;
+}
+
 void StdAlignInit() {
   lprintf(trace::kAlign, "<< StdAlignInit\n");
   const FollowingWorkPlane work_plane;

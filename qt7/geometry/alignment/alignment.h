@@ -38,7 +38,8 @@ struct AlignmentSource {
 extern AlignmentSource AlignInfo;
 extern NamedRecord TableInfo, MergeInfo;  // of the table and head alignments last read or written
 
-void align_init();  // no alignment of any kind, but that of the head is read again
+void align_init();            // no alignment of any kind, but that of the head is read again
+void leave_part_alignment();  // for the machine's own coordinates, as at a program's start
 
 void StdAlignInit();      // standard features 0 to 6 show the machine's own frame
 void BuildStdAlign();     // they show the part alignment; for after every change of it

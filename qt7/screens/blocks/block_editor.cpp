@@ -21,6 +21,7 @@
 #include "qt7/screens/common/question.h"
 #include "qt7/screens/execute/window.h"
 #include "qt7/screens/run/block_list.h"
+#include "qt7/screens/run/lines_in_force.h"
 #include "qt7/store/program/program_set.h"
 
 namespace qt7 {
@@ -86,6 +87,7 @@ void edit_insert() {
   const BlockList& blocks = editor.blocks;
   const int centre = editor.pane.centre();
   if (!centre) return;
+  insertion_begins();
   end_unless(begin_insert(blocks.as_text(1, centre), blocks.as_text(centre + 1, blocks.b_nel())),
              kNotInserted);
 }

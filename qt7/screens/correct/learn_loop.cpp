@@ -126,7 +126,7 @@ void a_entry(RunRequest& request) {
   const BusyScope busy("a_entry");
   // Below a finished subroutine lies a program that may have been left in the middle of a run.
   if (!(xq.kind & kRunEndOfSubroutine)) lines_were_learned();
-  if (request.process & kCompileText) settle_behind_insertion();  // its text has just been joined
+  if (request.process & kCompileText) insertion_ends();  // its text has just been joined
   xset_func(15, 0);
   TextScreen("");
   x_down("a_entry");

@@ -3,22 +3,30 @@
 #include <algorithm>
 #include <array>
 #include <limits>
+#include <optional>
 #include <string>
+#include <utility>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/language/option_bits.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/settings/config.h"
+#include "qt7/geometry/alignment/alignment.h"
+#include "qt7/geometry/alignment/coordinates.h"
 #include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/startup_settings.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/features/standard_plane.h"
+#include "qt7/store/features/tolerance.h"
+#include "qt7/store/measuring_context.h"
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/program_calls.h"
 #include "qt7/store/program/program_set.h"
+#include "qt7/store/roles/cad_model.h"
 
 namespace qt7 {
 namespace {
@@ -33,6 +41,13 @@ struct Level {
 std::array<Level, kProgramLevels> levels;
 int first_level = 0;  // of the present run
 Level& level() { return levels[SubLevel]; }
+
+// At the program's end, while lines are inserted that had all been carried out before.
+struct EndBeforeInsertion {
+  PartCoordinates coordinates;
+  int set_in_a_run = 0;  // how many lines
+};
+std::optional<EndBeforeInsertion> end_before_insertion;
 
 enum class Effect { kNone, kSets, kSetsInARun, kJumps };
 
@@ -101,6 +116,15 @@ std::string settings_before(int64_t limit) {
   return error ? "?" : lines;
 }
 
+int lines_set_in_a_run() {
+  int lines = 0;
+  const int error = for_each_setting(kEnd, [&lines](const Co&, Effect effect) {
+    lines += effect == Effect::kSetsInARun;
+    return kOk;
+  });
+  return error ? -1 : lines;
+}
+
 int carry_out(Co co) {
   if (const int error = CheckArguments(co, 0)) return error;
   const Handler handler = FindFunc(co);
@@ -120,11 +144,35 @@ bool level_begins_in_inches() {
   return SubLevel == 0 ? IntConf(setting::kInch) : inch_outside(SubLevel);
 }
 
+// Of those of angles in a subroutine nobody knows any more.
+int use_units_at_start() {
+  return SubLevel == 0 ? use_configured_units() : count_lengths_in(level_begins_in_inches());
+}
+
+// A subroutine is judged by what its caller has set.
+int use_settings_at_start() {
+  if (SubLevel == 0) {
+    Tolerance = {.values = {}, .stdplane = 0, .lower_sign = Tolerance.lower_sign, .bonus = 0};
+    if (const int error = UpdateStdPlane(Tolerance.stdplane)) return error;
+    Misc.msystem = 0;
+  }
+  return use_units_at_start();
+}
+
+// A value may need features that aren't there. Only the units must be right.
+int take_settings_above() {
+  if (const int error = use_settings_at_start()) return error;
+  return for_each_setting(kEnd, [](const Co& co, Effect effect) {
+    const int error = effect == Effect::kSets ? carry_out(co) : kOk;
+    return GetComId(co.Command) == cmd::kUnits ? error : kOk;
+  });
+}
+
 }  // namespace
 
 LinesAbove lines_above() {
   const std::string lines = settings_before(kEnd);
-  if (lines.empty() || lines == level().lines) return LinesAbove::kInForce;
+  if (lines == level().lines && !level().unknown) return LinesAbove::kInForce;
   bool repeatable = true;
   const int error = for_each_setting(kEnd, [&](const Co&, Effect effect) {
     repeatable &= effect == Effect::kSets;
@@ -134,16 +182,29 @@ LinesAbove lines_above() {
 }
 
 int repeat_lines_above() {
+  // Those that lie behind may be in force, and none of those above aligns the part.
+  if (SubLevel == 0 && cv()->part_alignment.state) {
+    leave_part_alignment();
+    if (const int error = the_cad_model().CadAlignState(false)) return error;
+  }
+  if (const int error = use_settings_at_start()) return error;
   const int result = for_each_setting(kEnd, [](const Co& co, Effect) { return carry_out(co); });
   if (!result) lines_were_learned();
   return result;
 }
 
-void settle_behind_insertion() {
-  const int error = for_each_setting(kEnd, [](const Co& co, Effect effect) {
-    return effect == Effect::kSets ? carry_out(co) : kOk;
-  });
-  if (error) (void)take_units_above(kEnd);
+void insertion_begins() {
+  end_before_insertion.reset();
+  if (lines_above() == LinesAbove::kInForce)
+    end_before_insertion = {present_coordinates(), lines_set_in_a_run()};
+}
+
+void insertion_ends() {
+  const auto end = std::exchange(end_before_insertion, std::nullopt);
+  level() = {};
+  if (!end || lines_set_in_a_run() != end->set_in_a_run) return;
+  put_back(end->coordinates);
+  if (take_settings_above() == kOk) level() = {true, false, settings_before(kEnd)};
 }
 
 void lines_were_learned() {
@@ -154,9 +215,12 @@ void lines_were_learned() {
 }
 int lines_stay_unknown() {
   level() = {false, true, ""};
-  return take_units_above(kEnd);
+  return take_settings_above();
 }
-void forget_lines_in_force() { levels = {}; }
+void forget_lines_in_force() {
+  levels = {};
+  end_before_insertion.reset();
+}
 
 int count_lengths_in(bool inches) {
   Co co;
@@ -165,10 +229,7 @@ int count_lengths_in(bool inches) {
 }
 
 int take_units_above(int64_t position) {
-  // A subroutine begins with the units of its caller. Nobody knows those of angles any more.
-  if (const int error =
-          SubLevel == 0 ? use_configured_units() : count_lengths_in(level_begins_in_inches()))
-    return error;
+  if (const int error = use_units_at_start()) return error;
   return for_each_setting(position, [](const Co& co, Effect) {
     return GetComId(co.Command) == cmd::kUnits ? carry_out(co) : kOk;
   });

@@ -16,10 +16,12 @@ LinesAbove lines_above();
 // All that the current program and its callers hold has been carried out, as each command was
 // learned.
 void lines_were_learned();
-// The lines behind an insertion come after its own, but weren't carried out again. Units, modes and
-// report settings become what they are at the program's end.
-void settle_behind_insertion();
-// Learning goes on although some lines weren't carried out. Only their units count.
+// When the whole program had been carried out before an insertion, learning goes on behind it as it
+// would have without. Otherwise the lines count as not carried out.
+void insertion_begins();
+void insertion_ends();
+// Learning goes on although some lines weren't carried out. Those that set units, modes and reports
+// count all the same.
 [[nodiscard]] int lines_stay_unknown();
 void forget_lines_in_force();
 
