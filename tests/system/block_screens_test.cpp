@@ -39,7 +39,7 @@ TEST_F(Blocks, CommandsAreInsertedScreenshot) {
 
 TEST_F(Blocks, TheInsertButtonJoinsTheTailAndOpensTheEditor) {
   learn_behind_first_block();
-  press("keyINSERT");
+  press_until_seen("keyINSERT", "bOK");
   editor();
   EXPECT_EQ(command("bARROW5"), "4");
   press("bOK"), reply("Quit Editor?", "msgeOK");
@@ -60,7 +60,7 @@ TEST_F(Blocks, BehindAnInsertionLearningCountsAsTheProgramDoes) {
   await("ContinueLearn");
   learn("UNITS/INCH;");
   learn("C = DEFINE/POINT; 1, 0, 0");
-  press("keyINSERT");
+  press_until_seen("keyINSERT", "bOK");
   editor();
   press("bOK"), reply("Quit Editor?", "msgeOK");
   answer("AppendScreen", "xappendCONTINUE");
@@ -105,7 +105,7 @@ TEST_F(Blocks, AnInsertionInFrontOfTheAlignmentCountsInTheMachinesCoordinates) {
   answer("AppendScreen", "xappendCONTINUE");
   await("ContinueLearn");
   learn("P = DEFINE/POINT; 1, 0, 0");
-  press("keyINSERT");
+  press_until_seen("keyINSERT", "bOK");
   editor();
   press("bOK"), reply("Quit Editor?", "msgeOK");
   answer("AppendScreen", "xappendCONTINUE");
@@ -122,11 +122,36 @@ TEST_F(Blocks, AnInsertionInFrontOfTheAlignmentCountsInTheMachinesCoordinates) {
   answer("AppendScreen", "xappendCONTINUE");
   await("ContinueLearn");
   learn("P = DEFINE/POINT; 1, 0, 0");
-  press("keyINSERT");
+  press_until_seen("keyINSERT", "bOK");
   editor();
   press("bOK"), reply("Quit Editor?", "msgeOK");
   answer("AppendScreen", "xappendCONTINUE");
   reply("only when it has run", "msgeESC");
+}
+
+TEST_F(Blocks, AnInsertionBetweenTipAndAlignmentLeavesBothToTheProgram) {
+  append(
+      "PROBE/DIAMETER; 4\nQUALIFY/DIAMETER; TIP1, 6\nA = 1\nALIGN/MOVE; 10, 0, 0\n"
+      "ENDOF/PROGRAM;\n");
+  press("xappendRESTART"), reply("[0]", "msgeOK");
+  await("AppendScreen");
+  edit_blocks();
+  EXPECT_EQ(go_to("3"), "3");
+  press("bINSERT");
+  answer("AppendScreen", "xappendCONTINUE");
+  reply("Learn all the same?", "msgeOK");
+  await("ContinueLearn");
+  learn("P = DEFINE/POINT; 1, 0, 0");
+  learn("FILE/WRITE; SCREEN, \"%g\", PROBE.D");
+  EXPECT_EQ(read_written_text(), "6");
+  press_until_seen("keyINSERT", "bOK");
+  editor();
+  press("bOK"), reply("Quit Editor?", "msgeOK");
+  answer("AppendScreen", "xappendCONTINUE");
+  await("ContinueLearn");
+  learn("FILE/WRITE; SCREEN, \"%g %g\", PROBE.D, P.X");
+  EXPECT_EQ(read_written_text(), "6 -9");
+  end_learning();
 }
 
 TEST_F(Blocks, ATerminateRequestJoinsTheTail) {

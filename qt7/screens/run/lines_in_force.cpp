@@ -14,6 +14,7 @@
 #include "qt7/foundation/settings/config.h"
 #include "qt7/geometry/alignment/alignment.h"
 #include "qt7/geometry/alignment/coordinates.h"
+#include "qt7/geometry/tips/tips.h"
 #include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/startup_settings.h"
@@ -45,11 +46,17 @@ Level& level() { return levels[SubLevel]; }
 // At the program's end, while lines are inserted that had all been carried out before.
 struct EndBeforeInsertion {
   PartCoordinates coordinates;
+  TipBlock tip;
   int set_in_a_run = 0;  // how many lines
 };
 std::optional<EndBeforeInsertion> end_before_insertion;
 
 enum class Effect { kNone, kSets, kSetsInARun, kJumps };
+
+bool changes_tip(const Co& co) {
+  const OptionRec* option = GetOptId(co.comm_opt_num);
+  return option && (option->controller & option_bit::kUpdatesProbe);
+}
 
 Effect effect_of(const Co& co) {
   if (co.comm_opt_num == op::kReportFeature || co.comm_opt_num == op::kAlignSave)
@@ -76,10 +83,8 @@ Effect effect_of(const Co& co) {
     case cmd::kWhen:
       return Effect::kJumps;
   }
-  const OptionRec* option = GetOptId(co.comm_opt_num);
-  const bool changes_tip = option && (option->controller & option_bit::kUpdatesProbe);
   const bool calls = co.comm_opt_num == op::kExecSubroutine;
-  return changes_tip || calls ? Effect::kSetsInARun : Effect::kNone;
+  return changes_tip(co) || calls ? Effect::kSetsInARun : Effect::kNone;
 }
 
 class KeptPlace {
@@ -118,8 +123,8 @@ std::string settings_before(int64_t limit) {
 
 int lines_set_in_a_run() {
   int lines = 0;
-  const int error = for_each_setting(kEnd, [&lines](const Co&, Effect effect) {
-    lines += effect == Effect::kSetsInARun;
+  const int error = for_each_setting(kEnd, [&lines](const Co& co, Effect effect) {
+    lines += effect == Effect::kSetsInARun || GetComId(co.Command) == cmd::kProbe;
     return kOk;
   });
   return error ? -1 : lines;
@@ -159,13 +164,29 @@ int use_settings_at_start() {
   return use_units_at_start();
 }
 
-// A value may need features that aren't there. Only the units must be right.
+// A value may need features that aren't there. Only the units must be right. The diameter of a tip
+// isn't that of one that is chosen or qualified behind it.
 int take_settings_above() {
   if (const int error = use_settings_at_start()) return error;
   return for_each_setting(kEnd, [](const Co& co, Effect effect) {
-    const int error = effect == Effect::kSets ? carry_out(co) : kOk;
-    return GetComId(co.Command) == cmd::kUnits ? error : kOk;
+    const int command = GetComId(co.Command);
+    const bool counts = effect == Effect::kSets && command != cmd::kProbe;
+    const int error = counts ? carry_out(co) : kOk;
+    return command == cmd::kUnits ? error : kOk;
   });
+}
+
+// The alignment in force may be that of lines behind an insertion.
+int leave_alignment_behind() {
+  if (SubLevel > 0 || !cv()->part_alignment.state) return kOk;
+  bool may_align = false;
+  const int error = for_each_setting(kEnd, [&may_align](const Co& co, Effect effect) {
+    may_align |= effect != Effect::kSets && !changes_tip(co);
+    return kOk;
+  });
+  if (error || may_align) return error;
+  leave_part_alignment();
+  return the_cad_model().CadAlignState(false);
 }
 
 }  // namespace
@@ -182,11 +203,7 @@ LinesAbove lines_above() {
 }
 
 int repeat_lines_above() {
-  // Those that lie behind may be in force, and none of those above aligns the part.
-  if (SubLevel == 0 && cv()->part_alignment.state) {
-    leave_part_alignment();
-    if (const int error = the_cad_model().CadAlignState(false)) return error;
-  }
+  if (const int error = leave_alignment_behind()) return error;
   if (const int error = use_settings_at_start()) return error;
   const int result = for_each_setting(kEnd, [](const Co& co, Effect) { return carry_out(co); });
   if (!result) lines_were_learned();
@@ -196,7 +213,7 @@ int repeat_lines_above() {
 void insertion_begins() {
   end_before_insertion.reset();
   if (lines_above() == LinesAbove::kInForce)
-    end_before_insertion = {present_coordinates(), lines_set_in_a_run()};
+    end_before_insertion = {present_coordinates(), cv()->tip, lines_set_in_a_run()};
 }
 
 void insertion_ends() {
@@ -204,6 +221,8 @@ void insertion_ends() {
   level() = {};
   if (!end || lines_set_in_a_run() != end->set_in_a_run) return;
   put_back(end->coordinates);
+  cv()->tip = end->tip;
+  tip_StandList(kProbeValues);
   if (take_settings_above() == kOk) level() = {true, false, settings_before(kEnd)};
 }
 
@@ -215,6 +234,7 @@ void lines_were_learned() {
 }
 int lines_stay_unknown() {
   level() = {false, true, ""};
+  if (const int error = leave_alignment_behind()) return error;
   return take_settings_above();
 }
 void forget_lines_in_force() {
