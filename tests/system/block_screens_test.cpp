@@ -154,6 +154,26 @@ TEST_F(Blocks, AnInsertionBetweenTipAndAlignmentLeavesBothToTheProgram) {
   end_learning();
 }
 
+TEST_F(Blocks, ARunDuringAnInsertionMayHaveAlignedAnotherPart) {
+  append("A = 1\nALIGN/MOVE; 10, 0, 0\nB = 2\nENDOF/PROGRAM;\n");
+  press("xappendRESTART"), reply("[0]", "msgeOK");
+  await("AppendScreen");
+  edit_blocks(), go_to("2");
+  press("bINSERT");
+  answer("AppendScreen", "xappendJUMP2LINE");
+  await("jump2line_entry");
+  hands.press_at("xjumpLIST", 10, 10);
+  press("xjumpOK"), reply(" 1?", "msgeOK");
+  answer("AppendScreen", "xappendCONTINUE");
+  await("ContinueLearn");
+  learn("C = 3");
+  press_until_seen("keyINSERT", "bOK");
+  editor();
+  press("bOK"), reply("Quit Editor?", "msgeOK");
+  answer("AppendScreen", "xappendCONTINUE");
+  reply("only when it has run", "msgeESC");
+}
+
 TEST_F(Blocks, ATerminateRequestJoinsTheTail) {
   learn_behind_first_block();
   send(pass_through(program, kTerminateProgram));

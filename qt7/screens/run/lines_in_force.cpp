@@ -281,6 +281,7 @@ PassedOver settings_between(int64_t one, int64_t other) {
 }
 
 void run_begins_at(int64_t position) {
+  end_before_insertion.reset();  // it may align another part
   first_level = SubLevel;
   const std::string above = settings_before(position);
   level() = {level().lines.starts_with(above), false, ""};

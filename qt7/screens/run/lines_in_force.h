@@ -16,8 +16,9 @@ LinesAbove lines_above();
 // All that the current program and its callers hold has been carried out, as each command was
 // learned.
 void lines_were_learned();
-// When the whole program had been carried out before an insertion, learning goes on behind it as it
-// would have without. Otherwise the lines count as not carried out.
+// When the whole program had been carried out before an insertion, and nothing has run since,
+// learning goes on behind it as it would have without. Otherwise the lines count as not carried
+// out.
 void insertion_begins();
 void insertion_ends();
 // Learning goes on although some lines weren't carried out. Those that set units, modes and reports
