@@ -13,14 +13,24 @@ class Blocks : public BlockSitting {
  protected:
   static constexpr const char* kABC = "A=1\nB=2\nC=3\nENDOF/PROGRAM;\n";
 
-  void learn_behind_first_block() {
-    append(kABC);
+  void insert_behind_first_block() {
     edit_blocks();
     EXPECT_EQ(command("bARROW0"), "1");
     press("bINSERT");
     answer("AppendScreen", "xappendCONTINUE");
     await("ContinueLearn");
+  }
+  void learn_behind_first_block() {
+    append(kABC);
+    insert_behind_first_block();
     learn("V=9");
+  }
+  // The answer to the append screen goes on at the end.
+  void end_insertion() {
+    press_until_seen("keyINSERT", "bOK");
+    editor();
+    press("bOK"), reply("Quit Editor?", "msgeOK");
+    answer("AppendScreen", "xappendCONTINUE");
   }
   std::string packed() {
     std::string text = tree.read(kText);
@@ -53,17 +63,10 @@ TEST_F(Blocks, TheInsertButtonJoinsTheTailAndOpensTheEditor) {
 
 TEST_F(Blocks, BehindAnInsertionLearningCountsAsTheProgramDoes) {
   append("UNITS/MM;\nB=DEFINE/POINT; 1, 0, 0\nENDOF/PROGRAM;\n");
-  edit_blocks();
-  EXPECT_EQ(command("bARROW0"), "1");
-  press("bINSERT");
-  answer("AppendScreen", "xappendCONTINUE");
-  await("ContinueLearn");
+  insert_behind_first_block();
   learn("UNITS/INCH;");
   learn("C = DEFINE/POINT; 1, 0, 0");
-  press_until_seen("keyINSERT", "bOK");
-  editor();
-  press("bOK"), reply("Quit Editor?", "msgeOK");
-  answer("AppendScreen", "xappendCONTINUE");
+  end_insertion();
   await("ContinueLearn");
   learn("FILE/WRITE; SCREEN, \"%.3f\", C.X");
   EXPECT_EQ(read_written_text(), "25.400");
@@ -77,11 +80,7 @@ TEST_F(Blocks, AnInsertionIsJudgedByTheLinesInFrontOfItAlone) {
   press("xappendCONTINUE");  // all that is in force now
   await("ContinueLearn");
   key_in("EXEC/PROGRAM;"), await("AppendScreen");
-  edit_blocks();
-  EXPECT_EQ(command("bARROW0"), "1");
-  press("bINSERT");
-  answer("AppendScreen", "xappendCONTINUE");
-  await("ContinueLearn");
+  insert_behind_first_block();
   learn("C = DEFINE/CIRCLE; 0, 0, 0, 0, 0, 1, 8, INNER");
   press_until_seen("keyKEY", "keyIN", false);
   has_keyboard = false;
@@ -99,16 +98,9 @@ TEST_F(Blocks, AnInsertionInFrontOfTheAlignmentCountsInTheMachinesCoordinates) {
   await("ContinueLearn");
   learn("B = 1"), learn("ALIGN/MOVE; 10, 0, 0");
   key_in("EXEC/PROGRAM;"), await("AppendScreen");
-  edit_blocks();
-  EXPECT_EQ(command("bARROW0"), "1");
-  press("bINSERT");
-  answer("AppendScreen", "xappendCONTINUE");
-  await("ContinueLearn");
+  insert_behind_first_block();
   learn("P = DEFINE/POINT; 1, 0, 0");
-  press_until_seen("keyINSERT", "bOK");
-  editor();
-  press("bOK"), reply("Quit Editor?", "msgeOK");
-  answer("AppendScreen", "xappendCONTINUE");
+  end_insertion();
   await("ContinueLearn");
   learn("FILE/WRITE; SCREEN, \"%.3f\", P.X");
   EXPECT_EQ(read_written_text(), "-9.000") << "the alignment holds again behind it";
@@ -116,16 +108,9 @@ TEST_F(Blocks, AnInsertionInFrontOfTheAlignmentCountsInTheMachinesCoordinates) {
 
   append("A = 1\nB = 2\nALIGN/MOVE; 10, 0, 0\nEND = ENDOF/PROGRAM;\n");
   has_keyboard = false;
-  edit_blocks();
-  EXPECT_EQ(command("bARROW0"), "1");
-  press("bINSERT");
-  answer("AppendScreen", "xappendCONTINUE");
-  await("ContinueLearn");
+  insert_behind_first_block();
   learn("P = DEFINE/POINT; 1, 0, 0");
-  press_until_seen("keyINSERT", "bOK");
-  editor();
-  press("bOK"), reply("Quit Editor?", "msgeOK");
-  answer("AppendScreen", "xappendCONTINUE");
+  end_insertion();
   reply("only when it has run", "msgeESC");
 }
 
@@ -144,10 +129,7 @@ TEST_F(Blocks, AnInsertionBetweenTipAndAlignmentLeavesBothToTheProgram) {
   learn("P = DEFINE/POINT; 1, 0, 0");
   learn("FILE/WRITE; SCREEN, \"%g\", PROBE.D");
   EXPECT_EQ(read_written_text(), "6");
-  press_until_seen("keyINSERT", "bOK");
-  editor();
-  press("bOK"), reply("Quit Editor?", "msgeOK");
-  answer("AppendScreen", "xappendCONTINUE");
+  end_insertion();
   await("ContinueLearn");
   learn("FILE/WRITE; SCREEN, \"%g %g\", PROBE.D, P.X");
   EXPECT_EQ(read_written_text(), "6 -9");
@@ -167,10 +149,7 @@ TEST_F(Blocks, ARunDuringAnInsertionMayHaveAlignedAnotherPart) {
   answer("AppendScreen", "xappendCONTINUE");
   await("ContinueLearn");
   learn("C = 3");
-  press_until_seen("keyINSERT", "bOK");
-  editor();
-  press("bOK"), reply("Quit Editor?", "msgeOK");
-  answer("AppendScreen", "xappendCONTINUE");
+  end_insertion();
   reply("only when it has run", "msgeESC");
 }
 
