@@ -136,6 +136,39 @@ TEST_F(Blocks, AnInsertionBetweenTipAndAlignmentLeavesBothToTheProgram) {
   end_learning();
 }
 
+TEST_F(Blocks, AnInsertionBetweenTwoDiametersHasTheFirst) {
+  append("PROBE/DIAMETER; 5\nALIGN/MOVE; 10, 0, 0\nPROBE/DIAMETER; 7\nENDOF/PROGRAM;\n");
+  press("xappendRESTART"), reply("[0]", "msgeOK");
+  await("AppendScreen");
+  edit_blocks();
+  EXPECT_EQ(go_to("2"), "2");
+  press("bINSERT");
+  answer("AppendScreen", "xappendCONTINUE");
+  reply("Learn all the same?", "msgeOK");
+  await("ContinueLearn");
+  learn("FILE/WRITE; SCREEN, \"%g\", PROBE.D");
+  EXPECT_EQ(read_written_text(), "5");
+  end_learning();
+}
+
+TEST_F(Blocks, AnAlignmentThatWasChangedBeforeAnInsertionHasNotRun) {
+  append("A = 1\nALIGN/MOVE; 10, 0, 0\nENDOF/PROGRAM;\n");
+  press("xappendRESTART"), reply("[0]", "msgeOK");
+  await("AppendScreen");
+  edit_blocks();
+  EXPECT_EQ(go_to("2"), "2");
+  command("bICON2");
+  hands.fill("bEDITA", "ALIGN/MOVE; 20, 0, 0");
+  press("bICON1"), reply("Take it?", "msgeOK"), editor();
+  EXPECT_EQ(go_to("1"), "1");
+  press("bINSERT");
+  answer("AppendScreen", "xappendCONTINUE");
+  await("ContinueLearn");
+  learn("P = DEFINE/POINT; 1, 0, 0");
+  end_insertion();
+  reply("only when it has run", "msgeESC");
+}
+
 TEST_F(Blocks, ARunDuringAnInsertionMayHaveAlignedAnotherPart) {
   append("A = 1\nALIGN/MOVE; 10, 0, 0\nB = 2\nENDOF/PROGRAM;\n");
   press("xappendRESTART"), reply("[0]", "msgeOK");

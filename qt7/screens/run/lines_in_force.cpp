@@ -47,7 +47,7 @@ Level& level() { return levels[SubLevel]; }
 struct EndBeforeInsertion {
   PartCoordinates coordinates;
   TipBlock tip;
-  int set_in_a_run = 0;  // how many lines
+  std::string set_in_a_run;  // the lines
 };
 std::optional<EndBeforeInsertion> end_before_insertion;
 
@@ -121,13 +121,13 @@ std::string settings_before(int64_t limit) {
   return error ? "?" : lines;
 }
 
-int lines_set_in_a_run() {
-  int lines = 0;
+std::string lines_set_in_a_run() {
+  std::string lines;
   const int error = for_each_setting(kEnd, [&lines](const Co& co, Effect effect) {
-    lines += effect == Effect::kSetsInARun || GetComId(co.Command) == cmd::kProbe;
-    return kOk;
+    const bool is_one = effect == Effect::kSetsInARun || GetComId(co.Command) == cmd::kProbe;
+    return is_one ? command_text(co, lines) : kOk;
   });
-  return error ? -1 : lines;
+  return error ? "?" : lines;
 }
 
 int carry_out(Co co) {
@@ -168,9 +168,16 @@ int use_settings_at_start() {
 // isn't that of one that is chosen or qualified behind it.
 int take_settings_above() {
   if (const int error = use_settings_at_start()) return error;
-  return for_each_setting(kEnd, [](const Co& co, Effect effect) {
+  int64_t last_tip = -1;
+  const int unread = for_each_setting(kEnd, [&last_tip](const Co& co, Effect effect) {
+    if (effect == Effect::kSetsInARun && changes_tip(co)) last_tip = co.CommOffset;
+    return kOk;
+  });
+  if (unread) return unread;
+  return for_each_setting(kEnd, [last_tip](const Co& co, Effect effect) {
     const int command = GetComId(co.Command);
-    const bool counts = effect == Effect::kSets && command != cmd::kProbe;
+    const bool counts =
+        effect == Effect::kSets && (command != cmd::kProbe || co.CommOffset > last_tip);
     const int error = counts ? carry_out(co) : kOk;
     return command == cmd::kUnits ? error : kOk;
   });
