@@ -169,6 +169,35 @@ TEST_F(Blocks, AnAlignmentThatWasChangedBeforeAnInsertionHasNotRun) {
   reply("only when it has run", "msgeESC");
 }
 
+TEST_F(Blocks, AValueThatTheAlignmentUsesIsNotChangedInFrontOfItWithoutAWord) {
+  append("A = 10\nB = 2\nALIGN/MOVE; A, 0, 0\nUNITS/MM;\nENDOF/PROGRAM;\n");
+  press("xappendRESTART"), reply("[0]", "msgeOK");
+  await("AppendScreen");
+  insert_behind_first_block();
+  learn("C = 20");
+  end_insertion();
+  await("ContinueLearn");
+  key_in("EXEC/PROGRAM;"), await("AppendScreen");
+  insert_behind_first_block();
+  learn("A = 20");
+  end_insertion();
+  reply("only when it has run", "msgeESC");
+}
+
+TEST_F(Blocks, AnAlignmentThatWasEditedInFrontOfAnotherSettingHasNotRun) {
+  append("A = 1\nALIGN/MOVE; 10, 0, 0\nUNITS/MM;\nENDOF/PROGRAM;\n");
+  press("xappendRESTART"), reply("[0]", "msgeOK");
+  await("AppendScreen");
+  edit_blocks();
+  EXPECT_EQ(go_to("2"), "2");
+  command("bICON2");
+  hands.fill("bEDITA", "ALIGN/MOVE; 20, 0, 0");
+  press("bICON1"), reply("Take it?", "msgeOK"), editor();
+  press("bOK"), reply("Save Changes", "msgeOK");
+  answer("AppendScreen", "xappendCONTINUE");
+  reply("only when it has run", "msgeESC");
+}
+
 TEST_F(Blocks, ARunDuringAnInsertionMayHaveAlignedAnotherPart) {
   append("A = 1\nALIGN/MOVE; 10, 0, 0\nB = 2\nENDOF/PROGRAM;\n");
   press("xappendRESTART"), reply("[0]", "msgeOK");

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <cctype>
 #include <limits>
 #include <optional>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/language/command_db.h"
@@ -21,6 +23,7 @@
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/ipc/segments/status_segment.h"
+#include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/standard_plane.h"
 #include "qt7/store/features/tolerance.h"
 #include "qt7/store/measuring_context.h"
@@ -43,11 +46,16 @@ std::array<Level, kProgramLevels> levels;
 int first_level = 0;  // of the present run
 Level& level() { return levels[SubLevel]; }
 
+struct ProgramLine {
+  std::string text, name;
+  bool may_change_them = false;  // alignment and tip
+};
+
 // At the program's end, while lines are inserted that had all been carried out before.
 struct EndBeforeInsertion {
   PartCoordinates coordinates;
   TipBlock tip;
-  std::string set_in_a_run;  // the lines
+  std::vector<ProgramLine> lines;  // up to the last that sets these in a run
 };
 std::optional<EndBeforeInsertion> end_before_insertion;
 
@@ -115,19 +123,57 @@ int for_each_setting(int64_t limit, Use use) {
 
 std::string settings_before(int64_t limit) {
   std::string lines;
-  const int error = for_each_setting(limit, [&](const Co& co, Effect effect) {
-    return effect == Effect::kJumps ? kOk : command_text(co, lines);
+  const int error = for_each_setting(limit, [&lines](const Co& co, Effect effect) {
+    if (effect == Effect::kJumps) return kOk;
+    std::string line;
+    const int unreadable = command_text(co, line);
+    lines += line;
+    return unreadable;
   });
   return error ? "?" : lines;
 }
 
-std::string lines_set_in_a_run() {
-  std::string lines;
-  const int error = for_each_setting(kEnd, [&lines](const Co& co, Effect effect) {
-    const bool is_one = effect == Effect::kSetsInARun || GetComId(co.Command) == cmd::kProbe;
-    return is_one ? command_text(co, lines) : kOk;
-  });
-  return error ? "?" : lines;
+int read_lines_for_alignment_and_tip(std::vector<ProgramLine>& lines) {
+  const KeptPlace kept;
+  std::size_t last = 0;
+  if (const int error = SetPosRTL(kCommandSection, 0)) return error;
+  for (Co co; ReadCoRTL(co) && !is_end_command(co.comm_opt_num);) {
+    const Effect effect = effect_of(co);
+    const bool sets = effect == Effect::kSetsInARun || GetComId(co.Command) == cmd::kProbe;
+    const bool reads = co.comm_opt_num == op::kFileRead || co.comm_opt_num == op::kPortRead;
+    ProgramLine& line = lines.emplace_back();
+    line.name = GetElementName(co.Label);
+    line.may_change_them = sets || reads || effect == Effect::kJumps;
+    if (const int error = command_text(co, line.text)) return error;
+    if (sets) last = lines.size();
+  }
+  lines.resize(last);
+  return ReadErrorRTL();
+}
+
+bool has_word(std::string_view text, std::string_view word) {
+  const auto is_letter = [text](std::size_t at) {
+    return at < text.size() &&
+           (std::isalnum(static_cast<unsigned char>(text[at])) || text[at] == '_');
+  };
+  for (std::size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1))
+    if (!is_letter(at - 1) && !is_letter(at + word.size())) return true;
+  return false;
+}
+
+// Lines were inserted at one place, if at all, and give no new value to what the others name.
+bool are_set_as_before(const std::vector<ProgramLine>& former) {
+  std::vector<ProgramLine> now;
+  if (read_lines_for_alignment_and_tip(now) || now.size() < former.size()) return false;
+  const auto same = [](const ProgramLine& a, const ProgramLine& b) { return a.text == b.text; };
+  const auto [rest, first] = std::ranges::mismatch(former, now, same);
+  const auto last = now.end() - (former.end() - rest);
+  const auto matters = [&former](const ProgramLine& inserted) {
+    const auto has_it = [&](const ProgramLine& line) { return has_word(line.text, inserted.name); };
+    return inserted.may_change_them ||
+           (!inserted.name.empty() && std::ranges::any_of(former, has_it));
+  };
+  return std::equal(rest, former.end(), last, same) && std::none_of(first, last, matters);
 }
 
 int carry_out(Co co) {
@@ -219,14 +265,15 @@ int repeat_lines_above() {
 
 void insertion_begins() {
   end_before_insertion.reset();
-  if (lines_above() == LinesAbove::kInForce)
-    end_before_insertion = {present_coordinates(), cv()->tip, lines_set_in_a_run()};
+  std::vector<ProgramLine> lines;
+  if (lines_above() == LinesAbove::kInForce && !read_lines_for_alignment_and_tip(lines))
+    end_before_insertion = {present_coordinates(), cv()->tip, std::move(lines)};
 }
 
 void insertion_ends() {
   const auto end = std::exchange(end_before_insertion, std::nullopt);
   level() = {};
-  if (!end || lines_set_in_a_run() != end->set_in_a_run) return;
+  if (!end || !are_set_as_before(end->lines)) return;
   put_back(end->coordinates);
   cv()->tip = end->tip;
   tip_StandList(kProbeValues);
