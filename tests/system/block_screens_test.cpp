@@ -114,6 +114,29 @@ TEST_F(Blocks, AnInsertionInFrontOfTheAlignmentCountsInTheMachinesCoordinates) {
   reply("only when it has run", "msgeESC");
 }
 
+TEST_F(Blocks, AnInsertionInFrontOfASubroutinesAlignmentCountsInItsCallersCoordinates) {
+  std::filesystem::create_directories(tree("/u/qt7/usr_data/sub"));
+  append("ALIGN/MOVE; 5, 0, 0\nENDOF/PROGRAM;\n");
+  press("xappendRESTART"), reply("[0]", "msgeOK");
+  answer("AppendScreen", "xappendCONTINUE");
+  await("ContinueLearn");
+  learn("SUB = SUBROUTINE/START;"), learn("A = 1"), learn("ALIGN/MOVE; 10, 0, 0");
+  key_in("EXEC/PROGRAM;"), await("AppendScreen");
+  edit_blocks();
+  EXPECT_EQ(go_to("2"), "2");
+  press("bINSERT");
+  answer("AppendScreen", "xappendCONTINUE");
+  await("ContinueLearn");
+  learn("P = DEFINE/POINT; 1, 0, 0");
+  end_insertion();
+  await("ContinueLearn");
+  learn("FILE/WRITE; SCREEN, \"%g\", P.X");
+  EXPECT_EQ(read_written_text(), "-9");
+  learn("ALIGN/OFF;");
+  learn("FILE/WRITE; SCREEN, \"%g\", P.X");
+  EXPECT_EQ(read_written_text(), "6");
+}
+
 TEST_F(Blocks, AnInsertionBetweenTipAndAlignmentLeavesBothToTheProgram) {
   append(
       "PROBE/DIAMETER; 4\nQUALIFY/DIAMETER; TIP1, 6\nA = 1\nALIGN/MOVE; 10, 0, 0\n"

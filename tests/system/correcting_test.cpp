@@ -310,6 +310,23 @@ TEST_F(Correcting, ASubroutineThatFailedIsContinuedOrLeft) {
               testing::ContainsRegex("M += +SIZE . 1\nK += 2\n +SUBROUTINE/END;\n$"));
 }
 
+TEST_F(Correcting, ASubroutineThatBeginsAgainCountsInItsCallersCoordinates) {
+  write_macro("LEARN.MAC", "SIZE = 1\nQ = DEFINE/POINT; 0, 0, 0\n" +
+                               subroutine("ALIGN/MOVE; 10, 0, 0\nFILE/WRITE; SCREEN, \"%g \", Q.X\n"
+                                          "M = SIZE + 1\n"));
+  learn_anew(), await("learn_entry"), read_written_text();
+  end_learning();
+  written.clear();
+  request(kExecuteProgram, 0,
+          "Q = DEFINE/POINT; 0, 0, 0\nALIGN/MOVE; 5, 0, 0\nEXEC/SUBROUTINE; SUB\n");
+  EXPECT_EQ(next_state(), kErrNoFeature);
+  await("ErrorRecScreen");
+  press("xerrRESTART"), confirm("[1]");
+  EXPECT_EQ(next_state(), kHasContinued);
+  EXPECT_EQ(next_state(), kErrNoFeature);
+  await_text("-15 -15 ");
+}
+
 TEST_F(Correcting, AProgramWithRoutinesAndALabelledEndIsContinuedAndRun) {
   const std::string head = "GOTO/; R\nBACK = " + writes("a"),
                     tail = "FIN = " + kEnd + "R = " + writes("r") + "GOTO/; BACK\n";

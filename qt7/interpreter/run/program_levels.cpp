@@ -20,6 +20,7 @@
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/on_error.h"
 #include "qt7/interpreter/run/request.h"
+#include "qt7/interpreter/run/settings_at_call.h"
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/text/text_reader.h"
 #include "qt7/interpreter/text/write_text.h"
@@ -52,10 +53,16 @@ bool is_blank(std::string_view text) {
 }
 
 // SUBROUTINE/START
-int N_9001(Co& co, int) { return start_called_program(co); }
+int N_9001(Co& co, int) {
+  keep_settings_of_caller();
+  return start_called_program(co);
+}
 
 // EXEC/SUBROUTINE
-int N_9201(Co& co, int) { return GetSubRTL(co); }
+int N_9201(Co& co, int) {
+  keep_settings_of_caller();
+  return GetSubRTL(co);
+}
 
 // SUBROUTINE/END
 int N_9002(Co& co, int) { return end_called_program(co); }

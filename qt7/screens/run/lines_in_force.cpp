@@ -19,6 +19,7 @@
 #include "qt7/geometry/tips/tips.h"
 #include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/run/settings_at_call.h"
 #include "qt7/interpreter/run/startup_settings.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/interpreter/values/argument_check.h"
@@ -202,11 +203,12 @@ int use_units_at_start() {
 
 // A subroutine is judged by what its caller has set.
 int use_settings_at_start() {
-  if (SubLevel == 0) {
+  if (const SettingsAtCall* call = settings_at_call())
+    Tolerance = call->tolerance;
+  else if (SubLevel == 0)
     Tolerance = {.values = {}, .stdplane = 0, .lower_sign = Tolerance.lower_sign, .bonus = 0};
-    if (const int error = UpdateStdPlane(Tolerance.stdplane)) return error;
-    Misc.msystem = 0;
-  }
+  if (const int error = UpdateStdPlane(Tolerance.stdplane)) return error;
+  if (SubLevel == 0) Misc.msystem = 0;
   return use_units_at_start();
 }
 
@@ -231,13 +233,14 @@ int take_settings_above() {
 
 // The alignment in force may be that of lines behind an insertion.
 int leave_alignment_behind() {
-  if (SubLevel > 0 || !cv()->part_alignment.state) return kOk;
   bool may_align = false;
   const int error = for_each_setting(kEnd, [&may_align](const Co& co, Effect effect) {
     may_align |= effect != Effect::kSets && !changes_tip(co);
     return kOk;
   });
   if (error || may_align) return error;
+  if (const SettingsAtCall* call = settings_at_call()) put_back(call->coordinates);
+  if (SubLevel > 0 || !cv()->part_alignment.state) return kOk;
   leave_part_alignment();
   return the_cad_model().CadAlignState(false);
 }
@@ -300,6 +303,13 @@ int count_lengths_in(bool inches) {
   Co co;
   InitNewCo(co, cmd::kUnits, inches ? op::kUnitsInch : op::kUnitsMm, 0);
   return carry_out(co);
+}
+
+int take_settings_of_call() {
+  const SettingsAtCall* call = settings_at_call();
+  if (!call) return kOk;
+  put_back(call->coordinates);
+  return use_settings_at_start();
 }
 
 int take_units_above(int64_t position) {

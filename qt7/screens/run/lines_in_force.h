@@ -29,6 +29,8 @@ void forget_lines_in_force();
 // The units of lengths and angles that the lines above a place name count there, also after a jump
 // over them. What else is set between stays as it is.
 [[nodiscard]] int take_units_above(int64_t position);
+// A subroutine begins again in its caller's coordinates, and is judged by its nominals.
+[[nodiscard]] int take_settings_of_call();
 bool counts_inches_at(int64_t goal, int64_t stopped_at);  // after a jump there
 [[nodiscard]] int count_lengths_in(bool inches);
 struct PassedOver {

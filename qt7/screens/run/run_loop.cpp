@@ -278,6 +278,7 @@ int x_process_action(const char* name, int action, bool& scan_check) {
     case kRestart:
       action = x_beginoffset();
       if (action == 0) action = go_on_at(xq.start[SubLevel]);
+      if (action == 0) action = take_settings_of_call();
       if (action == 0) process = kResetAll | kResetTree | kExecuteProgramStep;
       break;
     case kRetryFeature:
