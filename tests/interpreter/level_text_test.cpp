@@ -122,6 +122,28 @@ TEST_F(LevelText, WhatIsInsertedLeavesAllThatTheLaterLinesCountOn) {
   }
 }
 
+TEST_F(LevelText, AFeatureBehindWhatIsInsertedKeepsItsWorkPlane) {
+  const std::string side = "Q=DISTANCE/PLANE;ORIGIN,ORIGIN,YZ_PLANE\n",
+                    circle = "H=GEOM/CIRCLE;,INNER,4\nDONE/;\n";
+  const std::string named = "H=GEOM/CIRCLE;ZX_PLANE,INNER,4\nDONE/;\n";
+  const std::string head = "S=GEOM/CIRCLE;ZX_PLANE,INNER,4\nDONE/;\n";
+  const struct {
+    std::string head, learned, tail, joined_tail;
+  } cases[] = {
+      {head, side, "A=1\n" + circle + circle, "A=1\n" + named + circle},
+      {"A=1\n", side, circle, "H=GEOM/CIRCLE;XY_PLANE,INNER,4\nDONE/;\n"},
+      {head, "A=1\n", circle, circle},
+      {head, side, "T=GEOM/PLANE;\nDONE/;\n" + circle, "T=GEOM/PLANE;\nDONE/;\n" + circle},
+      {head, side, "EXEC/SUBROUTINE;SUB\n" + circle, "EXEC/SUBROUTINE;SUB\n" + circle},
+  };
+  for (const auto& c : cases) {
+    insert(c.head, c.tail);
+    ASSERT_EQ(line(kLearnLine, c.learned), 0);
+    ASSERT_EQ(bBuildAscii("test"), 0);
+    EXPECT_EQ(packed(), c.head + "V=9\n" + c.learned + c.joined_tail);
+  }
+}
+
 TEST_F(LevelText, NewFeaturesAreNamedUnlikeThoseBehindThem) {
   const std::string head = "CIR1 = GEOM/CIRCLE;\nDONE/;\n";
   const auto new_name = [] {

@@ -9,6 +9,7 @@
 #include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/interpreter/run/exec_pass.h"
+#include "qt7/interpreter/run/level_text.h"
 #include "qt7/interpreter/run/program_levels.h"
 #include "qt7/interpreter/run/single_step.h"
 #include "qt7/interpreter/scan/scan_recovery.h"
@@ -18,9 +19,11 @@
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/command_history.h"
 #include "qt7/screens/run/entries.h"
+#include "qt7/screens/run/lines_in_force.h"
 #include "qt7/screens/run/program_lines.h"
 #include "qt7/screens/run/recovery.h"
 #include "qt7/screens/run/run_window.h"
+#include "qt7/store/features/feature_db.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program/half_built.h"
 #include "qt7/store/program/labels.h"
@@ -102,6 +105,20 @@ TEST_F(Run, ANominalThatWasConfirmedForAnotherProgramIsForgotten) {
   EXPECT_EQ(confirmed_before("CIR1", measured, tolerance), axes);
   append_entry();
   EXPECT_EQ(confirmed_before("CIR1", measured, tolerance), AxisFlags{});
+}
+
+TEST_F(Run, AnInsertionHasTheWorkPlaneInFrontOfItAndLeavesTheLastOne) {
+  const std::string head = "A=1\n", tail = "B=DISTANCE/PLANE; ORIGIN, ORIGIN, ZX_PLANE\n";
+  ASSERT_EQ(compile(head + tail, kLearnMode), 0);
+  lines_were_learned();
+  insertion_begins();
+  ASSERT_EQ(begin_insert(head, tail), 0);
+  Misc.refpl = StandList[1];
+  EXPECT_EQ(take_work_plane_above(), 0);
+  EXPECT_EQ(Misc.refpl.name, "XY_PLANE");
+  ASSERT_EQ(bBuildAscii("test"), 0);
+  insertion_ends();
+  EXPECT_EQ(Misc.refpl.name, "ZX_PLANE");
 }
 
 TEST_F(Run, IsOnlyCompiledWhenTheRequestSaysSo) {

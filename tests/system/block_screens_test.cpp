@@ -17,7 +17,9 @@ class Blocks : public BlockSitting {
     edit_blocks();
     EXPECT_EQ(command("bARROW0"), "1");
     press("bINSERT");
-    answer("AppendScreen", "xappendCONTINUE");
+    await("AppendScreen");
+    picture("insert-question");
+    press("xappendCONTINUE");
     await("ContinueLearn");
   }
   void learn_behind_first_block() {

@@ -20,6 +20,7 @@
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/run/restated_settings.h"
+#include "qt7/interpreter/run/work_planes.h"
 #include "qt7/interpreter/text/compile_text.h"
 #include "qt7/interpreter/text/line_parser.h"
 #include "qt7/interpreter/text/write_text.h"
@@ -199,7 +200,10 @@ int joined_text(bool with_end, std::string& text) {
   if (end.empty() && with_end) end = end_line();
   // After a kill nobody knows any more what a subroutine's caller had set.
   const std::string start = SubLevel == 0 || binsert_on() ? settings_at_start() : "";
-  if (!unknown) text += restated_settings(start + above, start + text, tail);
+  if (!unknown) {
+    keep_work_plane(work_plane_behind(above), work_plane_behind(text), tail);
+    text += restated_settings(start + above, start + text, tail);
+  }
   text += tail + end;
   return kOk;
 }

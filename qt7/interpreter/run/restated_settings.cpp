@@ -11,6 +11,7 @@
 #include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/run/startup_settings.h"
+#include "qt7/interpreter/run/work_planes.h"
 #include "qt7/interpreter/text/line_parser.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/store/program/program_calls.h"
@@ -172,7 +173,7 @@ struct Tail {
 std::string setting_lines(std::string_view text) {
   std::string lines;
   for_each_command(text, [&lines](const Co& co) {
-    if (is_setting(co)) add(co, lines);
+    if (is_setting(co) || !work_plane_of(co).empty()) add(co, lines);
   });
   return lines;
 }

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "qt7/store/measuring_context.h"
 #include "qt7/store/program/program_set.h"
 
 namespace qt7 {
@@ -16,6 +17,8 @@ const SettingsAtCall* settings_at_call() {
   return SubLevel > 0 && is_subroutine ? &calls[SubLevel] : nullptr;
 }
 
-void keep_settings_of_caller() { calls[SubLevel + 1] = {present_coordinates(), Tolerance}; }
+void keep_settings_of_caller() {
+  calls[SubLevel + 1] = {present_coordinates(), Tolerance, Misc.refpl};
+}
 
 }  // namespace qt7

@@ -8,6 +8,7 @@ namespace qt7 {
 struct SettingsAtCall {
   PartCoordinates coordinates;
   AxisTable tolerance;
+  FeatureRec work_plane;
 };
 const SettingsAtCall* settings_at_call();  // nullptr: the current level is no subroutine
 void keep_settings_of_caller();            // a subroutine is about to begin

@@ -8,6 +8,7 @@
 #include "qt7/gui/toolkit/motif/widget_tree.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/interpreter/roles/plot_view.h"
+#include "qt7/interpreter/run/level_text.h"
 #include "qt7/interpreter/run/program_levels.h"
 #include "qt7/ipc/screen_journal.h"
 #include "qt7/ipc/segments/status_segment.h"
@@ -21,7 +22,8 @@
 namespace qt7 {
 namespace {
 
-constexpr int kTitle = 760, kRunFirst = 761, kLinesHaveNotRun = 1540, kLearnAllTheSame = 1541;
+constexpr int kTitle = 760, kRunFirst = 761, kLinesHaveNotRun = 1540, kLearnAllTheSame = 1541,
+              kInserts = 1571;
 
 constexpr WidgetRow kParts[] = {
     {"", "AppendScreen", kPlain},
@@ -60,6 +62,8 @@ void append_manage(int valid) {
   constexpr int kWithoutPause = kStepButton | kViewButton | kHistoryButton;
   xset_func(kPauseButton | kWithoutPause, kWithoutPause);
   ways.offer(usable_append_buttons(valid));
+  const int hint = binsert_on() ? kInserts : kRunFirst;
+  show_fitted(form["xappendHINT"], GetTextPtr(kText20, hint), kFont14);
   for (const char* name : {"xappendABORTSUB", "xappendABORTSUBMSG"})
     manage(form[name], SubLevel > 0);
 }
@@ -73,7 +77,7 @@ void abort_subroutine() {
   journal_question("AppendScreen", restart_label());
 }
 
-bool may_learn_here() {
+bool lines_above_are_known() {
   const LinesAbove above = lines_above();
   if (above == LinesAbove::kInForce) return true;
   if (above == LinesAbove::kRepeatable && repeat_lines_above() == kOk) return true;
@@ -81,6 +85,13 @@ bool may_learn_here() {
                                  GetTextPtr(kText20, kLearnAllTheSame)))
     return false;
   const int error = lines_stay_unknown();
+  if (error) MsgeWarning("APPEND", explained_error(error));
+  return !error;
+}
+
+bool may_learn_here() {
+  if (!lines_above_are_known()) return false;
+  const int error = binsert_on() ? take_work_plane_above() : kOk;
   if (error) MsgeWarning("APPEND", explained_error(error));
   return !error;
 }
@@ -103,7 +114,6 @@ const char* usual_way(int usable) {
 void AppendScreenCreate() {
   form = x_screen("xappendFORM", kParts);
   show_fitted(form["xappendTITLE"], GetTextPtr(kText20, kTitle), kFont24);
-  show_fitted(form["xappendHINT"], GetTextPtr(kText20, kRunFirst), kFont14);
   ways.create(form, "AppendScreenCmds", AppendScreenCmds);
 }
 

@@ -21,9 +21,11 @@
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/settings_at_call.h"
 #include "qt7/interpreter/run/startup_settings.h"
+#include "qt7/interpreter/run/work_planes.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/ipc/segments/status_segment.h"
+#include "qt7/measure/learning/modify_command.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/standard_plane.h"
 #include "qt7/store/features/tolerance.h"
@@ -32,6 +34,7 @@
 #include "qt7/store/program/program_calls.h"
 #include "qt7/store/program/program_set.h"
 #include "qt7/store/roles/cad_model.h"
+#include "qt7/store/roles/measuring.h"
 
 namespace qt7 {
 namespace {
@@ -280,7 +283,8 @@ void insertion_ends() {
   put_back(end->coordinates);
   cv()->tip = end->tip;
   tip_StandList(kProbeValues);
-  if (take_settings_above() == kOk) level() = {true, false, settings_before(kEnd)};
+  if (take_settings_above() == kOk && take_work_plane_above() == kOk)
+    level() = {true, false, settings_before(kEnd)};
 }
 
 void lines_were_learned() {
@@ -305,10 +309,25 @@ int count_lengths_in(bool inches) {
   return carry_out(co);
 }
 
+int take_work_plane_above() {
+  std::string text;
+  if (const int error = program_as_text(text)) return error;
+  const std::string plane = work_plane_behind(text);
+  const SettingsAtCall* call = settings_at_call();
+  if (plane.empty() && call)
+    Misc.refpl = call->work_plane;
+  else if (plane.empty() || plane == kUnknownPlane || WorkPlane(plane) != kOk)
+    return kOk;  // its line hasn't run
+  the_measuring().UpdatePlane();
+  return kOk;
+}
+
 int take_settings_of_call() {
   const SettingsAtCall* call = settings_at_call();
   if (!call) return kOk;
   put_back(call->coordinates);
+  Misc.refpl = call->work_plane;
+  the_measuring().UpdatePlane();
   return use_settings_at_start();
 }
 

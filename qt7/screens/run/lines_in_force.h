@@ -29,6 +29,8 @@ void forget_lines_in_force();
 // The units of lengths and angles that the lines above a place name count there, also after a jump
 // over them. What else is set between stays as it is.
 [[nodiscard]] int take_units_above(int64_t position);
+// A feature that is inserted is measured in the work plane of the lines in front of it.
+[[nodiscard]] int take_work_plane_above();
 // A subroutine begins again in its caller's coordinates, and is judged by its nominals.
 [[nodiscard]] int take_settings_of_call();
 bool counts_inches_at(int64_t goal, int64_t stopped_at);  // after a jump there
