@@ -169,7 +169,6 @@ TEST_F(Blocks, AnInsertionBetweenTwoDiametersHasTheFirst) {
   EXPECT_EQ(go_to("2"), "2");
   press("bINSERT");
   answer("AppendScreen", "xappendCONTINUE");
-  reply("Learn all the same?", "msgeOK");
   await("ContinueLearn");
   learn("FILE/WRITE; SCREEN, \"%g\", PROBE.D");
   EXPECT_EQ(read_written_text(), "5");
@@ -223,6 +222,19 @@ TEST_F(Blocks, AnAlignmentThatWasEditedInFrontOfAnotherSettingHasNotRun) {
   reply("only when it has run", "msgeESC");
 }
 
+TEST_F(Blocks, AJumpBehindTheEndCountsInTheUnitsOfItsLine) {
+  append(
+      "UNITS/MM;\nA = DEFINE/POINT; 1, 0, 0\nUNITS/INCH;\n"
+      "FILE/WRITE; SCREEN, \"%g \", A.X\nENDOF/PROGRAM;\n");
+  press("xappendRESTART"), reply("[0]", "msgeOK");
+  answer("AppendScreen", "xappendJUMP2LINE");
+  await("jump2line_entry");
+  hands.press_at("xjumpLIST", 10, 30);
+  press("xjumpOK"), reply(" 2?", "msgeOK");
+  await("AppendScreen");
+  EXPECT_THAT(written, HasSubstr("0.0393701 0.0393701"));
+}
+
 TEST_F(Blocks, ARunDuringAnInsertionMayHaveAlignedAnotherPart) {
   append("A = 1\nALIGN/MOVE; 10, 0, 0\nB = 2\nENDOF/PROGRAM;\n");
   press("xappendRESTART"), reply("[0]", "msgeOK");
@@ -232,8 +244,9 @@ TEST_F(Blocks, ARunDuringAnInsertionMayHaveAlignedAnotherPart) {
   answer("AppendScreen", "xappendJUMP2LINE");
   await("jump2line_entry");
   hands.press_at("xjumpLIST", 10, 10);
-  press("xjumpOK"), reply(" 1?", "msgeOK");
+  press("xjumpOK"), reply("tip stay", "msgeOK");
   answer("AppendScreen", "xappendCONTINUE");
+  reply("Learn all the same?", "msgeOK");  // the alignment was moved again
   await("ContinueLearn");
   learn("C = 3");
   end_insertion();

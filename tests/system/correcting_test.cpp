@@ -313,7 +313,7 @@ TEST_F(Correcting, ASubroutineThatFailedIsContinuedOrLeft) {
 TEST_F(Correcting, ASubroutineThatBeginsAgainCountsInItsCallersCoordinates) {
   write_macro("LEARN.MAC", "SIZE = 1\nQ = DEFINE/POINT; 0, 0, 0\n" +
                                subroutine("ALIGN/MOVE; 10, 0, 0\nFILE/WRITE; SCREEN, \"%g \", Q.X\n"
-                                          "M = SIZE + 1\n"));
+                                          "QUALIFY/DIAMETER; TIP1, 6\nM = SIZE + 1\n"));
   learn_anew(), await("learn_entry"), read_written_text();
   end_learning();
   written.clear();
@@ -321,10 +321,22 @@ TEST_F(Correcting, ASubroutineThatBeginsAgainCountsInItsCallersCoordinates) {
           "Q = DEFINE/POINT; 0, 0, 0\nALIGN/MOVE; 5, 0, 0\nEXEC/SUBROUTINE; SUB\n");
   EXPECT_EQ(next_state(), kErrNoFeature);
   await("ErrorRecScreen");
-  press("xerrRESTART"), confirm("[1]");
+  press("xerrRESTART"), confirm("The tip stays");
   EXPECT_EQ(next_state(), kHasContinued);
   EXPECT_EQ(next_state(), kErrNoFeature);
   await_text("-15 -15 ");
+}
+
+TEST_F(Correcting, BehindALearnedSubroutineItsProgramCountsAsInFrontOfIt) {
+  learn_anew(), await("learn_entry");
+  learn("PROBE/DIAMETER; 4");
+  learn("SUB = SUBROUTINE/START;");
+  for (const char* line : {"UNITS/INCH;", "ALIGN/MOVE; 1, 0, 0", "PROBE/DIAMETER; 1"}) learn(line);
+  learn("SUBROUTINE/END;");
+  learn("P = DEFINE/POINT; 5, 0, 0");
+  learn("ALIGN/OFF;");
+  learn("FILE/WRITE; SCREEN, \"%g %g\", P.X, PROBE.D");
+  EXPECT_EQ(read_written_text(), "5 4");
 }
 
 TEST_F(Correcting, AProgramWithRoutinesAndALabelledEndIsContinuedAndRun) {

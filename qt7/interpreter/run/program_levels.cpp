@@ -54,13 +54,13 @@ bool is_blank(std::string_view text) {
 
 // SUBROUTINE/START
 int N_9001(Co& co, int) {
-  keep_settings_of_caller();
+  keep_settings_of_caller(true);
   return start_called_program(co);
 }
 
 // EXEC/SUBROUTINE
 int N_9201(Co& co, int) {
-  keep_settings_of_caller();
+  keep_settings_of_caller(false);
   return GetSubRTL(co);
 }
 
@@ -195,6 +195,7 @@ int end_called_program(Co& end) {
 
 int CloseSub(int flags) {
   if (SubLevel == 0) return 0;
+  const SettingsAtCall* call = settings_at_call();
   if (binsert_on()) {
     if (const int error = bBuildAscii("CloseSub")) return error;
     flags = kDropLevelText;  // the program stands as it is now, also when learning was aborted
@@ -211,6 +212,7 @@ int CloseSub(int flags) {
   if (written) subroutine_ends(SubLevel);
   level_closes();
   const int upper = --SubLevel;
+  if (call && call->is_learned) put_back(*call);
   if (const int error = RestoreAllBlocksRTL()) return error;
 
   const int run_mode = current_program().run_mode;

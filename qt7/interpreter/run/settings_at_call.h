@@ -1,4 +1,5 @@
-// What a subroutine begins with, to be put back when it begins again.
+// What a subroutine begins with. It is put back when it begins again, and at the end of one that
+// was learned, since its program only calls it later.
 #pragma once
 #include "qt7/geometry/alignment/coordinates.h"
 #include "qt7/store/features/tolerance.h"
@@ -9,8 +10,15 @@ struct SettingsAtCall {
   PartCoordinates coordinates;
   AxisTable tolerance;
   FeatureRec work_plane;
+  int32_t msystem = 0;
+  TipBlock tip;
+  bool is_learned = false;  // from its start on
 };
-const SettingsAtCall* settings_at_call();  // nullptr: the current level is no subroutine
-void keep_settings_of_caller();            // a subroutine is about to begin
+void keep_settings_of_caller(bool learns);  // a subroutine is about to begin
+const SettingsAtCall* settings_at_call();   // nullptr: the current level is no subroutine
+
+bool is_same_tip(const TipBlock& tip);  // as the present one, perhaps with another diameter
+// A tip that was chosen since stays: the machine has it.
+void put_back(const SettingsAtCall& settings);
 
 }  // namespace qt7

@@ -41,10 +41,15 @@ namespace {
 
 constexpr int64_t kEnd = std::numeric_limits<int64_t>::max();
 
+struct Lines {
+  std::string made;      // up to the last that sets alignment or tip in a run, without reports
+  std::string settings;  // those that can be repeated
+  bool operator==(const Lines&) const = default;
+};
 struct Level {
   bool complete = false;  // none of the lines above the place of the run was left out
   bool unknown = false;   // the operator has learned behind lines that weren't carried out
-  std::string lines;      // those that were
+  Lines lines;            // those that were
 };
 std::array<Level, kProgramLevels> levels;
 int first_level = 0;  // of the present run
@@ -59,7 +64,8 @@ struct ProgramLine {
 struct EndBeforeInsertion {
   PartCoordinates coordinates;
   TipBlock tip;
-  std::vector<ProgramLine> lines;  // up to the last that sets these in a run
+  AxisTable tolerance;
+  std::vector<ProgramLine> lines;  // up to the last that sets alignment or tip in a run
 };
 std::optional<EndBeforeInsertion> end_before_insertion;
 
@@ -116,43 +122,47 @@ class KeptPlace {
 
 // Those of the current program before `limit` and its first end.
 template <typename Use>
-int for_each_setting(int64_t limit, Use use) {
+int for_each_line(int64_t limit, Use use) {
   const KeptPlace kept;
   if (const int error = SetPosRTL(kCommandSection, 0)) return error;
   for (Co co; ReadCoRTL(co) && co.CommOffset < limit && !is_end_command(co.comm_opt_num);)
-    if (const Effect effect = effect_of(co); effect != Effect::kNone)
-      if (const int error = use(co, effect)) return error;
+    if (const int error = use(co, effect_of(co))) return error;
   return ReadErrorRTL();
 }
+template <typename Use>
+int for_each_setting(int64_t limit, Use use) {
+  return for_each_line(limit, [&use](const Co& co, Effect effect) {
+    return effect == Effect::kNone ? kOk : use(co, effect);
+  });
+}
 
-std::string settings_before(int64_t limit) {
-  std::string lines;
-  const int error = for_each_setting(limit, [&lines](const Co& co, Effect effect) {
-    if (effect == Effect::kJumps) return kOk;
-    std::string line;
-    const int unreadable = command_text(co, line);
-    lines += line;
+Lines lines_before(int64_t limit) {
+  Lines lines;
+  std::string behind;
+  const int error = for_each_line(limit, [&](const Co& co, Effect effect) {
+    std::string text;
+    const int unreadable = command_text(co, text);
+    if (effect == Effect::kSets) lines.settings += text;
+    if (co.comm_opt_num != op::kComment && GetComId(co.Command) != cmd::kReport) behind += text;
+    if (effect == Effect::kSetsInARun) lines.made += std::exchange(behind, {});
     return unreadable;
   });
-  return error ? "?" : lines;
+  return error ? Lines{"?", "?"} : lines;
 }
 
 int read_lines_for_alignment_and_tip(std::vector<ProgramLine>& lines) {
-  const KeptPlace kept;
   std::size_t last = 0;
-  if (const int error = SetPosRTL(kCommandSection, 0)) return error;
-  for (Co co; ReadCoRTL(co) && !is_end_command(co.comm_opt_num);) {
-    const Effect effect = effect_of(co);
+  const int error = for_each_line(kEnd, [&](const Co& co, Effect effect) {
     const bool sets = effect == Effect::kSetsInARun || GetComId(co.Command) == cmd::kProbe;
     const bool reads = co.comm_opt_num == op::kFileRead || co.comm_opt_num == op::kPortRead;
     ProgramLine& line = lines.emplace_back();
     line.name = GetElementName(co.Label);
     line.may_change_them = sets || reads || effect == Effect::kJumps;
-    if (const int error = command_text(co, line.text)) return error;
     if (sets) last = lines.size();
-  }
+    return command_text(co, line.text);
+  });
   lines.resize(last);
-  return ReadErrorRTL();
+  return error;
 }
 
 bool has_word(std::string_view text, std::string_view word) {
@@ -215,9 +225,11 @@ int use_settings_at_start() {
   return use_units_at_start();
 }
 
-// A value may need features that aren't there. Only the units must be right. The diameter of a tip
-// isn't that of one that is chosen or qualified behind it.
-int take_settings_above() {
+// Some may need features that aren't there.
+enum class Values { kAllNeeded, kOnlyUnitsNeeded };
+
+// The diameter of a tip isn't that of one that is chosen or qualified behind it.
+int take_settings_above(Values values) {
   if (const int error = use_settings_at_start()) return error;
   int64_t last_tip = -1;
   const int unread = for_each_setting(kEnd, [&last_tip](const Co& co, Effect effect) {
@@ -225,13 +237,21 @@ int take_settings_above() {
     return kOk;
   });
   if (unread) return unread;
-  return for_each_setting(kEnd, [last_tip](const Co& co, Effect effect) {
+  return for_each_setting(kEnd, [=](const Co& co, Effect effect) {
     const int command = GetComId(co.Command);
     const bool counts =
         effect == Effect::kSets && (command != cmd::kProbe || co.CommOffset > last_tip);
     const int error = counts ? carry_out(co) : kOk;
-    return command == cmd::kUnits ? error : kOk;
+    return values == Values::kAllNeeded || command == cmd::kUnits ? error : kOk;
   });
+}
+
+// What a called subroutine sets, and what is jumped over, only a run knows.
+bool settings_follow_the_text() {
+  const int no = for_each_setting(kEnd, [](const Co& co, Effect effect) {
+    return effect == Effect::kJumps || co.comm_opt_num == op::kExecSubroutine ? 1 : kOk;
+  });
+  return no == kOk;
 }
 
 // The alignment in force may be that of lines behind an insertion.
@@ -248,23 +268,26 @@ int leave_alignment_behind() {
   return the_cad_model().CadAlignState(false);
 }
 
+int64_t call_from(int level) {
+  const KeptPlace kept;
+  Co call;
+  read_command_before(program_level(level + 1).calling_position, call);
+  return call.CommOffset;
+}
+
 }  // namespace
 
 LinesAbove lines_above() {
-  const std::string lines = settings_before(kEnd);
-  if (lines == level().lines && !level().unknown) return LinesAbove::kInForce;
-  bool repeatable = true;
-  const int error = for_each_setting(kEnd, [&](const Co&, Effect effect) {
-    repeatable &= effect == Effect::kSets;
-    return kOk;
-  });
-  return repeatable && !error ? LinesAbove::kRepeatable : LinesAbove::kOnlyByARun;
+  const Lines above = lines_before(kEnd);
+  const auto& [complete, unknown, carried_out] = level();
+  if (above == carried_out && !unknown) return LinesAbove::kInForce;
+  const bool are_made = above.made.empty() || (above.made == carried_out.made && !unknown);
+  return are_made && settings_follow_the_text() ? LinesAbove::kRepeatable : LinesAbove::kOnlyByARun;
 }
 
 int repeat_lines_above() {
   if (const int error = leave_alignment_behind()) return error;
-  if (const int error = use_settings_at_start()) return error;
-  const int result = for_each_setting(kEnd, [](const Co& co, Effect) { return carry_out(co); });
+  const int result = take_settings_above(Values::kAllNeeded);
   if (!result) lines_were_learned();
   return result;
 }
@@ -273,7 +296,7 @@ void insertion_begins() {
   end_before_insertion.reset();
   std::vector<ProgramLine> lines;
   if (lines_above() == LinesAbove::kInForce && !read_lines_for_alignment_and_tip(lines))
-    end_before_insertion = {present_coordinates(), cv()->tip, std::move(lines)};
+    end_before_insertion = {present_coordinates(), cv()->tip, Tolerance, std::move(lines)};
 }
 
 void insertion_ends() {
@@ -283,23 +306,30 @@ void insertion_ends() {
   put_back(end->coordinates);
   cv()->tip = end->tip;
   tip_StandList(kProbeValues);
-  if (take_settings_above() == kOk && take_work_plane_above() == kOk)
-    level() = {true, false, settings_before(kEnd)};
+  if (!settings_follow_the_text()) {
+    Tolerance = end->tolerance;
+    (void)UpdateStdPlane(Tolerance.stdplane);
+  } else if (take_settings_above(Values::kOnlyUnitsNeeded)) {
+    return;
+  }
+  if (take_work_plane_above() == kOk) level() = {true, false, lines_before(kEnd)};
 }
 
+// A caller that isn't being learned has run up to its call only.
 void lines_were_learned() {
   const int present = SubLevel;
   for (SubLevel = 0; SubLevel <= present; ++SubLevel)
-    if (!level().unknown) level() = {true, false, settings_before(kEnd)};
+    if (!level().unknown && (SubLevel == present || current_program().run_mode == kLearnMode))
+      level() = {true, false, lines_before(kEnd)};
   SubLevel = present;
 }
 int lines_stay_unknown() {
-  level() = {false, true, ""};
+  level() = {false, true, {}};
   if (const int error = leave_alignment_behind()) return error;
-  return take_settings_above();
+  return take_settings_above(Values::kOnlyUnitsNeeded);
 }
 void forget_lines_in_force() {
-  levels = {};
+  std::fill(levels.begin() + SubLevel, levels.end(), Level());
   end_before_insertion.reset();
 }
 
@@ -320,15 +350,6 @@ int take_work_plane_above() {
     return kOk;  // its line hasn't run
   the_measuring().UpdatePlane();
   return kOk;
-}
-
-int take_settings_of_call() {
-  const SettingsAtCall* call = settings_at_call();
-  if (!call) return kOk;
-  put_back(call->coordinates);
-  Misc.refpl = call->work_plane;
-  the_measuring().UpdatePlane();
-  return use_settings_at_start();
 }
 
 int take_units_above(int64_t position) {
@@ -366,15 +387,24 @@ PassedOver settings_between(int64_t one, int64_t other) {
 void run_begins_at(int64_t position) {
   end_before_insertion.reset();  // it may align another part
   first_level = SubLevel;
-  const std::string above = settings_before(position);
-  level() = {level().lines.starts_with(above), false, ""};
+  const Lines above = lines_before(position), &carried_out = level().lines;
+  // Behind a jump back over it, an alignment would be moved twice.
+  level() = {carried_out.made == above.made && carried_out.settings.starts_with(above.settings),
+             false,
+             {}};
 }
 
 void run_has_stopped(int64_t position, bool at_the_end) {
-  // The run has entered these subroutines at their start.
+  // The run has gone back to callers.
+  for (int left = first_level; left > SubLevel; --left)
+    levels[left - 1].complete &= levels[left].complete;
+  // It has entered these subroutines at their start.
   for (int entered = first_level + 1; entered <= SubLevel; ++entered)
-    levels[entered] = {true, false, ""};
-  if (level().complete) level().lines = settings_before(at_the_end ? kEnd : position);
+    levels[entered] = {true, false, {}};
+  const int present = SubLevel;
+  for (SubLevel = std::min(first_level, present); SubLevel < present; ++SubLevel)
+    if (level().complete) level().lines = lines_before(call_from(SubLevel));
+  if (level().complete) level().lines = lines_before(at_the_end ? kEnd : position);
 }
 
 }  // namespace qt7

@@ -31,8 +31,6 @@ void forget_lines_in_force();
 [[nodiscard]] int take_units_above(int64_t position);
 // A feature that is inserted is measured in the work plane of the lines in front of it.
 [[nodiscard]] int take_work_plane_above();
-// A subroutine begins again in its caller's coordinates, and is judged by its nominals.
-[[nodiscard]] int take_settings_of_call();
 bool counts_inches_at(int64_t goal, int64_t stopped_at);  // after a jump there
 [[nodiscard]] int count_lengths_in(bool inches);
 struct PassedOver {

@@ -16,6 +16,7 @@
 #include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/request.h"
+#include "qt7/interpreter/run/settings_at_call.h"
 #include "qt7/interpreter/text/compile_text.h"
 #include "qt7/interpreter/text/text_line.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
@@ -33,7 +34,7 @@
 namespace qt7 {
 namespace {
 
-constexpr int kRestartText = 4301, kRetryText = 4303, kLineText = 643;
+constexpr int kRestartText = 4301, kRetryText = 4303, kLineText = 643, kTipStays = 1572;
 constexpr int kTextBehind = 6;  // the language whose verbs end the sentence
 constexpr size_t kShownLine = 50;
 
@@ -120,7 +121,13 @@ std::string line_place(const Co& co) {
 }
 
 std::string recovery_question(int button) {
-  if (button == kRecoveryRestart) return restart_label() + first_way_text(gm->co.CommOffset, 0);
+  if (button == kRecoveryRestart) {
+    const int64_t stopped_at = gm->co.CommOffset;
+    const SettingsAtCall* call = settings_at_call();
+    const bool tip_stays = call && !is_same_tip(call->tip);
+    return restart_label() + (tip_stays ? "\n" + GetTextPtr(kText20, kTipStays) : "") +
+           first_way_text(stopped_at, 0);
+  }
   if (button == kRecoveryRetry)
     return GetSID(kRetryText) + " ?" + first_way_text(gm->co.CommOffset, LastCo().CommOffset);
   if (button == kAppendAbortSub) return AbortSubText() + " " + level_name() + " ?";

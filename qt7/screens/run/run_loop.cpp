@@ -1,6 +1,7 @@
 #include "qt7/screens/run/run_loop.h"
 
 #include <algorithm>
+#include <limits>
 #include <string>
 #include <utility>
 
@@ -19,6 +20,7 @@
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/request.h"
+#include "qt7/interpreter/run/settings_at_call.h"
 #include "qt7/interpreter/run/single_step.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/scan/scan_recovery.h"
@@ -129,6 +131,7 @@ int x_doexecute() {
   }
   if (!(XdvRun & kMayRecover)) xq.valid[SubLevel] = kAbortBit;
   xq.start[SubLevel] = gm->co.CommOffset;
+  xq.ran_to_end = result == 0;
   if (leads_to_learning) run_has_stopped(xq.start[SubLevel], result == 0);
   set_block_position(xq.start[SubLevel]);
   return result;
@@ -136,8 +139,7 @@ int x_doexecute() {
 
 int64_t stopped_at() { return xq.has_run ? gm->co.CommOffset : 0; }
 
-int go_on_at(int64_t goal) {
-  const int64_t from = stopped_at();
+int go_on_at(int64_t goal, int64_t from = stopped_at()) {
   const bool inches = counts_inches_at(goal, from);
   if (settings_between(from, goal).units)
     if (const int error = take_units_above(goal)) return error;
@@ -152,9 +154,12 @@ int go_on_at(int64_t goal) {
 
 int jump() {
   const int suggested = xq.err[SubLevel] ? gm->co.Lineno : 1;
-  int64_t goal = stopped_at();
+  // Behind the end all that the program has set is in force.
+  const int64_t from =
+      xq.has_run && xq.ran_to_end ? std::numeric_limits<int64_t>::max() : stopped_at();
+  int64_t goal = from;
   if (const int error = run_window().jump2line_entry(goal, suggested)) return error;
-  if (const int error = go_on_at(goal)) return error;
+  if (const int error = go_on_at(goal, from)) return error;
   the_plot_view().MoveDrawBack();
   return kOk;
 }
@@ -278,7 +283,7 @@ int x_process_action(const char* name, int action, bool& scan_check) {
     case kRestart:
       action = x_beginoffset();
       if (action == 0) action = go_on_at(xq.start[SubLevel]);
-      if (action == 0) action = take_settings_of_call();
+      if (const SettingsAtCall* call = settings_at_call(); call && action == 0) put_back(*call);
       if (action == 0) process = kResetAll | kResetTree | kExecuteProgramStep;
       break;
     case kRetryFeature:

@@ -49,6 +49,7 @@ struct ExecuteRun {
   std::array<int, kProgramLevels> err{};
   RunRequest request;
   bool has_run = false;          // some of the program, since all was reset
+  bool ran_to_end = false;       // the last time
   bool not_carried_out = false;  // the last jump or edit was given up, or its screen failed
   bool terminated = false;       // by the operator shell; the run is on its way out
 };
