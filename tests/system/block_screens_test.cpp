@@ -13,6 +13,18 @@ class Blocks : public BlockSitting {
  protected:
   static constexpr const char* kABC = "A=1\nB=2\nC=3\nENDOF/PROGRAM;\n";
 
+  void append_and_run(const std::string& text) {
+    append(text);
+    press("xappendRESTART"), reply("[0]", "msgeOK");
+    await("AppendScreen");
+  }
+  void replace_second_block(const std::string& line) {
+    edit_blocks();
+    EXPECT_EQ(go_to("2"), "2");
+    command("bICON2");
+    hands.fill("bEDITA", line);
+    press("bICON1"), reply("Take it?", "msgeOK"), editor();
+  }
   void insert_behind_first_block() {
     edit_blocks();
     EXPECT_EQ(command("bARROW0"), "1");
@@ -140,11 +152,9 @@ TEST_F(Blocks, AnInsertionInFrontOfASubroutinesAlignmentCountsInItsCallersCoordi
 }
 
 TEST_F(Blocks, AnInsertionBetweenTipAndAlignmentLeavesBothToTheProgram) {
-  append(
+  append_and_run(
       "PROBE/DIAMETER; 4\nQUALIFY/DIAMETER; TIP1, 6\nA = 1\nALIGN/MOVE; 10, 0, 0\n"
       "ENDOF/PROGRAM;\n");
-  press("xappendRESTART"), reply("[0]", "msgeOK");
-  await("AppendScreen");
   edit_blocks();
   EXPECT_EQ(go_to("3"), "3");
   press("bINSERT");
@@ -162,9 +172,7 @@ TEST_F(Blocks, AnInsertionBetweenTipAndAlignmentLeavesBothToTheProgram) {
 }
 
 TEST_F(Blocks, AnInsertionBetweenTwoDiametersHasTheFirst) {
-  append("PROBE/DIAMETER; 5\nALIGN/MOVE; 10, 0, 0\nPROBE/DIAMETER; 7\nENDOF/PROGRAM;\n");
-  press("xappendRESTART"), reply("[0]", "msgeOK");
-  await("AppendScreen");
+  append_and_run("PROBE/DIAMETER; 5\nALIGN/MOVE; 10, 0, 0\nPROBE/DIAMETER; 7\nENDOF/PROGRAM;\n");
   edit_blocks();
   EXPECT_EQ(go_to("2"), "2");
   press("bINSERT");
@@ -176,14 +184,8 @@ TEST_F(Blocks, AnInsertionBetweenTwoDiametersHasTheFirst) {
 }
 
 TEST_F(Blocks, AnAlignmentThatWasChangedBeforeAnInsertionHasNotRun) {
-  append("A = 1\nALIGN/MOVE; 10, 0, 0\nENDOF/PROGRAM;\n");
-  press("xappendRESTART"), reply("[0]", "msgeOK");
-  await("AppendScreen");
-  edit_blocks();
-  EXPECT_EQ(go_to("2"), "2");
-  command("bICON2");
-  hands.fill("bEDITA", "ALIGN/MOVE; 20, 0, 0");
-  press("bICON1"), reply("Take it?", "msgeOK"), editor();
+  append_and_run("A = 1\nALIGN/MOVE; 10, 0, 0\nENDOF/PROGRAM;\n");
+  replace_second_block("ALIGN/MOVE; 20, 0, 0");
   EXPECT_EQ(go_to("1"), "1");
   press("bINSERT");
   answer("AppendScreen", "xappendCONTINUE");
@@ -194,9 +196,7 @@ TEST_F(Blocks, AnAlignmentThatWasChangedBeforeAnInsertionHasNotRun) {
 }
 
 TEST_F(Blocks, AValueThatTheAlignmentUsesIsNotChangedInFrontOfItWithoutAWord) {
-  append("A = 10\nB = 2\nALIGN/MOVE; A, 0, 0\nUNITS/MM;\nENDOF/PROGRAM;\n");
-  press("xappendRESTART"), reply("[0]", "msgeOK");
-  await("AppendScreen");
+  append_and_run("A = 10\nB = 2\nALIGN/MOVE; A, 0, 0\nUNITS/MM;\nENDOF/PROGRAM;\n");
   insert_behind_first_block();
   learn("C = 20");
   end_insertion();
@@ -209,14 +209,8 @@ TEST_F(Blocks, AValueThatTheAlignmentUsesIsNotChangedInFrontOfItWithoutAWord) {
 }
 
 TEST_F(Blocks, AnAlignmentThatWasEditedInFrontOfAnotherSettingHasNotRun) {
-  append("A = 1\nALIGN/MOVE; 10, 0, 0\nUNITS/MM;\nENDOF/PROGRAM;\n");
-  press("xappendRESTART"), reply("[0]", "msgeOK");
-  await("AppendScreen");
-  edit_blocks();
-  EXPECT_EQ(go_to("2"), "2");
-  command("bICON2");
-  hands.fill("bEDITA", "ALIGN/MOVE; 20, 0, 0");
-  press("bICON1"), reply("Take it?", "msgeOK"), editor();
+  append_and_run("A = 1\nALIGN/MOVE; 10, 0, 0\nUNITS/MM;\nENDOF/PROGRAM;\n");
+  replace_second_block("ALIGN/MOVE; 20, 0, 0");
   press("bOK"), reply("Save Changes", "msgeOK");
   answer("AppendScreen", "xappendCONTINUE");
   reply("only when it has run", "msgeESC");
@@ -236,9 +230,7 @@ TEST_F(Blocks, AJumpBehindTheEndCountsInTheUnitsOfItsLine) {
 }
 
 TEST_F(Blocks, ARunDuringAnInsertionMayHaveAlignedAnotherPart) {
-  append("A = 1\nALIGN/MOVE; 10, 0, 0\nB = 2\nENDOF/PROGRAM;\n");
-  press("xappendRESTART"), reply("[0]", "msgeOK");
-  await("AppendScreen");
+  append_and_run("A = 1\nALIGN/MOVE; 10, 0, 0\nB = 2\nENDOF/PROGRAM;\n");
   edit_blocks(), go_to("2");
   press("bINSERT");
   answer("AppendScreen", "xappendJUMP2LINE");
