@@ -135,6 +135,12 @@ TEST_F(LevelText, AFeatureBehindWhatIsInsertedKeepsItsWorkPlane) {
       {head, "A=1\n", circle, circle},
       {head, side, "T=GEOM/PLANE;\nDONE/;\n" + circle, "T=GEOM/PLANE;\nDONE/;\n" + circle},
       {head, side, "EXEC/SUBROUTINE;SUB\n" + circle, "EXEC/SUBROUTINE;SUB\n" + circle},
+      {head, side, "MACRO/START;\n" + circle, "MACRO/START;\n" + circle},
+      {head + "MACRO/START;\n", side, circle, "H=GEOM/CIRCLE;XY_PLANE,INNER,4\nDONE/;\n"},
+      {head, side, "P=GEOM/POINT;VECTOR,YZ_PLANE\nDONE/;\n" + circle,
+       "P=GEOM/POINT;VECTOR,YZ_PLANE\nDONE/;\n" + circle},
+      {head, side, "P=GEOM/POINT;VECTOR,LINE\nDONE/;\n" + circle,
+       "P=GEOM/POINT;VECTOR,LINE\nDONE/;\n" + named},
   };
   for (const auto& c : cases) {
     insert(c.head, c.tail);

@@ -201,7 +201,7 @@ int joined_text(bool with_end, std::string& text) {
   // After a kill nobody knows any more what a subroutine's caller had set.
   const std::string start = SubLevel == 0 || binsert_on() ? settings_at_start() : "";
   if (!unknown) {
-    keep_work_plane(work_plane_behind(above), work_plane_behind(text), tail);
+    keep_work_plane(above, text, tail);
     text += restated_settings(start + above, start + text, tail);
   }
   text += tail + end;

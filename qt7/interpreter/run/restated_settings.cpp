@@ -173,7 +173,7 @@ struct Tail {
 std::string setting_lines(std::string_view text) {
   std::string lines;
   for_each_command(text, [&lines](const Co& co) {
-    if (is_setting(co) || !work_plane_of(co).empty()) add(co, lines);
+    if (is_setting(co) || may_choose_work_plane(co)) add(co, lines);
   });
   return lines;
 }

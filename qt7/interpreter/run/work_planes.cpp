@@ -1,16 +1,20 @@
 #include "qt7/interpreter/run/work_planes.h"
 
 #include <algorithm>
+#include <set>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/interpreter/run/settings_at_call.h"
 #include "qt7/interpreter/text/line_parser.h"
 #include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 namespace {
+
+constexpr int kXyPlaneWord = 187, kStandardPlanes = 3;
 
 constexpr struct {
   int32_t code;
@@ -30,34 +34,80 @@ auto row_of(const Co& co) {
   return std::ranges::find(kRows, co.comm_opt_num, [](const auto& row) { return row.code; });
 }
 
+std::string argument(const Co& co, int slot) {
+  return given(co, slot) ? co.ar[slot].arg.str() : "";
+}
+
+template <typename Use>
+void for_each_command(std::string_view text, Use use) {
+  for (const std::string_view line : split_lines(text))
+    if (Co co; check_line(line, co) == kOk) use(co);
+}
+
+class FollowedPlane {
+ public:
+  FollowedPlane() {
+    for (int i = 0; i < kStandardPlanes; ++i) planes_.insert(GetSwitch(kXyPlaneWord + i));
+    const SettingsAtCall* call = settings_at_call();
+    if (SubLevel == 0 || call) name = call ? call->work_plane.name.str() : standard_;
+  }
+
+  // Whether the command has chosen one.
+  bool follow(const Co& co) {
+    const std::string chosen = chosen_by(co);
+    if (co.comm_opt_num == op::kReportStdPlane) standard_ = argument(co, 0);
+    if (co.comm_opt_num == op::kExecSubroutine) return name.clear(), true;
+    if (chosen.empty()) return false;
+    planes_.insert(name = chosen);
+    return true;
+  }
+
+  std::string name;
+
+ private:
+  std::string chosen_by(const Co& co) const {
+    constexpr int kDirection = 1;
+    if (co.comm_opt_num == op::kMacroStart) return standard_;
+    if (co.comm_opt_num == op::kGeomPlane) return co.Label.str();
+    if (co.comm_opt_num == op::kGeomPoint) {
+      const std::string direction = argument(co, kDirection);
+      return planes_.contains(direction) ? direction : "";  // it may be a line's
+    }
+    const auto row = row_of(co);
+    return row != std::end(kRows) ? argument(co, row->slot) : "";
+  }
+
+  std::set<std::string> planes_;
+  std::string standard_ = GetSwitch(kXyPlaneWord);
+};
+
 }  // namespace
 
-std::string work_plane_of(const Co& co) {
-  if (co.comm_opt_num == op::kExecSubroutine) return std::string(kUnknownPlane);
-  if (co.comm_opt_num == op::kGeomPlane) return co.Label.str();
-  const auto row = row_of(co);
-  return row != std::end(kRows) && given(co, row->slot) ? co.ar[row->slot].arg.str() : "";
+bool may_choose_work_plane(const Co& co) {
+  return row_of(co) != std::end(kRows) || co.comm_opt_num == op::kGeomPlane ||
+         co.comm_opt_num == op::kGeomPoint || co.comm_opt_num == op::kMacroStart ||
+         co.comm_opt_num == op::kExecSubroutine;
 }
 
 std::string work_plane_behind(std::string_view text) {
-  constexpr int kXyPlaneWord = 187;
-  std::string plane = SubLevel == 0 ? GetSwitch(kXyPlaneWord) : "";
-  for (const std::string_view line : split_lines(text))
-    if (Co co; check_line(line, co) == kOk)
-      if (std::string used = work_plane_of(co); !used.empty()) plane = std::move(used);
-  return plane;
+  FollowedPlane plane;
+  for_each_command(text, [&plane](const Co& co) { plane.follow(co); });
+  return plane.name;
 }
 
-void keep_work_plane(std::string_view former, std::string_view present, std::string& tail) {
-  if (former == present || former.empty() || former == kUnknownPlane) return;
+void keep_work_plane(std::string_view above, std::string_view text, std::string& tail) {
+  const std::string former = work_plane_behind(above);
+  FollowedPlane present;
+  for_each_command(text, [&present](const Co& co) { present.follow(co); });
+  if (former.empty() || former == present.name) return;
   for (const std::string_view line : split_lines(tail)) {
     Co co;
     if (check_line(line, co)) continue;
-    if (!work_plane_of(co).empty()) return;
+    if (present.follow(co)) return;
     const auto row = row_of(co);
     if (row == std::end(kRows) || !row->may_be_empty) continue;
     const std::size_t arguments = tail.find(';', line.data() - tail.data());
-    if (arguments != tail.npos) tail.insert(arguments + 1, ' ' + std::string(former));
+    if (arguments != tail.npos) tail.insert(arguments + 1, ' ' + former);
     return;
   }
 }

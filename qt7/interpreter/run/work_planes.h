@@ -7,14 +7,13 @@ namespace qt7 {
 
 struct Co;
 
-std::string work_plane_of(const Co& co);  // that the command uses or measures; empty: none
+bool may_choose_work_plane(const Co& co);
 
-// Behind a text of the current level. Empty: in a subroutine its caller's.
+// Behind a text of the current level. Empty: only a run knows.
 std::string work_plane_behind(std::string_view text);
-inline constexpr std::string_view kUnknownPlane = "?";  // a called subroutine may have used another
 
-// The tail comes behind other lines now. Where its first feature would be measured in their work
-// plane, it names the former one.
-void keep_work_plane(std::string_view former, std::string_view present, std::string& tail);
+// The tail followed `above` and comes behind `text` now, which begins with that. Where its first
+// feature would be measured in another work plane, it names the former one.
+void keep_work_plane(std::string_view above, std::string_view text, std::string& tail);
 
 }  // namespace qt7

@@ -343,13 +343,8 @@ int take_work_plane_above() {
   std::string text;
   if (const int error = program_as_text(text)) return error;
   const std::string plane = work_plane_behind(text);
-  const SettingsAtCall* call = settings_at_call();
-  if (plane.empty() && call)
-    Misc.refpl = call->work_plane;
-  else if (plane.empty() || plane == kUnknownPlane || WorkPlane(plane) != kOk)
-    return kOk;  // its line hasn't run
-  the_measuring().UpdatePlane();
-  return kOk;
+  if (!plane.empty() && WorkPlane(plane) == kOk) the_measuring().UpdatePlane();
+  return kOk;  // otherwise its line hasn't run
 }
 
 int take_units_above(int64_t position) {
