@@ -109,10 +109,18 @@ TEST_F(LevelText, WhatIsInsertedLeavesAllThatTheLaterLinesCountOn) {
       {bore, "UNITS/INCH;\nREPORT/NOMINAL;D,1,0.1,0\n" + report, units + bore, report},
       {bore, "REPORT/NOMINAL;D,8,0.1,-0.1\n" + report, bore, limits + report},
       {bore, "REPORT/STD_PLANE;YZ_PLANE\n" + report, plane, report},
+      {bore, "REPORT/NOMINAL;D,12,5,-5\n" + report, bore, "LOOP/END;\n"},
+      {bore + "EXEC/SUBROUTINE;SUB\n", "REPORT/NOMINAL;D,12,5,-5\n" + report,
+       "REPORT/NOMINAL;D,8,0.01,-0.01\n", report},
       {"A=1\n", "REPORT/FORMAT;TOLERANCE,BY_AXIS,SCREEN\n" + report,
        "REPORT/FORMAT;MEASURED,BY_AXIS,SCREEN\n", report},
       {units + bore, "!\n", "", report},
   };
+  fakes().DoFileConfirm = [](auto...) { return 0; };
+  ASSERT_EQ(compile("! main\n", kLearnMode), 0);
+  ASSERT_EQ(line(kLearnAndRun, "SUB = SUBROUTINE/START;"), 0);
+  ASSERT_EQ(line(kLearnLine, "REPORT/NOMINAL; D, 8, 0.01, -0.01"), 0);
+  ASSERT_EQ(line(kLearnAndRun, "SUBROUTINE/END;"), 0);
   for (const auto& c : cases) {
     insert(c.head, c.tail);
     std::istringstream learned(c.learned);
@@ -135,6 +143,8 @@ TEST_F(LevelText, AFeatureBehindWhatIsInsertedKeepsItsWorkPlane) {
       {head, "A=1\n", circle, circle},
       {head, side, "T=GEOM/PLANE;\nDONE/;\n" + circle, "T=GEOM/PLANE;\nDONE/;\n" + circle},
       {head, side, "EXEC/SUBROUTINE;SUB\n" + circle, "EXEC/SUBROUTINE;SUB\n" + circle},
+      {head, side, "BRANCH/TEST;1,EQ,1,H\n" + circle + circle,
+       "BRANCH/TEST;1,EQ,1,H\n" + named + named},
       {head, side, "MACRO/START;\n" + circle, "MACRO/START;\n" + circle},
       {head + "MACRO/START;\n", side, circle, "H=GEOM/CIRCLE;XY_PLANE,INNER,4\nDONE/;\n"},
       {head, side, "P=GEOM/POINT;VECTOR,YZ_PLANE\nDONE/;\n" + circle,

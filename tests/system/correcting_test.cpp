@@ -266,6 +266,22 @@ TEST_F(Correcting, ASubroutineThatIsCalledWhileLearningRunsAtOnce) {
               testing::EndsWith("\nEXEC/SUBROUTINE; SUB\nFILE/WRITE; SCREEN, \"%g\", N\n" + kEnd));
 }
 
+TEST_F(Correcting, LearningGoesOnBehindACallThatHasFailedOnce) {
+  const char* file = "/u/tmp/values";
+  tree.write(file, "1\n");
+  write_macro("LEARN.MAC", subroutine("FILE/OPEN; IN, READ, \"/u/tmp/values\"\nFILE/CLOSE; IN\n"
+                                      "ALIGN/MOVE; 1, 0, 0\n"));
+  learn_anew(), await("learn_entry");
+  std::filesystem::remove(tree(file));
+  key_in("EXEC/SUBROUTINE; SUB");
+  confirm("SUB");
+  await("ErrorRecScreen");
+  tree.write(file, "1\n");
+  press("xerrRESTART"), confirm("[1]");
+  await("AppendScreen");
+  learn_on();
+}
+
 TEST_F(Correcting, WhatWasLearnedIsEditedOrRunAndLearningGoesOn) {
   use_editor("echo 'FILE/WRITE; SCREEN, \"e\"' >> \"$1\"");
   for (const auto& [how, edited] : {std::pair{"LLF", ""}, {"TEXT", "e"}}) {
@@ -337,6 +353,27 @@ TEST_F(Correcting, BehindALearnedSubroutineItsProgramCountsAsInFrontOfIt) {
   learn("ALIGN/OFF;");
   learn("FILE/WRITE; SCREEN, \"%g %g\", P.X, PROBE.D");
   EXPECT_EQ(read_written_text(), "5 4");
+}
+
+TEST_F(Correcting, AJumpBackJudgesWithTheNominalsOfItsLine) {
+  for (const bool edited : {false, true}) {
+    use_editor(edited ? "echo '! edited' >> \"$1\"" : "true");
+    append(
+        "REPORT/FORMAT; TOLERANCE, BY_AXIS, SCREEN\n"
+        "C = DEFINE/CIRCLE; 0, 0, 0, 0, 0, 1, 20.3, INNER\nREPORT/NOMINAL; D, 20, 0.02, 0\n"
+        "REPORT/FEATURE; C, D, , SCREEN\nREPORT/NOMINAL; D, 20, 0.5, 0\n");
+    restart();
+    answer("PPVScreen", "xresOK");
+    question("AppendScreen");
+    if (edited) press("xappendEDIT"), question("AppendScreen");
+    press("xappendJUMP2LINE"), await("jump2line_entry");
+    hands.press_at("xjumpLIST", 10, 90);
+    press("xjumpOK"), confirm(" 4?");
+    EXPECT_THAT(question("PPVScreen"), testing::ContainsRegex("0.020 .* 0.280"));
+    press("xresOK");
+    question("AppendScreen");
+    terminate();
+  }
 }
 
 TEST_F(Correcting, AProgramWithRoutinesAndALabelledEndIsContinuedAndRun) {

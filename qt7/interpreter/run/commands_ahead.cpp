@@ -1,9 +1,11 @@
 #include "qt7/interpreter/run/commands_ahead.h"
 
 #include <algorithm>
+#include <cstring>
 #include <deque>
 #include <limits>
 #include <map>
+#include <memory>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -20,6 +22,7 @@
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/link/move_start.h"
+#include "qt7/store/features/tolerance.h"
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/program_set.h"
 
@@ -47,12 +50,21 @@ struct {
   struct Begin {
     bool in_inches;    // whether lengths counted so
     int64_t reported;  // values for the statistics
+    std::shared_ptr<const AxisTable> nominals;
   };
   std::map<CommandPlace, Begin> began;  // each command, when it ran last
   MoveStart chosen;                     // where the machine should stand, until it has gone there
   int32_t last_number = 0;
   int running_level = -1;  // of the command whose handler runs; -1: none
 } ahead;
+
+// Most commands leave them, and share a copy.
+std::shared_ptr<const AxisTable> present_nominals() {
+  static std::shared_ptr<const AxisTable> last;
+  if (!last || std::memcmp(last.get(), &Tolerance, sizeof Tolerance) != 0)
+    last = std::make_shared<const AxisTable>(Tolerance);
+  return last;
+}
 
 // A level that is being learned or holds a scan's results isn't closed for the machine's sake.
 bool may_return_to(int level) {
@@ -135,7 +147,8 @@ CommandAhead::CommandAhead(const Co& co)
   move_start = machine_stood = {};
   ahead.probe.command_begins(vtalk.command, {SubLevel, co.CommOffset}, interrupted_start.probe);
   ahead.table.command_begins(vtalk.command, {SubLevel, co.CommOffset}, interrupted_start.table);
-  ahead.began[{SubLevel, co.CommOffset}] = {cv()->inch != 0, the_statistics().reported()};
+  ahead.began[{SubLevel, co.CommOffset}] = {cv()->inch != 0, the_statistics().reported(),
+                                            present_nominals()};
 }
 
 CommandAhead::~CommandAhead() {
@@ -226,6 +239,11 @@ std::optional<Vec3> first_place() {
 std::optional<bool> ran_in_inches(int64_t position) {
   const auto found = ahead.began.find({SubLevel, position});
   return found == ahead.began.end() ? std::nullopt : std::optional(found->second.in_inches);
+}
+
+const AxisTable* ran_with_nominals(int64_t position) {
+  const auto found = ahead.began.find({SubLevel, position});
+  return found == ahead.began.end() ? nullptr : found->second.nominals.get();
 }
 
 void values_come_again_from(int64_t position) {

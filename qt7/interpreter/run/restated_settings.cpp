@@ -10,12 +10,14 @@
 #include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/safe_file.h"
 #include "qt7/interpreter/run/startup_settings.h"
 #include "qt7/interpreter/run/work_planes.h"
 #include "qt7/interpreter/text/line_parser.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/store/program/program_calls.h"
 #include "qt7/store/program/program_set.h"
+#include "qt7/store/program/program_types.h"
 
 namespace qt7 {
 namespace {
@@ -57,6 +59,14 @@ void add(const Co& co, std::string& lines) {
 }
 void add_line(const std::string& line, std::string& lines) {
   if (Co co; check_line(line, co) == kOk) add(co, lines);
+}
+
+// Of one that has its own text.
+std::string lines_of_subroutine(const std::string& name) {
+  std::string path, text;
+  if (CheckLocalLibRTL(name, kSubroutineType, true, path) || path.size() < 2) return {};
+  path.resize(path.size() - 2);  // without the suffix of its stored form
+  return read_file(path, text) ? std::string() : text;
 }
 
 using Units = std::array<std::string, 2>;  // lines for lengths and angles
@@ -130,6 +140,11 @@ class InForce {
         return;
     }
     (is_report(co) ? last_report : last_other) = place_;
+    if (co.comm_opt_num == op::kExecSubroutine && calls_ < kProgramLevels) {
+      ++calls_;
+      for_each_command(lines_of_subroutine(text(0)), [this](const Co& line) { follow(line); });
+      --calls_;
+    }
   }
 
   static void merge(std::array<std::string, 3>& values, const std::array<std::string, 3>& given) {
@@ -145,15 +160,15 @@ class InForce {
   }
 
   std::array<std::string, 3> format_of_all_ = {"", GetSwitch(kByAxisWord)}, angles_;
-  int place_ = 0;
+  int place_ = 0, calls_ = 0;
 };
 
 struct Tail {
   explicit Tail(std::string_view text) {
     for_each_command(text, [this](const Co& co) {
       has_commands = true;
-      reports |= is_report(co);
-      counts |= is_report(co) || leads_elsewhere(co);
+      reports |= is_report(co) || leads_elsewhere(co);  // perhaps back to one
+      counts |= reports;
       if (counts) return;
       if (co.comm_opt_num == op::kReportStdPlane) stated.insert(InForce::kPlane);
       if (co.comm_opt_num == op::kReportNominal && has_texts(co, 1, 3))

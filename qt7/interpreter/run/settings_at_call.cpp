@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "qt7/geometry/tips/tips.h"
 #include "qt7/ipc/segments/status_segment.h"
+#include "qt7/link/controller.h"
+#include "qt7/link/controller_request.h"
 #include "qt7/store/features/standard_plane.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program/program_set.h"
@@ -37,6 +40,13 @@ bool is_same_tip(const TipBlock& tip) {
          std::ranges::equal(tip.data.wrist, present.data.wrist);
 }
 
+void put_back_tip(const TipBlock& tip) {
+  const TipBlock present = std::exchange(cv()->tip, tip);
+  const int error = fpxvaltalk(CCUPDATEPROBE);
+  if (error) cv()->tip = present;  // the controller has it
+  tip_StandList(kProbeValues);
+}
+
 void put_back(const SettingsAtCall& settings) {
   put_back(settings.coordinates);
   Tolerance = settings.tolerance;
@@ -44,9 +54,7 @@ void put_back(const SettingsAtCall& settings) {
   Misc.refpl = settings.work_plane;
   Misc.msystem = settings.msystem;
   the_measuring().UpdatePlane();
-  if (!is_same_tip(settings.tip)) return;
-  cv()->tip = settings.tip;
-  tip_StandList(kProbeValues);
+  if (is_same_tip(settings.tip)) put_back_tip(settings.tip);
 }
 
 }  // namespace qt7

@@ -18,6 +18,7 @@ void keep_settings_of_caller(bool learns);  // a subroutine is about to begin
 const SettingsAtCall* settings_at_call();   // nullptr: the current level is no subroutine
 
 bool is_same_tip(const TipBlock& tip);  // as the present one, perhaps with another diameter
+void put_back_tip(const TipBlock& tip);
 // A tip that was chosen since stays: the machine has it.
 void put_back(const SettingsAtCall& settings);
 

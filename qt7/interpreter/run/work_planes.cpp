@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <set>
+#include <vector>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/option_codes.h"
@@ -100,15 +102,23 @@ void keep_work_plane(std::string_view above, std::string_view text, std::string&
   FollowedPlane present;
   for_each_command(text, [&present](const Co& co) { present.follow(co); });
   if (former.empty() || former == present.name) return;
+  std::vector<std::size_t> places;
+  bool may_be_passed = false;  // by a jump
   for (const std::string_view line : split_lines(tail)) {
     Co co;
     if (check_line(line, co)) continue;
-    if (present.follow(co)) return;
+    if (present.follow(co)) break;
+    const int command = GetComId(co.Command);
+    may_be_passed |= command == cmd::kBranch || command == cmd::kGoto || command == cmd::kWhen;
     const auto row = row_of(co);
-    if (row == std::end(kRows) || !row->may_be_empty) continue;
     const std::size_t arguments = tail.find(';', line.data() - tail.data());
-    if (arguments != tail.npos) tail.insert(arguments + 1, ' ' + former);
-    return;
+    if (row != std::end(kRows) && row->may_be_empty && arguments != tail.npos &&
+        (places.empty() || may_be_passed))
+      places.push_back(arguments + 1);
+  }
+  while (!places.empty()) {
+    tail.insert(places.back(), ' ' + former);
+    places.pop_back();
   }
 }
 

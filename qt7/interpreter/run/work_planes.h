@@ -13,7 +13,7 @@ bool may_choose_work_plane(const Co& co);
 std::string work_plane_behind(std::string_view text);
 
 // The tail followed `above` and comes behind `text` now, which begins with that. Where its first
-// feature would be measured in another work plane, it names the former one.
+// feature would be measured in another work plane, it names the former one; behind a jump all do.
 void keep_work_plane(std::string_view above, std::string_view text, std::string& tail);
 
 }  // namespace qt7

@@ -84,7 +84,7 @@ bool return_to_macro(int calling_level) {
     return true;
   }
   close_calling_frame("AppendScreen");  // this writes the call
-  if (SubLevel == calling_level) lines_were_learned();
+  call_has_returned(calling_level);
   return false;
 }
 
@@ -107,8 +107,10 @@ void run_until_learning(RunRequest& request) {
   const bool called = xq.kind & kRunSubroutine;
   if (request.action == kEditProgram)
     follow_choice("aloop-0", kEditProgram);
-  else if (run_through_errors(request.action, called) && called && !xq.terminated)
-    if (return_to_macro(level)) return;
+  else if (!run_through_errors(request.action, called))
+    call_has_returned(level);
+  else if (called && !xq.terminated && return_to_macro(level))
+    return;
   while (!xq.terminated) {
     cv()->LearnMode = kAppendMode;
     const int action = AppendScreen();
@@ -125,7 +127,8 @@ void a_entry(RunRequest& request) {
   if (cv()->LearnMode == kIdleMode) return;  // terminated before it began
   const BusyScope busy("a_entry");
   // Below a finished subroutine lies a program that may have been left in the middle of a run.
-  if (!(xq.kind & kRunEndOfSubroutine)) lines_were_learned();
+  if (!(xq.kind & kRunEndOfSubroutine))
+    lines_were_learned(xq.kind & kRunSubroutine ? request.from : kBehindEnd);
   if (request.process & kCompileText) insertion_ends();  // its text has just been joined
   xset_func(15, 0);
   TextScreen("");

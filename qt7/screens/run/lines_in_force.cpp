@@ -3,17 +3,19 @@
 #include <algorithm>
 #include <array>
 #include <cctype>
-#include <limits>
 #include <optional>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/language/argument_db.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/language/option_bits.h"
+#include "qt7/foundation/language/proposals.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/geometry/alignment/alignment.h"
 #include "qt7/geometry/alignment/coordinates.h"
 #include "qt7/geometry/tips/tips.h"
@@ -26,6 +28,7 @@
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/measure/learning/modify_command.h"
+#include "qt7/screens/run/run_record.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/standard_plane.h"
 #include "qt7/store/features/tolerance.h"
@@ -38,8 +41,6 @@
 
 namespace qt7 {
 namespace {
-
-constexpr int64_t kEnd = std::numeric_limits<int64_t>::max();
 
 struct Lines {
   std::string made;      // up to the last that sets alignment or tip in a run, without reports
@@ -105,6 +106,11 @@ Effect effect_of(const Co& co) {
   return changes_tip(co) || calls ? Effect::kSetsInARun : Effect::kNone;
 }
 
+bool states_nominals(const Co& co) {
+  return co.comm_opt_num == op::kReportNominal || co.comm_opt_num == op::kReportNomaxes ||
+         co.comm_opt_num == op::kReportStdPlane;
+}
+
 class KeptPlace {
  public:
   KeptPlace() { known_ = GetPosRTL(kCommandSection, false, position_) == kOk; }
@@ -152,7 +158,7 @@ Lines lines_before(int64_t limit) {
 
 int read_lines_for_alignment_and_tip(std::vector<ProgramLine>& lines) {
   std::size_t last = 0;
-  const int error = for_each_line(kEnd, [&](const Co& co, Effect effect) {
+  const int error = for_each_line(kBehindEnd, [&](const Co& co, Effect effect) {
     const bool sets = effect == Effect::kSetsInARun || GetComId(co.Command) == cmd::kProbe;
     const bool reads = co.comm_opt_num == op::kFileRead || co.comm_opt_num == op::kPortRead;
     ProgramLine& line = lines.emplace_back();
@@ -232,12 +238,12 @@ enum class Values { kAllNeeded, kOnlyUnitsNeeded };
 int take_settings_above(Values values) {
   if (const int error = use_settings_at_start()) return error;
   int64_t last_tip = -1;
-  const int unread = for_each_setting(kEnd, [&last_tip](const Co& co, Effect effect) {
+  const int unread = for_each_setting(kBehindEnd, [&last_tip](const Co& co, Effect effect) {
     if (effect == Effect::kSetsInARun && changes_tip(co)) last_tip = co.CommOffset;
     return kOk;
   });
   if (unread) return unread;
-  return for_each_setting(kEnd, [=](const Co& co, Effect effect) {
+  return for_each_setting(kBehindEnd, [=](const Co& co, Effect effect) {
     const int command = GetComId(co.Command);
     const bool counts =
         effect == Effect::kSets && (command != cmd::kProbe || co.CommOffset > last_tip);
@@ -246,10 +252,25 @@ int take_settings_above(Values values) {
   });
 }
 
+// It may have another value by now.
+bool names_a_value(const Co& co) {
+  const OptionRec* option = GetOptId(co.comm_opt_num);
+  for (int i = 0; option && i < std::min<int>(option->argument_count, kMaxArguments); ++i) {
+    const ArgRec* argument = GetArgRec(option->arguments[i]);
+    if (argument && proposal::is_number_type(argument->type) && given(co, i) &&
+        !co.ar[i].arg.empty() && !parse_number(co.ar[i].arg))
+      return true;
+  }
+  return false;
+}
+
 // What a called subroutine sets, and what is jumped over, only a run knows.
 bool settings_follow_the_text() {
-  const int no = for_each_setting(kEnd, [](const Co& co, Effect effect) {
-    return effect == Effect::kJumps || co.comm_opt_num == op::kExecSubroutine ? 1 : kOk;
+  const int no = for_each_setting(kBehindEnd, [](const Co& co, Effect effect) {
+    const bool is_open = effect == Effect::kSets
+                             ? names_a_value(co)
+                             : effect == Effect::kJumps || co.comm_opt_num == op::kExecSubroutine;
+    return is_open ? 1 : kOk;
   });
   return no == kOk;
 }
@@ -257,7 +278,7 @@ bool settings_follow_the_text() {
 // The alignment in force may be that of lines behind an insertion.
 int leave_alignment_behind() {
   bool may_align = false;
-  const int error = for_each_setting(kEnd, [&may_align](const Co& co, Effect effect) {
+  const int error = for_each_setting(kBehindEnd, [&may_align](const Co& co, Effect effect) {
     may_align |= effect != Effect::kSets && !changes_tip(co);
     return kOk;
   });
@@ -278,7 +299,7 @@ int64_t call_from(int level) {
 }  // namespace
 
 LinesAbove lines_above() {
-  const Lines above = lines_before(kEnd);
+  const Lines above = lines_before(kBehindEnd);
   const auto& [complete, unknown, carried_out] = level();
   if (above == carried_out && !unknown) return LinesAbove::kInForce;
   const bool are_made = above.made.empty() || (above.made == carried_out.made && !unknown);
@@ -304,24 +325,26 @@ void insertion_ends() {
   level() = {};
   if (!end || !are_set_as_before(end->lines)) return;
   put_back(end->coordinates);
-  cv()->tip = end->tip;
-  tip_StandList(kProbeValues);
+  put_back_tip(end->tip);
   if (!settings_follow_the_text()) {
     Tolerance = end->tolerance;
     (void)UpdateStdPlane(Tolerance.stdplane);
   } else if (take_settings_above(Values::kOnlyUnitsNeeded)) {
     return;
   }
-  if (take_work_plane_above() == kOk) level() = {true, false, lines_before(kEnd)};
+  if (take_work_plane_above(kBehindEnd) == kOk) level() = {true, false, lines_before(kBehindEnd)};
 }
 
 // A caller that isn't being learned has run up to its call only.
-void lines_were_learned() {
+void lines_were_learned(int64_t limit) {
   const int present = SubLevel;
   for (SubLevel = 0; SubLevel <= present; ++SubLevel)
     if (!level().unknown && (SubLevel == present || current_program().run_mode == kLearnMode))
-      level() = {true, false, lines_before(kEnd)};
+      level() = {true, false, lines_before(SubLevel == present ? limit : kBehindEnd)};
   SubLevel = present;
+}
+void call_has_returned(int calling_level) {
+  if (SubLevel == calling_level && level().complete && xq.err[SubLevel] == 0) lines_were_learned();
 }
 int lines_stay_unknown() {
   level() = {false, true, {}};
@@ -339,19 +362,34 @@ int count_lengths_in(bool inches) {
   return carry_out(co);
 }
 
-int take_work_plane_above() {
+int take_work_plane_above(int64_t position) {
   std::string text;
-  if (const int error = program_as_text(text)) return error;
+  const int error = for_each_line(position, [&text](const Co& co, Effect) {
+    std::string line;
+    const int unreadable = command_text(co, line);
+    text += line;
+    return unreadable;
+  });
+  if (error) return error;
   const std::string plane = work_plane_behind(text);
   if (!plane.empty() && WorkPlane(plane) == kOk) the_measuring().UpdatePlane();
   return kOk;  // otherwise its line hasn't run
 }
 
-int take_units_above(int64_t position) {
-  if (const int error = use_units_at_start()) return error;
-  return for_each_setting(position, [](const Co& co, Effect) {
-    return GetComId(co.Command) == cmd::kUnits ? carry_out(co) : kOk;
+int take_units_and_nominals_above(int64_t position) {
+  const int32_t system = Misc.msystem;
+  if (const int error = use_settings_at_start()) return error;
+  Misc.msystem = system;
+  const int error = for_each_setting(position, [](const Co& co, Effect) {
+    const bool is_unit = GetComId(co.Command) == cmd::kUnits;
+    const int result = is_unit || states_nominals(co) ? carry_out(co) : kOk;
+    return is_unit ? result : kOk;  // a nominal may need features that aren't there
   });
+  // A called subroutine may have set others.
+  const AxisTable* nominals = ran_with_nominals(position);
+  if (error || !nominals) return error;
+  Tolerance = *nominals;
+  return UpdateStdPlane(Tolerance.stdplane);
 }
 
 bool counts_inches_at(int64_t goal, int64_t stopped_at) {
@@ -373,6 +411,7 @@ PassedOver settings_between(int64_t one, int64_t other) {
   const int error = for_each_setting(last, [&](const Co& co, Effect effect) {
     if (co.CommOffset < first) return kOk;
     passed.units |= GetComId(co.Command) == cmd::kUnits;
+    passed.nominals |= states_nominals(co) || co.comm_opt_num == op::kExecSubroutine;
     passed.alignment_or_tip |= effect == Effect::kSetsInARun;
     return kOk;
   });
@@ -399,7 +438,7 @@ void run_has_stopped(int64_t position, bool at_the_end) {
   const int present = SubLevel;
   for (SubLevel = std::min(first_level, present); SubLevel < present; ++SubLevel)
     if (level().complete) level().lines = lines_before(call_from(SubLevel));
-  if (level().complete) level().lines = lines_before(at_the_end ? kEnd : position);
+  if (level().complete) level().lines = lines_before(at_the_end ? kBehindEnd : position);
 }
 
 }  // namespace qt7

@@ -1,7 +1,6 @@
 #include "qt7/screens/run/run_loop.h"
 
 #include <algorithm>
-#include <limits>
 #include <string>
 #include <utility>
 
@@ -141,10 +140,12 @@ int64_t stopped_at() { return xq.has_run ? gm->co.CommOffset : 0; }
 
 int go_on_at(int64_t goal, int64_t from = stopped_at()) {
   const bool inches = counts_inches_at(goal, from);
-  if (settings_between(from, goal).units)
-    if (const int error = take_units_above(goal)) return error;
+  if (const PassedOver passed = settings_between(from, goal); passed.units || passed.nominals)
+    if (const int error = take_units_and_nominals_above(goal)) return error;
   if (inches != cv()->inch)
     if (const int error = count_lengths_in(inches)) return error;
+  if (goal != from)
+    if (const int error = take_work_plane_above(goal)) return error;
   keep_loops_around(goal);
   xq.start[SubLevel] = goal;
   if (goal != from) program_goes_on_at(goal);
@@ -155,8 +156,7 @@ int go_on_at(int64_t goal, int64_t from = stopped_at()) {
 int jump() {
   const int suggested = xq.err[SubLevel] ? gm->co.Lineno : 1;
   // Behind the end all that the program has set is in force.
-  const int64_t from =
-      xq.has_run && xq.ran_to_end ? std::numeric_limits<int64_t>::max() : stopped_at();
+  const int64_t from = xq.has_run && xq.ran_to_end ? kBehindEnd : stopped_at();
   int64_t goal = from;
   if (const int error = run_window().jump2line_entry(goal, suggested)) return error;
   if (const int error = go_on_at(goal, from)) return error;
