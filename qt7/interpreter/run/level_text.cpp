@@ -23,6 +23,7 @@
 #include "qt7/interpreter/run/work_planes.h"
 #include "qt7/interpreter/text/compile_text.h"
 #include "qt7/interpreter/text/line_parser.h"
+#include "qt7/interpreter/text/text_commands.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/store/features/feature_db.h"
@@ -86,10 +87,9 @@ bool is_unchanged(const std::string& path, const std::string& mark) {
 // New features aren't named like those that wait in the tail.
 std::set<std::string> labels_in(std::string_view text) {
   std::set<std::string> labels;
-  for (const std::string_view line : split_lines(text)) {
-    Co co;
-    if (check_line(line, co) == kOk && !co.Label.empty()) labels.insert(GetElementName(co.Label));
-  }
+  for_each_command(text, [&labels](const Co& co) {
+    if (!co.Label.empty()) labels.insert(GetElementName(co.Label));
+  });
   return labels;
 }
 

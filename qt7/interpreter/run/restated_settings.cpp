@@ -8,12 +8,10 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/language/switch_db.h"
-#include "qt7/foundation/language/text_db.h"
-#include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/interpreter/run/startup_settings.h"
 #include "qt7/interpreter/run/work_planes.h"
-#include "qt7/interpreter/text/line_parser.h"
+#include "qt7/interpreter/text/text_commands.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/store/program/program_calls.h"
 #include "qt7/store/program/program_set.h"
@@ -46,12 +44,6 @@ bool has_texts(const Co& co, int first, int last) {
   for (int slot = first; slot <= last; ++slot)
     if (!given(co, slot) || co.ar[slot].arg.empty()) return false;
   return true;
-}
-
-template <typename Use>
-void for_each_command(std::string_view text, Use use) {
-  for (const std::string_view line : split_lines(text))
-    if (Co co; check_line(line, co) == kOk && co.comm_opt_num != op::kComment) use(co);
 }
 
 void add(const Co& co, std::string& lines) {

@@ -4,13 +4,10 @@
 #include <set>
 #include <vector>
 
-#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/language/switch_db.h"
-#include "qt7/foundation/language/text_db.h"
-#include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/run/settings_at_call.h"
-#include "qt7/interpreter/text/line_parser.h"
+#include "qt7/interpreter/text/text_commands.h"
 #include "qt7/store/program/program_set.h"
 
 namespace qt7 {
@@ -40,18 +37,12 @@ std::string argument(const Co& co, int slot) {
   return given(co, slot) ? co.ar[slot].arg.str() : "";
 }
 
-template <typename Use>
-void for_each_command(std::string_view text, Use use) {
-  for (const std::string_view line : split_lines(text))
-    if (Co co; check_line(line, co) == kOk) use(co);
-}
-
 class FollowedPlane {
  public:
   FollowedPlane() {
     for (int i = 0; i < kStandardPlanes; ++i) planes_.insert(GetSwitch(kXyPlaneWord + i));
     const SettingsAtCall* call = settings_at_call();
-    if (SubLevel == 0 || call) name = call ? call->work_plane.name.str() : standard_;
+    name = call ? call->work_plane.name.str() : SubLevel == 0 ? standard_ : "";
   }
 
   // Whether the command has chosen one.
