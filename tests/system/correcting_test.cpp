@@ -355,21 +355,40 @@ TEST_F(Correcting, BehindALearnedSubroutineItsProgramCountsAsInFrontOfIt) {
   EXPECT_EQ(read_written_text(), "5 4");
 }
 
-TEST_F(Correcting, AJumpBackJudgesWithTheNominalsOfItsLine) {
-  for (const bool edited : {false, true}) {
-    use_editor(edited ? "echo '! edited' >> \"$1\"" : "true");
-    append(
-        "REPORT/FORMAT; TOLERANCE, BY_AXIS, SCREEN\n"
-        "C = DEFINE/CIRCLE; 0, 0, 0, 0, 0, 1, 20.3, INNER\nREPORT/NOMINAL; D, 20, 0.02, 0\n"
-        "REPORT/FEATURE; C, D, , SCREEN\nREPORT/NOMINAL; D, 20, 0.5, 0\n");
+TEST_F(Correcting, AJumpJudgesWithWhatCountsAtItsLine) {
+  const std::string circle = "C = DEFINE/CIRCLE; 5, 3, 4, 0, 0, 1, 20.3, INNER\n",
+                    tight = "REPORT/NOMINAL; D, 20, 0.02, 0\n",
+                    loose = "REPORT/NOMINAL; D, 20, 0.5, 0\n",
+                    report = "HERE = REPORT/FEATURE; C, D, , SCREEN\n";
+  const struct {
+    std::string program, words;
+    bool fails = false, is_edited = false;
+  } cases[] = {
+      {circle + tight + report + loose, "0.020 .* 0.280"},
+      {circle + tight + report + loose, "0.020 .* 0.280", false, true},
+      {circle + "Q=DISTANCE/PLANE;ORIGIN,ORIGIN,XY_PLANE\nREPORT/STD_PLANE;YZ_PLANE\n" +
+           "HERE = REPORT/FEATURE; C, U, , SCREEN\n",
+       " 5.000 "},
+      {circle + "A=0.02\nREPORT/NOMINAL; D, 20, A, 0\nV=NOSUCH\nUNITS/INCH;\nUNITS/MM;\n" + report,
+       "0.020 .* 0.280", true},
+  };
+  for (const auto& c : cases) {
+    use_editor(c.is_edited ? "echo '! edited' >> \"$1\"" : "true");
+    append("REPORT/FORMAT; TOLERANCE, BY_AXIS, SCREEN\n" + c.program);
     restart();
-    answer("PPVScreen", "xresOK");
+    if (c.fails) {
+      EXPECT_EQ(next_state(), kErrNoFeature);
+      answer("ErrorRecScreen", "xerrABORT");
+      EXPECT_EQ(next_state(), kHasContinued);
+    } else {
+      answer("PPVScreen", "xresOK");
+    }
     question("AppendScreen");
-    if (edited) press("xappendEDIT"), question("AppendScreen");
+    if (c.is_edited) press("xappendEDIT"), question("AppendScreen");
     press("xappendJUMP2LINE"), await("jump2line_entry");
-    hands.press_at("xjumpLIST", 10, 90);
-    press("xjumpOK"), confirm(" 4?");
-    EXPECT_THAT(question("PPVScreen"), testing::ContainsRegex("0.020 .* 0.280"));
+    hands.type("xjumpSEARCHTEXT", "HERE"), press("xjumpSEARCH");
+    press("xjumpOK"), confirm("Go on");
+    EXPECT_THAT(question("PPVScreen"), testing::ContainsRegex(c.words)) << c.program;
     press("xresOK");
     question("AppendScreen");
     terminate();

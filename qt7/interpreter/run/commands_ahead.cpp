@@ -23,6 +23,7 @@
 #include "qt7/link/controller_request.h"
 #include "qt7/link/move_start.h"
 #include "qt7/store/features/tolerance.h"
+#include "qt7/store/measuring_context.h"
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/program_set.h"
 
@@ -50,7 +51,7 @@ struct {
   struct Begin {
     bool in_inches;    // whether lengths counted so
     int64_t reported;  // values for the statistics
-    std::shared_ptr<const AxisTable> nominals;
+    std::shared_ptr<const JudgedBy> judged_by;
   };
   std::map<CommandPlace, Begin> began;  // each command, when it ran last
   MoveStart chosen;                     // where the machine should stand, until it has gone there
@@ -58,11 +59,12 @@ struct {
   int running_level = -1;  // of the command whose handler runs; -1: none
 } ahead;
 
-// Most commands leave them, and share a copy.
-std::shared_ptr<const AxisTable> present_nominals() {
-  static std::shared_ptr<const AxisTable> last;
-  if (!last || std::memcmp(last.get(), &Tolerance, sizeof Tolerance) != 0)
-    last = std::make_shared<const AxisTable>(Tolerance);
+// Most commands leave it, and share a copy.
+std::shared_ptr<const JudgedBy> judged_by_now() {
+  static std::shared_ptr<const JudgedBy> last;
+  if (!last || last->work_plane != Misc.refpl.name.view() ||
+      std::memcmp(&last->nominals, &Tolerance, sizeof Tolerance) != 0)
+    last = std::make_shared<const JudgedBy>(JudgedBy{Tolerance, Misc.refpl.name.str()});
   return last;
 }
 
@@ -148,7 +150,7 @@ CommandAhead::CommandAhead(const Co& co)
   ahead.probe.command_begins(vtalk.command, {SubLevel, co.CommOffset}, interrupted_start.probe);
   ahead.table.command_begins(vtalk.command, {SubLevel, co.CommOffset}, interrupted_start.table);
   ahead.began[{SubLevel, co.CommOffset}] = {cv()->inch != 0, the_statistics().reported(),
-                                            present_nominals()};
+                                            judged_by_now()};
 }
 
 CommandAhead::~CommandAhead() {
@@ -241,9 +243,9 @@ std::optional<bool> ran_in_inches(int64_t position) {
   return found == ahead.began.end() ? std::nullopt : std::optional(found->second.in_inches);
 }
 
-const AxisTable* ran_with_nominals(int64_t position) {
+const JudgedBy* ran_judged_by(int64_t position) {
   const auto found = ahead.began.find({SubLevel, position});
-  return found == ahead.began.end() ? nullptr : found->second.nominals.get();
+  return found == ahead.began.end() ? nullptr : found->second.judged_by.get();
 }
 
 void values_come_again_from(int64_t position) {

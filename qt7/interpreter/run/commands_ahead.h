@@ -3,6 +3,7 @@
 #pragma once
 #include <cstdint>
 #include <optional>
+#include <string>
 
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/store/record_dumps.h"
@@ -49,8 +50,11 @@ void program_goes_on_at(int64_t position);
 
 // The unit of lengths in which the command there ran last; none: it hasn't run.
 [[nodiscard]] std::optional<bool> ran_in_inches(int64_t position);
-// The nominals and tolerances in force then; nullptr: it hasn't run.
-[[nodiscard]] const AxisTable* ran_with_nominals(int64_t position);
+struct JudgedBy {
+  AxisTable nominals;
+  std::string work_plane;
+};
+[[nodiscard]] const JudgedBy* ran_judged_by(int64_t position);  // nullptr: it hasn't run
 
 // The operator has gone back to there: what the program reports again counts once.
 void values_come_again_from(int64_t position);

@@ -11,7 +11,6 @@
 #include "qt7/store/features/standard_plane.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program/program_set.h"
-#include "qt7/store/roles/measuring.h"
 
 namespace qt7 {
 namespace {
@@ -53,7 +52,6 @@ void put_back(const SettingsAtCall& settings) {
   (void)UpdateStdPlane(Tolerance.stdplane);
   Misc.refpl = settings.work_plane;
   Misc.msystem = settings.msystem;
-  the_measuring().UpdatePlane();
   if (is_same_tip(settings.tip)) put_back_tip(settings.tip);
 }
 

@@ -37,7 +37,6 @@
 #include "qt7/store/program/program_calls.h"
 #include "qt7/store/program/program_set.h"
 #include "qt7/store/roles/cad_model.h"
-#include "qt7/store/roles/measuring.h"
 
 namespace qt7 {
 namespace {
@@ -265,12 +264,15 @@ bool names_a_value(const Co& co) {
 }
 
 // What a called subroutine sets, and what is jumped over, only a run knows.
-bool settings_follow_the_text() {
-  const int no = for_each_setting(kBehindEnd, [](const Co& co, Effect effect) {
-    const bool is_open = effect == Effect::kSets
-                             ? names_a_value(co)
-                             : effect == Effect::kJumps || co.comm_opt_num == op::kExecSubroutine;
-    return is_open ? 1 : kOk;
+bool settings_follow_the_text(int64_t limit = kBehindEnd) {
+  const int no = for_each_setting(limit, [](const Co& co, Effect effect) {
+    const int command = GetComId(co.Command);
+    const bool is_known = effect == Effect::kSets
+                              ? !names_a_value(co)
+                              : effect == Effect::kSetsInARun &&
+                                    co.comm_opt_num != op::kExecSubroutine &&
+                                    command != cmd::kAxisnominal && command != cmd::kTolrange;
+    return is_known ? kOk : 1;
   });
   return no == kOk;
 }
@@ -332,7 +334,7 @@ void insertion_ends() {
   } else if (take_settings_above(Values::kOnlyUnitsNeeded)) {
     return;
   }
-  if (take_work_plane_above(kBehindEnd) == kOk) level() = {true, false, lines_before(kBehindEnd)};
+  if (take_work_plane_above() == kOk) level() = {true, false, lines_before(kBehindEnd)};
 }
 
 // A caller that isn't being learned has run up to its call only.
@@ -362,34 +364,38 @@ int count_lengths_in(bool inches) {
   return carry_out(co);
 }
 
-int take_work_plane_above(int64_t position) {
+int take_work_plane_above() {
   std::string text;
-  const int error = for_each_line(position, [&text](const Co& co, Effect) {
-    std::string line;
-    const int unreadable = command_text(co, line);
-    text += line;
-    return unreadable;
-  });
-  if (error) return error;
+  if (const int error = program_as_text(text)) return error;
   const std::string plane = work_plane_behind(text);
-  if (!plane.empty() && WorkPlane(plane) == kOk) the_measuring().UpdatePlane();
-  return kOk;  // otherwise its line hasn't run
+  if (!plane.empty()) (void)WorkPlane(plane);  // perhaps its line hasn't run
+  return kOk;
 }
 
-int take_units_and_nominals_above(int64_t position) {
+int take_units_above(int64_t position) {
+  if (const int error = use_units_at_start()) return error;
+  return for_each_setting(position, [](const Co& co, Effect) {
+    return GetComId(co.Command) == cmd::kUnits ? carry_out(co) : kOk;
+  });
+}
+
+int judge_as_at(int64_t position) {
+  if (const JudgedBy* then = ran_judged_by(position)) {
+    (void)WorkPlane(then->work_plane);  // without a name it stays
+    Tolerance = then->nominals;
+    return UpdateStdPlane(Tolerance.stdplane);
+  }
+  if (!settings_follow_the_text(position)) return kOk;
   const int32_t system = Misc.msystem;
+  const PartCoordinates coordinates = present_coordinates();
   if (const int error = use_settings_at_start()) return error;
   Misc.msystem = system;
   const int error = for_each_setting(position, [](const Co& co, Effect) {
-    const bool is_unit = GetComId(co.Command) == cmd::kUnits;
-    const int result = is_unit || states_nominals(co) ? carry_out(co) : kOk;
-    return is_unit ? result : kOk;  // a nominal may need features that aren't there
+    const bool counts = GetComId(co.Command) == cmd::kUnits || states_nominals(co);
+    return counts ? carry_out(co) : kOk;
   });
-  // A called subroutine may have set others.
-  const AxisTable* nominals = ran_with_nominals(position);
-  if (error || !nominals) return error;
-  Tolerance = *nominals;
-  return UpdateStdPlane(Tolerance.stdplane);
+  put_back(coordinates);
+  return error;
 }
 
 bool counts_inches_at(int64_t goal, int64_t stopped_at) {
@@ -411,7 +417,6 @@ PassedOver settings_between(int64_t one, int64_t other) {
   const int error = for_each_setting(last, [&](const Co& co, Effect effect) {
     if (co.CommOffset < first) return kOk;
     passed.units |= GetComId(co.Command) == cmd::kUnits;
-    passed.nominals |= states_nominals(co) || co.comm_opt_num == op::kExecSubroutine;
     passed.alignment_or_tip |= effect == Effect::kSetsInARun;
     return kOk;
   });

@@ -140,12 +140,12 @@ int64_t stopped_at() { return xq.has_run ? gm->co.CommOffset : 0; }
 
 int go_on_at(int64_t goal, int64_t from = stopped_at()) {
   const bool inches = counts_inches_at(goal, from);
-  if (const PassedOver passed = settings_between(from, goal); passed.units || passed.nominals)
-    if (const int error = take_units_and_nominals_above(goal)) return error;
+  if (settings_between(from, goal).units)
+    if (const int error = take_units_above(goal)) return error;
   if (inches != cv()->inch)
     if (const int error = count_lengths_in(inches)) return error;
   if (goal != from)
-    if (const int error = take_work_plane_above(goal)) return error;
+    if (const int error = judge_as_at(goal)) return error;
   keep_loops_around(goal);
   xq.start[SubLevel] = goal;
   if (goal != from) program_goes_on_at(goal);
