@@ -134,7 +134,8 @@ TEST_F(LevelText, AFeatureBehindWhatIsInsertedKeepsItsWorkPlane) {
   const std::string side = "Q=DISTANCE/PLANE;ORIGIN,ORIGIN,YZ_PLANE\n",
                     circle = "H=GEOM/CIRCLE;,INNER,4\nDONE/;\n";
   const std::string named = "H=GEOM/CIRCLE;ZX_PLANE,INNER,4\nDONE/;\n";
-  const std::string head = "S=GEOM/CIRCLE;ZX_PLANE,INNER,4\nDONE/;\n";
+  const std::string head = "S=GEOM/CIRCLE;ZX_PLANE,INNER,4\nDONE/;\n",
+                    restated = "REPORT/STD_PLANE;ZX_PLANE\n";
   const struct {
     std::string head, learned, tail, joined_tail;
   } cases[] = {
@@ -142,9 +143,11 @@ TEST_F(LevelText, AFeatureBehindWhatIsInsertedKeepsItsWorkPlane) {
       {"A=1\n", side, circle, "H=GEOM/CIRCLE;XY_PLANE,INNER,4\nDONE/;\n"},
       {head, "A=1\n", circle, circle},
       {head, side, "T=GEOM/PLANE;\nDONE/;\n" + circle, "T=GEOM/PLANE;\nDONE/;\n" + circle},
-      {head, side, "EXEC/SUBROUTINE;SUB\n" + circle, "EXEC/SUBROUTINE;SUB\n" + circle},
+      {head, side, "EXEC/SUBROUTINE;SUB\n" + circle, restated + "EXEC/SUBROUTINE;SUB\n" + circle},
       {head, side, "BRANCH/TEST;1,EQ,1,H\n" + circle + circle,
-       "BRANCH/TEST;1,EQ,1,H\n" + named + named},
+       restated + "BRANCH/TEST;1,EQ,1,H\n" + named + named},
+      {head, side, "P=GEOM/POINT;POLAR\nDONE/;\n", "P=GEOM/POINT;POLAR,ZX_PLANE\nDONE/;\n"},
+      {head, side, "REPORT/FEATURE;S,U,,SCREEN\n", restated + "REPORT/FEATURE;S,U,,SCREEN\n"},
       {head, side, "MACRO/START;\n" + circle, "MACRO/START;\n" + circle},
       {head + "MACRO/START;\n", side, circle, "H=GEOM/CIRCLE;XY_PLANE,INNER,4\nDONE/;\n"},
       {head, side, "P=GEOM/POINT;VECTOR,YZ_PLANE\nDONE/;\n" + circle,

@@ -131,6 +131,10 @@ class InForce {
         }
         return;
     }
+    if (const std::string plane = standard_plane_of(co); !plane.empty()) {
+      set(kPlane, {plane});
+      settings[kPlane].place = 0;  // it wasn't meant for the reports behind it
+    }
     (is_report(co) ? last_report : last_other) = place_;
     if (co.comm_opt_num == op::kExecSubroutine && calls_ < kProgramLevels) {
       ++calls_;

@@ -13,7 +13,7 @@
 namespace qt7 {
 namespace {
 
-constexpr int kXyPlaneWord = 187, kStandardPlanes = 3;
+constexpr int kXyPlaneWord = 187, kStandardPlanes = 3, kPolarWord = 761;
 
 constexpr struct {
   int32_t code;
@@ -82,6 +82,14 @@ bool may_choose_work_plane(const Co& co) {
          co.comm_opt_num == op::kExecSubroutine;
 }
 
+std::string standard_plane_of(const Co& co) {
+  const auto row = row_of(co);
+  const std::string plane = row != std::end(kRows) ? argument(co, row->slot) : "";
+  for (int i = 0; i < kStandardPlanes; ++i)
+    if (plane == GetSwitch(kXyPlaneWord + i)) return plane;
+  return {};
+}
+
 std::string work_plane_behind(std::string_view text) {
   FollowedPlane plane;
   for_each_command(text, [&plane](const Co& co) { plane.follow(co); });
@@ -93,7 +101,11 @@ void keep_work_plane(std::string_view above, std::string_view text, std::string&
   FollowedPlane present;
   for_each_command(text, [&present](const Co& co) { present.follow(co); });
   if (former.empty() || former == present.name) return;
-  std::vector<std::size_t> places;
+  struct Name {
+    std::size_t place;
+    std::string text;
+  };
+  std::vector<Name> names;
   bool may_be_passed = false;  // by a jump
   for (const std::string_view line : split_lines(tail)) {
     Co co;
@@ -101,16 +113,16 @@ void keep_work_plane(std::string_view above, std::string_view text, std::string&
     if (present.follow(co)) break;
     const int command = GetComId(co.Command);
     may_be_passed |= command == cmd::kBranch || command == cmd::kGoto || command == cmd::kWhen;
+    const std::size_t start = line.data() - tail.data(), arguments = line.find(';');
+    if (arguments == line.npos || !(names.empty() || may_be_passed)) continue;
     const auto row = row_of(co);
-    const std::size_t arguments = tail.find(';', line.data() - tail.data());
-    if (row != std::end(kRows) && row->may_be_empty && arguments != tail.npos &&
-        (places.empty() || may_be_passed))
-      places.push_back(arguments + 1);
+    if (row != std::end(kRows) && row->may_be_empty)
+      names.push_back({start + arguments + 1, ' ' + former});
+    else if (const std::size_t polar = line.find(GetSwitch(kPolarWord), arguments);
+             co.comm_opt_num == op::kGeomPoint && polar != line.npos && co.num_args_act < 2)
+      names.push_back({start + polar + GetSwitch(kPolarWord).size(), ", " + former});
   }
-  while (!places.empty()) {
-    tail.insert(places.back(), ' ' + former);
-    places.pop_back();
-  }
+  for (; !names.empty(); names.pop_back()) tail.insert(names.back().place, names.back().text);
 }
 
 }  // namespace qt7

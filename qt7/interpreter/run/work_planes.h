@@ -8,6 +8,8 @@ namespace qt7 {
 struct Co;
 
 bool may_choose_work_plane(const Co& co);
+// Reports follow a command that names one of the part's own planes. Empty: it names none of them.
+std::string standard_plane_of(const Co& co);
 
 // Behind a text of the current level. Empty: only a run knows.
 std::string work_plane_behind(std::string_view text);
