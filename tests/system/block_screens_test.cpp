@@ -216,6 +216,19 @@ TEST_F(Blocks, AnAlignmentThatWasEditedInFrontOfAnotherSettingHasNotRun) {
   reply("only when it has run", "msgeESC");
 }
 
+TEST_F(Blocks, AfterAnEditOnlyWhatTheAlignmentUsesHasToRun) {
+  for (const bool uses_it : {false, true}) {
+    append_and_run("B = 2\nA = 10\nALIGN/MOVE; " + std::string(uses_it ? "A" : "10") +
+                   ", 0, 0\nALIGN/OFF;\nALIGN/ON;\nENDOF/PROGRAM;\n");
+    replace_second_block("A = 20");
+    press("bOK"), reply("Save Changes", "msgeOK");
+    answer("AppendScreen", "xappendCONTINUE");
+    uses_it ? reply("only when it has run", "msgeESC") : void(await("ContinueLearn"));
+    send(pass_through(program, kTerminateProgram));
+    EXPECT_EQ(next_state(), kIsIdle);
+  }
+}
+
 TEST_F(Blocks, AJumpBehindTheEndCountsInTheUnitsOfItsLine) {
   append(
       "UNITS/MM;\nA = DEFINE/POINT; 1, 0, 0\nUNITS/INCH;\n"

@@ -42,7 +42,7 @@ namespace qt7 {
 namespace {
 
 struct Lines {
-  std::string made;      // up to the last that sets alignment or tip in a run, without reports
+  std::string made;      // that set alignment and tip in a run, and what may give them values
   std::string settings;  // those that can be repeated
   bool operator==(const Lines&) const = default;
 };
@@ -141,6 +141,18 @@ int for_each_setting(int64_t limit, Use use) {
   });
 }
 
+// A feature, a variable or a calculation. It may have another value by now.
+bool names_a_value(const Co& co) {
+  const OptionRec* option = GetOptId(co.comm_opt_num);
+  for (int i = 0; option && i < std::min<int>(option->argument_count, kMaxArguments); ++i) {
+    const ArgRec* argument = GetArgRec(option->arguments[i]);
+    if (!argument || !given(co, i) || co.ar[i].arg.empty()) continue;
+    const bool is_number = proposal::is_number_type(argument->type);
+    if (argument->type == 'F' || (is_number && !parse_number(co.ar[i].arg))) return true;
+  }
+  return false;
+}
+
 Lines lines_before(int64_t limit) {
   Lines lines;
   std::string behind;
@@ -148,8 +160,12 @@ Lines lines_before(int64_t limit) {
     std::string text;
     const int unreadable = command_text(co, text);
     if (effect == Effect::kSets) lines.settings += text;
-    if (co.comm_opt_num != op::kComment && GetComId(co.Command) != cmd::kReport) behind += text;
-    if (effect == Effect::kSetsInARun) lines.made += std::exchange(behind, {});
+    if (effect == Effect::kSetsInARun) {
+      if (names_a_value(co)) lines.made += std::exchange(behind, {});
+      lines.made += text;
+    } else if (co.comm_opt_num != op::kComment && GetComId(co.Command) != cmd::kReport) {
+      behind += text;
+    }
     return unreadable;
   });
   return error ? Lines{"?", "?"} : lines;
@@ -249,18 +265,6 @@ int take_settings_above(Values values) {
     const int error = counts ? carry_out(co) : kOk;
     return values == Values::kAllNeeded || command == cmd::kUnits ? error : kOk;
   });
-}
-
-// It may have another value by now.
-bool names_a_value(const Co& co) {
-  const OptionRec* option = GetOptId(co.comm_opt_num);
-  for (int i = 0; option && i < std::min<int>(option->argument_count, kMaxArguments); ++i) {
-    const ArgRec* argument = GetArgRec(option->arguments[i]);
-    if (argument && proposal::is_number_type(argument->type) && given(co, i) &&
-        !co.ar[i].arg.empty() && !parse_number(co.ar[i].arg))
-      return true;
-  }
-  return false;
 }
 
 // What a called subroutine sets, and what is jumped over, only a run knows.
