@@ -216,14 +216,14 @@ TEST_F(Blocks, AnAlignmentThatWasEditedInFrontOfAnotherSettingHasNotRun) {
   reply("only when it has run", "msgeESC");
 }
 
-TEST_F(Blocks, AfterAnEditOnlyWhatTheAlignmentUsesHasToRun) {
-  for (const bool uses_it : {false, true}) {
-    append_and_run("B = 2\nA = 10\nALIGN/MOVE; " + std::string(uses_it ? "A" : "10") +
-                   ", 0, 0\nALIGN/OFF;\nALIGN/ON;\nENDOF/PROGRAM;\n");
-    replace_second_block("A = 20");
+TEST_F(Blocks, AfterAnEditInFrontOfTheAlignmentAllButAMoveHasToRun) {
+  for (const bool is_move : {true, false}) {
+    const std::string line = is_move ? "MOVE/PROBE; 1, 2, " : "A = ";
+    append_and_run("A = 1\n" + line + "10\nALIGN/MOVE; A, 0, 0\nENDOF/PROGRAM;\n");
+    replace_second_block(line + "20");
     press("bOK"), reply("Save Changes", "msgeOK");
     answer("AppendScreen", "xappendCONTINUE");
-    uses_it ? reply("only when it has run", "msgeESC") : void(await("ContinueLearn"));
+    is_move ? void(await("ContinueLearn")) : reply("only when it has run", "msgeESC");
     send(pass_through(program, kTerminateProgram));
     EXPECT_EQ(next_state(), kIsIdle);
   }

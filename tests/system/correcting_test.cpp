@@ -359,34 +359,40 @@ TEST_F(Correcting, AJumpJudgesWithWhatCountsAtItsLine) {
   const std::string circle = "C = DEFINE/CIRCLE; 5, 3, 4, 0, 0, 1, 20.3, INNER\n",
                     tight = "REPORT/NOMINAL; D, 20, 0.02, 0\n",
                     loose = "REPORT/NOMINAL; D, 20, 0.5, 0\n",
-                    report = "HERE = REPORT/FEATURE; C, D, , SCREEN\n";
+                    by_value = "REPORT/NOMINAL; D, 20, A, 0\n",
+                    report = "HERE = REPORT/FEATURE; C, D, , SCREEN\n", is_tight = "0.020 .* 0.280";
   const struct {
     std::string program, words;
-    bool fails = false, is_edited = false;
+    bool reports = true, fails = false;
+    std::string edit = "", goal = "HERE";  // else the line that is proposed
   } cases[] = {
-      {circle + tight + report + loose, "0.020 .* 0.280"},
-      {circle + tight + report + loose, "0.020 .* 0.280", false, true},
-      {circle + "Q=DISTANCE/PLANE;ORIGIN,ORIGIN,XY_PLANE\nREPORT/STD_PLANE;YZ_PLANE\n" +
-           "HERE = REPORT/FEATURE; C, U, , SCREEN\n",
+      {circle + tight + report + loose, is_tight},
+      {circle + tight + report + loose, is_tight, true, false, "$a ! edited"},
+      {circle + "Q=DISTANCE/PLANE;ORIGIN,ORIGIN,XY_PLANE\nREPORT/STD_PLANE;YZ_PLANE\n"
+                "HERE = REPORT/FEATURE; C, U, , SCREEN\n",
        " 5.000 "},
-      {circle + "A=0.02\nREPORT/NOMINAL; D, 20, A, 0\nV=NOSUCH\nUNITS/INCH;\nUNITS/MM;\n" + report,
-       "0.020 .* 0.280", true},
+      {circle + "A=0.02\n" + by_value + "V=NOSUCH\nUNITS/INCH;\nUNITS/MM;\n" + report, is_tight,
+       false, true},
+      {circle + loose + "V=NOSUCH\n" + report, is_tight, false, true, "s/0.5/0.02/; s/NOSUCH/1/",
+       ""},
+      {circle + "A=0.5\nLOOP/START; 2\n" + by_value + "V=SQRT(A-0.1)\n" + report +
+           "A=0.02\nLOOP/END;\n",
+       is_tight, true, true},
   };
   for (const auto& c : cases) {
-    use_editor(c.is_edited ? "echo '! edited' >> \"$1\"" : "true");
+    use_editor("sed -i '" + c.edit + "' \"$1\"");
     append("REPORT/FORMAT; TOLERANCE, BY_AXIS, SCREEN\n" + c.program);
     restart();
+    if (c.reports) answer("PPVScreen", "xresOK");
     if (c.fails) {
-      EXPECT_EQ(next_state(), kErrNoFeature);
+      EXPECT_LT(next_state(), 0);
       answer("ErrorRecScreen", "xerrABORT");
       EXPECT_EQ(next_state(), kHasContinued);
-    } else {
-      answer("PPVScreen", "xresOK");
     }
     question("AppendScreen");
-    if (c.is_edited) press("xappendEDIT"), question("AppendScreen");
+    if (!c.edit.empty()) press("xappendEDIT"), question("AppendScreen");
     press("xappendJUMP2LINE"), await("jump2line_entry");
-    hands.type("xjumpSEARCHTEXT", "HERE"), press("xjumpSEARCH");
+    if (!c.goal.empty()) hands.type("xjumpSEARCHTEXT", c.goal), press("xjumpSEARCH");
     press("xjumpOK"), confirm("Go on");
     EXPECT_THAT(question("PPVScreen"), testing::ContainsRegex(c.words)) << c.program;
     press("xresOK");

@@ -42,7 +42,7 @@ namespace qt7 {
 namespace {
 
 struct Lines {
-  std::string made;      // that set alignment and tip in a run, and what may give them values
+  std::string made;      // up to the last that sets alignment or tip in a run
   std::string settings;  // those that can be repeated
   bool operator==(const Lines&) const = default;
 };
@@ -141,14 +141,21 @@ int for_each_setting(int64_t limit, Use use) {
   });
 }
 
-// A feature, a variable or a calculation. It may have another value by now.
+// What an alignment comes from, though a later line doesn't name it.
+bool may_make_a_value(const Co& co) {
+  const bool moves_probe =
+      co.comm_opt_num == op::kMoveProbe || co.comm_opt_num == op::kMoveRelative;
+  return !moves_probe && co.comm_opt_num != op::kComment && GetComId(co.Command) != cmd::kReport;
+}
+
+// It may have another one by now.
 bool names_a_value(const Co& co) {
   const OptionRec* option = GetOptId(co.comm_opt_num);
   for (int i = 0; option && i < std::min<int>(option->argument_count, kMaxArguments); ++i) {
     const ArgRec* argument = GetArgRec(option->arguments[i]);
-    if (!argument || !given(co, i) || co.ar[i].arg.empty()) continue;
-    const bool is_number = proposal::is_number_type(argument->type);
-    if (argument->type == 'F' || (is_number && !parse_number(co.ar[i].arg))) return true;
+    if (argument && proposal::is_number_type(argument->type) && given(co, i) &&
+        !co.ar[i].arg.empty() && !parse_number(co.ar[i].arg))
+      return true;
   }
   return false;
 }
@@ -160,12 +167,8 @@ Lines lines_before(int64_t limit) {
     std::string text;
     const int unreadable = command_text(co, text);
     if (effect == Effect::kSets) lines.settings += text;
-    if (effect == Effect::kSetsInARun) {
-      if (names_a_value(co)) lines.made += std::exchange(behind, {});
-      lines.made += text;
-    } else if (co.comm_opt_num != op::kComment && GetComId(co.Command) != cmd::kReport) {
-      behind += text;
-    }
+    if (may_make_a_value(co)) behind += text;
+    if (effect == Effect::kSetsInARun) lines.made += std::exchange(behind, {});
     return unreadable;
   });
   return error ? Lines{"?", "?"} : lines;
@@ -338,7 +341,7 @@ void insertion_ends() {
   } else if (take_settings_above(Values::kOnlyUnitsNeeded)) {
     return;
   }
-  if (take_work_plane_above() == kOk) level() = {true, false, lines_before(kBehindEnd)};
+  if (take_work_plane_above(kBehindEnd) == kOk) level() = {true, false, lines_before(kBehindEnd)};
 }
 
 // A caller that isn't being learned has run up to its call only.
@@ -368,9 +371,15 @@ int count_lengths_in(bool inches) {
   return carry_out(co);
 }
 
-int take_work_plane_above() {
+int take_work_plane_above(int64_t position) {
   std::string text;
-  if (const int error = program_as_text(text)) return error;
+  const int error = for_each_line(position, [&text](const Co& co, Effect) {
+    std::string line;
+    const int unreadable = command_text(co, line);
+    text += line;
+    return unreadable;
+  });
+  if (error) return error;
   const std::string plane = work_plane_behind(text);
   if (!plane.empty()) (void)WorkPlane(plane);  // perhaps its line hasn't run
   return kOk;
@@ -390,6 +399,7 @@ int judge_as_at(int64_t position) {
     return UpdateStdPlane(Tolerance.stdplane);
   }
   if (!settings_follow_the_text(position)) return kOk;
+  if (const int error = take_work_plane_above(position)) return error;
   const int32_t system = Misc.msystem;
   const PartCoordinates coordinates = present_coordinates();
   if (const int error = use_settings_at_start()) return error;

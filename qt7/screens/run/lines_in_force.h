@@ -32,12 +32,12 @@ void insertion_ends();
 void forget_lines_in_force();
 
 // The units of lengths and angles that the lines above a place name count there, also after a jump
-// over them. So do the nominals and the work plane, where the place has run or the text tells. What
-// else is set between stays as it is.
+// over them. Behind a jump back or an edit so do the nominals and the work plane, where the place
+// has run or the text tells. What else is set between stays as it is.
 [[nodiscard]] int take_units_above(int64_t position);
 [[nodiscard]] int judge_as_at(int64_t position);
 // A feature that is inserted is measured in the work plane of the lines in front of it.
-[[nodiscard]] int take_work_plane_above();
+[[nodiscard]] int take_work_plane_above(int64_t position);
 bool counts_inches_at(int64_t goal, int64_t stopped_at);  // after a jump there
 [[nodiscard]] int count_lengths_in(bool inches);
 struct PassedOver {
