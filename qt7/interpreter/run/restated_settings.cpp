@@ -20,7 +20,7 @@
 namespace qt7 {
 namespace {
 
-constexpr int kMeasuredWord = 47, kByAxisWord = 96, kXyPlaneWord = 187;
+constexpr int kMeasuredWord = 47, kByAxisWord = 96;
 
 bool is_setting(const Co& co) {
   constexpr int32_t kSettings[] = {op::kUnitsMm,        op::kUnitsInch,     op::kUnitsAngle,
@@ -99,6 +99,12 @@ class InForce {
  private:
   void follow(const Co& co) {
     ++place_;
+    const std::string former = work_plane_.standard;
+    work_plane_.follow(co);
+    if (work_plane_.standard != former && co.comm_opt_num != op::kReportStdPlane) {
+      set(kPlane, {work_plane_.standard});
+      settings[kPlane].place = 0;  // it wasn't meant for the reports behind it
+    }
     const auto text = [&co](int slot) {
       return given(co, slot) ? co.ar[slot].arg.str() : std::string();
     };
@@ -131,10 +137,6 @@ class InForce {
         }
         return;
     }
-    if (const std::string plane = standard_plane_of(co); !plane.empty()) {
-      set(kPlane, {plane});
-      settings[kPlane].place = 0;  // it wasn't meant for the reports behind it
-    }
     (is_report(co) ? last_report : last_other) = place_;
     if (co.comm_opt_num == op::kExecSubroutine && calls_ < kProgramLevels) {
       ++calls_;
@@ -156,6 +158,7 @@ class InForce {
   }
 
   std::array<std::string, 3> format_of_all_ = {"", GetSwitch(kByAxisWord)}, angles_;
+  FollowedPlane work_plane_;
   int place_ = 0, calls_ = 0;
 };
 
@@ -198,11 +201,9 @@ std::string settings_at_start() {
   std::string lines;
   add(units, lines);
   add(angles, lines);
-  // What a subroutine's reports begin with depends on the caller.
-  if (SubLevel == 0)
-    lines += "REPORT/GLOBAL; , , , , , , " + GetSwitch(kMeasuredWord) + "\nREPORT/STD_PLANE; " +
-             GetSwitch(kXyPlaneWord) + '\n';
-  return lines;
+  // What else a subroutine's reports begin with depends on the caller.
+  if (SubLevel == 0) lines += "REPORT/GLOBAL; , , , , , , " + GetSwitch(kMeasuredWord) + '\n';
+  return lines + "REPORT/STD_PLANE; " + FollowedPlane().standard + '\n';
 }
 
 std::string restated_settings(std::string_view above, std::string_view text,

@@ -1,7 +1,6 @@
 #include "qt7/interpreter/run/work_planes.h"
 
 #include <algorithm>
-#include <set>
 #include <vector>
 
 #include "qt7/foundation/language/command_db.h"
@@ -37,57 +36,48 @@ std::string argument(const Co& co, int slot) {
   return given(co, slot) ? co.ar[slot].arg.str() : "";
 }
 
-class FollowedPlane {
- public:
-  FollowedPlane() {
-    for (int i = 0; i < kStandardPlanes; ++i) planes_.insert(GetSwitch(kXyPlaneWord + i));
-    const SettingsAtCall* call = settings_at_call();
-    name = call ? call->work_plane.name.str() : SubLevel == 0 ? standard_ : "";
-  }
-
-  // Whether the command has chosen one.
-  bool follow(const Co& co) {
-    const std::string chosen = chosen_by(co);
-    if (co.comm_opt_num == op::kReportStdPlane) standard_ = argument(co, 0);
-    if (co.comm_opt_num == op::kExecSubroutine) return name.clear(), true;
-    if (chosen.empty()) return false;
-    planes_.insert(name = chosen);
-    return true;
-  }
-
-  std::string name;
-
- private:
-  std::string chosen_by(const Co& co) const {
-    constexpr int kDirection = 1;
-    if (co.comm_opt_num == op::kMacroStart) return standard_;
-    if (co.comm_opt_num == op::kGeomPlane) return co.Label.str();
-    if (co.comm_opt_num == op::kGeomPoint) {
-      const std::string direction = argument(co, kDirection);
-      return planes_.contains(direction) ? direction : "";  // it may be a line's
-    }
-    const auto row = row_of(co);
-    return row != std::end(kRows) ? argument(co, row->slot) : "";
-  }
-
-  std::set<std::string> planes_;
-  std::string standard_ = GetSwitch(kXyPlaneWord);
-};
+bool is_standard(const std::string& plane) {
+  for (int i = 0; i < kStandardPlanes; ++i)
+    if (plane == GetSwitch(kXyPlaneWord + i)) return true;
+  return false;
+}
 
 }  // namespace
+
+FollowedPlane::FollowedPlane() : standard(GetSwitch(kXyPlaneWord)) {
+  const SettingsAtCall* call = settings_at_call();
+  if (call)
+    standard =
+        GetSwitch(kXyPlaneWord + std::clamp(call->tolerance.stdplane, 0, kStandardPlanes - 1));
+  name = call ? call->work_plane.name.str() : SubLevel == 0 ? standard : "";
+}
+
+bool FollowedPlane::follow(const Co& co) {
+  const std::string chosen = chosen_by(co);
+  if (co.comm_opt_num == op::kReportStdPlane) standard = argument(co, 0);
+  if (co.comm_opt_num == op::kExecSubroutine) return name.clear(), true;
+  if (!chosen.empty()) planes_.insert(name = chosen);
+  if (row_of(co) != std::end(kRows) && is_standard(name)) standard = name;
+  return !chosen.empty();
+}
+
+std::string FollowedPlane::chosen_by(const Co& co) const {
+  constexpr int kDirection = 1;
+  if (co.comm_opt_num == op::kMacroStart) return standard;
+  if (co.comm_opt_num == op::kGeomPlane) return co.Label.str();
+  if (co.comm_opt_num == op::kGeomPoint) {
+    const std::string direction = argument(co, kDirection);
+    const bool is_plane = is_standard(direction) || planes_.contains(direction);
+    return is_plane ? direction : "";  // it may be a line's
+  }
+  const auto row = row_of(co);
+  return row != std::end(kRows) ? argument(co, row->slot) : "";
+}
 
 bool may_choose_work_plane(const Co& co) {
   return row_of(co) != std::end(kRows) || co.comm_opt_num == op::kGeomPlane ||
          co.comm_opt_num == op::kGeomPoint || co.comm_opt_num == op::kMacroStart ||
          co.comm_opt_num == op::kExecSubroutine;
-}
-
-std::string standard_plane_of(const Co& co) {
-  const auto row = row_of(co);
-  const std::string plane = row != std::end(kRows) ? argument(co, row->slot) : "";
-  for (int i = 0; i < kStandardPlanes; ++i)
-    if (plane == GetSwitch(kXyPlaneWord + i)) return plane;
-  return {};
 }
 
 std::string work_plane_behind(std::string_view text) {

@@ -1,5 +1,6 @@
 // A feature that names no work plane is measured in the one that the lines above it have used last.
 #pragma once
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -8,10 +9,21 @@ namespace qt7 {
 struct Co;
 
 bool may_choose_work_plane(const Co& co);
-// Reports follow a command that names one of the part's own planes. Empty: it names none of them.
-std::string standard_plane_of(const Co& co);
 
-// Behind a text of the current level. Empty: only a run knows.
+// From the start of the current level on.
+class FollowedPlane {
+ public:
+  FollowedPlane();
+  bool follow(const Co& co);  // whether the command has chosen one
+
+  std::string name;      // empty: only a run knows
+  std::string standard;  // that of reports, which follows features in one of the part's own planes
+
+ private:
+  std::string chosen_by(const Co& co) const;
+
+  std::set<std::string> planes_;
+};
 std::string work_plane_behind(std::string_view text);
 
 // The tail followed `above` and comes behind `text` now, which begins with that. Where its first
