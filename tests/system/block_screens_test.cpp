@@ -177,6 +177,7 @@ TEST_F(Blocks, AnInsertionBetweenTwoDiametersHasTheFirst) {
   EXPECT_EQ(go_to("2"), "2");
   press("bINSERT");
   answer("AppendScreen", "xappendCONTINUE");
+  reply("Learn all the same?", "msgeOK");
   await("ContinueLearn");
   learn("FILE/WRITE; SCREEN, \"%g\", PROBE.D");
   EXPECT_EQ(read_written_text(), "5");

@@ -364,7 +364,7 @@ TEST_F(Correcting, AJumpJudgesWithWhatCountsAtItsLine) {
   const struct {
     std::string program, words;
     bool reports = true, fails = false;
-    std::string edit = "", goal = "HERE";  // else the line that is proposed
+    std::string edit = "";
   } cases[] = {
       {circle + tight + report + loose, is_tight},
       {circle + tight + report + loose, is_tight, true, false, "$a ! edited"},
@@ -373,8 +373,6 @@ TEST_F(Correcting, AJumpJudgesWithWhatCountsAtItsLine) {
        " 5.000 "},
       {circle + "A=0.02\n" + by_value + "V=NOSUCH\nUNITS/INCH;\nUNITS/MM;\n" + report, is_tight,
        false, true},
-      {circle + loose + "V=NOSUCH\n" + report, is_tight, false, true, "s/0.5/0.02/; s/NOSUCH/1/",
-       ""},
       {circle + "A=0.5\nLOOP/START; 2\n" + by_value + "V=SQRT(A-0.1)\n" + report +
            "A=0.02\nLOOP/END;\n",
        is_tight, true, true},
@@ -392,7 +390,7 @@ TEST_F(Correcting, AJumpJudgesWithWhatCountsAtItsLine) {
     question("AppendScreen");
     if (!c.edit.empty()) press("xappendEDIT"), question("AppendScreen");
     press("xappendJUMP2LINE"), await("jump2line_entry");
-    if (!c.goal.empty()) hands.type("xjumpSEARCHTEXT", c.goal), press("xjumpSEARCH");
+    hands.type("xjumpSEARCHTEXT", "HERE"), press("xjumpSEARCH");
     press("xjumpOK"), confirm("Go on");
     EXPECT_THAT(question("PPVScreen"), testing::ContainsRegex(c.words)) << c.program;
     press("xresOK");

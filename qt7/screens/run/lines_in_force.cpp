@@ -106,8 +106,7 @@ Effect effect_of(const Co& co) {
 }
 
 bool states_nominals(const Co& co) {
-  return co.comm_opt_num == op::kReportNominal || co.comm_opt_num == op::kReportNomaxes ||
-         co.comm_opt_num == op::kReportStdPlane;
+  return co.comm_opt_num == op::kReportNominal || co.comm_opt_num == op::kReportNomaxes;
 }
 
 class KeptPlace {
@@ -311,8 +310,8 @@ LinesAbove lines_above() {
   const Lines above = lines_before(kBehindEnd);
   const auto& [complete, unknown, carried_out] = level();
   if (above == carried_out && !unknown) return LinesAbove::kInForce;
-  const bool are_made = above.made.empty() || (above.made == carried_out.made && !unknown);
-  return are_made && settings_follow_the_text() ? LinesAbove::kRepeatable : LinesAbove::kOnlyByARun;
+  return above.made.empty() && settings_follow_the_text() ? LinesAbove::kRepeatable
+                                                          : LinesAbove::kOnlyByARun;
 }
 
 int repeat_lines_above() {
@@ -400,7 +399,7 @@ int judge_as_at(int64_t position) {
   }
   if (!settings_follow_the_text(position)) return kOk;
   if (const int error = take_work_plane_above(position)) return error;
-  const int32_t system = Misc.msystem;
+  const int32_t system = Misc.msystem, standard_plane = Tolerance.stdplane;
   const PartCoordinates coordinates = present_coordinates();
   if (const int error = use_settings_at_start()) return error;
   Misc.msystem = system;
@@ -409,7 +408,8 @@ int judge_as_at(int64_t position) {
     return counts ? carry_out(co) : kOk;
   });
   put_back(coordinates);
-  return error;
+  Tolerance.stdplane = standard_plane;
+  return error ? error : UpdateStdPlane(standard_plane);
 }
 
 bool counts_inches_at(int64_t goal, int64_t stopped_at) {

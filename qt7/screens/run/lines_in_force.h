@@ -32,7 +32,7 @@ void insertion_ends();
 void forget_lines_in_force();
 
 // The units of lengths and angles that the lines above a place name count there, also after a jump
-// over them. Behind a jump back or an edit so do the nominals and the work plane, where the place
+// over them. Behind a jump back so do the nominals and the work plane, where the place
 // has run or the text tells. What else is set between stays as it is.
 [[nodiscard]] int take_units_above(int64_t position);
 [[nodiscard]] int judge_as_at(int64_t position);

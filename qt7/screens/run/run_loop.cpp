@@ -144,7 +144,7 @@ int go_on_at(int64_t goal, int64_t from = stopped_at()) {
     if (const int error = take_units_above(goal)) return error;
   if (inches != cv()->inch)
     if (const int error = count_lengths_in(inches)) return error;
-  if (goal <= from)  // else the last turn of a loop may have left others there
+  if (goal < from)  // else the last turn of a loop may have left others there
     if (const int error = judge_as_at(goal)) return error;
   keep_loops_around(goal);
   xq.start[SubLevel] = goal;
