@@ -121,6 +121,17 @@ TEST_F(Run, AnInsertionHasTheWorkPlaneInFrontOfItAndLeavesTheLastOne) {
   EXPECT_EQ(Misc.refpl.name, "ZX_PLANE");
 }
 
+TEST_F(Run, AJumpBackFindsAWorkPlaneReversedAsItWas) {
+  fakes().UpdateText = [](auto) { Misc.refpl.ijk[2] = -1; };
+  execute_text(kWriteABC);
+  ProgramLines program;
+  ASSERT_EQ(read_program_lines(program), 0);
+  Misc.refpl = StandList[1];
+  EXPECT_EQ(judge_as_at(JumpLineToOffset(program, 2)), 0);
+  EXPECT_EQ(Misc.refpl.name, "XY_PLANE");
+  EXPECT_EQ(Misc.refpl.ijk[2], -1);
+}
+
 TEST_F(Run, IsOnlyCompiledWhenTheRequestSaysSo) {
   XdvRun = 1;
   execute_text(kWriteABC);

@@ -63,8 +63,10 @@ struct {
 std::shared_ptr<const JudgedBy> judged_by_now() {
   static std::shared_ptr<const JudgedBy> last;
   if (!last || last->work_plane != Misc.refpl.name.view() ||
+      !std::ranges::equal(last->normal.v, Misc.refpl.ijk) ||
       std::memcmp(&last->nominals, &Tolerance, sizeof Tolerance) != 0)
-    last = std::make_shared<const JudgedBy>(JudgedBy{Tolerance, Misc.refpl.name.str()});
+    last = std::make_shared<const JudgedBy>(
+        JudgedBy{Tolerance, Misc.refpl.name.str(), Vec3(Misc.refpl.ijk)});
   return last;
 }
 

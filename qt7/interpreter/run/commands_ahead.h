@@ -53,6 +53,7 @@ void program_goes_on_at(int64_t position);
 struct JudgedBy {
   AxisTable nominals;
   std::string work_plane;
+  Vec3 normal;  // of that, which a line may have reversed
 };
 [[nodiscard]] const JudgedBy* ran_judged_by(int64_t position);  // nullptr: it hasn't run
 

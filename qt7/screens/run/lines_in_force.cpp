@@ -393,7 +393,9 @@ int take_units_above(int64_t position) {
 
 int judge_as_at(int64_t position) {
   if (const JudgedBy* then = ran_judged_by(position)) {
-    (void)WorkPlane(then->work_plane);  // without a name it stays
+    const bool found = WorkPlane(then->work_plane) == kOk;  // else it stays
+    if (found && dot(Vec3(Misc.refpl.ijk), then->normal) < 0)
+      (void)WorkPlane('-' + then->work_plane);
     Tolerance = then->nominals;
     return UpdateStdPlane(Tolerance.stdplane);
   }
