@@ -7,6 +7,7 @@
 #include "qt7/foundation/files/former_text.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/run_flags.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/foundation/wait/wait_loop.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/level_text.h"
@@ -23,7 +24,9 @@
 #include "qt7/screens/run/program_lines.h"
 #include "qt7/screens/run/recovery.h"
 #include "qt7/screens/run/run_window.h"
+#include "qt7/screens/run/settings_at_jump.h"
 #include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/tolerance.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program/half_built.h"
 #include "qt7/store/program/labels.h"
@@ -127,9 +130,59 @@ TEST_F(Run, AJumpBackFindsAWorkPlaneReversedAsItWas) {
   ProgramLines program;
   ASSERT_EQ(read_program_lines(program), 0);
   Misc.refpl = StandList[1];
-  EXPECT_EQ(judge_as_at(JumpLineToOffset(program, 2)), 0);
+  EXPECT_EQ(take_settings_at(JumpLineToOffset(program, 2), kBehindEnd), 0);
   EXPECT_EQ(Misc.refpl.name, "XY_PLANE");
   EXPECT_EQ(Misc.refpl.ijk[2], -1);
+}
+
+// The program stops at each V. "x" writes the tolerance that counts; "?" is a question that says
+// that the nominals stay.
+TEST_F(Run, AJumpIsJudgedByTheNominalsOfItsLine) {
+  const std::string wide = "REPORT/NOMINAL; D, 20, 0.5, 0\n",
+                    tight = "REPORT/NOMINAL; D, 20, 0.02, 0\n",
+                    by_value = "REPORT/NOMINAL; D, 20, A, 0\n", x = "FILE/WRITE; SCREEN, \"x\"\n",
+                    stop = "V=NO_SUCH_VALUE+1\n", pass = "GOTO/; L\n" + wide + "L=" + tight;
+  const struct {
+    std::string program;
+    std::vector<int> goals;
+    std::string judged, edited = "";
+  } cases[] = {
+      {wide + x + stop + tight + x + stop, {4, 2, 5}, "0.5 0.02 0.5 0.02 "},
+      {wide + x + stop + pass + x + stop, {4, 2, 7}, "0.5 0.02 0.5 0.02 "},
+      {wide + x + stop + tight + x, {5}, "0.5 0.02 "},
+      {wide + x + stop + pass + x, {7}, "0.5 ?0.5 "},
+      // In its next turn a loop has another tolerance.
+      {"A=0.5\nLOOP/START; 2\n" + by_value + x + "V=SQRT(A-0.1)\n" + x + "A=0.02\nLOOP/END;\n",
+       {6},
+       "0.5 0.5 0.02 0.02 "},
+      {"A=0.5\nLOOP/START; 2\nV=SQRT(A-0.1)\n" + by_value + x + "A=0.02\nLOOP/END;\n",
+       {5},
+       "0.5 ?0.5 "},
+      {"LOOP/START; 1\n" + x + stop + tight + "LOOP/END;\n", {2}, "0 0 "},
+      // What runs again may come to another value.
+      {"A=1\nA=A/2\n" + by_value + x + stop + x + stop, {6, 2, 6}, "0.5 0.5 0.25 0.25 "},
+      {wide + x + stop + x, {3}, "0.5 0.02 ", tight + x + "V=1\n" + x},
+      {wide + x + stop + x, {4}, "0.5 ?0.5 ", "A=0.02\n" + by_value + "V=1\n" + x},
+  };
+  fakes().UpdateText = [this](auto) { screen += format_text("%g ", Tolerance.values[1][axis::D]); };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.program);
+    screen.clear();
+    auto goal = c.goals.begin();
+    fake_screens().jump2line_entry = [&](int64_t& position, int) {
+      ProgramLines program;
+      EXPECT_EQ(read_program_lines(program), 0);
+      const int64_t line = JumpLineToOffset(program, *goal++);
+      if (stays_at_jump(line, position).nominals) screen += "?";
+      position = line;
+      return 0;
+    };
+    fake_screens().EditScreen = [&](auto...) { return tree.write(kText, c.edited), 0; };
+    answers.assign(c.goals.size(), kJumpToLine);
+    if (!c.edited.empty()) answers.insert(answers.begin(), kEditProgram);
+    execute_text(c.program);
+    EXPECT_EQ(screen, c.judged);
+  }
 }
 
 TEST_F(Run, IsOnlyCompiledWhenTheRequestSaysSo) {

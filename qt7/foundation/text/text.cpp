@@ -126,6 +126,16 @@ std::string StripQuote(std::string_view text) {
   return content;
 }
 
+bool mentions(std::string_view text, std::string_view name) {
+  const auto is_of_a_name = [text](std::size_t at) {
+    return at < text.size() &&
+           (std::isalnum(static_cast<unsigned char>(text[at])) || text[at] == '_');
+  };
+  for (std::size_t at = text.find(name); at != text.npos; at = text.find(name, at + 1))
+    if (!is_of_a_name(at - 1) && !is_of_a_name(at + name.size())) return true;
+  return false;
+}
+
 const char* put_tmp(std::string_view text) { return left_text.emplace(text).c_str(); }
 
 const char* get_tmp() { return left_text ? left_text->c_str() : nullptr; }

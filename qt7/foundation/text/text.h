@@ -28,6 +28,8 @@ bool StrIsNum(std::string_view text);
 // Takes a quoted or plain text from source; gives what follows it.
 std::string_view get_a_quote(std::string_view source, std::string& target, bool keep);
 std::string StripQuote(std::string_view text);
+// Whether the name stands in the text as a word, not as a part of a longer one.
+bool mentions(std::string_view text, std::string_view name);
 
 // One text that a screen leaves for another. Null before the first put_tmp.
 const char* put_tmp(std::string_view text);

@@ -1,6 +1,7 @@
 #include "qt7/interpreter/run/commands_ahead.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <deque>
 #include <limits>
@@ -52,22 +53,44 @@ struct {
     bool in_inches;    // whether lengths counted so
     int64_t reported;  // values for the statistics
     std::shared_ptr<const JudgedBy> judged_by;
+    int64_t order;
   };
   std::map<CommandPlace, Begin> began;  // each command, when it ran last
-  MoveStart chosen;                     // where the machine should stand, until it has gone there
+  int64_t last_begun = 0;
+  // Through a level's lines, until they turn back or count otherwise than the time before.
+  struct Way {
+    int64_t last_position, first_begun;
+  };
+  std::array<Way, kProgramLevels> ways{};
+  MoveStart chosen;  // where the machine should stand, until it has gone there
   int32_t last_number = 0;
   int running_level = -1;  // of the command whose handler runs; -1: none
 } ahead;
 
+bool counts_now(const JudgedBy& then) {
+  return then.work_plane == Misc.refpl.name.view() &&
+         std::ranges::equal(then.normal.v, Misc.refpl.ijk) &&
+         std::memcmp(&then.nominals, &Tolerance, sizeof Tolerance) == 0;
+}
+
 // Most commands leave it, and share a copy.
 std::shared_ptr<const JudgedBy> judged_by_now() {
   static std::shared_ptr<const JudgedBy> last;
-  if (!last || last->work_plane != Misc.refpl.name.view() ||
-      !std::ranges::equal(last->normal.v, Misc.refpl.ijk) ||
-      std::memcmp(&last->nominals, &Tolerance, sizeof Tolerance) != 0)
+  if (!last || !counts_now(*last))
     last = std::make_shared<const JudgedBy>(
         JudgedBy{Tolerance, Misc.refpl.name.str(), Vec3(Misc.refpl.ijk)});
   return last;
+}
+
+void note_begin(CommandPlace command) {
+  auto& way = ahead.ways[command.first];
+  auto& begin = ahead.began[command];
+  const bool counts_otherwise =
+      begin.judged_by && begin.order >= way.first_begun && !counts_now(*begin.judged_by);
+  ++ahead.last_begun;
+  if (command.second < way.last_position || counts_otherwise) way.first_begun = ahead.last_begun;
+  way.last_position = command.second;
+  begin = {cv()->inch != 0, the_statistics().reported(), judged_by_now(), ahead.last_begun};
 }
 
 // A level that is being learned or holds a scan's results isn't closed for the machine's sake.
@@ -109,6 +132,7 @@ void forget_places() {
   ahead.probe = {};
   ahead.table = {};
   ahead.began.clear();
+  ahead.ways = {};
 }
 
 // The interrupted command begins where it did. What it doesn't move is still awaited elsewhere.
@@ -151,8 +175,7 @@ CommandAhead::CommandAhead(const Co& co)
   move_start = machine_stood = {};
   ahead.probe.command_begins(vtalk.command, {SubLevel, co.CommOffset}, interrupted_start.probe);
   ahead.table.command_begins(vtalk.command, {SubLevel, co.CommOffset}, interrupted_start.table);
-  ahead.began[{SubLevel, co.CommOffset}] = {cv()->inch != 0, the_statistics().reported(),
-                                            judged_by_now()};
+  note_begin({SubLevel, co.CommOffset});
 }
 
 CommandAhead::~CommandAhead() {
@@ -190,6 +213,7 @@ void level_closes() {
   ahead.probe.forget_level(SubLevel);
   ahead.table.forget_level(SubLevel);
   std::erase_if(ahead.began, [](const auto& c) { return c.first.first == SubLevel; });
+  ahead.ways[SubLevel] = {};
   for (Place& place : ahead.places) {
     if (place.level != SubLevel) continue;
     place.position = current_program().calling_position;
@@ -231,6 +255,7 @@ void program_goes_on_at(int64_t position) {
   const CommandPlace command = {SubLevel, position};
   ahead.interrupted.reset();
   ahead.chosen = {ahead.probe.before(command), ahead.table.before(command), true};
+  ahead.ways[SubLevel].last_position = 0;
 }
 
 std::optional<Vec3> first_place_at(int64_t position) {
@@ -248,6 +273,11 @@ std::optional<bool> ran_in_inches(int64_t position) {
 const JudgedBy* ran_judged_by(int64_t position) {
   const auto found = ahead.began.find({SubLevel, position});
   return found == ahead.began.end() ? nullptr : found->second.judged_by.get();
+}
+
+bool ran_on_this_way(int64_t position) {
+  const auto found = ahead.began.find({SubLevel, position});
+  return found != ahead.began.end() && found->second.order >= ahead.ways[SubLevel].first_begun;
 }
 
 void values_come_again_from(int64_t position) {
@@ -277,6 +307,7 @@ bool return_to_machine(Co& co) {
   ahead.chosen = there.awaited;  // later moves haven't been made
   if (there.start.returns && there.start.probe) ahead.chosen.probe = there.start.probe;
   if (!there.is_behind) ahead.interrupted = there;
+  ahead.ways[SubLevel].last_position = 0;
   return SetPosRTL(kCommandSection, co.CommOffset) == 0;
 }
 

@@ -56,6 +56,8 @@ struct JudgedBy {
   Vec3 normal;  // of that, which a line may have reversed
 };
 [[nodiscard]] const JudgedBy* ran_judged_by(int64_t position);  // nullptr: it hasn't run
+// It has run since the program last turned back by itself, and what it was judged by counts still.
+[[nodiscard]] bool ran_on_this_way(int64_t position);
 
 // The operator has gone back to there: what the program reports again counts once.
 void values_come_again_from(int64_t position);

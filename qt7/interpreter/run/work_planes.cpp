@@ -80,16 +80,15 @@ bool may_choose_work_plane(const Co& co) {
          co.comm_opt_num == op::kExecSubroutine;
 }
 
-std::string work_plane_behind(std::string_view text) {
+FollowedPlane planes_behind(std::string_view text) {
   FollowedPlane plane;
   for_each_command(text, [&plane](const Co& co) { plane.follow(co); });
-  return plane.name;
+  return plane;
 }
 
 void keep_work_plane(std::string_view above, std::string_view text, std::string& tail) {
-  const std::string former = work_plane_behind(above);
-  FollowedPlane present;
-  for_each_command(text, [&present](const Co& co) { present.follow(co); });
+  const std::string former = planes_behind(above).name;
+  FollowedPlane present = planes_behind(text);
   if (former.empty() || former == present.name) return;
   struct Name {
     std::size_t place;

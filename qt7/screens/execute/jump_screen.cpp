@@ -24,10 +24,10 @@
 #include "qt7/screens/execute/window.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/corrections.h"
-#include "qt7/screens/run/lines_in_force.h"
 #include "qt7/screens/run/program_lines.h"
 #include "qt7/screens/run/recovery.h"
 #include "qt7/screens/run/run_window.h"
+#include "qt7/screens/run/settings_at_jump.h"
 #include "qt7/store/program/program_set.h"
 
 namespace qt7 {
@@ -77,9 +77,10 @@ void choose(int line) {
 }
 
 bool confirm_jump(std::string question, int64_t from, int64_t to) {
-  constexpr int kThoseStay = 658;
-  if (settings_between(from, to).alignment_or_tip)
-    question += "\n" + GetTextPtr(kText20, kThoseStay);
+  constexpr int kThoseStay = 658, kNominalsStay = 1573;
+  const StaysAsItIs stays = stays_at_jump(to, from);
+  if (stays.alignment_or_tip) question += "\n" + GetTextPtr(kText20, kThoseStay);
+  if (stays.nominals) question += "\n" + GetTextPtr(kText20, kNominalsStay);
   return confirm_move("JUMP2LINE", question + first_way_text(from, to));
 }
 

@@ -2,39 +2,28 @@
 
 #include <algorithm>
 #include <array>
-#include <cctype>
 #include <optional>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/language/argument_db.h"
 #include "qt7/foundation/language/command_db.h"
-#include "qt7/foundation/language/option_bits.h"
-#include "qt7/foundation/language/proposals.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/foundation/settings/config.h"
-#include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/text.h"
 #include "qt7/geometry/alignment/alignment.h"
 #include "qt7/geometry/alignment/coordinates.h"
 #include "qt7/geometry/tips/tips.h"
 #include "qt7/interpreter/run/commands_ahead.h"
-#include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/settings_at_call.h"
-#include "qt7/interpreter/run/startup_settings.h"
-#include "qt7/interpreter/run/work_planes.h"
 #include "qt7/interpreter/text/write_text.h"
-#include "qt7/interpreter/values/argument_check.h"
 #include "qt7/ipc/segments/status_segment.h"
-#include "qt7/measure/learning/modify_command.h"
 #include "qt7/screens/run/run_record.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/standard_plane.h"
 #include "qt7/store/features/tolerance.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program/command_records.h"
-#include "qt7/store/program/program_calls.h"
 #include "qt7/store/program/program_set.h"
 #include "qt7/store/roles/cad_model.h"
 
@@ -69,94 +58,11 @@ struct EndBeforeInsertion {
 };
 std::optional<EndBeforeInsertion> end_before_insertion;
 
-enum class Effect { kNone, kSets, kSetsInARun, kJumps };
-
-bool changes_tip(const Co& co) {
-  const OptionRec* option = GetOptId(co.comm_opt_num);
-  return option && (option->controller & option_bit::kUpdatesProbe);
-}
-
-Effect effect_of(const Co& co) {
-  if (co.comm_opt_num == op::kReportFeature || co.comm_opt_num == op::kAlignSave)
-    return Effect::kNone;
-  switch (GetComId(co.Command)) {
-    case cmd::kUnits:
-    case cmd::kSetup:
-    case cmd::kSystem:
-    case cmd::kProbe:
-    case cmd::kReport:
-      return Effect::kSets;
-    case cmd::kA321:
-      return co.comm_opt_num == op::kA321Execute ? Effect::kSetsInARun : Effect::kNone;
-    case cmd::kAlign:
-    case cmd::kCompensate:
-    case cmd::kTool:
-    case cmd::kControl:
-    case cmd::kListing:
-    case cmd::kAxisnominal:
-    case cmd::kTolrange:
-      return Effect::kSetsInARun;
-    case cmd::kBranch:
-    case cmd::kGoto:
-    case cmd::kWhen:
-      return Effect::kJumps;
-  }
-  const bool calls = co.comm_opt_num == op::kExecSubroutine;
-  return changes_tip(co) || calls ? Effect::kSetsInARun : Effect::kNone;
-}
-
-bool states_nominals(const Co& co) {
-  return co.comm_opt_num == op::kReportNominal || co.comm_opt_num == op::kReportNomaxes;
-}
-
-class KeptPlace {
- public:
-  KeptPlace() { known_ = GetPosRTL(kCommandSection, false, position_) == kOk; }
-  ~KeptPlace() {
-    if (known_) (void)SetPosRTL(kCommandSection, position_);
-    ResetTotalLines(lines_);
-  }
-  KeptPlace(const KeptPlace&) = delete;
-
- private:
-  const int lines_ = TotalLines(false);
-  int64_t position_ = 0;
-  bool known_ = false;
-};
-
-// Those of the current program before `limit` and its first end.
-template <typename Use>
-int for_each_line(int64_t limit, Use use) {
-  const KeptPlace kept;
-  if (const int error = SetPosRTL(kCommandSection, 0)) return error;
-  for (Co co; ReadCoRTL(co) && co.CommOffset < limit && !is_end_command(co.comm_opt_num);)
-    if (const int error = use(co, effect_of(co))) return error;
-  return ReadErrorRTL();
-}
-template <typename Use>
-int for_each_setting(int64_t limit, Use use) {
-  return for_each_line(limit, [&use](const Co& co, Effect effect) {
-    return effect == Effect::kNone ? kOk : use(co, effect);
-  });
-}
-
 // What an alignment comes from, though a later line doesn't name it.
 bool may_make_a_value(const Co& co) {
   const bool moves_probe =
       co.comm_opt_num == op::kMoveProbe || co.comm_opt_num == op::kMoveRelative;
   return !moves_probe && co.comm_opt_num != op::kComment && GetComId(co.Command) != cmd::kReport;
-}
-
-// It may have another one by now.
-bool names_a_value(const Co& co) {
-  const OptionRec* option = GetOptId(co.comm_opt_num);
-  for (int i = 0; option && i < std::min<int>(option->argument_count, kMaxArguments); ++i) {
-    const ArgRec* argument = GetArgRec(option->arguments[i]);
-    if (argument && proposal::is_number_type(argument->type) && given(co, i) &&
-        !co.ar[i].arg.empty() && !parse_number(co.ar[i].arg))
-      return true;
-  }
-  return false;
 }
 
 Lines lines_before(int64_t limit) {
@@ -188,16 +94,6 @@ int read_lines_for_alignment_and_tip(std::vector<ProgramLine>& lines) {
   return error;
 }
 
-bool has_word(std::string_view text, std::string_view word) {
-  const auto is_letter = [text](std::size_t at) {
-    return at < text.size() &&
-           (std::isalnum(static_cast<unsigned char>(text[at])) || text[at] == '_');
-  };
-  for (std::size_t at = text.find(word); at != text.npos; at = text.find(word, at + 1))
-    if (!is_letter(at - 1) && !is_letter(at + word.size())) return true;
-  return false;
-}
-
 // Lines were inserted at one place, if at all, and give no new value to what the others name.
 bool are_set_as_before(const std::vector<ProgramLine>& former) {
   std::vector<ProgramLine> now;
@@ -206,46 +102,11 @@ bool are_set_as_before(const std::vector<ProgramLine>& former) {
   const auto [rest, first] = std::ranges::mismatch(former, now, same);
   const auto last = now.end() - (former.end() - rest);
   const auto matters = [&former](const ProgramLine& inserted) {
-    const auto has_it = [&](const ProgramLine& line) { return has_word(line.text, inserted.name); };
+    const auto has_it = [&](const ProgramLine& line) { return mentions(line.text, inserted.name); };
     return inserted.may_change_them ||
            (!inserted.name.empty() && std::ranges::any_of(former, has_it));
   };
   return std::equal(rest, former.end(), last, same) && std::none_of(first, last, matters);
-}
-
-int carry_out(Co co) {
-  if (const int error = CheckArguments(co, 0)) return error;
-  const Handler handler = FindFunc(co);
-  return handler ? handler(co, 0) : kErrNoHandler;
-}
-
-int use_configured_units() {
-  for (const int code : {int{cmd::kUnits}, int{op::kUnitsAngle}}) {
-    Co co;
-    if (!GetCurrentSettings(co, code)) return kErrNoHandler;
-    if (const int error = carry_out(co)) return error;
-  }
-  return kOk;
-}
-
-bool level_begins_in_inches() {
-  return SubLevel == 0 ? IntConf(setting::kInch) : inch_outside(SubLevel);
-}
-
-// Of those of angles in a subroutine nobody knows any more.
-int use_units_at_start() {
-  return SubLevel == 0 ? use_configured_units() : count_lengths_in(level_begins_in_inches());
-}
-
-// A subroutine is judged by what its caller has set.
-int use_settings_at_start() {
-  if (const SettingsAtCall* call = settings_at_call())
-    Tolerance = call->tolerance;
-  else if (SubLevel == 0)
-    Tolerance = {.values = {}, .stdplane = 0, .lower_sign = Tolerance.lower_sign, .bonus = 0};
-  if (const int error = UpdateStdPlane(Tolerance.stdplane)) return error;
-  if (SubLevel == 0) Misc.msystem = 0;
-  return use_units_at_start();
 }
 
 // Some may need features that aren't there.
@@ -267,20 +128,6 @@ int take_settings_above(Values values) {
     const int error = counts ? carry_out(co) : kOk;
     return values == Values::kAllNeeded || command == cmd::kUnits ? error : kOk;
   });
-}
-
-// What a called subroutine sets, and what is jumped over, only a run knows.
-bool settings_follow_the_text(int64_t limit = kBehindEnd) {
-  const int no = for_each_setting(limit, [](const Co& co, Effect effect) {
-    const int command = GetComId(co.Command);
-    const bool is_known = effect == Effect::kSets
-                              ? !names_a_value(co)
-                              : effect == Effect::kSetsInARun &&
-                                    co.comm_opt_num != op::kExecSubroutine &&
-                                    command != cmd::kAxisnominal && command != cmd::kTolrange;
-    return is_known ? kOk : 1;
-  });
-  return no == kOk;
 }
 
 // The alignment in force may be that of lines behind an insertion.
@@ -362,81 +209,6 @@ int lines_stay_unknown() {
 void forget_lines_in_force() {
   std::fill(levels.begin() + SubLevel, levels.end(), Level());
   end_before_insertion.reset();
-}
-
-int count_lengths_in(bool inches) {
-  Co co;
-  InitNewCo(co, cmd::kUnits, inches ? op::kUnitsInch : op::kUnitsMm, 0);
-  return carry_out(co);
-}
-
-int take_work_plane_above(int64_t position) {
-  std::string text;
-  const int error = for_each_line(position, [&text](const Co& co, Effect) {
-    std::string line;
-    const int unreadable = command_text(co, line);
-    text += line;
-    return unreadable;
-  });
-  if (error) return error;
-  const std::string plane = work_plane_behind(text);
-  if (!plane.empty()) (void)WorkPlane(plane);  // perhaps its line hasn't run
-  return kOk;
-}
-
-int take_units_above(int64_t position) {
-  if (const int error = use_units_at_start()) return error;
-  return for_each_setting(position, [](const Co& co, Effect) {
-    return GetComId(co.Command) == cmd::kUnits ? carry_out(co) : kOk;
-  });
-}
-
-int judge_as_at(int64_t position) {
-  if (const JudgedBy* then = ran_judged_by(position)) {
-    const bool found = WorkPlane(then->work_plane) == kOk;  // else it stays
-    if (found && dot(Vec3(Misc.refpl.ijk), then->normal) < 0)
-      (void)WorkPlane('-' + then->work_plane);
-    Tolerance = then->nominals;
-    return UpdateStdPlane(Tolerance.stdplane);
-  }
-  if (!settings_follow_the_text(position)) return kOk;
-  if (const int error = take_work_plane_above(position)) return error;
-  const int32_t system = Misc.msystem, standard_plane = Tolerance.stdplane;
-  const PartCoordinates coordinates = present_coordinates();
-  if (const int error = use_settings_at_start()) return error;
-  Misc.msystem = system;
-  const int error = for_each_setting(position, [](const Co& co, Effect) {
-    const bool counts = GetComId(co.Command) == cmd::kUnits || states_nominals(co);
-    return counts ? carry_out(co) : kOk;
-  });
-  put_back(coordinates);
-  Tolerance.stdplane = standard_plane;
-  return error ? error : UpdateStdPlane(standard_plane);
-}
-
-bool counts_inches_at(int64_t goal, int64_t stopped_at) {
-  if (goal == stopped_at) return cv()->inch;
-  if (const auto ran = ran_in_inches(goal)) return *ran;  // a subroutine may have set it
-  if (!settings_between(stopped_at, goal).units) return cv()->inch;
-  bool inch = level_begins_in_inches();
-  const int error = for_each_setting(goal, [&inch](const Co& co, Effect) {
-    if (co.comm_opt_num == op::kUnitsInch) inch = true;
-    if (co.comm_opt_num == op::kUnitsMm) inch = false;
-    return kOk;
-  });
-  return error ? cv()->inch : inch;
-}
-
-PassedOver settings_between(int64_t one, int64_t other) {
-  PassedOver passed;
-  const auto [first, last] = std::minmax(one, other);
-  const int error = for_each_setting(last, [&](const Co& co, Effect effect) {
-    if (co.CommOffset < first) return kOk;
-    passed.units |= GetComId(co.Command) == cmd::kUnits;
-    passed.alignment_or_tip |= effect == Effect::kSetsInARun;
-    return kOk;
-  });
-  return error ? PassedOver{} : passed;
 }
 
 void run_begins_at(int64_t position) {

@@ -35,6 +35,7 @@
 #include "qt7/screens/run/recovery.h"
 #include "qt7/screens/run/run_window.h"
 #include "qt7/screens/run/scan_screens.h"
+#include "qt7/screens/run/settings_at_jump.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/line_writer.h"
@@ -139,13 +140,7 @@ int x_doexecute() {
 int64_t stopped_at() { return xq.has_run ? gm->co.CommOffset : 0; }
 
 int go_on_at(int64_t goal, int64_t from = stopped_at()) {
-  const bool inches = counts_inches_at(goal, from);
-  if (settings_between(from, goal).units)
-    if (const int error = take_units_above(goal)) return error;
-  if (inches != cv()->inch)
-    if (const int error = count_lengths_in(inches)) return error;
-  if (goal < from)  // else the last turn of a loop may have left others there
-    if (const int error = judge_as_at(goal)) return error;
+  if (const int error = take_settings_at(goal, from)) return error;
   keep_loops_around(goal);
   xq.start[SubLevel] = goal;
   if (goal != from) program_goes_on_at(goal);

@@ -1,7 +1,6 @@
 #include "qt7/screens/results/rules/output_preview.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cmath>
 #include <utility>
 
@@ -152,17 +151,6 @@ MbNode* find_labelled(std::string_view label, pcd& p) {
         slot_text(p, 0) == label)
       return node;
   return nullptr;
-}
-
-// Whether the name stands in the text as a word, not as a part of a longer one.
-bool mentions(std::string_view text, std::string_view name) {
-  const auto is_of_a_name = [text](std::size_t at) {
-    return at < text.size() &&
-           (std::isalnum(static_cast<unsigned char>(text[at])) || text[at] == '_');
-  };
-  for (std::size_t at = text.find(name); at != text.npos; at = text.find(name, at + 1))
-    if (!is_of_a_name(at - 1) && !is_of_a_name(at + name.size())) return true;
-  return false;
 }
 
 bool is_named_behind(const MbNode* node, std::string_view name) {

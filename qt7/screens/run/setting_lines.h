@@ -1,0 +1,49 @@
+// The lines of the current program that set something for those behind them: units, alignment, tip,
+// nominals and reports.
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <limits>
+
+#include "qt7/interpreter/run/work_planes.h"
+#include "qt7/store/records.h"
+
+namespace qt7 {
+
+inline constexpr int64_t kBehindEnd = std::numeric_limits<int64_t>::max();  // of the program
+
+enum class Effect { kNone, kSets, kSetsInARun, kJumps };
+bool changes_tip(const Co& co);
+
+class KeptPlace {  // of reading
+ public:
+  KeptPlace();
+  ~KeptPlace();
+  KeptPlace(const KeptPlace&) = delete;
+
+ private:
+  int lines_;
+  int64_t position_ = 0;
+  bool known_;
+};
+
+// Those before `limit` and the program's first end, until `use` gives an error.
+using UseOfLine = std::function<int(const Co&, Effect)>;
+int for_each_line(int64_t limit, const UseOfLine& use);
+int for_each_setting(int64_t limit, const UseOfLine& use);
+
+// What a called subroutine sets, and what is jumped over, only a run knows.
+bool settings_follow_the_text(int64_t limit = kBehindEnd);
+
+[[nodiscard]] int read_planes_above(int64_t position, FollowedPlane& planes);
+// A feature that is inserted is measured in the work plane of the lines in front of it.
+[[nodiscard]] int take_work_plane_above(int64_t position);
+
+int carry_out(Co co);
+[[nodiscard]] int count_lengths_in(bool inches);
+bool level_begins_in_inches();
+[[nodiscard]] int use_units_at_start();
+// A subroutine is judged by what its caller has set.
+[[nodiscard]] int use_settings_at_start();
+
+}  // namespace qt7
