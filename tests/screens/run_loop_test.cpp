@@ -135,8 +135,8 @@ TEST_F(Run, AJumpBackFindsAWorkPlaneReversedAsItWas) {
   EXPECT_EQ(Misc.refpl.ijk[2], -1);
 }
 
-// The program stops at each V. "x" writes the tolerance that counts; "?" is a question that says
-// that the nominals stay.
+// The program stops at each V. "x" writes the tolerance that counts, with "i" in inches and "y" in
+// YZ_PLANE; "?" is a question that says that others may count.
 TEST_F(Run, AJumpIsJudgedByTheNominalsOfItsLine) {
   const std::string wide = "REPORT/NOMINAL; D, 20, 0.5, 0\n",
                     tight = "REPORT/NOMINAL; D, 20, 0.02, 0\n",
@@ -161,10 +161,20 @@ TEST_F(Run, AJumpIsJudgedByTheNominalsOfItsLine) {
       {"LOOP/START; 1\n" + x + stop + tight + "LOOP/END;\n", {2}, "0 0 "},
       // What runs again may come to another value.
       {"A=1\nA=A/2\n" + by_value + x + stop + x + stop, {6, 2, 6}, "0.5 0.5 0.25 0.25 "},
+      {"A=0.02\n" + wide + x + stop + by_value + x + stop, {6, 2, 6}, "0.5 ?0.5 0.5 ?0.5 "},
+      {wide + "LOOP/START; 2\nV=SQRT(1.5-LOOP.COUNT)\n" + x + tight +
+           "V=SQRT(1.5-LOOP.COUNT)\nLOOP/END;\n",
+       {6, 4},
+       "0.5 ??0.02 "},
+      {wide + stop + "Q=DISTANCE/PLANE; ORIGIN, ORIGIN, -YZ_PLANE\n" + x, {4}, "0.5y "},
+      {stop + "GOTO/; L\nUNITS/INCH;\nL=" + x, {4}, "?0i "},
       {wide + x + stop + x, {3}, "0.5 0.02 ", tight + x + "V=1\n" + x},
       {wide + x + stop + x, {4}, "0.5 ?0.5 ", "A=0.02\n" + by_value + "V=1\n" + x},
   };
-  fakes().UpdateText = [this](auto) { screen += format_text("%g ", Tolerance.values[1][axis::D]); };
+  fakes().UpdateText = [this](auto) {
+    screen += format_text("%g%s%s ", Tolerance.values[1][axis::D], cv()->inch ? "i" : "",
+                          Tolerance.stdplane == 1 && Misc.refpl.name == "YZ_PLANE" ? "y" : "");
+  };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.program);
     screen.clear();
@@ -173,7 +183,7 @@ TEST_F(Run, AJumpIsJudgedByTheNominalsOfItsLine) {
       ProgramLines program;
       EXPECT_EQ(read_program_lines(program), 0);
       const int64_t line = JumpLineToOffset(program, *goal++);
-      if (stays_at_jump(line, position).nominals) screen += "?";
+      if (doubts_at_jump(line, position).judging) screen += "?";
       position = line;
       return 0;
     };

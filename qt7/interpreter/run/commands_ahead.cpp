@@ -50,47 +50,49 @@ struct {
   PlacesBeforeMoves<Vec3> probe;
   PlacesBeforeMoves<double> table;
   struct Begin {
-    bool in_inches;    // whether lengths counted so
     int64_t reported;  // values for the statistics
-    std::shared_ptr<const JudgedBy> judged_by;
+    std::shared_ptr<const CountedThen> counted;
     int64_t order;
   };
   std::map<CommandPlace, Begin> began;  // each command, when it ran last
   int64_t last_begun = 0;
-  // Through a level's lines, until they turn back or count otherwise than the time before.
-  struct Way {
-    int64_t last_position, first_begun;
+  // Where a level's lines have turned back, or have come to count otherwise than the time before.
+  // What was begun from there on before that was another turn.
+  struct Turn {
+    int64_t start = 0, first_begun = 0, last_position = 0;
   };
-  std::array<Way, kProgramLevels> ways{};
-  MoveStart chosen;  // where the machine should stand, until it has gone there
+  std::array<Turn, kProgramLevels> turns;
+  bool in_doubt = false;  // what counts, since a jump
+  MoveStart chosen;       // where the machine should stand, until it has gone there
   int32_t last_number = 0;
   int running_level = -1;  // of the command whose handler runs; -1: none
 } ahead;
 
-bool counts_now(const JudgedBy& then) {
-  return then.work_plane == Misc.refpl.name.view() &&
+bool counts_now(const CountedThen& then) {
+  return then.inches == (cv()->inch != 0) && then.work_plane == Misc.refpl.name.view() &&
          std::ranges::equal(then.normal.v, Misc.refpl.ijk) &&
          std::memcmp(&then.nominals, &Tolerance, sizeof Tolerance) == 0;
 }
 
 // Most commands leave it, and share a copy.
-std::shared_ptr<const JudgedBy> judged_by_now() {
-  static std::shared_ptr<const JudgedBy> last;
-  if (!last || !counts_now(*last))
-    last = std::make_shared<const JudgedBy>(
-        JudgedBy{Tolerance, Misc.refpl.name.str(), Vec3(Misc.refpl.ijk)});
+std::shared_ptr<const CountedThen> counted_now() {
+  static std::shared_ptr<const CountedThen> last;
+  if (!last || last->in_doubt != ahead.in_doubt || !counts_now(*last))
+    last = std::make_shared<const CountedThen>(CountedThen{
+        Tolerance, Misc.refpl.name.str(), Vec3(Misc.refpl.ijk), cv()->inch != 0, ahead.in_doubt});
   return last;
 }
 
 void note_begin(CommandPlace command) {
-  auto& way = ahead.ways[command.first];
-  auto& begin = ahead.began[command];
-  const bool counts_otherwise =
-      begin.judged_by && begin.order >= way.first_begun && !counts_now(*begin.judged_by);
+  auto& turn = ahead.turns[command.first];
+  const CountedThen* former = counted_then(command.second);
+  const bool as_before = former && counts_now(*former);
+  if (as_before) ahead.in_doubt &= former->in_doubt;
   ++ahead.last_begun;
-  if (command.second < way.last_position || counts_otherwise) way.first_begun = ahead.last_begun;
-  way.last_position = command.second;
-  begin = {cv()->inch != 0, the_statistics().reported(), judged_by_now(), ahead.last_begun};
+  if (command.second < turn.last_position || (former && !as_before))
+    turn = {command.second, ahead.last_begun};
+  turn.last_position = command.second;
+  ahead.began[command] = {the_statistics().reported(), counted_now(), ahead.last_begun};
 }
 
 // A level that is being learned or holds a scan's results isn't closed for the machine's sake.
@@ -132,7 +134,7 @@ void forget_places() {
   ahead.probe = {};
   ahead.table = {};
   ahead.began.clear();
-  ahead.ways = {};
+  ahead.turns = {};
 }
 
 // The interrupted command begins where it did. What it doesn't move is still awaited elsewhere.
@@ -213,7 +215,7 @@ void level_closes() {
   ahead.probe.forget_level(SubLevel);
   ahead.table.forget_level(SubLevel);
   std::erase_if(ahead.began, [](const auto& c) { return c.first.first == SubLevel; });
-  ahead.ways[SubLevel] = {};
+  ahead.turns[SubLevel] = {};
   for (Place& place : ahead.places) {
     if (place.level != SubLevel) continue;
     place.position = current_program().calling_position;
@@ -248,6 +250,7 @@ void forget_commands_ahead() {
   ahead.places.clear();
   ahead.interrupted.reset();
   ahead.chosen = {};
+  ahead.in_doubt = false;
   forget_places();
 }
 
@@ -255,7 +258,9 @@ void program_goes_on_at(int64_t position) {
   const CommandPlace command = {SubLevel, position};
   ahead.interrupted.reset();
   ahead.chosen = {ahead.probe.before(command), ahead.table.before(command), true};
-  ahead.ways[SubLevel].last_position = 0;
+  auto& turn = ahead.turns[SubLevel];
+  if (position < turn.start) turn.first_begun = ahead.last_begun + 1;
+  turn.last_position = 0;
 }
 
 std::optional<Vec3> first_place_at(int64_t position) {
@@ -265,20 +270,17 @@ std::optional<Vec3> first_place() {
   return ahead.chosen.returns ? ahead.chosen.probe : std::nullopt;
 }
 
-std::optional<bool> ran_in_inches(int64_t position) {
+const CountedThen* counted_then(int64_t position) {
   const auto found = ahead.began.find({SubLevel, position});
-  return found == ahead.began.end() ? std::nullopt : std::optional(found->second.in_inches);
+  const auto& turn = ahead.turns[SubLevel];
+  const bool counts = found != ahead.began.end() &&
+                      (position < turn.start || found->second.order >= turn.first_begun);
+  return counts ? found->second.counted.get() : nullptr;
 }
 
-const JudgedBy* ran_judged_by(int64_t position) {
-  const auto found = ahead.began.find({SubLevel, position});
-  return found == ahead.began.end() ? nullptr : found->second.judged_by.get();
-}
-
-bool ran_on_this_way(int64_t position) {
-  const auto found = ahead.began.find({SubLevel, position});
-  return found != ahead.began.end() && found->second.order >= ahead.ways[SubLevel].first_begun;
-}
+bool has_begun() { return ahead.began.lower_bound({SubLevel, 0}) != ahead.began.end(); }
+void doubt_what_counts(bool in_doubt) { ahead.in_doubt = in_doubt; }
+bool is_in_doubt() { return ahead.in_doubt; }
 
 void values_come_again_from(int64_t position) {
   const auto found = ahead.began.find({SubLevel, position});
@@ -307,7 +309,7 @@ bool return_to_machine(Co& co) {
   ahead.chosen = there.awaited;  // later moves haven't been made
   if (there.start.returns && there.start.probe) ahead.chosen.probe = there.start.probe;
   if (!there.is_behind) ahead.interrupted = there;
-  ahead.ways[SubLevel].last_position = 0;
+  ahead.turns[SubLevel].last_position = 0;
   return SetPosRTL(kCommandSection, co.CommOffset) == 0;
 }
 

@@ -48,16 +48,21 @@ void program_goes_on_at(int64_t position);
 [[nodiscard]] std::optional<Vec3> first_place_at(int64_t position);
 [[nodiscard]] std::optional<Vec3> first_place();  // when it goes on where it was stopped
 
-// The unit of lengths in which the command there ran last; none: it hasn't run.
-[[nodiscard]] std::optional<bool> ran_in_inches(int64_t position);
-struct JudgedBy {
+// What counted when a command began.
+struct CountedThen {
   AxisTable nominals;
   std::string work_plane;
   Vec3 normal;  // of that, which a line may have reversed
+  bool inches;
+  bool in_doubt;
 };
-[[nodiscard]] const JudgedBy* ran_judged_by(int64_t position);  // nullptr: it hasn't run
-// It has run since the program last turned back by itself, and what it was judged by counts still.
-[[nodiscard]] bool ran_on_this_way(int64_t position);
+// nullptr: it hasn't run, or in a former turn of what the program repeats.
+[[nodiscard]] const CountedThen* counted_then(int64_t position);
+// Whether the current level has run at all since its text was changed.
+[[nodiscard]] bool has_begun();
+// After a jump nobody may know whether what counts is what the program would have set there.
+void doubt_what_counts(bool in_doubt);
+[[nodiscard]] bool is_in_doubt();
 
 // The operator has gone back to there: what the program reports again counts once.
 void values_come_again_from(int64_t position);

@@ -57,7 +57,8 @@ bool FollowedPlane::follow(const Co& co) {
   if (co.comm_opt_num == op::kReportStdPlane) standard = argument(co, 0);
   if (co.comm_opt_num == op::kExecSubroutine) return name.clear(), true;
   if (!chosen.empty()) planes_.insert(name = chosen);
-  if (row_of(co) != std::end(kRows) && is_standard(name)) standard = name;
+  const std::string unsigned_name = name.starts_with('-') ? name.substr(1) : name;
+  if (row_of(co) != std::end(kRows) && is_standard(unsigned_name)) standard = unsigned_name;
   return !chosen.empty();
 }
 

@@ -77,10 +77,10 @@ void choose(int line) {
 }
 
 bool confirm_jump(std::string question, int64_t from, int64_t to) {
-  constexpr int kThoseStay = 658, kNominalsStay = 1573;
-  const StaysAsItIs stays = stays_at_jump(to, from);
-  if (stays.alignment_or_tip) question += "\n" + GetTextPtr(kText20, kThoseStay);
-  if (stays.nominals) question += "\n" + GetTextPtr(kText20, kNominalsStay);
+  constexpr int kThoseStay = 658, kMayDiffer = 1573;
+  const JumpDoubts doubts = doubts_at_jump(to, from);
+  if (doubts.alignment_or_tip) question += "\n" + GetTextPtr(kText20, kThoseStay);
+  if (doubts.judging) question += "\n" + GetTextPtr(kText20, kMayDiffer);
   return confirm_move("JUMP2LINE", question + first_way_text(from, to));
 }
 

@@ -56,18 +56,6 @@ Effect effect_of(const Co& co) {
   return changes_tip(co) || calls ? Effect::kSetsInARun : Effect::kNone;
 }
 
-// It may have another one by now.
-bool names_a_value(const Co& co) {
-  const OptionRec* option = GetOptId(co.comm_opt_num);
-  for (int i = 0; option && i < std::min<int>(option->argument_count, kMaxArguments); ++i) {
-    const ArgRec* argument = GetArgRec(option->arguments[i]);
-    if (argument && proposal::is_number_type(argument->type) && given(co, i) &&
-        !co.ar[i].arg.empty() && !parse_number(co.ar[i].arg))
-      return true;
-  }
-  return false;
-}
-
 int use_configured_units() {
   for (const int code : {int{cmd::kUnits}, int{op::kUnitsAngle}}) {
     Co co;
@@ -89,6 +77,17 @@ KeptPlace::~KeptPlace() {
 bool changes_tip(const Co& co) {
   const OptionRec* option = GetOptId(co.comm_opt_num);
   return option && (option->controller & option_bit::kUpdatesProbe);
+}
+
+bool names_a_value(const Co& co) {
+  const OptionRec* option = GetOptId(co.comm_opt_num);
+  for (int i = 0; option && i < std::min<int>(option->argument_count, kMaxArguments); ++i) {
+    const ArgRec* argument = GetArgRec(option->arguments[i]);
+    if (argument && proposal::is_number_type(argument->type) && given(co, i) &&
+        !co.ar[i].arg.empty() && !parse_number(co.ar[i].arg))
+      return true;
+  }
+  return false;
 }
 
 int for_each_line(int64_t limit, const UseOfLine& use) {

@@ -14,6 +14,7 @@ inline constexpr int64_t kBehindEnd = std::numeric_limits<int64_t>::max();  // o
 
 enum class Effect { kNone, kSets, kSetsInARun, kJumps };
 bool changes_tip(const Co& co);
+bool names_a_value(const Co& co);  // it may have another one by now
 
 class KeptPlace {  // of reading
  public:

@@ -26,48 +26,68 @@ bool sets_nominals(const Co& co) {
 }
 
 struct Between {
-  bool units = false, alignment_or_tip = false, nominals = false;
+  bool units = false, alignment_or_tip = false;
+  bool judging = false;     // with them nominals and planes
+  bool calculates = false;  // such things
 };
 Between set_between(int64_t one, int64_t other) {
   Between set;
   const auto [first, last] = std::minmax(one, other);
-  const int error = for_each_setting(last, [&](const Co& co, Effect effect) {
+  const int error = for_each_line(last, [&](const Co& co, Effect effect) {
     if (co.CommOffset < first) return kOk;
-    set.units |= GetComId(co.Command) == cmd::kUnits;
+    const bool units = GetComId(co.Command) == cmd::kUnits;
+    const bool judging = units || sets_nominals(co) || co.comm_opt_num == op::kReportStdPlane ||
+                         may_choose_work_plane(co);
+    set.units |= units;
     set.alignment_or_tip |= effect == Effect::kSetsInARun;
-    set.nominals |= sets_nominals(co) || co.comm_opt_num == op::kExecSubroutine ||
-                    co.comm_opt_num == op::kReportStdPlane;
+    set.judging |= judging;
+    set.calculates |= judging && (co.comm_opt_num == op::kExecSubroutine || names_a_value(co));
     return kOk;
   });
   return error ? Between{} : set;
 }
 
-// In a loop those of its last turn may count on.
-bool nominals_follow_the_text(int64_t position) {
-  int64_t last = -1;
-  const int error = for_each_setting(position, [&last](const Co& co, Effect) {
-    if (sets_nominals(co)) last = co.CommOffset;
+// In its later turns a loop has what lines behind the position have set.
+bool text_tells(int64_t position) {
+  const auto is_around = [position](const Loop& loop) {
+    return loop.level == SubLevel && loop.body <= position;
+  };
+  const int jumps_by_error = for_each_line(position, [](const Co& co, Effect) {
+    return GetComId(co.Command) == cmd::kOnError ? 1 : kOk;
+  });
+  return !jumps_by_error && settings_follow_the_text(position) &&
+         std::ranges::none_of(open_loops(), is_around);
+}
+
+enum class Source { kPresent, kWhenItRan, kText };
+struct Decision {
+  Source source;
+  bool is_known = true;
+};
+Decision decide(int64_t goal, int64_t stopped_at) {
+  if (goal == stopped_at && has_begun()) return {Source::kPresent, !is_in_doubt()};
+  const Between between = set_between(stopped_at, goal);
+  const bool is_ahead = goal > stopped_at;
+  if (const CountedThen* then = counted_then(goal))
+    return {Source::kWhenItRan, !then->in_doubt && !(is_ahead && between.calculates)};
+  if (is_ahead && has_begun() && !between.judging) return {Source::kPresent, !is_in_doubt()};
+  if (text_tells(goal)) return {Source::kText};
+  return {Source::kPresent, false};
+}
+
+bool inches_at(int64_t goal, int64_t stopped_at, Source source) {
+  if (source == Source::kWhenItRan) return counted_then(goal)->inches;
+  if (source == Source::kPresent && !set_between(stopped_at, goal).units) return cv()->inch;
+  bool inch = level_begins_in_inches();
+  const int error = for_each_setting(goal, [&inch](const Co& co, Effect) {
+    if (co.comm_opt_num == op::kUnitsInch) inch = true;
+    if (co.comm_opt_num == op::kUnitsMm) inch = false;
     return kOk;
   });
-  const auto counts_on = [&](const Loop& loop) {
-    return loop.level == SubLevel && last < loop.body && loop.body <= position;
-  };
-  return !error && settings_follow_the_text(position) &&
-         std::ranges::none_of(open_loops(), counts_on);
+  return error ? cv()->inch : inch;
 }
 
-enum class Nominals { kStay, kAsItRan, kByTheText, kUnknown };
-Nominals nominals_at(int64_t goal, int64_t stopped_at) {
-  const bool is_known_here = ran_judged_by(stopped_at) != nullptr;  // nothing was edited since
-  if (goal == stopped_at && is_known_here) return Nominals::kStay;
-  if (goal > stopped_at ? ran_on_this_way(goal) : ran_judged_by(goal) != nullptr)
-    return Nominals::kAsItRan;
-  if (goal > stopped_at && is_known_here && !set_between(stopped_at, goal).nominals)
-    return Nominals::kStay;
-  return nominals_follow_the_text(goal) ? Nominals::kByTheText : Nominals::kUnknown;
-}
-
-int judge_by(const JudgedBy& then) {
+int judge_by(const CountedThen& then) {
   const bool found = WorkPlane(then.work_plane) == kOk;  // else it stays
   if (found && dot(Vec3(Misc.refpl.ijk), then.normal) < 0) (void)WorkPlane('-' + then.work_plane);
   Tolerance = then.nominals;
@@ -105,39 +125,23 @@ int take_units_above(int64_t position) {
 }  // namespace
 
 int take_settings_at(int64_t goal, int64_t stopped_at) {
-  const bool inches = counts_inches_at(goal, stopped_at);
-  if (set_between(stopped_at, goal).units)
+  const auto [source, is_known] = decide(goal, stopped_at);
+  const bool inches = inches_at(goal, stopped_at, source);
+  if (source == Source::kText || set_between(stopped_at, goal).units)
     if (const int error = take_units_above(goal)) return error;
   if (inches != cv()->inch)
     if (const int error = count_lengths_in(inches)) return error;
-  switch (nominals_at(goal, stopped_at)) {
-    case Nominals::kAsItRan:
-      return judge_by(*ran_judged_by(goal));
-    case Nominals::kByTheText:
-      return judge_by_text_above(goal);
-    case Nominals::kStay:
-    case Nominals::kUnknown:
-      break;
-  }
-  return kOk;
+  doubt_what_counts(!is_known);
+  if (source == Source::kWhenItRan) return judge_by(*counted_then(goal));
+  return source == Source::kText ? judge_by_text_above(goal) : kOk;
 }
 
 bool counts_inches_at(int64_t goal, int64_t stopped_at) {
-  if (goal == stopped_at) return cv()->inch;
-  if (const auto ran = ran_in_inches(goal)) return *ran;  // a subroutine may have set it
-  if (!set_between(stopped_at, goal).units) return cv()->inch;
-  bool inch = level_begins_in_inches();
-  const int error = for_each_setting(goal, [&inch](const Co& co, Effect) {
-    if (co.comm_opt_num == op::kUnitsInch) inch = true;
-    if (co.comm_opt_num == op::kUnitsMm) inch = false;
-    return kOk;
-  });
-  return error ? cv()->inch : inch;
+  return inches_at(goal, stopped_at, decide(goal, stopped_at).source);
 }
 
-StaysAsItIs stays_at_jump(int64_t goal, int64_t stopped_at) {
-  return {set_between(stopped_at, goal).alignment_or_tip,
-          nominals_at(goal, stopped_at) == Nominals::kUnknown};
+JumpDoubts doubts_at_jump(int64_t goal, int64_t stopped_at) {
+  return {set_between(stopped_at, goal).alignment_or_tip, !decide(goal, stopped_at).is_known};
 }
 
 }  // namespace qt7

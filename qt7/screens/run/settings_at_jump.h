@@ -9,10 +9,10 @@ namespace qt7 {
 [[nodiscard]] int take_settings_at(int64_t goal, int64_t stopped_at);
 bool counts_inches_at(int64_t goal, int64_t stopped_at);
 
-struct StaysAsItIs {
-  bool alignment_or_tip = false;  // lines between set it
-  bool nominals = false;          // only a run knows those that count there
+struct JumpDoubts {
+  bool alignment_or_tip = false;  // lines between set it, and it stays
+  bool judging = false;           // units, nominals or work plane may be others there
 };
-StaysAsItIs stays_at_jump(int64_t goal, int64_t stopped_at);
+JumpDoubts doubts_at_jump(int64_t goal, int64_t stopped_at);
 
 }  // namespace qt7
