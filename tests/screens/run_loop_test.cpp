@@ -135,8 +135,9 @@ TEST_F(Run, AJumpBackFindsAWorkPlaneReversedAsItWas) {
   EXPECT_EQ(Misc.refpl.ijk[2], -1);
 }
 
-// The program stops at each V. "x" writes the tolerance that counts, with "i" in inches and "y" in
-// YZ_PLANE; "?" is a question that says that others may count.
+// The program stops at each V, and goes on at a line, or from its start at 0. "x" writes the
+// tolerance that counts, with "i" in inches and "y" in YZ_PLANE; "?" is a question that says that
+// others may count.
 TEST_F(Run, AJumpIsJudgedByTheNominalsOfItsLine) {
   const std::string wide = "REPORT/NOMINAL; D, 20, 0.5, 0\n",
                     tight = "REPORT/NOMINAL; D, 20, 0.02, 0\n",
@@ -166,6 +167,10 @@ TEST_F(Run, AJumpIsJudgedByTheNominalsOfItsLine) {
            "V=SQRT(1.5-LOOP.COUNT)\nLOOP/END;\n",
        {6, 4},
        "0.5 ??0.02 "},
+      {x + stop + pass + x + stop, {3, 0, 6}, "0 0.02 0 ?0 "},
+      {wide + stop + "BRANCH/RUN; 1, EQ, 1, \"" + tight.substr(0, tight.size() - 1) + "\"\n" + x,
+       {4},
+       "?0.5 "},
       {wide + stop + "Q=DISTANCE/PLANE; ORIGIN, ORIGIN, -YZ_PLANE\n" + x, {4}, "0.5y "},
       {stop + "GOTO/; L\nUNITS/INCH;\nL=" + x, {4}, "?0i "},
       {wide + x + stop + x, {3}, "0.5 0.02 ", tight + x + "V=1\n" + x},
@@ -182,13 +187,15 @@ TEST_F(Run, AJumpIsJudgedByTheNominalsOfItsLine) {
     fake_screens().jump2line_entry = [&](int64_t& position, int) {
       ProgramLines program;
       EXPECT_EQ(read_program_lines(program), 0);
+      goal += *goal == 0;
       const int64_t line = JumpLineToOffset(program, *goal++);
       if (doubts_at_jump(line, position).judging) screen += "?";
       position = line;
       return 0;
     };
     fake_screens().EditScreen = [&](auto...) { return tree.write(kText, c.edited), 0; };
-    answers.assign(c.goals.size(), kJumpToLine);
+    answers.clear();
+    for (const int line : c.goals) answers.push_back(line ? kJumpToLine : kRestart);
     if (!c.edited.empty()) answers.insert(answers.begin(), kEditProgram);
     execute_text(c.program);
     EXPECT_EQ(screen, c.judged);

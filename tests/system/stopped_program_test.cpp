@@ -99,6 +99,22 @@ TEST_F(StoppedProgram, MakesAMoveAgainAsItWasMeant) {
   EXPECT_EQ(written, "done ");
 }
 
+// Though the program had come to the next one already.
+TEST_F(StoppedProgram, AJumpBackIsJudgedAsTheMachinesTurnOfALoop) {
+  start();
+  execute(
+      "REPORT/NOMINAL; D, 20, 0.02, 0\nLOOP/START; 2\nUP = MOVE/PROBE; 5, 5, 20\n"
+      "FILE/WRITE; SCREEN, \"%g \", UPPER.D\nREPORT/NOMINAL; D, 20, 0.2, 0\n"
+      "MOVE/PROBE; 5, 5, 210\nLOOP/END;\nFILE/WRITE; SCREEN, \"end\"\n");
+  await_traffic(own ? "Z200B20" : "MOVABS 5.0000,5.0000,210");
+  stop();
+  EXPECT_THAT(ask_to_go_on("up"), Not(HasSubstr("differ")));
+  hands.press("msgeOK");
+  EXPECT_EQ(next_state(), kIsIdle);
+  await_text("end");
+  EXPECT_EQ(written, "0.02 0.02 0.2 end");
+}
+
 // The text is changed in front of the move and behind it.
 TEST_F(StoppedProgram, GoesOnWithTheMoveInAChangedProgram) {
   const char* editor = "/u/qt7/shell/dovi";

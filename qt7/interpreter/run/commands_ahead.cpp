@@ -34,6 +34,12 @@ namespace {
 // Each has told the machine something, and no more lines than these are on their way.
 constexpr std::size_t kMostPlaces = kRingSlots;
 
+// Where a level's lines have turned back, or have come to count otherwise than the time before.
+// What was begun from there on before that was another turn.
+struct Turn {
+  int64_t start = 0, first_begun = 0, last_position = 0;
+};
+
 struct Place {
   int32_t number = 0;  // vtalk.command
   int level = 0;
@@ -42,6 +48,17 @@ struct Place {
   std::vector<Loop> loops;
   MoveStart start;
   MoveStart awaited;  // ahead.chosen behind it
+  Turn turn;
+};
+
+struct Begin {
+  int64_t reported = 0;  // values for the statistics
+  std::shared_ptr<const CountedThen> counted;
+  int64_t order = 0;
+  int32_t number = 0;  // vtalk.command
+};
+struct Begun {  // of each command
+  Begin last, before;
 };
 
 struct {
@@ -49,24 +66,19 @@ struct {
   std::optional<Place> interrupted;  // and nothing has been executed since
   PlacesBeforeMoves<Vec3> probe;
   PlacesBeforeMoves<double> table;
-  struct Begin {
-    int64_t reported;  // values for the statistics
-    std::shared_ptr<const CountedThen> counted;
-    int64_t order;
-  };
-  std::map<CommandPlace, Begin> began;  // each command, when it ran last
+  std::map<CommandPlace, Begun> begun;
   int64_t last_begun = 0;
-  // Where a level's lines have turned back, or have come to count otherwise than the time before.
-  // What was begun from there on before that was another turn.
-  struct Turn {
-    int64_t start = 0, first_begun = 0, last_position = 0;
-  };
   std::array<Turn, kProgramLevels> turns;
   bool in_doubt = false;  // what counts, since a jump
   MoveStart chosen;       // where the machine should stand, until it has gone there
   int32_t last_number = 0;
   int running_level = -1;  // of the command whose handler runs; -1: none
 } ahead;
+
+const Begin* begin_at(int64_t position) {
+  const auto found = ahead.begun.find({SubLevel, position});
+  return found == ahead.begun.end() || !found->second.last.counted ? nullptr : &found->second.last;
+}
 
 bool counts_now(const CountedThen& then) {
   return then.inches == (cv()->inch != 0) && then.work_plane == Misc.refpl.name.view() &&
@@ -92,7 +104,9 @@ void note_begin(CommandPlace command) {
   if (command.second < turn.last_position || (former && !as_before))
     turn = {command.second, ahead.last_begun};
   turn.last_position = command.second;
-  ahead.began[command] = {the_statistics().reported(), counted_now(), ahead.last_begun};
+  Begun& begun = ahead.begun[command];
+  begun = {{the_statistics().reported(), counted_now(), ahead.last_begun, vtalk.command},
+           std::move(begun.last)};
 }
 
 // A level that is being learned or holds a scan's results isn't closed for the machine's sake.
@@ -133,7 +147,7 @@ void follow_motion(int32_t code) {
 void forget_places() {
   ahead.probe = {};
   ahead.table = {};
-  ahead.began.clear();
+  ahead.begun.clear();
   ahead.turns = {};
 }
 
@@ -168,7 +182,7 @@ CommandAhead::CommandAhead(const Co& co)
   vtalk.line = co.Lineno;
   vtalk.command = ++ahead.last_number;
   if (ahead.places.size() == kMostPlaces) ahead.places.pop_front();
-  ahead.places.push_back({vtalk.command, SubLevel, co.CommOffset, false, {}, {}, {}});
+  ahead.places.push_back({vtalk.command, SubLevel, co.CommOffset, false, {}, {}, {}, {}});
   if (!(cv()->LearnMode & kExecuteMode)) ahead.chosen = {};  // the operator has gone on learning
   const auto interrupted = std::exchange(ahead.interrupted, std::nullopt);
   const bool again =
@@ -195,6 +209,7 @@ CommandAhead::~CommandAhead() {
     own->loops = open_loops();
     own->start = move_start;
     own->awaited = ahead.chosen;
+    own->turn = ahead.turns[own->level];
   }
   interrupted_start = {};
   ahead.running_level = outer_level_;
@@ -214,7 +229,7 @@ int CommandAhead::let_machine_catch_up() const {
 void level_closes() {
   ahead.probe.forget_level(SubLevel);
   ahead.table.forget_level(SubLevel);
-  std::erase_if(ahead.began, [](const auto& c) { return c.first.first == SubLevel; });
+  std::erase_if(ahead.begun, [](const auto& c) { return c.first.first == SubLevel; });
   ahead.turns[SubLevel] = {};
   for (Place& place : ahead.places) {
     if (place.level != SubLevel) continue;
@@ -271,21 +286,20 @@ std::optional<Vec3> first_place() {
 }
 
 const CountedThen* counted_then(int64_t position) {
-  const auto found = ahead.began.find({SubLevel, position});
-  const auto& turn = ahead.turns[SubLevel];
-  const bool counts = found != ahead.began.end() &&
-                      (position < turn.start || found->second.order >= turn.first_begun);
-  return counts ? found->second.counted.get() : nullptr;
+  const Begin* begin = begin_at(position);
+  const Turn& turn = ahead.turns[SubLevel];
+  const bool counts = begin && (position < turn.start || begin->order >= turn.first_begun);
+  return counts ? begin->counted.get() : nullptr;
 }
 
-bool has_begun() { return ahead.began.lower_bound({SubLevel, 0}) != ahead.began.end(); }
+void another_turn_begins() { ahead.turns[SubLevel] = {0, ahead.last_begun + 1}; }
+bool has_begun() { return ahead.begun.lower_bound({SubLevel, 0}) != ahead.begun.end(); }
 void doubt_what_counts(bool in_doubt) { ahead.in_doubt = in_doubt; }
 bool is_in_doubt() { return ahead.in_doubt; }
 
 void values_come_again_from(int64_t position) {
-  const auto found = ahead.began.find({SubLevel, position});
-  the_statistics().values_come_again(
-      found == ahead.began.end() ? std::numeric_limits<int64_t>::max() : found->second.reported);
+  const Begin* begin = begin_at(position);
+  the_statistics().values_come_again(begin ? begin->reported : std::numeric_limits<int64_t>::max());
 }
 
 void operator_has_driven() {
@@ -310,6 +324,11 @@ bool return_to_machine(Co& co) {
   if (there.start.returns && there.start.probe) ahead.chosen.probe = there.start.probe;
   if (!there.is_behind) ahead.interrupted = there;
   ahead.turns[SubLevel].last_position = 0;
+  if (!there.is_behind) ahead.turns[SubLevel] = there.turn;
+  // A loop may have come to its next turn.
+  for (auto& [command, begun] : ahead.begun)
+    if (begun.last.number > number && command <= CommandPlace(SubLevel, co.CommOffset))
+      begun.last = begun.before;
   return SetPosRTL(kCommandSection, co.CommOffset) == 0;
 }
 

@@ -58,6 +58,7 @@ struct CountedThen {
 };
 // nullptr: it hasn't run, or in a former turn of what the program repeats.
 [[nodiscard]] const CountedThen* counted_then(int64_t position);
+void another_turn_begins();  // at the current level's start
 // Whether the current level has run at all since its text was changed.
 [[nodiscard]] bool has_begun();
 // After a jump nobody may know whether what counts is what the program would have set there.

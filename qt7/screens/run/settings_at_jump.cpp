@@ -27,21 +27,23 @@ bool sets_nominals(const Co& co) {
 
 struct Between {
   bool units = false, alignment_or_tip = false;
-  bool judging = false;     // with them nominals and planes
-  bool calculates = false;  // such things
+  bool judging = false;     // what features are judged by: also nominals and planes
+  bool calculates = false;  // nominals
 };
 Between set_between(int64_t one, int64_t other) {
   Between set;
   const auto [first, last] = std::minmax(one, other);
   const int error = for_each_line(last, [&](const Co& co, Effect effect) {
     if (co.CommOffset < first) return kOk;
-    const bool units = GetComId(co.Command) == cmd::kUnits;
-    const bool judging = units || sets_nominals(co) || co.comm_opt_num == op::kReportStdPlane ||
-                         may_choose_work_plane(co);
+    const bool units = GetComId(co.Command) == cmd::kUnits, nominals = sets_nominals(co);
     set.units |= units;
     set.alignment_or_tip |= effect == Effect::kSetsInARun;
-    set.judging |= judging;
-    set.calculates |= judging && (co.comm_opt_num == op::kExecSubroutine || names_a_value(co));
+    const bool runs_a_text =
+        co.comm_opt_num == op::kBranchRun || co.comm_opt_num == op::kBranchRuntext;
+    set.judging |= units || nominals || runs_a_text || co.comm_opt_num == op::kReportStdPlane ||
+                   may_choose_work_plane(co);
+    set.calculates |=
+        co.comm_opt_num == op::kExecSubroutine || runs_a_text || (nominals && names_a_value(co));
     return kOk;
   });
   return error ? Between{} : set;
@@ -133,7 +135,9 @@ int take_settings_at(int64_t goal, int64_t stopped_at) {
     if (const int error = count_lengths_in(inches)) return error;
   doubt_what_counts(!is_known);
   if (source == Source::kWhenItRan) return judge_by(*counted_then(goal));
-  return source == Source::kText ? judge_by_text_above(goal) : kOk;
+  if (source == Source::kText) return judge_by_text_above(goal);
+  // A probe that searches in another plane finds no surface.
+  return goal == stopped_at || is_known ? kOk : take_work_plane_above(goal);
 }
 
 bool counts_inches_at(int64_t goal, int64_t stopped_at) {
