@@ -80,6 +80,12 @@ const Begin* begin_at(int64_t position) {
   return found == ahead.begun.end() || !found->second.last.counted ? nullptr : &found->second.last;
 }
 
+// nullptr: not in the present turn.
+const CountedThen* counted_in(const Turn& turn, int64_t position, const Begin& begin) {
+  const bool counts = position < turn.start || begin.order >= turn.first_begun;
+  return counts ? begin.counted.get() : nullptr;
+}
+
 bool counts_now(const CountedThen& then) {
   return then.inches == (cv()->inch != 0) && then.work_plane == Misc.refpl.name.view() &&
          std::ranges::equal(then.normal.v, Misc.refpl.ijk) &&
@@ -96,17 +102,17 @@ std::shared_ptr<const CountedThen> counted_now() {
 }
 
 void note_begin(CommandPlace command) {
-  auto& turn = ahead.turns[command.first];
-  const CountedThen* former = counted_then(command.second);
+  Turn& turn = ahead.turns[command.first];
+  Begun& begun = ahead.begun[command];
+  const CountedThen* former = counted_in(turn, command.second, begun.last);
   const bool as_before = former && counts_now(*former);
   if (as_before) ahead.in_doubt &= former->in_doubt;
   ++ahead.last_begun;
   if (command.second < turn.last_position || (former && !as_before))
     turn = {command.second, ahead.last_begun};
   turn.last_position = command.second;
-  Begun& begun = ahead.begun[command];
-  begun = {{the_statistics().reported(), counted_now(), ahead.last_begun, vtalk.command},
-           std::move(begun.last)};
+  begun.before = std::exchange(
+      begun.last, {the_statistics().reported(), counted_now(), ahead.last_begun, vtalk.command});
 }
 
 // A level that is being learned or holds a scan's results isn't closed for the machine's sake.
@@ -287,9 +293,7 @@ std::optional<Vec3> first_place() {
 
 const CountedThen* counted_then(int64_t position) {
   const Begin* begin = begin_at(position);
-  const Turn& turn = ahead.turns[SubLevel];
-  const bool counts = begin && (position < turn.start || begin->order >= turn.first_begun);
-  return counts ? begin->counted.get() : nullptr;
+  return begin ? counted_in(ahead.turns[SubLevel], position, *begin) : nullptr;
 }
 
 void another_turn_begins() { ahead.turns[SubLevel] = {0, ahead.last_begun + 1}; }
