@@ -1,19 +1,14 @@
 #include "qt7/interpreter/run/commands_ahead.h"
 
 #include <algorithm>
-#include <array>
-#include <cstring>
 #include <deque>
-#include <limits>
-#include <map>
-#include <memory>
 #include <optional>
 #include <utility>
 #include <vector>
 
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/language/option_bits.h"
-#include "qt7/interpreter/roles/statistics.h"
+#include "qt7/interpreter/run/counted_then.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/places_before_moves.h"
 #include "qt7/interpreter/run/program_levels.h"
@@ -23,7 +18,6 @@
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/link/move_start.h"
-#include "qt7/store/features/tolerance.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/program_set.h"
@@ -33,12 +27,6 @@ namespace {
 
 // Each has told the machine something, and no more lines than these are on their way.
 constexpr std::size_t kMostPlaces = kRingSlots;
-
-// Where a level's lines have turned back, or have come to count otherwise than the time before.
-// What was begun from there on before that was another turn.
-struct Turn {
-  int64_t start = 0, first_begun = 0, last_position = 0;
-};
 
 struct Place {
   int32_t number = 0;  // vtalk.command
@@ -51,69 +39,15 @@ struct Place {
   Turn turn;
 };
 
-struct Begin {
-  int64_t reported = 0;  // values for the statistics
-  std::shared_ptr<const CountedThen> counted;
-  int64_t order = 0;
-  int32_t number = 0;  // vtalk.command
-};
-struct Begun {  // of each command
-  Begin last, before;
-};
-
 struct {
   std::deque<Place> places;
   std::optional<Place> interrupted;  // and nothing has been executed since
   PlacesBeforeMoves<Vec3> probe;
   PlacesBeforeMoves<double> table;
-  std::map<CommandPlace, Begun> begun;
-  int64_t last_begun = 0;
-  std::array<Turn, kProgramLevels> turns;
-  bool in_doubt = false;  // what counts, since a jump
-  MoveStart chosen;       // where the machine should stand, until it has gone there
+  MoveStart chosen;  // where the machine should stand, until it has gone there
   int32_t last_number = 0;
   int running_level = -1;  // of the command whose handler runs; -1: none
 } ahead;
-
-const Begin* begin_at(int64_t position) {
-  const auto found = ahead.begun.find({SubLevel, position});
-  return found == ahead.begun.end() || !found->second.last.counted ? nullptr : &found->second.last;
-}
-
-// nullptr: not in the present turn.
-const CountedThen* counted_in(const Turn& turn, int64_t position, const Begin& begin) {
-  const bool counts = position < turn.start || begin.order >= turn.first_begun;
-  return counts ? begin.counted.get() : nullptr;
-}
-
-bool counts_now(const CountedThen& then) {
-  return then.inches == (cv()->inch != 0) && then.work_plane == Misc.refpl.name.view() &&
-         std::ranges::equal(then.normal.v, Misc.refpl.ijk) &&
-         std::memcmp(&then.nominals, &Tolerance, sizeof Tolerance) == 0;
-}
-
-// Most commands leave it, and share a copy.
-std::shared_ptr<const CountedThen> counted_now() {
-  static std::shared_ptr<const CountedThen> last;
-  if (!last || last->in_doubt != ahead.in_doubt || !counts_now(*last))
-    last = std::make_shared<const CountedThen>(CountedThen{
-        Tolerance, Misc.refpl.name.str(), Vec3(Misc.refpl.ijk), cv()->inch != 0, ahead.in_doubt});
-  return last;
-}
-
-void note_begin(CommandPlace command) {
-  Turn& turn = ahead.turns[command.first];
-  Begun& begun = ahead.begun[command];
-  const CountedThen* former = counted_in(turn, command.second, begun.last);
-  const bool as_before = former && counts_now(*former);
-  if (as_before) ahead.in_doubt &= former->in_doubt;
-  ++ahead.last_begun;
-  if (command.second < turn.last_position || (former && !as_before))
-    turn = {command.second, ahead.last_begun};
-  turn.last_position = command.second;
-  begun.before = std::exchange(
-      begun.last, {the_statistics().reported(), counted_now(), ahead.last_begun, vtalk.command});
-}
 
 // A level that is being learned or holds a scan's results isn't closed for the machine's sake.
 bool may_return_to(int level) {
@@ -153,8 +87,7 @@ void follow_motion(int32_t code) {
 void forget_places() {
   ahead.probe = {};
   ahead.table = {};
-  ahead.begun.clear();
-  ahead.turns = {};
+  forget_turns();
 }
 
 // The interrupted command begins where it did. What it doesn't move is still awaited elsewhere.
@@ -197,7 +130,7 @@ CommandAhead::CommandAhead(const Co& co)
   move_start = machine_stood = {};
   ahead.probe.command_begins(vtalk.command, {SubLevel, co.CommOffset}, interrupted_start.probe);
   ahead.table.command_begins(vtalk.command, {SubLevel, co.CommOffset}, interrupted_start.table);
-  note_begin({SubLevel, co.CommOffset});
+  note_begin(vtalk.command, {SubLevel, co.CommOffset});
 }
 
 CommandAhead::~CommandAhead() {
@@ -215,7 +148,7 @@ CommandAhead::~CommandAhead() {
     own->loops = open_loops();
     own->start = move_start;
     own->awaited = ahead.chosen;
-    own->turn = ahead.turns[own->level];
+    own->turn = present_turn(own->level);
   }
   interrupted_start = {};
   ahead.running_level = outer_level_;
@@ -235,8 +168,7 @@ int CommandAhead::let_machine_catch_up() const {
 void level_closes() {
   ahead.probe.forget_level(SubLevel);
   ahead.table.forget_level(SubLevel);
-  std::erase_if(ahead.begun, [](const auto& c) { return c.first.first == SubLevel; });
-  ahead.turns[SubLevel] = {};
+  forget_turns(SubLevel);
   for (Place& place : ahead.places) {
     if (place.level != SubLevel) continue;
     place.position = current_program().calling_position;
@@ -271,7 +203,7 @@ void forget_commands_ahead() {
   ahead.places.clear();
   ahead.interrupted.reset();
   ahead.chosen = {};
-  ahead.in_doubt = false;
+  doubt_what_counts(false);
   forget_places();
 }
 
@@ -279,9 +211,7 @@ void program_goes_on_at(int64_t position) {
   const CommandPlace command = {SubLevel, position};
   ahead.interrupted.reset();
   ahead.chosen = {ahead.probe.before(command), ahead.table.before(command), true};
-  auto& turn = ahead.turns[SubLevel];
-  if (position < turn.start) turn.first_begun = ahead.last_begun + 1;
-  turn.last_position = 0;
+  operator_goes_on_at(position);
 }
 
 std::optional<Vec3> first_place_at(int64_t position) {
@@ -289,21 +219,6 @@ std::optional<Vec3> first_place_at(int64_t position) {
 }
 std::optional<Vec3> first_place() {
   return ahead.chosen.returns ? ahead.chosen.probe : std::nullopt;
-}
-
-const CountedThen* counted_then(int64_t position) {
-  const Begin* begin = begin_at(position);
-  return begin ? counted_in(ahead.turns[SubLevel], position, *begin) : nullptr;
-}
-
-void another_turn_begins() { ahead.turns[SubLevel] = {0, ahead.last_begun + 1}; }
-bool has_begun() { return ahead.begun.lower_bound({SubLevel, 0}) != ahead.begun.end(); }
-void doubt_what_counts(bool in_doubt) { ahead.in_doubt = in_doubt; }
-bool is_in_doubt() { return ahead.in_doubt; }
-
-void values_come_again_from(int64_t position) {
-  const Begin* begin = begin_at(position);
-  the_statistics().values_come_again(begin ? begin->reported : std::numeric_limits<int64_t>::max());
 }
 
 void operator_has_driven() {
@@ -327,12 +242,9 @@ bool return_to_machine(Co& co) {
   ahead.chosen = there.awaited;  // later moves haven't been made
   if (there.start.returns && there.start.probe) ahead.chosen.probe = there.start.probe;
   if (!there.is_behind) ahead.interrupted = there;
-  ahead.turns[SubLevel].last_position = 0;
-  if (!there.is_behind) ahead.turns[SubLevel] = there.turn;
-  // A loop may have come to its next turn.
-  for (auto& [command, begun] : ahead.begun)
-    if (begun.last.number > number && command <= CommandPlace(SubLevel, co.CommOffset))
-      begun.last = begun.before;
+  // A call counts in its own level's turn.
+  turn_back_to(number, {SubLevel, co.CommOffset},
+               there.is_behind ? present_turn(SubLevel) : there.turn);
   return SetPosRTL(kCommandSection, co.CommOffset) == 0;
 }
 

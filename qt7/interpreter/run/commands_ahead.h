@@ -3,10 +3,8 @@
 #pragma once
 #include <cstdint>
 #include <optional>
-#include <string>
 
 #include "qt7/geometry/vector_matrix.h"
-#include "qt7/store/record_dumps.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
@@ -47,26 +45,6 @@ void program_goes_on_at(int64_t position);
 // Where the probe goes first for that, as a target in machine coordinates. None: nowhere.
 [[nodiscard]] std::optional<Vec3> first_place_at(int64_t position);
 [[nodiscard]] std::optional<Vec3> first_place();  // when it goes on where it was stopped
-
-// What counted when a command began.
-struct CountedThen {
-  AxisTable nominals;
-  std::string work_plane;
-  Vec3 normal;  // of that, which a line may have reversed
-  bool inches;
-  bool in_doubt;
-};
-// nullptr: it hasn't run, or in a former turn of what the program repeats.
-[[nodiscard]] const CountedThen* counted_then(int64_t position);
-void another_turn_begins();  // at the current level's start
-// Whether the current level has run at all since its text was changed.
-[[nodiscard]] bool has_begun();
-// After a jump nobody may know whether what counts is what the program would have set there.
-void doubt_what_counts(bool in_doubt);
-[[nodiscard]] bool is_in_doubt();
-
-// The operator has gone back to there: what the program reports again counts once.
-void values_come_again_from(int64_t position);
 
 // The operator has taken the probe elsewhere because the program asked for it. The next move by a
 // distance begins there.

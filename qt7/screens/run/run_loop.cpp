@@ -16,6 +16,7 @@
 #include "qt7/gui/learn/pcd.h"
 #include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/interpreter/run/commands_ahead.h"
+#include "qt7/interpreter/run/counted_then.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/request.h"

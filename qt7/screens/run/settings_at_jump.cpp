@@ -6,7 +6,7 @@
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/alignment/coordinates.h"
-#include "qt7/interpreter/run/commands_ahead.h"
+#include "qt7/interpreter/run/counted_then.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/measure/learning/modify_command.h"
