@@ -30,6 +30,7 @@
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program/half_built.h"
 #include "qt7/store/program/labels.h"
+#include "qt7/store/variables/reserved_vars.h"
 #include "tests/interpreter/requests.h"
 #include "tests/screens/fake_screens.h"
 #include "tests/support/fakes.h"
@@ -166,12 +167,13 @@ TEST_F(Run, AJumpIsJudgedByTheNominalsOfItsLine) {
       {wide + "LOOP/START; 2\nV=SQRT(1.5-LOOP.COUNT)\n" + x + tight +
            "V=SQRT(1.5-LOOP.COUNT)\nLOOP/END;\n",
        {6, 4},
-       "0.5 ??0.02 "},
+       "0.5 ?0.02 "},
       {x + stop + pass + x + stop, {3, 0, 6}, "0 0.02 0 ?0 "},
       {wide + stop + "BRANCH/RUN; 1, EQ, 1, \"" + tight.substr(0, tight.size() - 1) + "\"\n" + x,
        {4},
        "?0.5 "},
       {wide + stop + "Q=DISTANCE/PLANE; ORIGIN, ORIGIN, -YZ_PLANE\n" + x, {4}, "0.5y "},
+      {wide + x + "REPORT/FORMAT; TOLERANCE, TP_RFS, SCREEN\n" + stop, {2}, "0.5 ?0.5 "},
       {stop + "GOTO/; L\nUNITS/INCH;\nL=" + x, {4}, "?0i "},
       {wide + x + stop + x, {3}, "0.5 0.02 ", tight + x + "V=1\n" + x},
       {wide + x + stop + x, {4}, "0.5 ?0.5 ", "A=0.02\n" + by_value + "V=1\n" + x},
@@ -200,6 +202,17 @@ TEST_F(Run, AJumpIsJudgedByTheNominalsOfItsLine) {
     execute_text(c.program);
     EXPECT_EQ(screen, c.judged);
   }
+}
+
+TEST_F(Run, ResultsBehindAJumpBackCountOnce) {
+  constexpr int kBad = 2;
+  fakes().UpdateText = [](auto) {
+    UpdateRsvLONG(kRsvStatus, kBad, GetRsvLONG(kRsvStatus, kBad) + 1);
+  };
+  fake_screens().jump2line_entry = [](int64_t& position, int) { return position = 0, 0; };
+  answers = {kJumpToLine};
+  execute_text("FILE/WRITE; SCREEN, \"a\"\nFILE/WRITE; SCREEN, \"b\"\nV=NO_SUCH_VALUE+1\n");
+  EXPECT_EQ(GetRsvLONG(kRsvStatus, kBad), 2);
 }
 
 TEST_F(Run, IsOnlyCompiledWhenTheRequestSaysSo) {
@@ -467,6 +480,21 @@ TEST_F(Run, TheRetryPositionFollowsAnInsertion) {
   ASSERT_EQ(BuildStruct("PROGRAM/DELAY; 0", insertion), 0);
   ASSERT_EQ(InsertNewCommand(co, insertion), 0);
   EXPECT_EQ(LastCo().CommOffset, place_of("FEATURE"));
+}
+
+TEST_F(Run, ASubroutineBeginsInItsCallersReversedPlane) {
+  std::filesystem::create_directories(tree("/u/qt7/usr_data/sub"));
+  ASSERT_EQ(compile("! main\n", kLearnMode), 0);
+  for (const char* learned : {"W=1", "SUB=SUBROUTINE/START;", "V=W+1", "SUBROUTINE/END;"})
+    ASSERT_EQ(line(87, learned), 0) << learned;
+  FollowedPlane planes;
+  fakes().UpdateText = [](auto) { Misc.refpl.ijk[2] = -1; };
+  fake_screens().ErrorRecScreen = [&](auto...) {
+    EXPECT_EQ(read_planes_above(kBehindEnd, planes), 0);
+    return -197;
+  };
+  execute_text("FILE/WRITE; SCREEN, \"a\"\nEXEC/SUBROUTINE; SUB\n");
+  EXPECT_EQ(planes.name, "-XY_PLANE");
 }
 
 TEST_F(Run, AFailedScanIsRecoveredInItsOwnWayFirst) {

@@ -13,12 +13,18 @@
 #include "qt7/store/features/tolerance.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program/program_set.h"
+#include "qt7/store/variables/reserved_vars.h"
 
 namespace qt7 {
 namespace {
 
+struct Reported {
+  int64_t values = 0;                // for the statistics
+  std::array<int32_t, 3> results{};  // all, the good ones and the bad ones
+};
+
 struct Begin {
-  int64_t reported = 0;  // values for the statistics
+  Reported reported;
   std::shared_ptr<const CountedThen> counted;
   int64_t order = 0;
   int32_t number = 0;
@@ -33,6 +39,12 @@ struct {
   std::array<Turn, kProgramLevels> turns;
   bool in_doubt = false;
 } record;
+
+Reported reported_now() {
+  Reported now{the_statistics().reported()};
+  for (int entry = 0; int32_t & results : now.results) results = GetRsvLONG(kRsvStatus, entry++);
+  return now;
+}
 
 const Begin* begin_at(int64_t position) {
   const auto found = record.begun.find({SubLevel, position});
@@ -70,7 +82,11 @@ bool has_begun() { return record.begun.lower_bound({SubLevel, 0}) != record.begu
 
 void values_come_again_from(int64_t position) {
   const Begin* begin = begin_at(position);
-  the_statistics().values_come_again(begin ? begin->reported : std::numeric_limits<int64_t>::max());
+  the_statistics().values_come_again(begin ? begin->reported.values
+                                           : std::numeric_limits<int64_t>::max());
+  if (!begin) return;
+  for (int entry = 0; const int32_t results : begin->reported.results)
+    UpdateRsvLONG(kRsvStatus, entry++, results);
 }
 
 void doubt_what_counts(bool in_doubt) { record.in_doubt = in_doubt; }
@@ -88,8 +104,8 @@ void note_begin(int32_t number, CommandPlace command) {
   if (command.second < turn.last_position || (former && !as_before))
     turn = {command.second, record.last_order};
   turn.last_position = command.second;
-  begun.before = std::exchange(
-      begun.last, {the_statistics().reported(), counted_now(), record.last_order, number});
+  begun.before =
+      std::exchange(begun.last, {reported_now(), counted_now(), record.last_order, number});
 }
 
 void another_turn_begins() { record.turns[SubLevel] = {0, record.last_order + 1}; }

@@ -1,6 +1,5 @@
-// What counted at each command when it began: units, nominals and work plane. A loop, another run
-// or another value makes what was begun before a former turn, which doesn't tell about the present
-// one.
+// What counted at each command when it began: units, nominals and work plane. Loops, another run
+// and other values begin another turn, about which the former one doesn't tell.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -29,14 +28,14 @@ void values_come_again_from(int64_t position);
 void doubt_what_counts(bool in_doubt);
 [[nodiscard]] bool is_in_doubt();
 
+// From its start on, only what has begun since counts.
 struct Turn {
-  int64_t start = 0, first_begun = 0;  // what stands behind the start must have begun since
-  int64_t last_position = 0;
+  int64_t start = 0, first_begun = 0, last_position = 0;
 };
 Turn present_turn(int level);
-void note_begin(int32_t number,
-                CommandPlace command);  // number: grows with what the machine is told
-void another_turn_begins();             // at the current level's start
+// number: grows with what the machine is told.
+void note_begin(int32_t number, CommandPlace command);
+void another_turn_begins();  // at the current level's start
 void operator_goes_on_at(int64_t position);
 // The program had read ahead from the command, perhaps into the next turn.
 void turn_back_to(int32_t number, CommandPlace command, const Turn& turn);

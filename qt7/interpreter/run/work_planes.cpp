@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <vector>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/language/switch_db.h"
+#include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/run/settings_at_call.h"
 #include "qt7/interpreter/text/text_commands.h"
+#include "qt7/store/features/feature_db.h"
 #include "qt7/store/program/program_set.h"
 
 namespace qt7 {
@@ -44,12 +47,19 @@ bool is_standard(const std::string& plane) {
 
 }  // namespace
 
+std::string signed_name(const FeatureRec& plane) {
+  FeatureRec stored;
+  const bool reversed = GetFeatData(plane.name, 0, kPlane, stored) == kOk &&
+                        dot(Vec3(stored.ijk), Vec3(plane.ijk)) < 0;
+  return (reversed ? "-" : "") + plane.name.str();
+}
+
 FollowedPlane::FollowedPlane() : standard(GetSwitch(kXyPlaneWord)) {
   const SettingsAtCall* call = settings_at_call();
   if (call)
     standard =
         GetSwitch(kXyPlaneWord + std::clamp(call->tolerance.stdplane, 0, kStandardPlanes - 1));
-  name = call ? call->work_plane.name.str() : SubLevel == 0 ? standard : "";
+  name = call ? signed_name(call->work_plane) : SubLevel == 0 ? standard : "";
 }
 
 bool FollowedPlane::follow(const Co& co) {

@@ -7,6 +7,10 @@
 namespace qt7 {
 
 struct Co;
+struct FeatureRec;
+
+// A line may have reversed it, as -XY_PLANE.
+std::string signed_name(const FeatureRec& plane);
 
 bool may_choose_work_plane(const Co& co);
 

@@ -25,25 +25,53 @@ bool sets_nominals(const Co& co) {
          command == cmd::kAxisnominal || command == cmd::kTolrange;
 }
 
+bool counts_for_reports(const Co& co) {
+  return sets_nominals(co) || GetComId(co.Command) == cmd::kUnits ||
+         co.comm_opt_num == op::kReportStdPlane || co.comm_opt_num == op::kReportFormat ||
+         co.comm_opt_num == op::kReportGlobal;
+}
+
+bool runs_other_lines(const Co& co) {
+  return co.comm_opt_num == op::kExecSubroutine || co.comm_opt_num == op::kBranchRun ||
+         co.comm_opt_num == op::kBranchRuntext;
+}
+
+// Without a feature it sets the axes of later reports.
+bool sets_axes(const Co& co) {
+  return co.comm_opt_num == op::kReportFeature && co.ar[0].arg.empty();
+}
+
+int32_t standard_plane(std::string_view name) {
+  const auto found =
+      std::ranges::find(StandList, name, [](const FeatureRec& plane) { return plane.name.view(); });
+  return static_cast<int32_t>(found - std::begin(StandList));
+}
+
 struct Between {
-  bool units = false, alignment_or_tip = false;
-  bool judging = false;     // what features are judged by: also nominals and planes
-  bool calculates = false;  // nominals
+  bool units = false, planes = false, formats = false, alignment_or_tip = false;
+  bool judging = false;     // any of what features are measured and judged by
+  bool jumps = false;       // perhaps over it
+  bool calculates = false;  // it, perhaps otherwise the next time
 };
 Between set_between(int64_t one, int64_t other) {
   Between set;
+  FollowedPlane planes;
+  const std::string work_plane = signed_name(Misc.refpl);
   const auto [first, last] = std::minmax(one, other);
   const int error = for_each_line(last, [&](const Co& co, Effect effect) {
+    const bool chosen =
+        planes.follow(co) &&
+        (planes.name != work_plane || standard_plane(planes.standard) != Tolerance.stdplane);
     if (co.CommOffset < first) return kOk;
-    const bool units = GetComId(co.Command) == cmd::kUnits, nominals = sets_nominals(co);
-    set.units |= units;
+    const bool sets = counts_for_reports(co);
+    set.units |= GetComId(co.Command) == cmd::kUnits;
+    set.planes |= chosen || co.comm_opt_num == op::kReportStdPlane;
+    set.formats |= sets_axes(co) || co.comm_opt_num == op::kReportFormat ||
+                   co.comm_opt_num == op::kReportGlobal;
     set.alignment_or_tip |= effect == Effect::kSetsInARun;
-    const bool runs_a_text =
-        co.comm_opt_num == op::kBranchRun || co.comm_opt_num == op::kBranchRuntext;
-    set.judging |= units || nominals || runs_a_text || co.comm_opt_num == op::kReportStdPlane ||
-                   may_choose_work_plane(co);
-    set.calculates |=
-        co.comm_opt_num == op::kExecSubroutine || runs_a_text || (nominals && names_a_value(co));
+    set.judging |= chosen || sets || runs_other_lines(co) || sets_axes(co);
+    set.jumps |= effect == Effect::kJumps;
+    set.calculates |= runs_other_lines(co) || sets_axes(co) || (sets && names_a_value(co));
     return kOk;
   });
   return error ? Between{} : set;
@@ -61,25 +89,27 @@ bool text_tells(int64_t position) {
          std::ranges::none_of(open_loops(), is_around);
 }
 
-enum class Source { kPresent, kWhenItRan, kText };
+enum class Source { kPresent, kLinesBetween, kWhenItRan, kLinesAbove };
 struct Decision {
   Source source;
   bool is_known = true;
 };
 Decision decide(int64_t goal, int64_t stopped_at) {
-  if (goal == stopped_at && has_begun()) return {Source::kPresent, !is_in_doubt()};
+  if (goal == stopped_at && has_begun()) return {Source::kPresent};
   const Between between = set_between(stopped_at, goal);
   const bool is_ahead = goal > stopped_at;
+  if (is_ahead && has_begun() && !(between.judging && (between.jumps || between.calculates)))
+    return {Source::kLinesBetween};
   if (const CountedThen* then = counted_then(goal))
-    return {Source::kWhenItRan, !then->in_doubt && !(is_ahead && between.calculates)};
-  if (is_ahead && has_begun() && !between.judging) return {Source::kPresent, !is_in_doubt()};
-  if (text_tells(goal)) return {Source::kText};
+    return {Source::kWhenItRan,
+            !then->in_doubt && !between.formats && !(is_ahead && between.calculates)};
+  if (text_tells(goal)) return {Source::kLinesAbove, !between.formats};
   return {Source::kPresent, false};
 }
 
 bool inches_at(int64_t goal, int64_t stopped_at, Source source) {
   if (source == Source::kWhenItRan) return counted_then(goal)->inches;
-  if (source == Source::kPresent && !set_between(stopped_at, goal).units) return cv()->inch;
+  if (source != Source::kLinesAbove && !set_between(stopped_at, goal).units) return cv()->inch;
   bool inch = level_begins_in_inches();
   const int error = for_each_setting(goal, [&inch](const Co& co, Effect) {
     if (co.comm_opt_num == op::kUnitsInch) inch = true;
@@ -96,25 +126,27 @@ int judge_by(const CountedThen& then) {
   return UpdateStdPlane(Tolerance.stdplane);
 }
 
-int judge_by_text_above(int64_t position) {
+// Those of the lines from `first` on.
+int carry_out_lines(int64_t first, int64_t goal, bool planes_change) {
+  const int error = for_each_setting(goal, [first](const Co& co, Effect) {
+    // One that fails is passed over, as the operator wished.
+    if (co.CommOffset >= first && counts_for_reports(co)) (void)carry_out(co);
+    return kOk;
+  });
+  if (error || !planes_change) return error;
   FollowedPlane planes;
-  if (const int error = read_planes_above(position, planes)) return error;
+  if (const int unread = read_planes_above(goal, planes)) return unread;
   if (!planes.name.empty()) (void)WorkPlane(planes.name);
+  const int32_t standard = standard_plane(planes.standard);
+  if (UpdateStdPlane(standard) == kOk) Tolerance.stdplane = standard;  // else it has no name there
+  return kOk;
+}
+
+int carry_out_lines_above(int64_t goal) {
   const int32_t system = Misc.msystem;
-  const PartCoordinates coordinates = present_coordinates();
-  int error = use_settings_at_start();
+  const int error = use_settings_at_start();
   Misc.msystem = system;
-  if (!error)
-    error = for_each_setting(position, [](const Co& co, Effect) {
-      const bool counts = GetComId(co.Command) == cmd::kUnits || sets_nominals(co);
-      return counts ? carry_out(co) : kOk;
-    });
-  put_back(coordinates);
-  const auto standard = std::ranges::find(
-      StandList, planes.standard, [](const FeatureRec& plane) { return plane.name.view(); });
-  if (standard != std::end(StandList))
-    Tolerance.stdplane = static_cast<int32_t>(standard - std::begin(StandList));
-  return error ? error : UpdateStdPlane(Tolerance.stdplane);
+  return error ? error : carry_out_lines(0, goal, true);
 }
 
 int take_units_above(int64_t position) {
@@ -128,16 +160,19 @@ int take_units_above(int64_t position) {
 
 int take_settings_at(int64_t goal, int64_t stopped_at) {
   const auto [source, is_known] = decide(goal, stopped_at);
+  const Between between = set_between(stopped_at, goal);
+  if (source == Source::kLinesBetween) return carry_out_lines(stopped_at, goal, between.planes);
+  if (goal == stopped_at && source == Source::kPresent && is_known) return kOk;
+  doubt_what_counts(!is_known);
+  if (source == Source::kLinesAbove) return carry_out_lines_above(goal);
   const bool inches = inches_at(goal, stopped_at, source);
-  if (source == Source::kText || set_between(stopped_at, goal).units)
+  if (between.units)
     if (const int error = take_units_above(goal)) return error;
   if (inches != cv()->inch)
     if (const int error = count_lengths_in(inches)) return error;
-  doubt_what_counts(!is_known);
   if (source == Source::kWhenItRan) return judge_by(*counted_then(goal));
-  if (source == Source::kText) return judge_by_text_above(goal);
   // A probe that searches in another plane finds no surface.
-  return goal == stopped_at || is_known ? kOk : take_work_plane_above(goal);
+  return goal == stopped_at ? kOk : take_work_plane_above(goal);
 }
 
 bool counts_inches_at(int64_t goal, int64_t stopped_at) {
