@@ -30,7 +30,6 @@
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program/half_built.h"
 #include "qt7/store/program/labels.h"
-#include "qt7/store/variables/reserved_vars.h"
 #include "tests/interpreter/requests.h"
 #include "tests/screens/fake_screens.h"
 #include "tests/support/fakes.h"
@@ -125,6 +124,12 @@ TEST_F(Run, AnInsertionHasTheWorkPlaneInFrontOfItAndLeavesTheLastOne) {
   EXPECT_EQ(Misc.refpl.name, "ZX_PLANE");
 }
 
+TEST_F(Run, LearningGoesOnInTheWorkPlaneOfLinesThatHaveNotRun) {
+  ASSERT_EQ(compile("B=DISTANCE/PLANE; ORIGIN, ORIGIN, ZX_PLANE\n", kLearnMode), 0);
+  EXPECT_EQ(repeat_lines_above(), 0);
+  EXPECT_EQ(Misc.refpl.name, "ZX_PLANE");
+}
+
 TEST_F(Run, AJumpBackFindsAWorkPlaneReversedAsItWas) {
   fakes().UpdateText = [](auto) { Misc.refpl.ijk[2] = -1; };
   execute_text(kWriteABC);
@@ -175,6 +180,7 @@ TEST_F(Run, AJumpIsJudgedByTheNominalsOfItsLine) {
       {wide + stop + "Q=DISTANCE/PLANE; ORIGIN, ORIGIN, -YZ_PLANE\n" + x, {4}, "0.5y "},
       {wide + x + "REPORT/FORMAT; TOLERANCE, TP_RFS, SCREEN\n" + stop, {2}, "0.5 ?0.5 "},
       {stop + "GOTO/; L\nUNITS/INCH;\nL=" + x, {4}, "?0i "},
+      {wide + x + stop + "REPORT/NOMINAL; D, 20, 0,02, 0\n" + x, {5}, "0.5 ?0.5 "},
       {wide + x + stop + x, {3}, "0.5 0.02 ", tight + x + "V=1\n" + x},
       {wide + x + stop + x, {4}, "0.5 ?0.5 ", "A=0.02\n" + by_value + "V=1\n" + x},
   };
@@ -202,17 +208,6 @@ TEST_F(Run, AJumpIsJudgedByTheNominalsOfItsLine) {
     execute_text(c.program);
     EXPECT_EQ(screen, c.judged);
   }
-}
-
-TEST_F(Run, ResultsBehindAJumpBackCountOnce) {
-  constexpr int kBad = 2;
-  fakes().UpdateText = [](auto) {
-    UpdateRsvLONG(kRsvStatus, kBad, GetRsvLONG(kRsvStatus, kBad) + 1);
-  };
-  fake_screens().jump2line_entry = [](int64_t& position, int) { return position = 0, 0; };
-  answers = {kJumpToLine};
-  execute_text("FILE/WRITE; SCREEN, \"a\"\nFILE/WRITE; SCREEN, \"b\"\nV=NO_SUCH_VALUE+1\n");
-  EXPECT_EQ(GetRsvLONG(kRsvStatus, kBad), 2);
 }
 
 TEST_F(Run, IsOnlyCompiledWhenTheRequestSaysSo) {
@@ -490,7 +485,9 @@ TEST_F(Run, ASubroutineBeginsInItsCallersReversedPlane) {
   FollowedPlane planes;
   fakes().UpdateText = [](auto) { Misc.refpl.ijk[2] = -1; };
   fake_screens().ErrorRecScreen = [&](auto...) {
+    StandList[0].ijk[2] = -1;  // the subroutine has turned the alignment
     EXPECT_EQ(read_planes_above(kBehindEnd, planes), 0);
+    StandList[0].ijk[2] = 1;
     return -197;
   };
   execute_text("FILE/WRITE; SCREEN, \"a\"\nEXEC/SUBROUTINE; SUB\n");

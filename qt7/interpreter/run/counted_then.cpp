@@ -9,22 +9,17 @@
 #include <utility>
 
 #include "qt7/interpreter/roles/statistics.h"
+#include "qt7/interpreter/run/work_planes.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/store/features/tolerance.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program/program_set.h"
-#include "qt7/store/variables/reserved_vars.h"
 
 namespace qt7 {
 namespace {
 
-struct Reported {
-  int64_t values = 0;                // for the statistics
-  std::array<int32_t, 3> results{};  // all, the good ones and the bad ones
-};
-
 struct Begin {
-  Reported reported;
+  int64_t reported = 0;  // values for the statistics
   std::shared_ptr<const CountedThen> counted;
   int64_t order = 0;
   int32_t number = 0;
@@ -40,24 +35,22 @@ struct {
   bool in_doubt = false;
 } record;
 
-Reported reported_now() {
-  Reported now{the_statistics().reported()};
-  for (int entry = 0; int32_t & results : now.results) results = GetRsvLONG(kRsvStatus, entry++);
-  return now;
+// nullptr: not in the present turn.
+const Begin* begin_in(const Turn& turn, int64_t position, const Begin& begin) {
+  const bool counts = position < turn.start || begin.order >= turn.first_begun;
+  return counts && begin.counted ? &begin : nullptr;
 }
 
 const Begin* begin_at(int64_t position) {
   const auto found = record.begun.find({SubLevel, position});
-  return found == record.begun.end() || !found->second.last.counted ? nullptr : &found->second.last;
-}
-
-const CountedThen* counted_in(const Turn& turn, int64_t position, const Begin& begin) {
-  const bool counts = position < turn.start || begin.order >= turn.first_begun;
-  return counts ? begin.counted.get() : nullptr;
+  return found == record.begun.end()
+             ? nullptr
+             : begin_in(record.turns[SubLevel], position, found->second.last);
 }
 
 bool counts_now(const CountedThen& then) {
-  return then.inches == (cv()->inch != 0) && then.work_plane == Misc.refpl.name.view() &&
+  return then.inches == (cv()->inch != 0) &&
+         without_sign(then.work_plane) == Misc.refpl.name.view() &&
          std::ranges::equal(then.normal.v, Misc.refpl.ijk) &&
          std::memcmp(&then.nominals, &Tolerance, sizeof Tolerance) == 0;
 }
@@ -66,8 +59,9 @@ bool counts_now(const CountedThen& then) {
 std::shared_ptr<const CountedThen> counted_now() {
   static std::shared_ptr<const CountedThen> last;
   if (!last || last->in_doubt != record.in_doubt || !counts_now(*last))
-    last = std::make_shared<const CountedThen>(CountedThen{
-        Tolerance, Misc.refpl.name.str(), Vec3(Misc.refpl.ijk), cv()->inch != 0, record.in_doubt});
+    last = std::make_shared<const CountedThen>(CountedThen{Tolerance, signed_name(Misc.refpl),
+                                                           Vec3(Misc.refpl.ijk), cv()->inch != 0,
+                                                           record.in_doubt});
   return last;
 }
 
@@ -75,18 +69,14 @@ std::shared_ptr<const CountedThen> counted_now() {
 
 const CountedThen* counted_then(int64_t position) {
   const Begin* begin = begin_at(position);
-  return begin ? counted_in(record.turns[SubLevel], position, *begin) : nullptr;
+  return begin ? begin->counted.get() : nullptr;
 }
 
 bool has_begun() { return record.begun.lower_bound({SubLevel, 0}) != record.begun.end(); }
 
 void values_come_again_from(int64_t position) {
   const Begin* begin = begin_at(position);
-  the_statistics().values_come_again(begin ? begin->reported.values
-                                           : std::numeric_limits<int64_t>::max());
-  if (!begin) return;
-  for (int entry = 0; const int32_t results : begin->reported.results)
-    UpdateRsvLONG(kRsvStatus, entry++, results);
+  the_statistics().values_come_again(begin ? begin->reported : std::numeric_limits<int64_t>::max());
 }
 
 void doubt_what_counts(bool in_doubt) { record.in_doubt = in_doubt; }
@@ -97,15 +87,15 @@ Turn present_turn(int level) { return record.turns[level]; }
 void note_begin(int32_t number, CommandPlace command) {
   Turn& turn = record.turns[command.first];
   Begun& begun = record.begun[command];
-  const CountedThen* former = counted_in(turn, command.second, begun.last);
-  const bool as_before = former && counts_now(*former);
-  if (as_before) record.in_doubt &= former->in_doubt;
+  const Begin* former = begin_in(turn, command.second, begun.last);
+  const bool as_before = former && counts_now(*former->counted);
+  if (as_before) record.in_doubt &= former->counted->in_doubt;
   ++record.last_order;
   if (command.second < turn.last_position || (former && !as_before))
     turn = {command.second, record.last_order};
   turn.last_position = command.second;
-  begun.before =
-      std::exchange(begun.last, {reported_now(), counted_now(), record.last_order, number});
+  begun.before = std::exchange(
+      begun.last, {the_statistics().reported(), counted_now(), record.last_order, number});
 }
 
 void another_turn_begins() { record.turns[SubLevel] = {0, record.last_order + 1}; }

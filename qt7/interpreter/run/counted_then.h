@@ -12,8 +12,8 @@ namespace qt7 {
 
 struct CountedThen {
   AxisTable nominals;
-  std::string work_plane;
-  Vec3 normal;  // of that, which a line may have reversed
+  std::string work_plane;  // with its sign
+  Vec3 normal;             // of that
   bool inches;
   bool in_doubt;
 };

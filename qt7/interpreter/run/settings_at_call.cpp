@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "qt7/geometry/tips/tips.h"
+#include "qt7/interpreter/run/work_planes.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
@@ -23,6 +24,7 @@ void keep_settings_of_caller(bool learns) {
   calls[SubLevel + 1] = {.coordinates = present_coordinates(),
                          .tolerance = Tolerance,
                          .work_plane = Misc.refpl,
+                         .plane_name = signed_name(Misc.refpl),
                          .msystem = Misc.msystem,
                          .tip = cv()->tip,
                          .is_learned = learns};

@@ -1,6 +1,8 @@
 // What a subroutine begins with. It is put back when it begins again, and at the end of one that
 // was learned, since its program only calls it later.
 #pragma once
+#include <string>
+
 #include "qt7/geometry/alignment/coordinates.h"
 #include "qt7/store/features/tolerance.h"
 
@@ -10,6 +12,7 @@ struct SettingsAtCall {
   PartCoordinates coordinates;
   AxisTable tolerance;
   FeatureRec work_plane;
+  std::string plane_name;  // with its sign, which a turned alignment doesn't show later
   int32_t msystem = 0;
   TipBlock tip;
   bool is_learned = false;  // from its start on

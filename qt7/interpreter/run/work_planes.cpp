@@ -39,7 +39,7 @@ std::string argument(const Co& co, int slot) {
   return given(co, slot) ? co.ar[slot].arg.str() : "";
 }
 
-bool is_standard(const std::string& plane) {
+bool is_standard(std::string_view plane) {
   for (int i = 0; i < kStandardPlanes; ++i)
     if (plane == GetSwitch(kXyPlaneWord + i)) return true;
   return false;
@@ -54,12 +54,16 @@ std::string signed_name(const FeatureRec& plane) {
   return (reversed ? "-" : "") + plane.name.str();
 }
 
+std::string_view without_sign(std::string_view plane) {
+  return plane.substr(plane.starts_with('-'));
+}
+
 FollowedPlane::FollowedPlane() : standard(GetSwitch(kXyPlaneWord)) {
   const SettingsAtCall* call = settings_at_call();
   if (call)
     standard =
         GetSwitch(kXyPlaneWord + std::clamp(call->tolerance.stdplane, 0, kStandardPlanes - 1));
-  name = call ? signed_name(call->work_plane) : SubLevel == 0 ? standard : "";
+  name = call ? call->plane_name : SubLevel == 0 ? standard : "";
 }
 
 bool FollowedPlane::follow(const Co& co) {
@@ -67,8 +71,8 @@ bool FollowedPlane::follow(const Co& co) {
   if (co.comm_opt_num == op::kReportStdPlane) standard = argument(co, 0);
   if (co.comm_opt_num == op::kExecSubroutine) return name.clear(), true;
   if (!chosen.empty()) planes_.insert(name = chosen);
-  const std::string unsigned_name = name.starts_with('-') ? name.substr(1) : name;
-  if (row_of(co) != std::end(kRows) && is_standard(unsigned_name)) standard = unsigned_name;
+  const std::string_view plane = without_sign(name);
+  if (row_of(co) != std::end(kRows) && is_standard(plane)) standard = plane;
   return !chosen.empty();
 }
 

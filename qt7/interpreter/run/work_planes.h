@@ -11,6 +11,7 @@ struct FeatureRec;
 
 // A line may have reversed it, as -XY_PLANE.
 std::string signed_name(const FeatureRec& plane);
+std::string_view without_sign(std::string_view plane);
 
 bool may_choose_work_plane(const Co& co);
 

@@ -121,13 +121,14 @@ int take_settings_above(Values values) {
     return kOk;
   });
   if (unread) return unread;
-  return for_each_setting(kBehindEnd, [=](const Co& co, Effect effect) {
+  const int not_set = for_each_setting(kBehindEnd, [=](const Co& co, Effect effect) {
     const int command = GetComId(co.Command);
     const bool counts =
         effect == Effect::kSets && (command != cmd::kProbe || co.CommOffset > last_tip);
     const int error = counts ? carry_out(co) : kOk;
     return values == Values::kAllNeeded || command == cmd::kUnits ? error : kOk;
   });
+  return not_set ? not_set : take_work_plane_above(kBehindEnd);
 }
 
 // The alignment in force may be that of lines behind an insertion.

@@ -8,6 +8,7 @@
 #include "qt7/geometry/alignment/coordinates.h"
 #include "qt7/interpreter/run/counted_then.h"
 #include "qt7/interpreter/run/loops_branches.h"
+#include "qt7/interpreter/values/argument_check.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/measure/learning/modify_command.h"
 #include "qt7/screens/run/setting_lines.h"
@@ -41,6 +42,8 @@ bool sets_axes(const Co& co) {
   return co.comm_opt_num == op::kReportFeature && co.ar[0].arg.empty();
 }
 
+bool fails(Co co) { return CheckArguments(co, 0) != kOk; }
+
 int32_t standard_plane(std::string_view name) {
   const auto found =
       std::ranges::find(StandList, name, [](const FeatureRec& plane) { return plane.name.view(); });
@@ -71,7 +74,8 @@ Between set_between(int64_t one, int64_t other) {
     set.alignment_or_tip |= effect == Effect::kSetsInARun;
     set.judging |= chosen || sets || runs_other_lines(co) || sets_axes(co);
     set.jumps |= effect == Effect::kJumps;
-    set.calculates |= runs_other_lines(co) || sets_axes(co) || (sets && names_a_value(co));
+    set.calculates |=
+        runs_other_lines(co) || sets_axes(co) || (sets && (names_a_value(co) || fails(co)));
     return kOk;
   });
   return error ? Between{} : set;
@@ -82,10 +86,11 @@ bool text_tells(int64_t position) {
   const auto is_around = [position](const Loop& loop) {
     return loop.level == SubLevel && loop.body <= position;
   };
-  const int jumps_by_error = for_each_line(position, [](const Co& co, Effect) {
-    return GetComId(co.Command) == cmd::kOnError ? 1 : kOk;
+  const int may_go_elsewhere = for_each_line(position, [](const Co& co, Effect) {
+    const bool may = GetComId(co.Command) == cmd::kOnError || (counts_for_reports(co) && fails(co));
+    return may ? 1 : kOk;
   });
-  return !jumps_by_error && settings_follow_the_text(position) &&
+  return !may_go_elsewhere && settings_follow_the_text(position) &&
          std::ranges::none_of(open_loops(), is_around);
 }
 
@@ -120,8 +125,7 @@ bool inches_at(int64_t goal, int64_t stopped_at, Source source) {
 }
 
 int judge_by(const CountedThen& then) {
-  const bool found = WorkPlane(then.work_plane) == kOk;  // else it stays
-  if (found && dot(Vec3(Misc.refpl.ijk), then.normal) < 0) (void)WorkPlane('-' + then.work_plane);
+  (void)WorkPlane(then.work_plane);  // one that is gone stays
   Tolerance = then.nominals;
   return UpdateStdPlane(Tolerance.stdplane);
 }
@@ -129,7 +133,7 @@ int judge_by(const CountedThen& then) {
 // Those of the lines from `first` on.
 int carry_out_lines(int64_t first, int64_t goal, bool planes_change) {
   const int error = for_each_setting(goal, [first](const Co& co, Effect) {
-    // One that fails is passed over, as the operator wished.
+    // One that fails is passed over; the question has said so.
     if (co.CommOffset >= first && counts_for_reports(co)) (void)carry_out(co);
     return kOk;
   });
