@@ -80,7 +80,6 @@ void values_come_again_from(int64_t position) {
 }
 
 void doubt_what_counts(bool in_doubt) { record.in_doubt = in_doubt; }
-bool is_in_doubt() { return record.in_doubt; }
 
 Turn present_turn(int level) { return record.turns[level]; }
 

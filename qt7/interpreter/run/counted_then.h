@@ -26,7 +26,6 @@ void values_come_again_from(int64_t position);
 
 // After a jump nobody may know whether what counts is what the program would have set there.
 void doubt_what_counts(bool in_doubt);
-[[nodiscard]] bool is_in_doubt();
 
 // From its start on, only what has begun since counts.
 struct Turn {

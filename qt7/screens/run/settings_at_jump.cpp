@@ -5,13 +5,13 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/geometry/alignment/coordinates.h"
 #include "qt7/interpreter/run/counted_then.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/measure/learning/modify_command.h"
 #include "qt7/screens/run/setting_lines.h"
+#include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/standard_plane.h"
 #include "qt7/store/features/tolerance.h"
 #include "qt7/store/measuring_context.h"
@@ -20,16 +20,13 @@
 namespace qt7 {
 namespace {
 
-bool sets_nominals(const Co& co) {
-  const int command = GetComId(co.Command);
-  return co.comm_opt_num == op::kReportNominal || co.comm_opt_num == op::kReportNomaxes ||
-         command == cmd::kAxisnominal || command == cmd::kTolrange;
-}
-
 bool counts_for_reports(const Co& co) {
-  return sets_nominals(co) || GetComId(co.Command) == cmd::kUnits ||
-         co.comm_opt_num == op::kReportStdPlane || co.comm_opt_num == op::kReportFormat ||
-         co.comm_opt_num == op::kReportGlobal;
+  const int command = GetComId(co.Command);
+  if (command == cmd::kUnits || command == cmd::kAxisnominal || command == cmd::kTolrange)
+    return true;
+  constexpr int32_t kSettings[] = {op::kReportNominal, op::kReportNomaxes, op::kReportStdPlane,
+                                   op::kReportFormat, op::kReportGlobal};
+  return std::ranges::count(kSettings, co.comm_opt_num) != 0;
 }
 
 bool runs_other_lines(const Co& co) {
