@@ -2,6 +2,7 @@
 // goes on after an error.
 #include "qt7/screens/run/run_loop.h"
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/files/former_text.h"
@@ -128,6 +129,8 @@ TEST_F(Run, LearningGoesOnInTheWorkPlaneOfLinesThatHaveNotRun) {
   ASSERT_EQ(compile("B=DISTANCE/PLANE; ORIGIN, ORIGIN, ZX_PLANE\n", kLearnMode), 0);
   EXPECT_EQ(repeat_lines_above(), 0);
   EXPECT_EQ(Misc.refpl.name, "ZX_PLANE");
+  ASSERT_EQ(compile("B=DISTANCE/PLANE; ORIGIN, ORIGIN, FACE\n", kLearnMode), 0);
+  EXPECT_EQ(repeat_lines_above(), kErrNoFeature);
 }
 
 TEST_F(Run, AJumpBackFindsAWorkPlaneReversedAsItWas) {
@@ -178,6 +181,7 @@ TEST_F(Run, AJumpIsJudgedByTheNominalsOfItsLine) {
        {4},
        "?0.5 "},
       {wide + stop + "Q=DISTANCE/PLANE; ORIGIN, ORIGIN, -YZ_PLANE\n" + x, {4}, "0.5y "},
+      {wide + stop + "Q=DISTANCE/PLANE; ORIGIN, ORIGIN, FACE\n" + x, {4}, "?0.5 "},
       {wide + x + "REPORT/FORMAT; TOLERANCE, TP_RFS, SCREEN\n" + stop, {2}, "0.5 ?0.5 "},
       {stop + "GOTO/; L\nUNITS/INCH;\nL=" + x, {4}, "?0i "},
       {wide + x + stop + "REPORT/NOMINAL; D, 20, 0,02, 0\n" + x, {5}, "0.5 ?0.5 "},

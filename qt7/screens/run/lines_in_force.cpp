@@ -164,6 +164,7 @@ LinesAbove lines_above() {
 
 int repeat_lines_above() {
   if (const int error = leave_alignment_behind()) return error;
+  if (!has_work_plane_above(kBehindEnd)) return kErrNoFeature;
   const int result = take_settings_above(Values::kAllNeeded);
   if (!result) lines_were_learned();
   return result;

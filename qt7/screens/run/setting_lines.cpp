@@ -17,6 +17,7 @@
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/measure/learning/modify_command.h"
+#include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/standard_plane.h"
 #include "qt7/store/features/tolerance.h"
 #include "qt7/store/measuring_context.h"
@@ -134,6 +135,13 @@ int take_work_plane_above(int64_t position) {
   const int error = read_planes_above(position, planes);
   if (!error && !planes.name.empty()) (void)WorkPlane(planes.name);  // perhaps its line hasn't run
   return error;
+}
+
+bool has_work_plane_above(int64_t position) {
+  FollowedPlane planes;
+  FeatureRec plane;
+  return read_planes_above(position, planes) == kOk &&
+         (planes.name.empty() || GetFeatData(planes.name, 0, kPlane, plane) == kOk);
 }
 
 int carry_out(Co co) {

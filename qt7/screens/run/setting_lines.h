@@ -39,6 +39,8 @@ bool settings_follow_the_text(int64_t limit = kBehindEnd);
 [[nodiscard]] int read_planes_above(int64_t position, FollowedPlane& planes);
 // A feature that is inserted is measured in the work plane of the lines in front of it.
 [[nodiscard]] int take_work_plane_above(int64_t position);
+// Whether the one that the lines name has been measured.
+bool has_work_plane_above(int64_t position);
 
 int carry_out(Co co);
 [[nodiscard]] int count_lengths_in(bool inches);

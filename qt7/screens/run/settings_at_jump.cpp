@@ -91,6 +91,14 @@ bool text_tells(int64_t position) {
          std::ranges::none_of(open_loops(), is_around);
 }
 
+// It may have been measured elsewhere since, or turned with the alignment.
+bool stands_as_then(const CountedThen& then) {
+  constexpr double kSameDirection = 0.99999;
+  FeatureRec plane;
+  return GetFeatData(then.work_plane, 0, kPlane, plane) == kOk &&
+         dot(Vec3(plane.ijk), then.normal) > kSameDirection;
+}
+
 enum class Source { kPresent, kLinesBetween, kWhenItRan, kLinesAbove };
 struct Decision {
   Source source;
@@ -101,11 +109,12 @@ Decision decide(int64_t goal, int64_t stopped_at) {
   const Between between = set_between(stopped_at, goal);
   const bool is_ahead = goal > stopped_at;
   if (is_ahead && has_begun() && !(between.judging && (between.jumps || between.calculates)))
-    return {Source::kLinesBetween};
+    return {Source::kLinesBetween, !between.planes || has_work_plane_above(goal)};
   if (const CountedThen* then = counted_then(goal))
-    return {Source::kWhenItRan,
-            !then->in_doubt && !between.formats && !(is_ahead && between.calculates)};
-  if (text_tells(goal)) return {Source::kLinesAbove, !between.formats};
+    return {Source::kWhenItRan, !then->in_doubt && !between.formats &&
+                                    !(is_ahead && between.calculates) && stands_as_then(*then)};
+  if (text_tells(goal))
+    return {Source::kLinesAbove, !between.formats && has_work_plane_above(goal)};
   return {Source::kPresent, false};
 }
 
@@ -162,7 +171,10 @@ int take_units_above(int64_t position) {
 int take_settings_at(int64_t goal, int64_t stopped_at) {
   const auto [source, is_known] = decide(goal, stopped_at);
   const Between between = set_between(stopped_at, goal);
-  if (source == Source::kLinesBetween) return carry_out_lines(stopped_at, goal, between.planes);
+  if (source == Source::kLinesBetween) {
+    if (!is_known) doubt_what_counts(true);
+    return carry_out_lines(stopped_at, goal, between.planes);
+  }
   if (goal == stopped_at && source == Source::kPresent && is_known) return kOk;
   doubt_what_counts(!is_known);
   if (source == Source::kLinesAbove) return carry_out_lines_above(goal);
