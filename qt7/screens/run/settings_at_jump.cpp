@@ -170,12 +170,12 @@ int take_units_above(int64_t position) {
 
 int take_settings_at(int64_t goal, int64_t stopped_at) {
   const auto [source, is_known] = decide(goal, stopped_at);
+  if (goal == stopped_at && source == Source::kPresent && is_known) return kOk;
   const Between between = set_between(stopped_at, goal);
   if (source == Source::kLinesBetween) {
     if (!is_known) doubt_what_counts(true);
     return carry_out_lines(stopped_at, goal, between.planes);
   }
-  if (goal == stopped_at && source == Source::kPresent && is_known) return kOk;
   doubt_what_counts(!is_known);
   if (source == Source::kLinesAbove) return carry_out_lines_above(goal);
   const bool inches = inches_at(goal, stopped_at, source);
