@@ -127,8 +127,11 @@ TEST_F(Run, AnInsertionHasTheWorkPlaneInFrontOfItAndLeavesTheLastOne) {
 
 TEST_F(Run, LearningGoesOnInTheWorkPlaneOfLinesThatHaveNotRun) {
   ASSERT_EQ(compile("B=DISTANCE/PLANE; ORIGIN, ORIGIN, ZX_PLANE\n", kLearnMode), 0);
+  forget_lines_in_force();
+  EXPECT_EQ(lines_above(), LinesAbove::kRepeatable);
   EXPECT_EQ(repeat_lines_above(), 0);
   EXPECT_EQ(Misc.refpl.name, "ZX_PLANE");
+  EXPECT_EQ(lines_above(), LinesAbove::kInForce);
   ASSERT_EQ(compile("B=DISTANCE/PLANE; ORIGIN, ORIGIN, FACE\n", kLearnMode), 0);
   EXPECT_EQ(repeat_lines_above(), kErrNoFeature);
 }

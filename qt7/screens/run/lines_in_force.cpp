@@ -33,6 +33,7 @@ namespace {
 struct Lines {
   std::string made;      // up to the last that sets alignment or tip in a run
   std::string settings;  // those that can be repeated
+  std::string work_plane;
   bool operator==(const Lines&) const = default;
 };
 struct Level {
@@ -67,8 +68,10 @@ bool may_make_a_value(const Co& co) {
 
 Lines lines_before(int64_t limit) {
   Lines lines;
+  FollowedPlane planes;
   std::string behind;
   const int error = for_each_line(limit, [&](const Co& co, Effect effect) {
+    if (planes.follow(co)) lines.work_plane = planes.name;
     std::string text;
     const int unreadable = command_text(co, text);
     if (effect == Effect::kSets) lines.settings += text;
@@ -76,7 +79,7 @@ Lines lines_before(int64_t limit) {
     if (effect == Effect::kSetsInARun) lines.made += std::exchange(behind, {});
     return unreadable;
   });
-  return error ? Lines{"?", "?"} : lines;
+  return error ? Lines{"?", "?", "?"} : lines;
 }
 
 int read_lines_for_alignment_and_tip(std::vector<ProgramLine>& lines) {
