@@ -118,7 +118,7 @@ TEST_F(Run, AnInsertionHasTheWorkPlaneInFrontOfItAndLeavesTheLastOne) {
   insertion_begins();
   ASSERT_EQ(begin_insert(head, tail), 0);
   Misc.refpl = StandList[1];
-  EXPECT_EQ(take_work_plane_above(kBehindEnd), 0);
+  EXPECT_EQ(take_planes_above(kBehindEnd), 0);
   EXPECT_EQ(Misc.refpl.name, "XY_PLANE");
   ASSERT_EQ(bBuildAscii("test"), 0);
   insertion_ends();

@@ -177,6 +177,11 @@ TEST_F(Correcting, WhatTheLinesAboveSetIsInForceWhenLearningGoesOnScreenshot) {
   learn_on();
   end_learning();
 
+  append("Q = DISTANCE/PLANE; ORIGIN, ORIGIN, YZ_PLANE\n" + kEnd);
+  learn_on();
+  learn("P = DEFINE/POINT; 3, 4, 12"), learn("YZ = SQRT(0.01 - ABS(P.U - 12.649))");
+  end_learning();
+
   append("UNITS/INCH;\nALIGN/MOVE; 1, 2, 3\n" + kEnd);
   press("xappendCONTINUE");
   answer("msge_manage", "msgeOK");
@@ -395,6 +400,56 @@ TEST_F(Correcting, AJumpJudgesWithWhatCountsAtItsLine) {
     EXPECT_THAT(question("PPVScreen"), testing::ContainsRegex(c.words)) << c.program;
     press("xresOK");
     question("AppendScreen");
+    terminate();
+  }
+}
+
+// A name that two lines give is that of the last that has run.
+TEST_F(Correcting, AWorkPlaneThatAnotherLineHasMadeIsAskedAbout) {
+  const std::string choice = "Q = DISTANCE/PLANE; ORIGIN, ORIGIN, SIDE\n",
+                    first = "SIDE = DEFINE/PLANE; 0, 0, 0, 0, 0, 1\n" + choice,
+                    second = "SIDE = DEFINE/PLANE; 0, 0, -3, 0, 0, 1\n" + choice,
+                    stop = "V = NOSUCH\n", here = "HERE = PROGRAM/DELAY; 0\n";
+  const struct {
+    std::string program;
+    bool fails;
+    bool learns;  // or jumps to HERE
+    bool asks;
+    std::string edit = "";
+  } cases[] = {
+      {first + here + second, false, false, true},
+      {first + second + here, false, false, false},
+      {first + stop + second + here, true, false, true},
+      {first + second + stop + here, true, false, false},
+      {"LOOP/START; 2\nV = SQRT(1.5 - LOOP.COUNT)\n" + first + here + "LOOP/END;\n", true, false,
+       true},
+      {first + here + second, false, false, true, "$a ! edited"},
+      {first + stop + second, true, true, true},
+      {first + second, false, true, true, "s/-3/-4/"},
+      {first + second, false, true, false, "$a ! edited"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.program + c.edit);
+    use_editor("sed -i '" + c.edit + "' \"$1\"");
+    append(c.program);
+    restart();
+    if (c.fails) {
+      EXPECT_LT(next_state(), 0);
+      answer("ErrorRecScreen", "xerrABORT");
+      EXPECT_EQ(next_state(), kHasContinued);
+    }
+    question("AppendScreen");
+    if (!c.edit.empty()) press("xappendEDIT"), question("AppendScreen");
+    if (!c.learns) {
+      press("xappendJUMP2LINE"), await("jump2line_entry");
+      hands.type("xjumpSEARCHTEXT", "HERE"), press("xjumpSEARCH"), press("xjumpOK");
+      EXPECT_EQ(question("msge_manage").find("planes") != std::string::npos, c.asks);
+      press("msgeOK"), question("AppendScreen");
+    } else {
+      press("xappendCONTINUE");
+      EXPECT_EQ(question(c.asks ? "msge_manage" : "ContinueLearn").find("run") != std::string::npos,
+                c.asks);
+    }
     terminate();
   }
 }

@@ -95,6 +95,12 @@ bool may_choose_work_plane(const Co& co) {
          co.comm_opt_num == op::kExecSubroutine;
 }
 
+bool makes_plane(const Co& co) {
+  constexpr int32_t kMakes[] = {op::kGeomPlane,          op::kDefinePlane,   op::kGeneratePlane,
+                                op::kPerpendicularPlane, op::kSymmetryPlane, op::kTheoreticalPlane};
+  return std::ranges::count(kMakes, co.comm_opt_num) != 0;
+}
+
 FollowedPlane planes_behind(std::string_view text) {
   FollowedPlane plane;
   for_each_command(text, [&plane](const Co& co) { plane.follow(co); });

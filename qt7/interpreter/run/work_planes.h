@@ -14,6 +14,7 @@ std::string signed_name(const FeatureRec& plane);
 std::string_view without_sign(std::string_view plane);
 
 bool may_choose_work_plane(const Co& co);
+bool makes_plane(const Co& co);  // which its label names
 
 // From the start of the current level on.
 class FollowedPlane {

@@ -91,7 +91,7 @@ bool lines_above_are_known() {
 
 bool may_learn_here() {
   if (!lines_above_are_known()) return false;
-  const int error = binsert_on() ? take_work_plane_above(kBehindEnd) : kOk;
+  const int error = binsert_on() ? take_planes_above(kBehindEnd) : kOk;
   if (error) MsgeWarning("APPEND", explained_error(error));
   return !error;
 }

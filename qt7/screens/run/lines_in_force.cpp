@@ -34,6 +34,7 @@ struct Lines {
   std::string made;      // up to the last that sets alignment or tip in a run
   std::string settings;  // those that can be repeated
   std::string work_plane;
+  std::string planes;  // the lines that make them
   bool operator==(const Lines&) const = default;
 };
 struct Level {
@@ -70,16 +71,19 @@ Lines lines_before(int64_t limit) {
   Lines lines;
   FollowedPlane planes;
   std::string behind;
+  bool in_plane = false;
   const int error = for_each_line(limit, [&](const Co& co, Effect effect) {
     if (planes.follow(co)) lines.work_plane = planes.name;
     std::string text;
     const int unreadable = command_text(co, text);
+    if (in_plane || makes_plane(co)) lines.planes += text;
+    in_plane = co.comm_opt_num == op::kGeomPlane || (in_plane && co.comm_opt_num != op::kDone);
     if (effect == Effect::kSets) lines.settings += text;
     if (may_make_a_value(co)) behind += text;
     if (effect == Effect::kSetsInARun) lines.made += std::exchange(behind, {});
     return unreadable;
   });
-  return error ? Lines{"?", "?", "?"} : lines;
+  return error ? Lines{"?", "?", "?", "?"} : lines;
 }
 
 int read_lines_for_alignment_and_tip(std::vector<ProgramLine>& lines) {
@@ -131,7 +135,14 @@ int take_settings_above(Values values) {
     const int error = counts ? carry_out(co) : kOk;
     return values == Values::kAllNeeded || command == cmd::kUnits ? error : kOk;
   });
-  return not_set ? not_set : take_work_plane_above(kBehindEnd);
+  return not_set ? not_set : take_planes_above(kBehindEnd);
+}
+
+// It may come from elsewhere.
+bool has_work_plane_above() {
+  const std::string plane = lines_before(kBehindEnd).work_plane;
+  FeatureRec found;
+  return plane.empty() || GetFeatData(plane, 0, kPlane, found) == kOk;
 }
 
 // The alignment in force may be that of lines behind an insertion.
@@ -161,13 +172,14 @@ LinesAbove lines_above() {
   const Lines above = lines_before(kBehindEnd);
   const auto& [complete, unknown, carried_out] = level();
   if (above == carried_out && !unknown) return LinesAbove::kInForce;
-  return above.made.empty() && settings_follow_the_text() ? LinesAbove::kRepeatable
-                                                          : LinesAbove::kOnlyByARun;
+  const bool needs_run = !above.made.empty() || above.planes != carried_out.planes;
+  return needs_run || !settings_follow_the_text() ? LinesAbove::kOnlyByARun
+                                                  : LinesAbove::kRepeatable;
 }
 
 int repeat_lines_above() {
   if (const int error = leave_alignment_behind()) return error;
-  if (!has_work_plane_above(kBehindEnd)) return kErrNoFeature;
+  if (!has_work_plane_above()) return kErrNoFeature;
   const int result = take_settings_above(Values::kAllNeeded);
   if (!result) lines_were_learned();
   return result;
@@ -186,13 +198,14 @@ void insertion_ends() {
   if (!end || !are_set_as_before(end->lines)) return;
   put_back(end->coordinates);
   put_back_tip(end->tip);
-  if (!settings_follow_the_text()) {
+  const bool repeatable = settings_follow_the_text();
+  if (repeatable ? take_settings_above(Values::kOnlyUnitsNeeded) : take_planes_above(kBehindEnd))
+    return;
+  if (!repeatable) {
     Tolerance = end->tolerance;
     (void)UpdateStdPlane(Tolerance.stdplane);
-  } else if (take_settings_above(Values::kOnlyUnitsNeeded)) {
-    return;
   }
-  if (take_work_plane_above(kBehindEnd) == kOk) level() = {true, false, lines_before(kBehindEnd)};
+  level() = {true, false, lines_before(kBehindEnd)};
 }
 
 // A caller that isn't being learned has run up to its call only.
@@ -221,7 +234,8 @@ void run_begins_at(int64_t position) {
   first_level = SubLevel;
   const Lines above = lines_before(position), &carried_out = level().lines;
   // Behind a jump back over it, an alignment would be moved twice.
-  level() = {carried_out.made == above.made && carried_out.settings.starts_with(above.settings),
+  level() = {carried_out.made == above.made && carried_out.settings.starts_with(above.settings) &&
+                 carried_out.planes.starts_with(above.planes),
              false,
              {}};
 }

@@ -1,7 +1,6 @@
 #include "qt7/screens/run/setting_lines.h"
 
 #include <algorithm>
-#include <string>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/language/argument_db.h"
@@ -119,29 +118,27 @@ bool settings_follow_the_text(int64_t limit) {
 }
 
 int read_planes_above(int64_t position, FollowedPlane& planes) {
-  std::string text;
-  const int error = for_each_line(position, [&text](const Co& co, Effect) {
-    std::string line;
-    const int unreadable = command_text(co, line);
-    text += line;
-    return unreadable;
+  planes = {};
+  return for_each_line(position, [&planes](const Co& co, Effect) {
+    planes.follow(co);
+    return kOk;
   });
-  planes = planes_behind(text);
-  return error;
 }
 
-int take_work_plane_above(int64_t position) {
-  FollowedPlane planes;
-  const int error = read_planes_above(position, planes);
-  if (!error && !planes.name.empty()) (void)WorkPlane(planes.name);  // perhaps its line hasn't run
-  return error;
+int32_t standard_plane(std::string_view name) {
+  const auto found =
+      std::ranges::find(StandList, name, [](const FeatureRec& plane) { return plane.name.view(); });
+  return static_cast<int32_t>(found - std::begin(StandList));
 }
 
-bool has_work_plane_above(int64_t position) {
+int take_planes_above(int64_t position) {
   FollowedPlane planes;
-  FeatureRec plane;
-  return read_planes_above(position, planes) == kOk &&
-         (planes.name.empty() || GetFeatData(planes.name, 0, kPlane, plane) == kOk);
+  if (const int error = read_planes_above(position, planes)) return error;
+  if (planes.name.empty()) return kOk;
+  (void)WorkPlane(planes.name);  // perhaps its line hasn't run
+  const int32_t standard = standard_plane(planes.standard);
+  if (UpdateStdPlane(standard) == kOk) Tolerance.stdplane = standard;  // else it has no name there
+  return kOk;
 }
 
 int carry_out(Co co) {

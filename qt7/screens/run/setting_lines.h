@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <limits>
+#include <string_view>
 
 #include "qt7/interpreter/run/work_planes.h"
 #include "qt7/store/records.h"
@@ -37,10 +38,9 @@ int for_each_setting(int64_t limit, const UseOfLine& use);
 bool settings_follow_the_text(int64_t limit = kBehindEnd);
 
 [[nodiscard]] int read_planes_above(int64_t position, FollowedPlane& planes);
-// A feature that is inserted is measured in the work plane of the lines in front of it.
-[[nodiscard]] int take_work_plane_above(int64_t position);
-// Whether the one that the lines name has been measured.
-bool has_work_plane_above(int64_t position);
+int32_t standard_plane(std::string_view name);  // its number. That of reports is one
+// Features behind are measured in the last lines' work plane, and reported in their standard one.
+[[nodiscard]] int take_planes_above(int64_t position);
 
 int carry_out(Co co);
 [[nodiscard]] int count_lengths_in(bool inches);

@@ -41,12 +41,6 @@ bool sets_axes(const Co& co) {
 
 bool fails(Co co) { return CheckArguments(co, 0) != kOk; }
 
-int32_t standard_plane(std::string_view name) {
-  const auto found =
-      std::ranges::find(StandList, name, [](const FeatureRec& plane) { return plane.name.view(); });
-  return static_cast<int32_t>(found - std::begin(StandList));
-}
-
 struct Between {
   bool units = false, planes = false, formats = false, alignment_or_tip = false;
   bool judging = false;     // any of what features are measured and judged by
@@ -96,7 +90,29 @@ bool stands_as_then(const CountedThen& then) {
   constexpr double kSameDirection = 0.99999;
   FeatureRec plane;
   return GetFeatData(then.work_plane, 0, kPlane, plane) == kOk &&
-         dot(Vec3(plane.ijk), then.normal) > kSameDirection;
+         plane.CommAddr == then.measured_at && dot(Vec3(plane.ijk), then.normal) > kSameDirection;
+}
+
+// -1: none in front of the limit.
+int64_t last_line_of(std::string_view label, int64_t limit) {
+  int64_t line = -1;
+  const int error = for_each_line(limit, [&](const Co& co, Effect) {
+    if (GetElementName(co.Label) == label) line = co.CommOffset;
+    return kOk;
+  });
+  return error ? -1 : line;
+}
+
+// A line between may make another plane of the same name, perhaps anew in each turn of a loop.
+bool has_work_plane_of(int64_t goal, int64_t stopped_at) {
+  FollowedPlane planes;
+  FeatureRec plane;
+  if (read_planes_above(goal, planes)) return false;
+  if (planes.name.empty()) return true;
+  if (GetFeatData(planes.name, 0, kPlane, plane)) return false;
+  const std::string_view name = without_sign(planes.name);
+  const int64_t line = last_line_of(name, goal);
+  return line == last_line_of(name, stopped_at) || (line == plane.CommAddr && counted_then(line));
 }
 
 enum class Source { kPresent, kLinesBetween, kWhenItRan, kLinesAbove };
@@ -109,12 +125,12 @@ Decision decide(int64_t goal, int64_t stopped_at) {
   const Between between = set_between(stopped_at, goal);
   const bool is_ahead = goal > stopped_at;
   if (is_ahead && has_begun() && !(between.judging && (between.jumps || between.calculates)))
-    return {Source::kLinesBetween, !between.planes || has_work_plane_above(goal)};
+    return {Source::kLinesBetween, has_work_plane_of(goal, stopped_at)};
   if (const CountedThen* then = counted_then(goal))
     return {Source::kWhenItRan, !then->in_doubt && !between.formats &&
                                     !(is_ahead && between.calculates) && stands_as_then(*then)};
   if (text_tells(goal))
-    return {Source::kLinesAbove, !between.formats && has_work_plane_above(goal)};
+    return {Source::kLinesAbove, !between.formats && has_work_plane_of(goal, stopped_at)};
   return {Source::kPresent, false};
 }
 
@@ -143,13 +159,7 @@ int carry_out_lines(int64_t first, int64_t goal, bool planes_change) {
     if (co.CommOffset >= first && counts_for_reports(co)) (void)carry_out(co);
     return kOk;
   });
-  if (error || !planes_change) return error;
-  FollowedPlane planes;
-  if (const int unread = read_planes_above(goal, planes)) return unread;
-  if (!planes.name.empty()) (void)WorkPlane(planes.name);
-  const int32_t standard = standard_plane(planes.standard);
-  if (UpdateStdPlane(standard) == kOk) Tolerance.stdplane = standard;  // else it has no name there
-  return kOk;
+  return error || !planes_change ? error : take_planes_above(goal);
 }
 
 int carry_out_lines_above(int64_t goal) {
@@ -185,7 +195,7 @@ int take_settings_at(int64_t goal, int64_t stopped_at) {
     if (const int error = count_lengths_in(inches)) return error;
   if (source == Source::kWhenItRan) return judge_by(*counted_then(goal));
   // A probe that searches in another plane finds no surface.
-  return goal == stopped_at ? kOk : take_work_plane_above(goal);
+  return goal == stopped_at ? kOk : take_planes_above(goal);
 }
 
 bool counts_inches_at(int64_t goal, int64_t stopped_at) {
