@@ -27,6 +27,7 @@
 #include "qt7/screens/run/run_window.h"
 #include "qt7/screens/run/settings_at_jump.h"
 #include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/standard_plane.h"
 #include "qt7/store/features/tolerance.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program/half_built.h"
@@ -131,9 +132,11 @@ TEST_F(Run, LearningGoesOnInTheWorkPlaneOfLinesThatHaveNotRun) {
   EXPECT_EQ(lines_above(), LinesAbove::kRepeatable);
   EXPECT_EQ(repeat_lines_above(), 0);
   EXPECT_EQ(Misc.refpl.name, "ZX_PLANE");
+  EXPECT_EQ(Tolerance.stdplane, 2);
+  EXPECT_EQ(stdplXYZ[0], 0);  // nothing is reported there yet
   EXPECT_EQ(lines_above(), LinesAbove::kInForce);
   ASSERT_EQ(compile("B=DISTANCE/PLANE; ORIGIN, ORIGIN, FACE\n", kLearnMode), 0);
-  EXPECT_EQ(repeat_lines_above(), kErrNoFeature);
+  EXPECT_EQ(lines_above(), LinesAbove::kOnlyByARun);
 }
 
 TEST_F(Run, AJumpBackFindsAWorkPlaneReversedAsItWas) {
@@ -186,6 +189,7 @@ TEST_F(Run, AJumpIsJudgedByTheNominalsOfItsLine) {
       {wide + stop + "Q=DISTANCE/PLANE; ORIGIN, ORIGIN, -YZ_PLANE\n" + x, {4}, "0.5y "},
       {wide + stop + "Q=DISTANCE/PLANE; ORIGIN, ORIGIN, FACE\n" + x, {4}, "?0.5 "},
       {wide + x + "REPORT/FORMAT; TOLERANCE, TP_RFS, SCREEN\n" + stop, {2}, "0.5 ?0.5 "},
+      {"REPORT/FORMAT; TOLERANCE, TP_RFS, SCREEN\n" + wide + x + stop, {0, 3}, "0.5 0.5 0.5 "},
       {stop + "GOTO/; L\nUNITS/INCH;\nL=" + x, {4}, "?0i "},
       {wide + x + stop + "REPORT/NOMINAL; D, 20, 0,02, 0\n" + x, {5}, "0.5 ?0.5 "},
       {wide + x + stop + x, {3}, "0.5 0.02 ", tight + x + "V=1\n" + x},

@@ -177,11 +177,6 @@ TEST_F(Correcting, WhatTheLinesAboveSetIsInForceWhenLearningGoesOnScreenshot) {
   learn_on();
   end_learning();
 
-  append("Q = DISTANCE/PLANE; ORIGIN, ORIGIN, YZ_PLANE\n" + kEnd);
-  learn_on();
-  learn("P = DEFINE/POINT; 3, 4, 12"), learn("YZ = SQRT(0.01 - ABS(P.U - 12.649))");
-  end_learning();
-
   append("UNITS/INCH;\nALIGN/MOVE; 1, 2, 3\n" + kEnd);
   press("xappendCONTINUE");
   answer("msge_manage", "msgeOK");
@@ -360,6 +355,17 @@ TEST_F(Correcting, BehindALearnedSubroutineItsProgramCountsAsInFrontOfIt) {
   EXPECT_EQ(read_written_text(), "5 4");
 }
 
+TEST_F(Correcting, PolarValuesOfTheNextPartBeginInTheSamePlane) {
+  append(
+      "P = DEFINE/POINT; 3, 4, 12\nFILE/WRITE; SCREEN, \"%.0f \", P.U\n"
+      "REPORT/STD_PLANE; YZ_PLANE\n");
+  for (const char* values : {"5 ", "5 5 "}) {
+    restart();
+    question("AppendScreen");
+    EXPECT_EQ(written, values);
+  }
+}
+
 TEST_F(Correcting, AJumpJudgesWithWhatCountsAtItsLine) {
   const std::string circle = "C = DEFINE/CIRCLE; 5, 3, 4, 0, 0, 1, 20.3, INNER\n",
                     tight = "REPORT/NOMINAL; D, 20, 0.02, 0\n",
@@ -409,7 +415,10 @@ TEST_F(Correcting, AWorkPlaneThatAnotherLineHasMadeIsAskedAbout) {
   const std::string choice = "Q = DISTANCE/PLANE; ORIGIN, ORIGIN, SIDE\n",
                     first = "SIDE = DEFINE/PLANE; 0, 0, 0, 0, 0, 1\n" + choice,
                     second = "SIDE = DEFINE/PLANE; 0, 0, -3, 0, 0, 1\n" + choice,
-                    stop = "V = NOSUCH\n", here = "HERE = PROGRAM/DELAY; 0\n";
+                    stop = "V = NOSUCH\n", here = "HERE = PROGRAM/DELAY; 0\n",
+                    other = "Q = DISTANCE/PLANE; ORIGIN, ORIGIN, XY_PLANE\n",
+                    top = "TOP = GEOM/PLANE;\nMEASURE/; 5, 5, 0, 0, 0, -1\n",
+                    rest = "MEASURE/; 95, 5, 0, 0, 0, -1\nMEASURE/; 5, 75, 0, 0, 0, -1\nDONE/;\n";
   const struct {
     std::string program;
     bool fails;
@@ -424,6 +433,12 @@ TEST_F(Correcting, AWorkPlaneThatAnotherLineHasMadeIsAskedAbout) {
       {"LOOP/START; 2\nV = SQRT(1.5 - LOOP.COUNT)\n" + first + here + "LOOP/END;\n", true, false,
        true},
       {first + here + second, false, false, true, "$a ! edited"},
+      {first + here + second, false, false, true, "s/SIDE\\( = .*-3\\)/STEP\\1/"},
+      {first + here, false, false, true, "s/0, 0, 1/0, 1, 0/"},
+      {top + rest + here, false, false, false, "$a ! edited"},
+      {top + rest + here, false, false, true, "s/5, 75, 0/5, 75, -2/"},
+      {top + rest + top + stop + rest + here, true, false, true},
+      {first + other + here + second, false, false, true},
       {first + stop + second, true, true, true},
       {first + second, false, true, true, "s/-3/-4/"},
       {first + second, false, true, false, "$a ! edited"},

@@ -14,7 +14,6 @@ struct CountedThen {
   AxisTable nominals;
   std::string work_plane;  // with its sign
   Vec3 normal;             // of that
-  int32_t measured_at;     // its line
   bool inches;
   bool in_doubt;
 };

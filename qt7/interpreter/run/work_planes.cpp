@@ -63,12 +63,15 @@ FollowedPlane::FollowedPlane() : standard(GetSwitch(kXyPlaneWord)) {
   if (call)
     standard =
         GetSwitch(kXyPlaneWord + std::clamp(call->tolerance.stdplane, 0, kStandardPlanes - 1));
+  polar = standard;
   name = call ? call->plane_name : SubLevel == 0 ? standard : "";
 }
 
 bool FollowedPlane::follow(const Co& co) {
   const std::string chosen = chosen_by(co);
   if (co.comm_opt_num == op::kReportStdPlane) standard = argument(co, 0);
+  if (co.comm_opt_num == op::kReportFeature || co.comm_opt_num == op::kReportStdPlane)
+    polar = standard;
   if (co.comm_opt_num == op::kExecSubroutine) return name.clear(), true;
   if (!chosen.empty()) planes_.insert(name = chosen);
   const std::string_view plane = without_sign(name);
@@ -93,12 +96,6 @@ bool may_choose_work_plane(const Co& co) {
   return row_of(co) != std::end(kRows) || co.comm_opt_num == op::kGeomPlane ||
          co.comm_opt_num == op::kGeomPoint || co.comm_opt_num == op::kMacroStart ||
          co.comm_opt_num == op::kExecSubroutine;
-}
-
-bool makes_plane(const Co& co) {
-  constexpr int32_t kMakes[] = {op::kGeomPlane,          op::kDefinePlane,   op::kGeneratePlane,
-                                op::kPerpendicularPlane, op::kSymmetryPlane, op::kTheoreticalPlane};
-  return std::ranges::count(kMakes, co.comm_opt_num) != 0;
 }
 
 FollowedPlane planes_behind(std::string_view text) {

@@ -14,7 +14,6 @@ std::string signed_name(const FeatureRec& plane);
 std::string_view without_sign(std::string_view plane);
 
 bool may_choose_work_plane(const Co& co);
-bool makes_plane(const Co& co);  // which its label names
 
 // From the start of the current level on.
 class FollowedPlane {
@@ -24,6 +23,7 @@ class FollowedPlane {
 
   std::string name;      // empty: only a run knows
   std::string standard;  // that of reports, which follows features in one of the part's own planes
+  std::string polar;     // that of values such as C1.U, which follows reports
 
  private:
   std::string chosen_by(const Co& co) const;

@@ -26,6 +26,7 @@
 #include "qt7/link/rack/tool_rack.h"
 #include "qt7/measure/features/feature_commands.h"
 #include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/standard_plane.h"
 #include "qt7/store/features/tolerance.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/roles/argument_defaults.h"
@@ -376,6 +377,7 @@ void InitArgDefaults() {
   Misc.refpl = StandList[0];
   Misc.level = StandList[0].name;
   Tolerance = {};
+  (void)UpdateStdPlane(Tolerance.stdplane);
   ProgramSettings& settings = program_settings();
   settings.PrintLLF = IntConf(setting::kPrintProgramLines);
   settings.PrintSCAN[0] = settings.PrintSCAN[1] = 0;

@@ -15,6 +15,7 @@
 #include "qt7/geometry/alignment/coordinates.h"
 #include "qt7/geometry/tips/tips.h"
 #include "qt7/interpreter/run/commands_ahead.h"
+#include "qt7/interpreter/run/made_planes.h"
 #include "qt7/interpreter/run/settings_at_call.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/ipc/segments/status_segment.h"
@@ -34,7 +35,6 @@ struct Lines {
   std::string made;      // up to the last that sets alignment or tip in a run
   std::string settings;  // those that can be repeated
   std::string work_plane;
-  std::string planes;  // the lines that make them
   bool operator==(const Lines&) const = default;
 };
 struct Level {
@@ -71,19 +71,16 @@ Lines lines_before(int64_t limit) {
   Lines lines;
   FollowedPlane planes;
   std::string behind;
-  bool in_plane = false;
   const int error = for_each_line(limit, [&](const Co& co, Effect effect) {
     if (planes.follow(co)) lines.work_plane = planes.name;
     std::string text;
     const int unreadable = command_text(co, text);
-    if (in_plane || makes_plane(co)) lines.planes += text;
-    in_plane = co.comm_opt_num == op::kGeomPlane || (in_plane && co.comm_opt_num != op::kDone);
     if (effect == Effect::kSets) lines.settings += text;
     if (may_make_a_value(co)) behind += text;
     if (effect == Effect::kSetsInARun) lines.made += std::exchange(behind, {});
     return unreadable;
   });
-  return error ? Lines{"?", "?", "?", "?"} : lines;
+  return error ? Lines{"?", "?", "?"} : lines;
 }
 
 int read_lines_for_alignment_and_tip(std::vector<ProgramLine>& lines) {
@@ -138,13 +135,6 @@ int take_settings_above(Values values) {
   return not_set ? not_set : take_planes_above(kBehindEnd);
 }
 
-// It may come from elsewhere.
-bool has_work_plane_above() {
-  const std::string plane = lines_before(kBehindEnd).work_plane;
-  FeatureRec found;
-  return plane.empty() || GetFeatData(plane, 0, kPlane, found) == kOk;
-}
-
 // The alignment in force may be that of lines behind an insertion.
 int leave_alignment_behind() {
   bool may_align = false;
@@ -171,15 +161,14 @@ int64_t call_from(int level) {
 LinesAbove lines_above() {
   const Lines above = lines_before(kBehindEnd);
   const auto& [complete, unknown, carried_out] = level();
-  if (above == carried_out && !unknown) return LinesAbove::kInForce;
-  const bool needs_run = !above.made.empty() || above.planes != carried_out.planes;
-  return needs_run || !settings_follow_the_text() ? LinesAbove::kOnlyByARun
-                                                  : LinesAbove::kRepeatable;
+  const bool has_planes = has_planes_above(kBehindEnd, kBehindEnd);
+  if (above == carried_out && !unknown && has_planes) return LinesAbove::kInForce;
+  return above.made.empty() && has_planes && settings_follow_the_text() ? LinesAbove::kRepeatable
+                                                                        : LinesAbove::kOnlyByARun;
 }
 
 int repeat_lines_above() {
   if (const int error = leave_alignment_behind()) return error;
-  if (!has_work_plane_above()) return kErrNoFeature;
   const int result = take_settings_above(Values::kAllNeeded);
   if (!result) lines_were_learned();
   return result;
@@ -215,6 +204,9 @@ void lines_were_learned(int64_t limit) {
     if (!level().unknown && (SubLevel == present || current_program().run_mode == kLearnMode))
       level() = {true, false, lines_before(SubLevel == present ? limit : kBehindEnd)};
   SubLevel = present;
+  PlaneLines planes;
+  if (!for_each_line(limit, [&planes](const Co& co, Effect) { return planes.follow(co); }))
+    planes_were_learned(planes);
 }
 void call_has_returned(int calling_level) {
   if (SubLevel == calling_level && level().complete && xq.err[SubLevel] == 0) lines_were_learned();
@@ -234,8 +226,7 @@ void run_begins_at(int64_t position) {
   first_level = SubLevel;
   const Lines above = lines_before(position), &carried_out = level().lines;
   // Behind a jump back over it, an alignment would be moved twice.
-  level() = {carried_out.made == above.made && carried_out.settings.starts_with(above.settings) &&
-                 carried_out.planes.starts_with(above.planes),
+  level() = {carried_out.made == above.made && carried_out.settings.starts_with(above.settings),
              false,
              {}};
 }

@@ -280,6 +280,7 @@ int x_process_action(const char* name, int action, bool& scan_check) {
       action = x_beginoffset();
       if (action == 0) action = go_on_at(xq.start[SubLevel]);
       another_turn_begins();
+      if (SubLevel == 0) doubt_what_counts(false);
       if (const SettingsAtCall* call = settings_at_call(); call && action == 0) put_back(*call);
       if (action == 0) process = kResetAll | kResetTree | kExecuteProgramStep;
       break;

@@ -10,7 +10,9 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/settings/config.h"
 #include "qt7/foundation/text/format_text.h"
+#include "qt7/interpreter/run/counted_then.h"
 #include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/run/made_planes.h"
 #include "qt7/interpreter/run/settings_at_call.h"
 #include "qt7/interpreter/run/startup_settings.h"
 #include "qt7/interpreter/text/write_text.h"
@@ -66,13 +68,6 @@ int use_configured_units() {
 }
 
 }  // namespace
-
-KeptPlace::KeptPlace()
-    : lines_(TotalLines(false)), known_(GetPosRTL(kCommandSection, false, position_) == kOk) {}
-KeptPlace::~KeptPlace() {
-  if (known_) (void)SetPosRTL(kCommandSection, position_);
-  ResetTotalLines(lines_);
-}
 
 bool changes_tip(const Co& co) {
   const OptionRec* option = GetOptId(co.comm_opt_num);
@@ -138,7 +133,34 @@ int take_planes_above(int64_t position) {
   (void)WorkPlane(planes.name);  // perhaps its line hasn't run
   const int32_t standard = standard_plane(planes.standard);
   if (UpdateStdPlane(standard) == kOk) Tolerance.stdplane = standard;  // else it has no name there
+  (void)UpdateStdPlane(standard_plane(planes.polar));
   return kOk;
+}
+
+bool has_planes_above(int64_t goal, int64_t stopped_at) {
+  const auto exists = [](std::string_view name) {
+    FeatureRec plane;
+    return GetFeatData(name, 0, kPlane, plane) == kOk;
+  };
+  FollowedPlane work_plane;
+  PlaneLines made;
+  bool is_chosen_there = false;
+  const int error = for_each_line(goal == kBehindEnd ? goal : goal + 1, [&](const Co& co, Effect) {
+    const bool chosen = work_plane.follow(co);
+    if (co.CommOffset < goal) return made.follow(co);
+    is_chosen_there = chosen;
+    made.last.erase(GetElementName(co.Label));
+    return kOk;
+  });
+  if (error) return false;
+  // In the next turn of a loop the lines between make another one.
+  const auto stands = [&](const auto& plane) {
+    const auto& [name, lines] = plane;
+    const bool has_run = lines.position < stopped_at || counted_then(lines.position);
+    return !exists(name) || (has_run && is_made_by(name, lines.text));
+  };
+  return (is_chosen_there || work_plane.name.empty() || exists(work_plane.name)) &&
+         std::ranges::all_of(made.last, stands);
 }
 
 int carry_out(Co co) {

@@ -17,18 +17,6 @@ enum class Effect { kNone, kSets, kSetsInARun, kJumps };
 bool changes_tip(const Co& co);
 bool names_a_value(const Co& co);  // it may have another one by now
 
-class KeptPlace {  // of reading
- public:
-  KeptPlace();
-  ~KeptPlace();
-  KeptPlace(const KeptPlace&) = delete;
-
- private:
-  int lines_;
-  int64_t position_ = 0;
-  bool known_;
-};
-
 // Those before `limit` and the program's first end, until `use` gives an error.
 using UseOfLine = std::function<int(const Co&, Effect)>;
 int for_each_line(int64_t limit, const UseOfLine& use);
@@ -41,6 +29,8 @@ bool settings_follow_the_text(int64_t limit = kBehindEnd);
 int32_t standard_plane(std::string_view name);  // its number. That of reports is one
 // Features behind are measured in the last lines' work plane, and reported in their standard one.
 [[nodiscard]] int take_planes_above(int64_t position);
+// Whether the planes are those that the lines in front of the goal make.
+bool has_planes_above(int64_t goal, int64_t stopped_at);
 
 int carry_out(Co co);
 [[nodiscard]] int count_lengths_in(bool inches);

@@ -90,29 +90,7 @@ bool stands_as_then(const CountedThen& then) {
   constexpr double kSameDirection = 0.99999;
   FeatureRec plane;
   return GetFeatData(then.work_plane, 0, kPlane, plane) == kOk &&
-         plane.CommAddr == then.measured_at && dot(Vec3(plane.ijk), then.normal) > kSameDirection;
-}
-
-// -1: none in front of the limit.
-int64_t last_line_of(std::string_view label, int64_t limit) {
-  int64_t line = -1;
-  const int error = for_each_line(limit, [&](const Co& co, Effect) {
-    if (GetElementName(co.Label) == label) line = co.CommOffset;
-    return kOk;
-  });
-  return error ? -1 : line;
-}
-
-// A line between may make another plane of the same name, perhaps anew in each turn of a loop.
-bool has_work_plane_of(int64_t goal, int64_t stopped_at) {
-  FollowedPlane planes;
-  FeatureRec plane;
-  if (read_planes_above(goal, planes)) return false;
-  if (planes.name.empty()) return true;
-  if (GetFeatData(planes.name, 0, kPlane, plane)) return false;
-  const std::string_view name = without_sign(planes.name);
-  const int64_t line = last_line_of(name, goal);
-  return line == last_line_of(name, stopped_at) || (line == plane.CommAddr && counted_then(line));
+         dot(Vec3(plane.ijk), then.normal) > kSameDirection;
 }
 
 enum class Source { kPresent, kLinesBetween, kWhenItRan, kLinesAbove };
@@ -125,12 +103,13 @@ Decision decide(int64_t goal, int64_t stopped_at) {
   const Between between = set_between(stopped_at, goal);
   const bool is_ahead = goal > stopped_at;
   if (is_ahead && has_begun() && !(between.judging && (between.jumps || between.calculates)))
-    return {Source::kLinesBetween, has_work_plane_of(goal, stopped_at)};
+    return {Source::kLinesBetween, has_planes_above(goal, stopped_at)};
   if (const CountedThen* then = counted_then(goal))
     return {Source::kWhenItRan, !then->in_doubt && !between.formats &&
-                                    !(is_ahead && between.calculates) && stands_as_then(*then)};
+                                    !(is_ahead && between.calculates) && stands_as_then(*then) &&
+                                    has_planes_above(goal, stopped_at)};
   if (text_tells(goal))
-    return {Source::kLinesAbove, !between.formats && has_work_plane_of(goal, stopped_at)};
+    return {Source::kLinesAbove, !between.formats && has_planes_above(goal, stopped_at)};
   return {Source::kPresent, false};
 }
 

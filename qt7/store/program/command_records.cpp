@@ -164,6 +164,13 @@ int ReadCoPosRTL(Co& co, int64_t position, bool go_back) {
   return result != kOk ? result : back;
 }
 
+KeptPlace::KeptPlace()
+    : lines_(TotalLines(false)), known_(GetPosRTL(kCommandSection, false, position_) == kOk) {}
+KeptPlace::~KeptPlace() {
+  if (known_) (void)SetPosRTL(kCommandSection, position_);
+  ResetTotalLines(lines_);
+}
+
 int RewindCoRTL(int64_t& old_position) {
   if (const int bad = GetPosRTL(kCommandSection, false, old_position)) return bad;
   return SetPosRTL(kCommandSection, 0);

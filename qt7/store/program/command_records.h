@@ -17,6 +17,18 @@ bool ReadCoRTL(Co& co);
 int ReadErrorRTL();  // of the latest read: 0 or kErrRead
 [[nodiscard]] int ReadCoPosRTL(Co& co, int64_t position, bool go_back);
 
+class KeptPlace {  // of reading
+ public:
+  KeptPlace();
+  ~KeptPlace();
+  KeptPlace(const KeptPlace&) = delete;
+
+ private:
+  int lines_;
+  int64_t position_ = 0;
+  bool known_;
+};
+
 int RewindCoRTL(int64_t& old_position);
 int SetCoToLineNoRTL(int line, Co& co);
 int SkipCoRTL(Co& co, int count);
