@@ -178,6 +178,27 @@ TEST_F(RunningProgram, EachReportHasItsHeadingAndRedLinesAndStaysInTheTextWithSc
   EXPECT_EQ(shown(), heading + good + heading + bad);
 }
 
+// The one below hides the last line, for whose length it is needed.
+TEST_F(RunningProgram, ScrollBarsComeToRestWhateverIsWritten) {
+  Widget text = part("xTEXT");
+  XtAppContext application = XtWidgetToApplicationContext(text);
+  const auto comes_to_rest = [&] {
+    constexpr int kMostEvents = 1000;
+    for (int event = 0; event < kMostEvents; ++event) {
+      XSync(XtDisplay(text), False);
+      if (!XtAppPending(application)) return true;
+      XtAppProcessEvent(application, XtIMAll);
+    }
+    return false;
+  };
+  for (int lines = 1; lines < 80; ++lines) {
+    TextScreen(std::string(lines, '\n'));
+    append_text(std::string(300, 'x'));
+    show_end_of_text();
+    ASSERT_TRUE(comes_to_rest()) << lines;
+  }
+}
+
 TEST_F(RunningProgram, EveryPartOfEveryFormHasItsColoursItsPictureAndItsWords) {
   ColorFile colours([](std::string_view) { return 0L; });
   colours.read("colors.QT7", tree().read("/u/qt7/def_data/misc/colors.QT7"));

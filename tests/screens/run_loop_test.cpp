@@ -150,6 +150,24 @@ TEST_F(Run, AJumpBackFindsAWorkPlaneReversedAsItWas) {
   EXPECT_EQ(Misc.refpl.ijk[2], -1);
 }
 
+// Perhaps by a subroutine that it has called twice.
+TEST_F(Run, AJumpBackIsAskedAboutWhenItsWorkPlaneHasBeenMadeAnew) {
+  FeatureRec top = StandList[0];
+  top.name = "TOP";
+  top.comm_opt_num = op::kGeomPlane;
+  for (const bool anew : {false, true}) {
+    fakes().UpdateText = [&](auto) {
+      EXPECT_EQ(UpdateFeatureFile(top), 0);
+      Misc.refpl = top;
+      if (anew) --Misc.refpl.time;
+    };
+    execute_text(kWriteABC);
+    ProgramLines program;
+    ASSERT_EQ(read_program_lines(program), 0);
+    EXPECT_EQ(doubts_at_jump(JumpLineToOffset(program, 3), kBehindEnd).judging, anew);
+  }
+}
+
 // The program stops at each V, and goes on at a line, or from its start at 0. "x" writes the
 // tolerance that counts, with "i" in inches and "y" in YZ_PLANE; "?" is a question that says that
 // others may count.

@@ -427,6 +427,8 @@ TEST_F(Correcting, AWorkPlaneThatAnotherLineHasMadeIsAskedAbout) {
     std::string edit = "";
   } cases[] = {
       {first + here + second, false, false, true},
+      {first + here + first, false, false, true},
+      {first + here + first, false, false, true, "$a ! edited"},
       {first + second + here, false, false, false},
       {first + stop + second + here, true, false, true},
       {first + second + stop + here, true, false, false},

@@ -51,7 +51,7 @@ const Begin* begin_at(int64_t position) {
 bool counts_now(const CountedThen& then) {
   return then.inches == (cv()->inch != 0) &&
          without_sign(then.work_plane) == Misc.refpl.name.view() &&
-         std::ranges::equal(then.normal.v, Misc.refpl.ijk) &&
+         std::ranges::equal(then.normal.v, Misc.refpl.ijk) && then.made_at == Misc.refpl.time &&
          std::memcmp(&then.nominals, &Tolerance, sizeof Tolerance) == 0;
 }
 
@@ -60,8 +60,8 @@ std::shared_ptr<const CountedThen> counted_now() {
   static std::shared_ptr<const CountedThen> last;
   if (!last || last->in_doubt != record.in_doubt || !counts_now(*last))
     last = std::make_shared<const CountedThen>(CountedThen{Tolerance, signed_name(Misc.refpl),
-                                                           Vec3(Misc.refpl.ijk), cv()->inch != 0,
-                                                           record.in_doubt});
+                                                           Vec3(Misc.refpl.ijk), Misc.refpl.time,
+                                                           cv()->inch != 0, record.in_doubt});
   return last;
 }
 

@@ -14,6 +14,7 @@ struct CountedThen {
   AxisTable nominals;
   std::string work_plane;  // with its sign
   Vec3 normal;             // of that
+  int32_t made_at;         // in seconds
   bool inches;
   bool in_doubt;
 };

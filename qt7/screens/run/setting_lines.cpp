@@ -140,12 +140,13 @@ int take_planes_above(int64_t position) {
 bool has_planes_above(int64_t goal, int64_t stopped_at) {
   const auto exists = [](std::string_view name) {
     FeatureRec plane;
-    return GetFeatData(name, 0, kPlane, plane) == kOk;
+    return name.ends_with(']') || GetFeatData(name, 0, kPlane, plane) == kOk;
   };
   FollowedPlane work_plane;
-  PlaneLines made;
+  PlaneLines made, made_later;
   bool is_chosen_there = false;
-  const int error = for_each_line(goal == kBehindEnd ? goal : goal + 1, [&](const Co& co, Effect) {
+  const int error = for_each_line(kBehindEnd, [&](const Co& co, Effect) {
+    if (co.CommOffset > goal) return co.CommOffset < stopped_at ? made_later.follow(co) : kOk;
     const bool chosen = work_plane.follow(co);
     if (co.CommOffset < goal) return made.follow(co);
     is_chosen_there = chosen;
@@ -157,7 +158,8 @@ bool has_planes_above(int64_t goal, int64_t stopped_at) {
   const auto stands = [&](const auto& plane) {
     const auto& [name, lines] = plane;
     const bool has_run = lines.position < stopped_at || counted_then(lines.position);
-    return !exists(name) || (has_run && is_made_by(name, lines.text));
+    return !exists(name) ||
+           (has_run && is_made_by(name, lines.text) && !made_later.last.contains(name));
   };
   return (is_chosen_there || work_plane.name.empty() || exists(work_plane.name)) &&
          std::ranges::all_of(made.last, stands);

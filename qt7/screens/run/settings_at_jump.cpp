@@ -89,7 +89,9 @@ bool text_tells(int64_t position) {
 bool stands_as_then(const CountedThen& then) {
   constexpr double kSameDirection = 0.99999;
   FeatureRec plane;
+  // The part's own planes come anew with each alignment.
   return GetFeatData(then.work_plane, 0, kPlane, plane) == kOk &&
+         (plane.comm_opt_num == 0 || plane.time == then.made_at) &&
          dot(Vec3(plane.ijk), then.normal) > kSameDirection;
 }
 

@@ -4,7 +4,8 @@
 
 #include <algorithm>
 #include <cstring>
-#include <set>
+#include <map>
+#include <utility>
 #include <vector>
 
 #include "qt7/foundation/log.h"
@@ -19,7 +20,15 @@ namespace {
 constexpr int kWideScrollBar = 35;
 char kRedLine[] = "red";
 
-std::set<Widget> texts_with_hidden_bars;
+// With the room that each has, bars included.
+using Room = std::pair<Dimension, Dimension>;
+std::map<Widget, Room> texts_with_hidden_bars;
+
+Room room_of(Widget text) {
+  Room room;
+  XtVaGetValues(XtParent(text), XmNwidth, &room.first, XmNheight, &room.second, nullptr);
+  return room;
+}
 
 Widget scroll_bar(Widget scrolled, const char* name) {
   return XtNameToWidget(XtParent(scrolled), name);
@@ -35,13 +44,17 @@ void color_bar(Widget bar, std::string_view color_class, int foreground, int bac
   SetLabelFGBG(bar, color_class, kAddLabel, foreground, background);
 }
 
-void show_needed_bars(Widget text) {
+// The lower bar may hide the very line for which it is needed. So what a bar has brought about hides
+// none.
+enum class Needless { kStay, kAreHidden };
+void show_needed_bars(Widget text, Needless needless = Needless::kAreHidden) {
   for (const char* name : {"VertScrollBar", "HorScrollBar"}) {
     Widget bar = scroll_bar(text, name);
     if (!bar) continue;
     int least = 0, most = 0, shown = 0;
     XtVaGetValues(bar, XmNminimum, &least, XmNmaximum, &most, XmNsliderSize, &shown, nullptr);
-    manage(bar, most - least > shown);
+    const bool is_needed = most - least > shown;
+    if (is_needed || needless == Needless::kAreHidden) manage(bar, is_needed);
   }
 }
 
@@ -101,10 +114,15 @@ void list_vColor(Widget list, std::string_view color_class, int foreground, int 
 }
 
 void hide_needless_bars(Widget text) {
-  texts_with_hidden_bars.insert(text);
+  texts_with_hidden_bars[text];
   XtAddEventHandler(
       text, StructureNotifyMask, False,
-      [](Widget resized, XtPointer, XEvent*, Boolean*) { show_needed_bars(resized); }, nullptr);
+      [](Widget resized, XtPointer, XEvent*, Boolean*) {
+        const Room room = room_of(resized);
+        const bool by_a_bar = std::exchange(texts_with_hidden_bars[resized], room) == room;
+        show_needed_bars(resized, by_a_bar ? Needless::kStay : Needless::kAreHidden);
+      },
+      nullptr);
   XtAddCallback(
       text, XmNdestroyCallback,
       [](Widget gone, XtPointer, XtPointer) { texts_with_hidden_bars.erase(gone); }, nullptr);
