@@ -435,7 +435,7 @@ TEST_F(Correcting, AWorkPlaneThatAnotherLineHasMadeIsAskedAbout) {
       {"LOOP/START; 2\nV = SQRT(1.5 - LOOP.COUNT)\n" + first + here + "LOOP/END;\n", true, false,
        true},
       {first + here + second, false, false, true, "$a ! edited"},
-      {first + here + second, false, false, true, "s/SIDE\\( = .*-3\\)/STEP\\1/"},
+      {first + here + second, false, false, true, "s/^SIDE\\(.*-3\\)/STEP\\1/"},
       {first + here, false, false, true, "s/0, 0, 1/0, 1, 0/"},
       {top + rest + here, false, false, false, "$a ! edited"},
       {top + rest + here, false, false, true, "s/5, 75, 0/5, 75, -2/"},
@@ -444,6 +444,7 @@ TEST_F(Correcting, AWorkPlaneThatAnotherLineHasMadeIsAskedAbout) {
       {first + stop + second, true, true, true},
       {first + second, false, true, true, "s/-3/-4/"},
       {first + second, false, true, false, "$a ! edited"},
+      {"H = 0\nSIDE = DEFINE/PLANE; 0, 0, H, 0, 0, 1\n" + choice, false, true, true, "s/= 0/= 4/"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.program + c.edit);

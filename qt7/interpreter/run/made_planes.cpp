@@ -15,13 +15,13 @@ namespace {
 
 std::map<std::string, std::string> made;  // "": is being measured
 
+}  // namespace
+
 bool makes_plane(const Co& co) {
   constexpr int32_t kMakes[] = {op::kGeomPlane,          op::kDefinePlane,   op::kGeneratePlane,
                                 op::kPerpendicularPlane, op::kSymmetryPlane, op::kTheoreticalPlane};
   return std::ranges::count(kMakes, co.comm_opt_num) != 0;
 }
-
-}  // namespace
 
 int PlaneLines::follow(const Co& co) {
   if (makes_plane(co)) {

@@ -9,6 +9,8 @@ namespace qt7 {
 
 struct Co;
 
+bool makes_plane(const Co& co);
+
 class PlaneLines {
  public:
   [[nodiscard]] int follow(const Co& co);
