@@ -156,7 +156,9 @@ TEST_F(Run, AJumpBackIsAskedAboutWhenItsWorkPlaneHasBeenMadeAnew) {
   top.name = "TOP";
   top.comm_opt_num = op::kGeomPlane;
   for (const bool anew : {false, true}) {
+    bool is_first = true;
     fakes().UpdateText = [&](auto) {
+      if (!std::exchange(is_first, false)) return;
       EXPECT_EQ(UpdateFeatureFile(top), 0);
       Misc.refpl = top;
       if (anew) --Misc.refpl.time;

@@ -44,8 +44,7 @@ void color_bar(Widget bar, std::string_view color_class, int foreground, int bac
   SetLabelFGBG(bar, color_class, kAddLabel, foreground, background);
 }
 
-// The lower bar may hide the very line for which it is needed. So what a bar has brought about hides
-// none.
+// The lower bar may hide the very line for which it is needed. What a bar brings about hides none.
 enum class Needless { kStay, kAreHidden };
 void show_needed_bars(Widget text, Needless needless = Needless::kAreHidden) {
   for (const char* name : {"VertScrollBar", "HorScrollBar"}) {
