@@ -152,8 +152,10 @@ TEST_F(Run, AJumpBackFindsAWorkPlaneReversedAsItWas) {
 
 // Perhaps by a subroutine that it has called twice.
 TEST_F(Run, AJumpBackIsAskedAboutWhenItsWorkPlaneHasBeenMadeAnew) {
-  FeatureRec top = StandList[0];
+  FeatureRec top;
   top.name = "TOP";
+  top.id = kPlane;
+  top.ijk[2] = 1;
   top.comm_opt_num = op::kGeomPlane;
   for (const bool anew : {false, true}) {
     bool is_first = true;
