@@ -14,6 +14,7 @@
 #include "qt7/interpreter/run/level_text.h"
 #include "qt7/interpreter/run/program_levels.h"
 #include "qt7/interpreter/run/single_step.h"
+#include "qt7/interpreter/run/work_planes.h"
 #include "qt7/interpreter/scan/scan_recovery.h"
 #include "qt7/interpreter/text/line_parser.h"
 #include "qt7/interpreter/text/write_text.h"
@@ -515,16 +516,16 @@ TEST_F(Run, ASubroutineBeginsInItsCallersReversedPlane) {
   ASSERT_EQ(compile("! main\n", kLearnMode), 0);
   for (const char* learned : {"W=1", "SUB=SUBROUTINE/START;", "V=W+1", "SUBROUTINE/END;"})
     ASSERT_EQ(line(87, learned), 0) << learned;
-  FollowedPlane planes;
+  std::string plane;
   fakes().UpdateText = [](auto) { Misc.refpl.ijk[2] = -1; };
   fake_screens().ErrorRecScreen = [&](auto...) {
     StandList[0].ijk[2] = -1;  // the subroutine has turned the alignment
-    EXPECT_EQ(read_planes_above(kBehindEnd, planes), 0);
+    plane = FollowedPlane().name;
     StandList[0].ijk[2] = 1;
     return -197;
   };
   execute_text("FILE/WRITE; SCREEN, \"a\"\nEXEC/SUBROUTINE; SUB\n");
-  EXPECT_EQ(planes.name, "-XY_PLANE");
+  EXPECT_EQ(plane, "-XY_PLANE");
 }
 
 TEST_F(Run, AFailedScanIsRecoveredInItsOwnWayFirst) {

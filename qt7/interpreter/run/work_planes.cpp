@@ -45,6 +45,12 @@ bool is_standard(std::string_view plane) {
   return false;
 }
 
+FollowedPlane planes_behind(std::string_view text) {
+  FollowedPlane plane;
+  for_each_command(text, [&plane](const Co& co) { plane.follow(co); });
+  return plane;
+}
+
 }  // namespace
 
 std::string signed_name(const FeatureRec& plane) {
@@ -96,12 +102,6 @@ bool may_choose_work_plane(const Co& co) {
   return row_of(co) != std::end(kRows) || co.comm_opt_num == op::kGeomPlane ||
          co.comm_opt_num == op::kGeomPoint || co.comm_opt_num == op::kMacroStart ||
          co.comm_opt_num == op::kExecSubroutine;
-}
-
-FollowedPlane planes_behind(std::string_view text) {
-  FollowedPlane plane;
-  for_each_command(text, [&plane](const Co& co) { plane.follow(co); });
-  return plane;
 }
 
 void keep_work_plane(std::string_view above, std::string_view text, std::string& tail) {

@@ -30,7 +30,6 @@ class FollowedPlane {
 
   std::set<std::string> planes_;
 };
-FollowedPlane planes_behind(std::string_view text);
 
 // The tail followed `above` and comes behind `text` now, which begins with that. Where its first
 // feature would be measured in another work plane, it names the former one; behind a jump all do.

@@ -17,6 +17,7 @@
 #include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/made_planes.h"
 #include "qt7/interpreter/run/settings_at_call.h"
+#include "qt7/interpreter/run/work_planes.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/screens/run/run_record.h"

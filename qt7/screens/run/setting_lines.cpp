@@ -15,6 +15,7 @@
 #include "qt7/interpreter/run/made_planes.h"
 #include "qt7/interpreter/run/settings_at_call.h"
 #include "qt7/interpreter/run/startup_settings.h"
+#include "qt7/interpreter/run/work_planes.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/measure/learning/modify_command.h"
@@ -112,14 +113,6 @@ bool settings_follow_the_text(int64_t limit) {
   return no == kOk;
 }
 
-int read_planes_above(int64_t position, FollowedPlane& planes) {
-  planes = {};
-  return for_each_line(position, [&planes](const Co& co, Effect) {
-    planes.follow(co);
-    return kOk;
-  });
-}
-
 int32_t standard_plane(std::string_view name) {
   const auto found =
       std::ranges::find(StandList, name, [](const FeatureRec& plane) { return plane.name.view(); });
@@ -128,8 +121,11 @@ int32_t standard_plane(std::string_view name) {
 
 int take_planes_above(int64_t position) {
   FollowedPlane planes;
-  if (const int error = read_planes_above(position, planes)) return error;
-  if (planes.name.empty()) return kOk;
+  const int error = for_each_line(position, [&planes](const Co& co, Effect) {
+    planes.follow(co);
+    return kOk;
+  });
+  if (error || planes.name.empty()) return error;
   (void)WorkPlane(planes.name);  // perhaps its line hasn't run
   const int32_t standard = standard_plane(planes.standard);
   if (UpdateStdPlane(standard) == kOk) Tolerance.stdplane = standard;  // else it has no name there
@@ -139,7 +135,7 @@ int take_planes_above(int64_t position) {
 
 bool has_planes_above(int64_t goal, int64_t stopped_at) {
   const auto exists = [](std::string_view name) {
-    FeatureRec plane;
+    FeatureRec plane;  // of an array only a run knows which one
     return name.ends_with(']') || GetFeatData(name, 0, kPlane, plane) == kOk;
   };
   FollowedPlane work_plane;

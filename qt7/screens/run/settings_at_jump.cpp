@@ -7,6 +7,7 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/run/counted_then.h"
 #include "qt7/interpreter/run/loops_branches.h"
+#include "qt7/interpreter/run/work_planes.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/measure/learning/modify_command.h"
