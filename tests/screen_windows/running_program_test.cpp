@@ -196,6 +196,8 @@ TEST_F(RunningProgram, ScrollBarsComeToRestWhateverIsWritten) {
     append_text(std::string(300, 'x'));
     show_end_of_text();
     ASSERT_TRUE(comes_to_rest()) << lines;
+    Position x = 0, y = 0;
+    EXPECT_TRUE(XmTextPosToXY(text, lines, &x, &y)) << "its last line is hidden: " << lines;
   }
 }
 

@@ -415,6 +415,7 @@ TEST_F(Correcting, AWorkPlaneThatAnotherLineHasMadeIsAskedAbout) {
   const std::string choice = "Q = DISTANCE/PLANE; ORIGIN, ORIGIN, SIDE\n",
                     first = "SIDE = DEFINE/PLANE; 0, 0, 0, 0, 0, 1\n" + choice,
                     second = "SIDE = DEFINE/PLANE; 0, 0, -3, 0, 0, 1\n" + choice,
+                    by_value = "H = 0\nSIDE = DEFINE/PLANE; 0, 0, H, 0, 0, 1\n",
                     stop = "V = NOSUCH\n", here = "HERE = PROGRAM/DELAY; 0\n",
                     other = "Q = DISTANCE/PLANE; ORIGIN, ORIGIN, XY_PLANE\n",
                     top = "TOP = GEOM/PLANE;\nMEASURE/; 5, 5, 0, 0, 0, -1\n",
@@ -422,9 +423,10 @@ TEST_F(Correcting, AWorkPlaneThatAnotherLineHasMadeIsAskedAbout) {
   const struct {
     std::string program;
     bool fails;
-    bool learns;  // or jumps to HERE
+    bool learns;  // else jumps to HERE
     bool asks;
     std::string edit = "";
+    bool jumps_first = false;
   } cases[] = {
       {first + here + second, false, false, true},
       {first + here + first, false, false, true},
@@ -444,7 +446,8 @@ TEST_F(Correcting, AWorkPlaneThatAnotherLineHasMadeIsAskedAbout) {
       {first + stop + second, true, true, true},
       {first + second, false, true, true, "s/-3/-4/"},
       {first + second, false, true, false, "$a ! edited"},
-      {"H = 0\nSIDE = DEFINE/PLANE; 0, 0, H, 0, 0, 1\n" + choice, false, true, true, "s/= 0/= 4/"},
+      {by_value + choice, false, true, true, "s/= 0/= 4/"},
+      {by_value + choice + here, false, true, true, "s/= 0/= 4/", true},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.program + c.edit);
@@ -458,12 +461,14 @@ TEST_F(Correcting, AWorkPlaneThatAnotherLineHasMadeIsAskedAbout) {
     }
     question("AppendScreen");
     if (!c.edit.empty()) press("xappendEDIT"), question("AppendScreen");
-    if (!c.learns) {
+    if (!c.learns || c.jumps_first) {
       press("xappendJUMP2LINE"), await("jump2line_entry");
       hands.type("xjumpSEARCHTEXT", "HERE"), press("xjumpSEARCH"), press("xjumpOK");
-      EXPECT_EQ(question("msge_manage").find("planes") != std::string::npos, c.asks);
+      const std::string asked = question("msge_manage");
+      EXPECT_EQ(asked.find("planes") != std::string::npos, c.asks && !c.learns);
       press("msgeOK"), question("AppendScreen");
-    } else {
+    }
+    if (c.learns) {
       press("xappendCONTINUE");
       EXPECT_EQ(question(c.asks ? "msge_manage" : "ContinueLearn").find("run") != std::string::npos,
                 c.asks);

@@ -239,7 +239,8 @@ void run_begins_at(int64_t position) {
   first_level = SubLevel;
   const Lines above = lines_before(position), &carried_out = level().lines;
   // Behind a jump back over it, an alignment would be moved twice.
-  level() = {carried_out.made == above.made && carried_out.settings.starts_with(above.settings),
+  level() = {carried_out.made == above.made && carried_out.settings.starts_with(above.settings) &&
+                 carried_out.planes.starts_with(above.planes),
              false,
              {}};
 }

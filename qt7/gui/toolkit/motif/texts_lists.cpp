@@ -20,9 +20,12 @@ namespace {
 constexpr int kWideScrollBar = 35;
 char kRedLine[] = "red";
 
-// With the room that each has, bars included.
 using Room = std::pair<Dimension, Dimension>;
-std::map<Widget, Room> texts_with_hidden_bars;
+struct ShownText {
+  Room room;  // bars included
+  bool shows_end = false;
+};
+std::map<Widget, ShownText> texts_with_hidden_bars;
 
 Room room_of(Widget text) {
   Room room;
@@ -55,6 +58,21 @@ void show_needed_bars(Widget text, Needless needless = Needless::kAreHidden) {
     const bool is_needed = most - least > shown;
     if (is_needed || needless == Needless::kAreHidden) manage(bar, is_needed);
   }
+}
+
+void show_changed_text(Widget text, bool shows_end) {
+  const auto shown = texts_with_hidden_bars.find(text);
+  if (shown == texts_with_hidden_bars.end()) return;
+  shown->second.shows_end = shows_end;
+  show_needed_bars(text);
+}
+
+void text_resized(Widget text, XtPointer, XEvent*, Boolean*) {
+  ShownText& shown = texts_with_hidden_bars[text];
+  const Room room = room_of(text);
+  const bool by_a_bar = std::exchange(shown.room, room) == room;
+  if (by_a_bar && shown.shows_end) XmTextShowPosition(text, XmTextGetLastPosition(text));
+  show_needed_bars(text, by_a_bar ? Needless::kStay : Needless::kAreHidden);
 }
 
 void focus_changed(Widget text, XtPointer gained, XtPointer) {
@@ -114,14 +132,7 @@ void list_vColor(Widget list, std::string_view color_class, int foreground, int 
 
 void hide_needless_bars(Widget text) {
   texts_with_hidden_bars[text];
-  XtAddEventHandler(
-      text, StructureNotifyMask, False,
-      [](Widget resized, XtPointer, XEvent*, Boolean*) {
-        const Room room = room_of(resized);
-        const bool by_a_bar = std::exchange(texts_with_hidden_bars[resized], room) == room;
-        show_needed_bars(resized, by_a_bar ? Needless::kStay : Needless::kAreHidden);
-      },
-      nullptr);
+  XtAddEventHandler(text, StructureNotifyMask, False, text_resized, nullptr);
   XtAddCallback(
       text, XmNdestroyCallback,
       [](Widget gone, XtPointer, XtPointer) { texts_with_hidden_bars.erase(gone); }, nullptr);
@@ -147,7 +158,7 @@ std::string text_value(Widget text) {
 
 void text_set(Widget text, std::string_view value) {
   XmTextSetString(text, std::string(value).data());
-  if (texts_with_hidden_bars.contains(text)) show_needed_bars(text);
+  show_changed_text(text, false);
 }
 
 void text_append(Widget text, std::string_view added) {
@@ -156,7 +167,7 @@ void text_append(Widget text, std::string_view added) {
   XmTextInsert(text, XmTextGetLastPosition(text), std::string(added).data());
   XmTextShowPosition(text, XmTextGetLastPosition(text));
   XmTextEnableRedisplay(text);
-  if (texts_with_hidden_bars.contains(text)) show_needed_bars(text);
+  show_changed_text(text, true);
 }
 
 const std::string& text_GetSelection(Widget text) {
