@@ -446,6 +446,7 @@ TEST_F(Correcting, AWorkPlaneThatAnotherLineHasMadeIsAskedAbout) {
       {first + stop + second, true, true, true},
       {first + second, false, true, true, "s/-3/-4/"},
       {first + second, false, true, false, "$a ! edited"},
+      {by_value + choice + here, false, false, true, "s/= 0/= 4/"},
       {by_value + choice, false, true, true, "s/= 0/= 4/"},
       {by_value + choice + here, false, true, true, "s/= 0/= 4/", true},
   };
@@ -465,7 +466,7 @@ TEST_F(Correcting, AWorkPlaneThatAnotherLineHasMadeIsAskedAbout) {
       press("xappendJUMP2LINE"), await("jump2line_entry");
       hands.type("xjumpSEARCHTEXT", "HERE"), press("xjumpSEARCH"), press("xjumpOK");
       const std::string asked = question("msge_manage");
-      EXPECT_EQ(asked.find("planes") != std::string::npos, c.asks && !c.learns);
+      EXPECT_EQ(asked.find("planes") != std::string::npos, c.asks);
       press("msgeOK"), question("AppendScreen");
     }
     if (c.learns) {

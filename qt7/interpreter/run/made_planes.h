@@ -9,19 +9,19 @@ namespace qt7 {
 
 struct Co;
 
-bool makes_plane(const Co& co);
-
 class PlaneLines {
  public:
   [[nodiscard]] int follow(const Co& co);
 
   struct Lines {
     int64_t position = 0;  // of the first
-    std::string text;
+    std::string text;      // with all in front of them where they take values from there
+    bool take_values = false;
   };
   std::map<std::string, Lines> last;  // by the plane's name
 
  private:
+  std::string all_;        // that may make values
   Lines* open_ = nullptr;  // awaits its hits
 };
 

@@ -19,6 +19,7 @@
 #include "qt7/interpreter/run/settings_at_call.h"
 #include "qt7/interpreter/run/work_planes.h"
 #include "qt7/interpreter/text/write_text.h"
+#include "qt7/interpreter/values/line_values.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/screens/run/run_record.h"
 #include "qt7/store/features/feature_db.h"
@@ -36,7 +37,6 @@ struct Lines {
   std::string made;      // up to the last that sets alignment or tip in a run
   std::string settings;  // those that can be repeated
   std::string work_plane;
-  std::string planes;  // up to the last that is made from others' values
   bool operator==(const Lines&) const = default;
 };
 struct Level {
@@ -62,37 +62,20 @@ struct EndBeforeInsertion {
 };
 std::optional<EndBeforeInsertion> end_before_insertion;
 
-// What an alignment or a plane comes from, though a later line doesn't name it.
-bool may_make_a_value(const Co& co) {
-  const bool moves_probe =
-      co.comm_opt_num == op::kMoveProbe || co.comm_opt_num == op::kMoveRelative;
-  return !moves_probe && co.comm_opt_num != op::kComment && GetComId(co.Command) != cmd::kReport;
-}
-
-// A plane's line, or one of its hits.
-bool names_its_source(const Co& co) {
-  const bool is_constructed =
-      makes_plane(co) && co.comm_opt_num != op::kGeomPlane && co.comm_opt_num != op::kDefinePlane;
-  return is_constructed || names_a_value(co);
-}
-
 Lines lines_before(int64_t limit) {
   Lines lines;
   FollowedPlane planes;
   std::string behind;
-  bool in_plane = false;
   const int error = for_each_line(limit, [&](const Co& co, Effect effect) {
     if (planes.follow(co)) lines.work_plane = planes.name;
     std::string text;
     const int unreadable = command_text(co, text);
     if (effect == Effect::kSets) lines.settings += text;
     if (may_make_a_value(co)) behind += text;
-    if ((makes_plane(co) || in_plane) && names_its_source(co)) lines.planes = lines.made + behind;
-    in_plane = co.comm_opt_num == op::kGeomPlane || (in_plane && co.comm_opt_num != op::kDone);
     if (effect == Effect::kSetsInARun) lines.made += std::exchange(behind, {});
     return unreadable;
   });
-  return error ? Lines{"?", "?", "?", "?"} : lines;
+  return error ? Lines{"?", "?", "?"} : lines;
 }
 
 int read_lines_for_alignment_and_tip(std::vector<ProgramLine>& lines) {
@@ -173,8 +156,7 @@ int64_t call_from(int level) {
 LinesAbove lines_above() {
   const Lines above = lines_before(kBehindEnd);
   const auto& [complete, unknown, carried_out] = level();
-  const bool has_planes =
-      above.planes == carried_out.planes && has_planes_above(kBehindEnd, kBehindEnd);
+  const bool has_planes = has_planes_above(kBehindEnd, kBehindEnd);
   if (above == carried_out && !unknown && has_planes) return LinesAbove::kInForce;
   return above.made.empty() && has_planes && settings_follow_the_text() ? LinesAbove::kRepeatable
                                                                         : LinesAbove::kOnlyByARun;
@@ -239,8 +221,7 @@ void run_begins_at(int64_t position) {
   first_level = SubLevel;
   const Lines above = lines_before(position), &carried_out = level().lines;
   // Behind a jump back over it, an alignment would be moved twice.
-  level() = {carried_out.made == above.made && carried_out.settings.starts_with(above.settings) &&
-                 carried_out.planes.starts_with(above.planes),
+  level() = {carried_out.made == above.made && carried_out.settings.starts_with(above.settings),
              false,
              {}};
 }

@@ -3,13 +3,10 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/language/argument_db.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/language/option_bits.h"
-#include "qt7/foundation/language/proposals.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/settings/config.h"
-#include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/run/counted_then.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/made_planes.h"
@@ -18,6 +15,7 @@
 #include "qt7/interpreter/run/work_planes.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/interpreter/values/argument_check.h"
+#include "qt7/interpreter/values/line_values.h"
 #include "qt7/measure/learning/modify_command.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/standard_plane.h"
@@ -73,17 +71,6 @@ int use_configured_units() {
 bool changes_tip(const Co& co) {
   const OptionRec* option = GetOptId(co.comm_opt_num);
   return option && (option->controller & option_bit::kUpdatesProbe);
-}
-
-bool names_a_value(const Co& co) {
-  const OptionRec* option = GetOptId(co.comm_opt_num);
-  for (int i = 0; option && i < std::min<int>(option->argument_count, kMaxArguments); ++i) {
-    const ArgRec* argument = GetArgRec(option->arguments[i]);
-    if (argument && proposal::is_number_type(argument->type) && given(co, i) &&
-        !co.ar[i].arg.empty() && !parse_number(co.ar[i].arg))
-      return true;
-  }
-  return false;
 }
 
 int for_each_line(int64_t limit, const UseOfLine& use) {

@@ -14,7 +14,6 @@ inline constexpr int64_t kBehindEnd = std::numeric_limits<int64_t>::max();  // o
 
 enum class Effect { kNone, kSets, kSetsInARun, kJumps };
 bool changes_tip(const Co& co);
-bool names_a_value(const Co& co);  // it may have another one by now
 
 // Those before `limit` and the program's first end, until `use` gives an error.
 using UseOfLine = std::function<int(const Co&, Effect)>;

@@ -9,6 +9,7 @@
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/work_planes.h"
 #include "qt7/interpreter/values/argument_check.h"
+#include "qt7/interpreter/values/line_values.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/measure/learning/modify_command.h"
 #include "qt7/screens/run/setting_lines.h"
