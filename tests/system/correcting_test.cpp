@@ -51,6 +51,16 @@ class CorrectingAnywhere : public LearnSitting {
     press("msgeOK");
   }
   void restart() { press("xappendRESTART"), confirm("[0]"); }
+  void give_up_failed_run() {
+    EXPECT_LT(next_state(), 0);
+    answer("ErrorRecScreen", "xerrABORT");
+    EXPECT_EQ(next_state(), kHasContinued);
+  }
+  std::string ask_to_jump_to_here() {
+    press("xappendJUMP2LINE"), await("jump2line_entry");
+    hands.type("xjumpSEARCHTEXT", "HERE"), press("xjumpSEARCH"), press("xjumpOK");
+    return question("msge_manage");
+  }
   void stops_before(const std::string& command) {
     const std::string two_lines = question("xstep_up");
     EXPECT_THAT(two_lines.substr(0, two_lines.find('\n')), HasSubstr(command));
@@ -393,16 +403,11 @@ TEST_F(Correcting, AJumpJudgesWithWhatCountsAtItsLine) {
     append("REPORT/FORMAT; TOLERANCE, BY_AXIS, SCREEN\n" + c.program);
     restart();
     if (c.reports) answer("PPVScreen", "xresOK");
-    if (c.fails) {
-      EXPECT_LT(next_state(), 0);
-      answer("ErrorRecScreen", "xerrABORT");
-      EXPECT_EQ(next_state(), kHasContinued);
-    }
+    if (c.fails) give_up_failed_run();
     question("AppendScreen");
     if (!c.edit.empty()) press("xappendEDIT"), question("AppendScreen");
-    press("xappendJUMP2LINE"), await("jump2line_entry");
-    hands.type("xjumpSEARCHTEXT", "HERE"), press("xjumpSEARCH");
-    press("xjumpOK"), confirm("Go on");
+    EXPECT_THAT(ask_to_jump_to_here(), HasSubstr("Go on"));
+    press("msgeOK");
     EXPECT_THAT(question("PPVScreen"), testing::ContainsRegex(c.words)) << c.program;
     press("xresOK");
     question("AppendScreen");
@@ -455,18 +460,11 @@ TEST_F(Correcting, AWorkPlaneThatAnotherLineHasMadeIsAskedAbout) {
     use_editor("sed -i '" + c.edit + "' \"$1\"");
     append(c.program);
     restart();
-    if (c.fails) {
-      EXPECT_LT(next_state(), 0);
-      answer("ErrorRecScreen", "xerrABORT");
-      EXPECT_EQ(next_state(), kHasContinued);
-    }
+    if (c.fails) give_up_failed_run();
     question("AppendScreen");
     if (!c.edit.empty()) press("xappendEDIT"), question("AppendScreen");
     if (!c.learns || c.jumps_first) {
-      press("xappendJUMP2LINE"), await("jump2line_entry");
-      hands.type("xjumpSEARCHTEXT", "HERE"), press("xjumpSEARCH"), press("xjumpOK");
-      const std::string asked = question("msge_manage");
-      EXPECT_EQ(asked.find("planes") != std::string::npos, c.asks);
+      EXPECT_EQ(ask_to_jump_to_here().find("planes") != std::string::npos, c.asks);
       press("msgeOK"), question("AppendScreen");
     }
     if (c.learns) {

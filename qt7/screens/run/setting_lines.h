@@ -1,5 +1,5 @@
 // The lines of the current program that set something for those behind them: units, alignment, tip,
-// nominals and reports.
+// planes, nominals and reports.
 #pragma once
 #include <cstdint>
 #include <functional>
