@@ -35,14 +35,12 @@ double measured_angle(const OrientationPair& pair, const Vec3& f, const Vec3& d)
   return angle;
 }
 
-// How far an angle is from the nominal one, or from its supplement when that is nearer: a line has
-// the direction in which it happened to be touched. The angle is then told as its supplement, too.
-double angle_error(double nominal_angle, double& angle) {
-  const double error = std::remainder(angle - nominal_angle, D_PI);
-  const double of_supplement = std::remainder(angle + nominal_angle, D_PI);
-  if (std::fabs(error) <= std::fabs(of_supplement) + D_EN10) return error;
-  angle = nominal_angle - of_supplement;
-  return of_supplement;
+// Whether an angle is told as its supplement. A line has the direction in which it happened to be
+// touched; what lies a few degrees beside the nominal angle, though, is a fault of the part.
+bool is_supplement(double nominal_angle, double angle) {
+  if (std::fabs(angle - nominal_angle) <= D_PI / 4) return false;
+  const double off = std::fabs(std::remainder(angle - nominal_angle, D_PI));
+  return std::fabs(std::remainder(angle + nominal_angle, D_PI)) < off - D_EN10;
 }
 
 // At a right angle to d, to where the places lie widest apart.
@@ -59,7 +57,7 @@ Vec3 widest_across(const Vec3& d, std::span<const Vec3> places) {
 }
 
 // The direction in which the zone of the places is measured: along a surface's normal or across an
-// axis, as the nominal angle to the datum wants it and as near to the feature as that allows.
+// axis, at the nominal angle to the datum.
 Vec3 zone_direction(const OrientationPair& pair, double nominal_angle, const Vec3& f, const Vec3& d,
                     std::span<const Vec3> places) {
   double angle = nominal_angle;
@@ -71,8 +69,11 @@ Vec3 zone_direction(const OrientationPair& pair, double nominal_angle, const Vec
   const bool any_side = !pair.feature_is_surface && std::fabs(std::cos(angle)) < D_EN10;
   const Vec3 side = any_side || size < D_EN10 ? widest_across(d, places) : 1 / size * cross(m, d);
   const Vec3 along = std::cos(angle) * d, beside = std::sin(angle) * side;
-  const bool plus_is_nearer = std::fabs(dot(along + beside, f)) > std::fabs(dot(along - beside, f));
-  return plus_is_nearer == pair.feature_is_surface ? along + beside : along - beside;
+  // An axis and a surface may point to either side of each other.
+  const bool mirrored = !pair.alike() && dot(f, d) < 0;
+  const bool axis_to_surface = !pair.feature_is_surface && pair.datum_is_surface;
+  const bool supplement = is_supplement(nominal_angle, measured_angle(pair, f, d));
+  return (mirrored != axis_to_surface) != supplement ? along + beside : along - beside;
 }
 
 }  // namespace
@@ -105,7 +106,10 @@ int form_compute(bool in_plane, int32_t code, double nominal_angle, double refer
 
   if (reference_length != 0) {
     double angle = measured_angle(pair, f, d);
-    const double error = angle_error(nominal_angle, angle);
+    // Two surfaces know their sides. Zones of their hits have always taken either angle.
+    const bool surfaces = pair.feature_is_surface && pair.datum_is_surface;
+    if (!surfaces && is_supplement(nominal_angle, angle)) angle = D_PI - angle;
+    const double error = std::remainder(angle - nominal_angle, D_PI);
     if (!(std::fabs(std::fabs(error) - D_PI2) >= D_EN10)) return kErrPerpendicular;
     const double deviation = std::fabs(std::tan(error)) * reference_length;
     set_tolerance(out, deviation, deviation);
