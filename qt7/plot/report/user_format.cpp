@@ -5,6 +5,7 @@
 //   @F                    the feature's name
 //   @X[MN+-DO][:w[:d]]    a value: measured, nominal, plus, minus, deviation, star field
 //   @~X~good~bad~         one of two texts, by whether X is in tolerance
+#include <array>
 #include <cctype>
 #include <cmath>
 #include <optional>
@@ -36,12 +37,14 @@ struct UserLine {
 
 class Expander {
  public:
-  explicit Expander(const ReportRun& run) : run_(run) {}
+  Expander(const ReportRun& run, bool judges_named) : run_(run), judges_named_(judges_named) {}
   UserLine expand(std::string_view line) {
     line_ = {};
     userparse(line);
     return line_;
   }
+  bool shows_verdict_on(int axis) const { return judged_[axis]; }
+  UserLine line_of(int axis);
 
  private:
   void userparse(std::string_view text);
@@ -56,11 +59,18 @@ class Expander {
       if (line_.length < kLineLength) line_.text[line_.length++] = c;
   }
   bool good_axis(int axis) const;
-  std::string value_text(int axis, char selector, int width, int decimals) const;
+  std::string value_text(int axis, char selector, int width, int decimals);
 
   const ReportRun& run_;
+  const bool judges_named_;                     // only these axes have star fields
+  std::array<bool, axis::kCount> judged_ = {};  // in one
   UserLine line_;
 };
+
+// The axes that were asked for, and the position in the layouts that always judge it.
+bool is_named(const ReportRun& run, int axis) {
+  return run.reports(axis) || (axis == axis::T && run.judged.layout != kByAxis);
+}
 
 std::optional<int> axis_at(std::string_view text, std::size_t place) {
   if (place >= text.size()) return {};
@@ -97,12 +107,25 @@ bool Expander::good_axis(int axis) const {
   return axis == axis::T && run_.judged.layout != kByAxis;
 }
 
-std::string Expander::value_text(int axis, char selector, int width, int decimals) const {
+// As wide as a column of ONE_LINE.
+UserLine Expander::line_of(int axis) {
+  line_ = {};
+  put(MakeReportName(10, run_.feature));
+  put(kReportAxes.substr(axis, 1));
+  put(value_text(axis, axis < axis::T ? 'M' : 'D', 8, run_.decimals));
+  put(" " + value_text(axis, 'O', 6, run_.decimals));
+  return line_;
+}
+
+std::string Expander::value_text(int axis, char selector, int width, int decimals) {
   const auto& [measured, deviation, out] = run_.results.values;
   const auto& [nominal, plus, minus] = run_.tolerance.values;
   double value = measured[axis];
   switch (selector) {
     case 'O':
+      if (judges_named_ && !is_named(run_, axis))
+        return std::string(static_cast<std::size_t>(width), ' ');
+      judged_[axis] = true;
       check_outtol(run_.judged.results, axis);
       return axis_star(run_.results, run_.tolerance, axis, width, decimals);
     case 'N':
@@ -215,13 +238,24 @@ int userformat(ReportRun& run) {
   if (const int error = f_FileExists(run.settings.UserFmt, kFormatFile, 0, path)) return error;
   if (read_file(path, content)) return kErrOpen;
 
+  // In the system's own format what was asked for is judged, whatever its columns are. A format of
+  // the shop judges what it shows.
+  std::string shipped;
+  const bool judges_named = !run.axes.empty() &&
+                            f_MakeNameDefData(run.settings.UserFmt, kFormatFile, shipped) == 0 &&
+                            path == shipped;
+
   std::vector<UserLine> lines;
-  Expander expander(run);
+  Expander expander(run, judges_named);
   for (const std::string_view line : split_lines(content)) {
     if (lines.size() == kMostLines) break;
     UserLine expanded = expander.expand(line.substr(0, kLongestTemplate));
     if (expanded.length) lines.push_back(std::move(expanded));
   }
+  for (int axis = 0; judges_named && axis < axis::kCount; ++axis)
+    if (is_named(run, axis) && !expander.shows_verdict_on(axis) &&
+        check_outtol(run.judged.results, axis))
+      lines.push_back(expander.line_of(axis));
   const auto banners = std::ranges::count_if(lines, &UserLine::is_banner);
   if (banners == std::ssize(lines)) return 0;
   std::string text;
