@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <string>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/geometry/construct/vector_deviation.h"
@@ -27,6 +28,10 @@ double excess(double deviation, double upper, double lower) {
   if (deviation < lower - kRounding) return deviation - lower;
   const bool inside = deviation <= upper + kRounding && deviation >= lower - kRounding;
   return inside ? 0 : std::nan("");
+}
+
+bool has_any(std::string_view axes, std::string_view wanted) {
+  return axes.find_first_of(wanted) != axes.npos;
 }
 
 double angle_of(double y, double x) {
@@ -72,7 +77,18 @@ struct Judge {
     return {std::cos(angle) * radius, std::sin(angle) * radius};
   }
 
-  void build_standard(std::string_view axes) {
+  void set_plane(int normal) {
+    for (int i = 0; i < 3; ++i) out.plane[i] = (normal + 1 + i) % 3;
+  }
+
+  // Two coordinates beside a position are those of its plane.
+  void take_plane_of(std::string_view axes) {
+    const auto missing = [axes](int axis) { return axes.find(kReportAxes[axis]) == axes.npos; };
+    if (missing(axis::X) + missing(axis::Y) + missing(axis::Z) == 1)
+      set_plane(missing(axis::X) ? axis::X : missing(axis::Y) ? axis::Y : axis::Z);
+  }
+
+  void build_standard() {
     std::copy(stdplXYZ, stdplXYZ + 3, out.plane);
     const AlignRec& part = cv()->part_alignment;
     double position[3];
@@ -89,7 +105,6 @@ struct Judge {
     measured[axis::F] = feature.form;
     measured[axis::S] = feature.sdev;
     for (int axis = 0; axis < axis::T; ++axis) get_dev(axis);
-    polar = axes.find_first_of("UV") != axes.npos;
   }
 
   void build_tol_featfeat() {
@@ -99,7 +114,7 @@ struct Judge {
     pair = {options & 0x3,         (options & 0x4) != 0,  (options & 0x8) != 0,
             (options & 0x10) != 0, (options & 0x20) != 0, (options & 0x40) != 0,
             (options & 0x80) != 0};
-    for (int i = 0; i < 3; ++i) out.plane[i] = (pair.normal + 1 + i) % 3;
+    set_plane(pair.normal);
     const int a = out.plane[0], b = out.plane[1];
     polar = pair.polar;
 
@@ -162,32 +177,30 @@ struct Judge {
 }  // namespace
 
 Judgement build_tol_table(const FeatureRec& feature, const AxisTable& tolerance, int layout,
-                          std::string_view axes) {
+                          std::string_view reported, std::string_view counted) {
   Judgement result;
   result.layout = feature.id & kTwoFeatures ? static_cast<int>(kFeatureToFeature) : layout;
   Judge judge{feature, tolerance, result};
-  if (feature.id & kTwoFeatures)
+  const std::string axes = std::string(reported).append(counted);
+  if (feature.id & kTwoFeatures) {
     judge.build_tol_featfeat();
-  else
-    judge.build_standard(axes);
+  } else {
+    judge.build_standard();
+    judge.polar = has_any(axes, "UV");
+    if (!judge.polar) judge.take_plane_of(has_any(reported, "XYZ") ? reported : counted);
+  }
   double measured;
   calc_vecttol(feature, tolerance, measured, judge.deviation[axis::P], judge.out_tol[axis::P]);
   judge.measured[axis::P] = judge.deviation[axis::P];
 
   const FeatureToFeature& pair = result.pair;
-  switch (result.layout) {
-    case kTruePositionMaterial:
-      judge.calc_tp(axes.find('D') != axes.npos, feature.id & kOutside, false, false);
-      break;
-    case kEllipse:
-      judge.calc_ellipse();
-      break;
-    case kFeatureToFeature:
-      judge.calc_tp(pair.first_bonus, pair.first_outer, pair.second_bonus, pair.second_outer);
-      break;
-    default:
-      judge.calc_tp(false, false, false, false);
-  }
+  if (result.layout == kFeatureToFeature)
+    judge.calc_tp(pair.first_bonus, pair.first_outer, pair.second_bonus, pair.second_outer);
+  else if (result.layout == kEllipse)
+    judge.calc_ellipse();
+  else
+    judge.calc_tp(result.layout == kTruePositionMaterial && has_any(axes, "D"),
+                  feature.id & kOutside, false, false);
   return result;
 }
 

@@ -25,10 +25,10 @@ struct Judgement {
   FeatureToFeature pair;
 };
 
-// axes: letters of the values that are reported or go to the statistics. They decide whether the
-// position is judged by polar coordinates and whether a size counts.
+// Letters of the values that are reported, and of those that go to the statistics. They decide by
+// which coordinates the position is judged and whether a size counts.
 Judgement build_tol_table(const FeatureRec& feature, const AxisTable& tolerance, int layout,
-                          std::string_view axes);
+                          std::string_view reported, std::string_view counted);
 
 // How far a sheet-metal point lies from its nominal one, with a sign; -130 for other records, with
 // all values 0.

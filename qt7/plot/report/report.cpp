@@ -61,8 +61,8 @@ int report(const FeatureRec& feature, ReportSettings& settings, const AxisTable&
 
   const std::string_view letters = settings.PrtAxes;
   ReportRun run{feature, settings, target, {}, {}, tolerance, 0, axes_of(letters), 0};
-  run.judged = build_tol_table(feature, tolerance, settings.TolMode,
-                               std::string(letters).append(target.statistics_axes));
+  run.judged =
+      build_tol_table(feature, tolerance, settings.TolMode, letters, target.statistics_axes);
   run.results = run.judged.results;
   run.direction = run.judged.direction;
   run.decimals = std::clamp<int>(settings.DecPrec[cv()->inch ? 1 : 0], 0, 9);
