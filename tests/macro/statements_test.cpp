@@ -254,11 +254,14 @@ TEST_F(RunningMacros, AFeatureIsReportedWithItsUsualValuesOrThoseThatAreTyped) {
   write("RP_PRINT.MAC", source_text("data/defaults/macro/english/RP_PRINT.MAC"));
   const struct {
     const char *feature, *typed, *reported;
-  } cases[] = {{"ANG", "", "ANG,A"}, {"DST", "", "DST,D"}, {"L", "", "L,XYZ"}, {"L", "XI", "L,XI"}};
+  } cases[] = {{"ANG", "", "ANG,A"},   {"DST", "", "DST,D"}, {"PAR", "", "PAR,D"},
+               {"POS", "", "POS,XYZ"}, {"L", "", "L,XYZ"},   {"L", "XI", "L,XI"}};
   for (const auto& [feature, typed, reported] : cases) {
     begin();
     run("L = DEFINE/LINE; 0, 0, 0, 1, 0, 0\nM = DEFINE/LINE; 0, 0, 5, 1, 1, 0\n"
-        "ANG = DISTANCE/ANGLE; L, M\nDST = DISTANCE/SPACE; L, M\n#GLOBAL %WHICH , " +
+        "ANG = DISTANCE/ANGLE; L, M\nDST = DISTANCE/SPACE; L, M\n"
+        "PAR = TOLERANCE/PARALLEL_SPACE; L, M, 100\n"
+        "POS = TOLERANCE/POSITION; L, M, XY_PLANE\n#GLOBAL %WHICH , " +
         std::string(feature) + "\n#GLOBAL %AXES , \"" + typed + "\"\n#RUN RP_PRINT\n");
     press_ok();
     EXPECT_THAT(errors, IsEmpty()) << error_line;

@@ -17,7 +17,7 @@ namespace {
 void set_tolerance(FeatureRec& out, double value, double zone) {
   out.id = kDistance;
   out.scn[0] = value;
-  out.scn[1] = zone;
+  out.scn[1] = out.form = zone;
 }
 
 struct OrientationPair {

@@ -89,6 +89,7 @@ int proj_line(const FeatureRec& line, const FeatureRec& plane, FeatureRec& out) 
     return result;
   std::copy_n(place, 3, out.xyz);
   std::copy_n(direction, 3, out.ijk);
+  if (kind_of(line) == kLine) out.form = line.form;
   out.id = kLine;
   return kOk;
 }
@@ -100,6 +101,7 @@ int proj_circle(const FeatureRec& circle, const FeatureRec& plane, FeatureRec& o
   std::copy_n(circle.scn, 2, out.scn);
   std::copy_n(plane.ijk, 3, out.ijk);
   std::copy_n(centre, 3, out.xyz);
+  out.form = circle.form;
   return result;
 }
 

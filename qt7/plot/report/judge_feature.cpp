@@ -172,6 +172,14 @@ struct Judge {
     out.results.bonus = 2 * zone;
     judge_position(x, y, 2 * zone);
   }
+
+  // Parallelism and its like have no place, but a zone. It isn't judged as a position, too, where
+  // another letter reports it.
+  void calc_zone(std::string_view axes) {
+    const bool by_other_letter = axes.find('T') == axes.npos && has_any(axes, "RDF");
+    out.results.bonus = out.layout == kEllipse ? nominal[axis::T] : 0;
+    judge_position(by_other_letter ? 0 : feature.form / 2, 0, nominal[axis::T]);
+  }
 };
 
 }  // namespace
@@ -196,6 +204,8 @@ Judgement build_tol_table(const FeatureRec& feature, const AxisTable& tolerance,
   const FeatureToFeature& pair = result.pair;
   if (result.layout == kFeatureToFeature)
     judge.calc_tp(pair.first_bonus, pair.first_outer, pair.second_bonus, pair.second_outer);
+  else if (!(feature.id & kHasAnyPosition))
+    judge.calc_zone(axes);
   else if (result.layout == kEllipse)
     judge.calc_ellipse();
   else
