@@ -77,7 +77,9 @@ void correct_point(CompensationServer& server, const ThermcompMsg& request, Ther
   if (correction.with_table) std::copy_n(request.centre, 3, correction.centre);
   correction.direction = request.direction;
   if (request.setting != kTemperatureOnly) volcomp(server.table, correction);
-  server.temperatures.correct(correction.point, request.probe, request.direction);
+  if (request.setting != kTableOnly)
+    server.temperatures.correct(correction.point, request.probe, correction.centre,
+                                request.direction);
   std::copy_n(correction.point, 3, answer.point);
   answer.point[3] = correction.angle;
   const bool sound = std::all_of(std::begin(answer.point), std::end(answer.point),
@@ -125,7 +127,7 @@ void serve(CompensationServer& server, const ThermcompMsg& request) {
     case kShortReport:
       answer.coefficient = temperatures.coefficient;
       break;
-    case kFullReport:
+    case kAllTemperatures:
       std::copy_n(temperatures.sensors, 32, answer.temperatures);
       answer.second_setting = static_cast<int16_t>(temperatures.model);
       break;

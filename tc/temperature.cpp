@@ -24,10 +24,14 @@ double expansion(double temperature, double coefficient) {
   return (temperature - 20) * coefficient;
 }
 
-Correction correct_pt_manual(const Temperatures& t, const double m[3]) {
+// The warm part is where the ball is, and the offsets of the tips were measured by the same scales.
+// The part turns about the table's centre, so it must have shrunk towards it.
+Correction correct_pt_manual(const Temperatures& t, const double m[3], const double p[3],
+                             const double centre[3]) {
   const double part = expansion(t.sensors[0], t.coefficient);
   const auto along = [&](int axis) {
-    return -(expansion(t.sensors[axis + 1], t.scale_coefficients[axis]) - part) * m[axis];
+    return -(expansion(t.sensors[axis + 1], t.scale_coefficients[axis]) - part) *
+           (m[axis] + p[axis] - centre[axis]);
   };
   return {along(0), along(1), along(2)};
 }
@@ -149,7 +153,8 @@ void Temperatures::update(const double values[32], const int16_t states[32]) {
   part = part_sensor == 3 ? (sensors[1] + sensors[2]) / 2 : sensors[part_sensor];
 }
 
-void Temperatures::correct(double point[3], const double probe[3], int direction) const {
+void Temperatures::correct(double point[3], const double probe[3], const double centre[3],
+                           int direction) const {
   if (!on) return;
   Correction sum;
   const auto add = [&sum](const Correction& c) {
@@ -158,7 +163,7 @@ void Temperatures::correct(double point[3], const double probe[3], int direction
     sum.z += c.z;
   };
   if (model == kManualModel) {
-    add(correct_pt_manual(*this, point));
+    add(correct_pt_manual(*this, point, probe, centre));
   } else {
     if (model & kBridge) add(correct_pt_brenta(*this, point, probe));
     if (model & kHorizontal) add(correct_pt_kwq(*this, point, probe));

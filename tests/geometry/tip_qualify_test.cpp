@@ -116,13 +116,17 @@ TEST_F(Qualification, FailureLeavesTheTipAsItWas) {
   is_reference();
 
   // The compensation is off only while hits are taken.
-  cv()->table_alignment.state = cv()->volcomp_switch = 1;
+  cv()->table_alignment.state = cv()->volcomp_switch = cv()->temperature_switch = 1;
+  const auto corrections = [] {
+    return cv()->table_alignment.state + cv()->volcomp_switch + cv()->temperature_switch +
+           cv()->tip.comp;
+  };
   EXPECT_EQ(tip_qualstate(0), 0);
   tip_compensate(false);
-  EXPECT_EQ(cv()->table_alignment.state + cv()->volcomp_switch + cv()->tip.comp, 0);
+  EXPECT_EQ(corrections(), 0);
   EXPECT_EQ(tip_qualstate(0), 0);
   EXPECT_EQ(tip_qualstate(1), 0);
-  EXPECT_EQ(cv()->table_alignment.state + cv()->volcomp_switch + cv()->tip.comp, 3);
+  EXPECT_EQ(corrections(), 4);
   EXPECT_EQ(tip().rbyteoffset, 12);
 }
 
@@ -148,7 +152,9 @@ TEST_F(Qualification, NeedsTheReference) {
 
 TEST_F(Qualification, CorrectedForTheOffsetOfEachTip) {
   // A machine whose X is too short by 1/1000 of the height of the ball.
+  cv()->temperature_switch = 1;
   fakes().dovolcomp = [](const double* p, double, const double* offset, int, double* corrected) {
+    EXPECT_EQ(cv()->temperature_switch, 0) << "the sphere isn't the warm part";
     const double height = p[2] + offset[2];
     corrected[0] = p[0] + height / 1000;
     corrected[1] = p[1];
@@ -164,6 +170,7 @@ TEST_F(Qualification, CorrectedForTheOffsetOfEachTip) {
   expect_near(cv()->tip.refsph, kSphere);
   ASSERT_EQ(qualify("LOW", as_read({0, 0, -300})), 0);
   expect_near(tip().xyz, {0, 0, -300}, 2e-3);  // the rough offset is a little off
+  EXPECT_EQ(cv()->temperature_switch, 1);
 }
 
 TEST_F(Qualification, TableOfEffectiveDiameters) {

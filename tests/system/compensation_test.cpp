@@ -53,6 +53,27 @@ TEST_F(Compensation, TemperatureOfThePart) {
   EXPECT_EQ(dovolcomp(nowhere, 0, probe, 0, out, angle), -83);
 }
 
+// Between two tips that point away from each other, and on a table that turns.
+TEST_F(Compensation, AWarmPartShrinksWhereTheBallIs) {
+  start_compensation();
+  const double temperatures[4] = {40, 20, 20, 20};
+  EXPECT_EQ(TCTemps(temperatures), 0);
+  EXPECT_EQ(TCOnOff(1), 0);
+  const auto ball = [](double at, double offset, int direction = 0) {
+    const double in[3] = {at - offset, 0, 0}, probe[3] = {offset, 0, 0};
+    double out[3] = {}, angle = 0;
+    EXPECT_EQ(dovolcomp(in, 0, probe, direction, out, angle), 0);
+    return out[0] + offset;
+  };
+  constexpr double kGrowth = 20 * 1.15e-5;
+  EXPECT_NEAR(ball(580, 60) - ball(500, -60), 80 * (1 - kGrowth), 1e-9);
+  EXPECT_NEAR(ball(580, 60, 1) - ball(500, -60, 1), 80 * (1 + kGrowth), 1e-9);
+  cv()->table_alignment.state = 1;
+  cv()->table_alignment.origin[0] = 500;
+  EXPECT_NEAR(ball(500, 60), 500, 1e-9);
+  EXPECT_NEAR(ball(600, 60), 600 - 100 * kGrowth, 1e-9);
+}
+
 TEST_F(Compensation, LateAnswerIsNotTakenForTheNextPoint) {
   const int server = start_compensation();
   cv()->volcomp_switch = 1;

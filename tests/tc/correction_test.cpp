@@ -147,14 +147,14 @@ TEST_F(Correction, TemperatureModels) {
     const double positive[3] = {100, 120, 0}, negative[3] = {0, 0, -140};
     std::copy_n(positive, 3, temperatures.positive_limits);
     std::copy_n(negative, 3, temperatures.negative_limits);
-    const double probe[3] = {10, -20, -110};
+    const double probe[3] = {10, -20, -110}, zero[3] = {};
     double point[3] = {300, 200, -150};
-    temperatures.correct(point, probe, 0);
+    temperatures.correct(point, probe, zero, 0);
     EXPECT_EQ(point[0], 300) << "switched off";
     temperatures.on = true;
-    temperatures.correct(point, probe, 2);
+    temperatures.correct(point, probe, zero, 2);
     EXPECT_EQ(point[0], 300) << "neither to the machine nor from it";
-    temperatures.correct(point, probe, 0);
+    temperatures.correct(point, probe, zero, 0);
     EXPECT_NEAR(point[0], row.x, 1e-9) << row.model;
     EXPECT_NEAR(point[1], row.y, 1e-9) << row.model;
     EXPECT_NEAR(point[2], row.z, 1e-9) << row.model;

@@ -29,7 +29,7 @@ struct Qualification {
   int known = 0;  // ReferenceKnown bits
   bool taking_hits = false;
   // What applied before the hits.
-  int32_t table_state = 0, comp = 0, volcomp = 0, tip_address = 0;
+  int32_t table_state = 0, comp = 0, volcomp = 0, temperature = 0, tip_address = 0;
 };
 Qualification state;
 
@@ -48,6 +48,17 @@ class TipGuard {
 
  private:
   const TipBlock before_ = cv()->tip;
+};
+
+// The reference sphere is no warm part.
+class WithoutTemperature {
+ public:
+  WithoutTemperature() = default;
+  WithoutTemperature(const WithoutTemperature&) = delete;
+  ~WithoutTemperature() { cv()->temperature_switch = before_; }
+
+ private:
+  const int32_t before_ = std::exchange(cv()->temperature_switch, 0);
 };
 
 // Tips and the reference sphere are known in the machine's own coordinates, so they stay true when
@@ -74,6 +85,7 @@ class InOwnCoordinates {
  private:
   const AlignRec head_ = cv()->head_alignment;
   const FeatureRec seed_ = Misc.seed;
+  const WithoutTemperature cold_;
 };
 
 // Hits were taken without the tip's offset, so the machine's errors are those at another place.
@@ -225,11 +237,13 @@ int tip_qualstate(int ends) {
     state.table_state = std::exchange(status.table_alignment.state, 0);
     state.comp = std::exchange(status.tip.comp, 0);
     state.volcomp = std::exchange(status.volcomp_switch, 0);
+    state.temperature = std::exchange(status.temperature_switch, 0);
     state.tip_address = status.tip.data.rbyteoffset;
   } else {
     status.table_alignment.state = state.table_state;
     status.tip.comp = state.comp;
     status.volcomp_switch = state.volcomp;
+    status.temperature_switch = state.temperature;
     // The hits are taken without compensation, which a failed qualification would leave off.
     int32_t& address = status.tip.data.rbyteoffset;
     if (address == kNotCompensated) address = state.tip_address;
@@ -332,6 +346,7 @@ int tip_locate(double ball_radius, double hole_radius, std::span<SetPoint> hits,
     return kErrSystem;
   }
   SetPoint& hit = hits.front();
+  const WithoutTemperature cold;
   const Vec3 above_hole = {0, 0, std::sqrt(square)};
   a_part2mach(hit.xyz, true, cv()->head_alignment, hit.xyz);
   Vec3 corrected;

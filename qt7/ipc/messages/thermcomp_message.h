@@ -17,7 +17,7 @@ enum ThermcompCode : int32_t {
   kSetClamp,
   kSetUnits,
   kShortReport,
-  kFullReport,
+  kAllTemperatures,
   kTableOffset,
   kDefaults,
   kReloadTable,
@@ -30,7 +30,9 @@ enum ThermcompCode : int32_t {
 
 enum CorrectionDirection : int16_t { kFromMachine = 0, kToMachine = 1 };
 enum TableState : int16_t { kTableLoaded = 0, kNoTable = 1, kTableUnusable = 2 };
-inline constexpr int16_t kTemperatureOnly = 1;  // the setting of a kCorrectPoint
+// The setting of a kCorrectPoint; 0 for both corrections.
+enum WhatToCorrect : int16_t { kTemperatureOnly = 1, kTableOnly = 2 };
+inline constexpr double kUsualExpansion = 1.15e-05;  // until the server is told another one
 
 struct ThermcompMsg {
   int32_t pid = 0;

@@ -52,7 +52,7 @@ struct StatusSegment {
   double apex_angle;  // radians
   double unused6[4];
   int32_t volcomp_switch;
-  int32_t temperature_switch;  // as the compensation server was last told
+  int32_t temperature_switch;
   int32_t display_wanted;
   int32_t display_refresh;
   int32_t motion_check;     // own protocol: probe status changed

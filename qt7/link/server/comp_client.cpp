@@ -168,7 +168,9 @@ int dovolcomp(const double in[3], double table_angle, const double probe[3], int
   std::copy_n(probe, 3, message.probe);
   a_part2mach(cv()->table_alignment.origin, true, alignment, message.centre);
   message.direction = static_cast<int16_t>(direction);
-  message.setting = volumetric_switch() ? 0 : kTemperatureOnly;
+  message.setting = !volumetric_switch()    ? kTemperatureOnly
+                    : !temperature_switch() ? kTableOnly
+                                            : 0;
   message.table_switch = static_cast<int16_t>(cv()->table_alignment.state);
   if (exchange()) return kErrCompensation;
   std::copy_n(client.rmsg.point, 3, out);
@@ -256,7 +258,7 @@ int TCUnits(int16_t unit) {
 
 int TCReport(TemperatureReport& report) {
   const bool short_form = report.kind == 0;
-  request(short_form ? kShortReport : kFullReport);
+  request(short_form ? kShortReport : kAllTemperatures);
   if (exchange()) return kErrCompensation;
   if (short_form) {
     report.temperatures[0][0] = client.rmsg.coefficient;
