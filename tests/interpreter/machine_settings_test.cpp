@@ -75,8 +75,12 @@ TEST_F(MachineSettings, MotionIsGivenInPartsOfWhatTheMachineCanDo) {
   const ControllerRequest before = vtalk;
   EXPECT_LT(run("SETUP/MOTION; 20, 30, 101"), 0);
   EXPECT_EQ(run("SETUP/MOTION; 0"), kErrBelowRange) << "a move would never end";
-  EXPECT_EQ(run("SETUP/MOTION; 50, , , 0"), kErrBelowRange) << "it would collide at each hit";
   EXPECT_EQ(vtalk.motion[0].speed, before.motion[0].speed);
+  EXPECT_EQ(run("SETUP/MOTION; 50, , , 0"), 0);
+  EXPECT_EQ(vtalk.prehit, before.prehit) << "it would collide at each hit";
+  EXPECT_EQ(
+      screen,
+      "SETUP/MOTION; 50, , , 0\nleaves the distance before a hit as it was, as that can't be 0.\n");
   fakes().CanDoDCC = [](char) { return kErrNoDcc; };
   EXPECT_EQ(run("SETUP/MOTION; 0"), 0) << "the operator moves it";
   link_state = {};
@@ -85,7 +89,6 @@ TEST_F(MachineSettings, MotionIsGivenInPartsOfWhatTheMachineCanDo) {
 TEST_F(MachineSettings, SwitchesOfTheRun) {
   EXPECT_EQ(run("SETUP/PREHIT; 0, 1, 0, 2"), 0);
   EXPECT_EQ(OverridePrehit, 10);
-  EXPECT_EQ(run("SETUP/COMPENSATE; ON"), -111);            // nor the machine's errors
   EXPECT_EQ(run("SETUP/COMPENSATE; , ON, ON, OFF"), -90);  // no table has been measured
   EXPECT_EQ(cv()->tip.comp, 1);
   EXPECT_EQ(run("SETUP/COMPENSATE; , OFF, OFF, OFF"), 0);
@@ -97,6 +100,24 @@ TEST_F(MachineSettings, SwitchesOfTheRun) {
   EXPECT_EQ(Misc.manordcc, 1);
   cv()->LearnMode = kLearnMode;
   EXPECT_EQ(run("SETUP/MEASUREMENT; MANUAL"), -1370);
+}
+
+TEST_F(MachineSettings, WhatHasNoEffectHereIsToldOnceInARun) {
+  const std::string said =
+      "SETUP/COMPENSATE; ON, ON\n"
+      "has no effect, as this station has no table of its machine's errors.\n"
+      "PROBE/STATE; OFF\nhas no effect, as this controller heeds the probe in each move.\n";
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(run("SETUP/COMPENSATE; ON, ON"), 0);
+    EXPECT_EQ(run("PROBE/STATE; OFF"), 0);
+    EXPECT_EQ(screen, said);
+  }
+  EXPECT_EQ(cv()->volcomp_switch, 0);
+  EXPECT_EQ(cv()->tip.comp, 1) << "what follows counts";
+  start(kExecuteMode);
+  EXPECT_EQ(run("CONTROL/PROBE_OFF;"), 0);
+  EXPECT_THAT(screen, testing::EndsWith("heeds the probe in each move.\n"));
+  EXPECT_GT(screen.size(), said.size());
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include "qt7/interpreter/run/startup_settings.h"
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/language/servo_db.h"
 #include "qt7/foundation/settings/config.h"
@@ -79,6 +80,20 @@ TEST_F(Requests, ASettingOutsideItsRangeIsRefused) {
   cv()->LearnMode = kExecuteMode;
   ASSERT_EQ(GuiInter(RESETALL), 0);
   EXPECT_EQ(GuiInter(RESETTREE), kErrArgumentsNeeded);
+  EXPECT_THAT(explained_error(kErrArgumentsNeeded),
+              testing::StartsWith("Settings of this station: "));
+}
+
+TEST_F(Requests, SettingsWithoutADistanceBeforeAHitStopNoProgram) {
+  std::string settings = tree.read("/u/qt7/sys_data/files/sysconfed.bin");
+  settings.replace(setting::kApproachDistance * 64, 8, 8, '\0');
+  tree.write("/u/qt7/sys_data/files/sysconfed.bin", settings);
+  vtalk.prehit = 9;
+  ASSERT_EQ(compile("! nothing\n"), 0);
+  EXPECT_EQ(vtalk.prehit, 2.54);
+  EXPECT_EQ(screen, "") << "a run begins with an empty text";
+  EXPECT_EQ(execute(), 0);
+  EXPECT_THAT(screen, HasSubstr(" 2.54, 2.54, 50, 50, 3\ncounts, as the settings"));
 }
 
 TEST_F(Requests, APaperThatTheStationDoesntKnowStopsNoProgram) {

@@ -1,12 +1,12 @@
 #include "qt7/interpreter/commands/correction_commands.h"
 
-#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/alignment/alignment.h"
 #include "qt7/geometry/alignment/head_alignment.h"
 #include "qt7/geometry/tips/tip_vector_comp.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/run/remarks.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/ipc/station.h"
@@ -32,9 +32,8 @@ int use_table_alignment() {
 int N_1202(Co& co, int) {
   if (int32_t on; take_given(co, 0, on)) {
     the_station().comp_force(on);
-    // At a desk there is nothing to correct.
-    if (on && cv()->volcomp_switch != 1 && !without_controller())
-      return co.ar[0].ArgError = kErrCompensationData;
+    constexpr int kNoErrorTable = 1641;
+    if (on && cv()->volcomp_switch != 1 && !without_controller()) remark_on(co, kNoErrorTable);
   }
   take_given(co, 1, cv()->tip.comp);
   if (int32_t on; take_given(co, 2, on)) {

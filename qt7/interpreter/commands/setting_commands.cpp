@@ -15,6 +15,7 @@
 #include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/program_levels.h"
+#include "qt7/interpreter/run/remarks.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/ipc/messages/server_message.h"
@@ -56,8 +57,8 @@ int N_1001(Co& co, int) {
   constexpr int32_t kOff[] = {16, 16, 16, 16, 16}, kOn[] = {5, 32, 5, 5, 5};
   const int state = co.ar[0].u.i;
   if (state != 0 && state != 1) return kErrBadRequest;
-  const bool always_heeds_probe = !without_controller() && servo_kind() == kVarel;
-  if (!state && always_heeds_probe) return kErrNotOffered;
+  constexpr int kAlwaysHeedsProbe = 1642;
+  if (!state && !without_controller() && servo_kind() == kVarel) remark_on(co, kAlwaysHeedsProbe);
   for (int i = 0; i < 5; ++i) vtalk.probe_state[i] = state ? kOn[i] : kOff[i];
   const int error = request(CCMOVEDEFAULT);
   if (error == 0) program_settings().ProbeStateFlag = state;
@@ -149,9 +150,11 @@ int N_1200(Co& co, int) {
   }
   double prehit = 0, retract = 0, search = 0;
   if (const int error = GetDoubleNull(co, 3, kLength, vtalk.prehit, prehit)) return error;
-  if (CanDoDCC('x') == 0 && !(prehit > 0))
-    return mark_argument(co, 3,
-                         kErrBelowRange);  // the probe would come to the surface at full speed
+  if (CanDoDCC('x') == 0 && !(prehit > 0)) {  // the probe would come to the surface at full speed
+    constexpr int kDistanceStays = 1643;
+    remark_on(co, kDistanceStays);
+    prehit = vtalk.prehit;
+  }
   if (const int error = GetDoubleNull(co, 4, kLength, vtalk.retract, retract)) return error;
   if (const int error = GetDoubleNull(co, 7, kNoUnit, vtalk.searchfactor, search)) return error;
 

@@ -28,6 +28,7 @@
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/made_planes.h"
 #include "qt7/interpreter/run/on_error.h"
+#include "qt7/interpreter/run/remarks.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/run/single_step.h"
 #include "qt7/interpreter/run/trace_command.h"
@@ -274,6 +275,7 @@ int flush_devices() {
 
 int run_program(int flags, Co& co) {
   pass.failed.clear();
+  show_first_remarks();
   while (ReadCoRTL(co)) {
     if (XdvPassthru != kExecuteProgram || ViewBlockRTL)
       the_program_view().LocateBlock(co.CommOffset, true);

@@ -4,11 +4,13 @@
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/files/record_file.h"
 #include "qt7/foundation/language/argument_db.h"
 #include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/settings/access_table.h"
 #include "qt7/foundation/settings/config.h"
@@ -41,6 +43,7 @@
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/on_error.h"
 #include "qt7/interpreter/run/program_levels.h"
+#include "qt7/interpreter/run/remarks.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/run/single_step.h"
 #include "qt7/interpreter/run/startup_settings.h"
@@ -136,7 +139,11 @@ void stop_controller() {
 
 int reset_real_part() {
   the_run_display().HIST_reset();
-  if (const int error = UseSysconfed()) return fail(error, "UseSysconfed()");
+  if (const int error = UseSysconfed()) {
+    constexpr int kSettingsOfStation = 1645;
+    set_explanation(error, GetTextPtr(kText20, kSettingsOfStation) + ' ' + explained_error(error));
+    return fail(error, "UseSysconfed()");
+  }
   the_output().load_report_tables();
   return 0;
 }
@@ -210,6 +217,7 @@ int reset_all() {
 int reset_tree() {
   if (SubLevel > 0) return 0;
   InitTnode();
+  forget_remarks();
   CloseThings();
   if (const int error = TempTextRTL('O')) return fail(error, "TempTextRTL('O')");
   const bool real_part = current_part() != kNoRealPart;

@@ -23,10 +23,12 @@
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/run/exec_pass.h"
+#include "qt7/interpreter/run/remarks.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/text/text_reader.h"
 #include "qt7/ipc/segments/status_segment.h"
+#include "qt7/link/controller.h"
 #include "qt7/store/features/tolerance.h"
 #include "qt7/store/program/line_writer.h"
 #include "qt7/store/program/program_set.h"
@@ -38,6 +40,7 @@ namespace {
 constexpr std::size_t kLongestLine = 200;
 constexpr std::size_t kColumns = 80;
 constexpr double kProgramVersion = 5.02;
+constexpr double kUsualApproach = 2.54;  // mm, as in a new installation
 
 // Numbers of the switch words that settings choose from.
 enum Switch {
@@ -130,9 +133,15 @@ bool escape_text(char escape, std::string& text) {
 
 int run(Co& co) { return execpass(co, kExecute | kCallHandler | kUseController); }
 
+// Older settings may say 0, with which the probe would strike at full speed.
+bool lacks_approach() { return !(RealConf(setting::kApproachDistance) > 0); }
+
 int run_current(int code) {
+  constexpr int kUsualApproachCounts = 1644;
   Co co;
   GetCurrentSettings(co, code);
+  if (code == op::kSetupMotion && lacks_approach() && CanDoDCC('x') == 0)
+    remark_on(co, kUsualApproachCounts);
   return run(co);
 }
 
@@ -278,6 +287,7 @@ bool GetCurrentSettings(Co& co, int code) {
       for (int slot = 0; slot < 8; ++slot) {
         const int item = setting::kMoveSpeed + slot;
         double value = item == setting::kSearchFactor ? IntConf(item) : RealConf(item);
+        if (item == setting::kApproachDistance && lacks_approach()) value = kUsualApproach;
         if (inch && std::ranges::count(kLengths, item)) value /= kMmPerInch;
         INITPNEWDOU(co, slot, value);
       }

@@ -1,0 +1,16 @@
+// Remarks in the run's text: what of a stored program has no effect at this station, or another one
+// than its line says.
+#pragma once
+#include <string_view>
+
+#include "qt7/store/records.h"
+
+namespace qt7 {
+
+// The same remark is made once in a run. `values` are lines of their own.
+void remark_on(const Co& co, int text_number, std::string_view values = "");
+
+void forget_remarks();      // before a run's settings are made
+void show_first_remarks();  // when its program begins
+
+}  // namespace qt7
