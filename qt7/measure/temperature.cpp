@@ -14,9 +14,11 @@
 #include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/life_cycle.h"
+#include "qt7/interpreter/run/remarks.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/run/trace_command.h"
 #include "qt7/interpreter/values/argument_values.h"
+#include "qt7/ipc/messages/thermcomp_message.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/server/comp_client.h"
@@ -31,6 +33,10 @@ namespace {
 
 constexpr double kMillionth = 1e-6;
 constexpr int32_t kCorrectedPoint = 9;  // kind of the feature that holds it
+
+struct GivenInThisRun {
+  bool temperatures = false, coefficient = false;
+} given_in_run;
 
 // Degrees are larger steps in Celsius, so that the part grows more with each.
 double per_celsius(double per_degree) { return cv()->fahrenheit ? per_degree * 1.8 : per_degree; }
@@ -50,12 +56,6 @@ int switch_temperature(int on) {
   return error;
 }
 
-// COMPENSATE/TEMPERATURE
-int N_3001(Co& co, int) {
-  PrintCo(co);
-  return switch_temperature(co.ar[0].u.i);
-}
-
 // COMPENSATE/UNIT
 int N_3002(Co& co, int) {
   PrintCo(co);
@@ -65,14 +65,19 @@ int N_3002(Co& co, int) {
   return error;
 }
 
+int set_coefficient(double coefficient) {
+  const int error = tell_server([coefficient] { return TCCoeff(coefficient); });
+  if (error == kOk) TempInfo.coefficient = coefficient;
+  return error;
+}
+
 // COMPENSATE/COEFFICIENT
 int N_3003(Co& co, int) {
   PrintCo(co);
   double millionths;
   if (const int error = GetNewUnits(co, 0, kNoUnit, {&millionths, 1})) return error;
-  const double coefficient = per_celsius(millionths) * kMillionth;
-  const int error = tell_server([coefficient] { return TCCoeff(coefficient); });
-  if (error == kOk) TempInfo.coefficient = coefficient;
+  const int error = set_coefficient(per_celsius(millionths) * kMillionth);
+  if (error == kOk) given_in_run.coefficient = true;
   return error;
 }
 
@@ -99,7 +104,11 @@ int N_3004(Co& co, int) {
   if (const int error = GetNewUnits(co, 0, kTemperature, {degrees, 1})) return error;
   for (int i = 1; i < 4; ++i)
     if (const int error = GetDoubleNull(co, i, kTemperature, degrees[0], degrees[i])) return error;
+  // That of another program's part isn't this one's.
+  if (!given_in_run.coefficient)
+    if (const int error = set_coefficient(kUsualExpansion)) return error;
   if (const int error = tell_server([&degrees] { return TCTemps(degrees); })) return error;
+  given_in_run.temperatures = true;
   TempInfo.part = degrees[0];
   std::copy_n(degrees + 1, 3, TempInfo.axes);
   return kOk;
@@ -107,7 +116,7 @@ int N_3004(Co& co, int) {
 
 enum ReportKind : int { kCoefficientReport = 0, kTemperatureReport = 1, kWholeReport = 2 };
 
-int ask_server(int kind) {
+int ask_server(int kind, bool* by_sensors = nullptr) {
   if (kind != kTemperatureReport) {
     TemperatureReport report;
     if (const int error = TCReport(report)) return error;
@@ -118,6 +127,7 @@ int ask_server(int kind) {
     TemperatureReport report;
     report.kind = 1;
     if (const int error = TCReport(report)) return error;
+    if (by_sensors) *by_sensors = report.word2 != kGivenTemperatures;
     if (report.word2 == kGivenTemperatures) {
       TempInfo.part = report.temperatures[0][0];
       std::copy_n(report.temperatures[0] + 1, 3, TempInfo.axes);
@@ -154,6 +164,29 @@ int show_on_screen(const std::vector<std::string>& lines) {
   for (const std::string& line : lines)
     if (const int error = display.UpdateSummary(kAppend, line)) return error;
   return display.UpdateSummary(kShow, "");
+}
+
+// A program may count on what another one has given, and nobody would see whose part that was.
+int name_last_values(const Co& co) {
+  constexpr int kLastValuesCount = 1640;
+  if (!has_compensation() || given_in_run.temperatures) return kOk;
+  bool by_sensors = false;
+  if (const int error = ask_server(kWholeReport, &by_sensors)) return error;
+  if (by_sensors && given_in_run.coefficient) return kOk;
+  std::string values;
+  for (const std::string& line : report_lines(by_sensors ? kCoefficientReport : kWholeReport))
+    values += line;
+  remark_on(co, kLastValuesCount, values);
+  return kOk;
+}
+
+// COMPENSATE/TEMPERATURE
+int N_3001(Co& co, int) {
+  PrintCo(co);
+  const int on = co.ar[0].u.i;
+  if (on)
+    if (const int error = name_last_values(co)) return error;
+  return switch_temperature(on);
 }
 
 // COMPENSATE/REPORT
@@ -262,9 +295,12 @@ void register_temperature_handlers() {
   add_handlers(kRows);
 }
 
+// The server keeps the values, for stored programs count on those that another one has given.
 void ResetTempComp() {
   TempInfo = {};
+  given_in_run = {};
   cv()->fahrenheit = 0;
+  cv()->temperature_switch = 0;
 }
 
 }  // namespace qt7

@@ -4,9 +4,16 @@
 
 #include <cmath>
 
+#include <gmock/gmock.h>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/ipc/messages/thermcomp_message.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/server/comp_client.h"
+#include "qt7/measure/temperature.h"
+#include "tests/support/fakes.h"
 #include "tests/system/running_system.h"
 
 namespace qt7 {
@@ -51,6 +58,51 @@ TEST_F(Compensation, TemperatureOfThePart) {
   const double nowhere[3] = {NAN, 0, 0}, probe[3] = {};
   double out[3], angle;
   EXPECT_EQ(dovolcomp(nowhere, 0, probe, 0, out, angle), -83);
+}
+
+// One program after another in one sitting.
+class TemperatureCommands : public Compensation {
+ protected:
+  TemperatureCommands() {
+    register_temperature_handlers();
+    fakes().UpdateText = [this](std::string_view text) { remarks += text; };
+    start_compensation();
+  }
+  ~TemperatureCommands() override { fakes() = {}; }
+  static void command(int32_t code, double value) {
+    Co co;
+    co.comm_opt_num = code;
+    co.num_args_act = 1;
+    for (CoArg& other : co.ar) other.ArgError = kErrArgumentEmpty;
+    co.ar[0].ArgError = kOk;
+    co.ar[0].u.d = value;
+    if (code == op::kCompensateTemperature) co.ar[0].u.i = static_cast<int32_t>(value);
+    EXPECT_EQ(FindFunc(co)(co, 0), 0);
+  }
+  std::string remarks;
+};
+
+TEST_F(TemperatureCommands, EachProgramSaysWhetherItsPartIsWarm) {
+  command(op::kCompensateCoefficient, 23);
+  command(op::kCompensateDegrees, 30);
+  command(op::kCompensateTemperature, 1);
+  EXPECT_NEAR(corrected_x(1000, 0), 1000 + 10 * (0.0115 - 0.023), 1e-9);
+  ResetTempComp();
+  EXPECT_EQ(corrected_x(1000, 0), 1000);
+  cv()->volcomp_switch = 1;
+  EXPECT_EQ(corrected_x(1000, 0), 1000) << "also when the server is asked for the machine's errors";
+  EXPECT_EQ(remarks, "");
+
+  command(op::kCompensateTemperature, 1);
+  EXPECT_NEAR(corrected_x(1000, 0), 1000 + 10 * (0.0115 - 0.023), 1e-9);
+  EXPECT_THAT(remarks, testing::HasSubstr(" 23\n         30\n"))
+      << "the part's expansion, and its warmth";
+  ResetTempComp();
+  command(op::kCompensateDegrees, 40);
+  remarks.clear();
+  command(op::kCompensateTemperature, 1);
+  EXPECT_NEAR(corrected_x(1000, 0), 1000, 1e-9) << "steel again, as warm as the machine";
+  EXPECT_EQ(remarks, "");
 }
 
 // Between two tips that point away from each other, and on a table that turns.
