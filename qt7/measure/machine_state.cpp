@@ -46,10 +46,10 @@ bool take(Block& saved, const Block& current) {
   return true;
 }
 
-// A learned move puts the assumed angles in place of unset ones, and nothing has turned.
+// A move puts the angles that it finds in place of unset ones, and nothing has turned.
 bool same_wrist(const double a[2], const double b[2]) {
   const auto angle = [](const double wrist[2], int i) {
-    return wrist[i] == kUnknownWrist ? kAssumedWrist[i] : wrist[i];
+    return wrist[i] == kUnknownWrist ? wrist_where_unset()[i] : wrist[i];
   };
   return angle(a, 0) == angle(b, 0) && angle(a, 1) == angle(b, 1);
 }

@@ -28,12 +28,15 @@ namespace qt7::test {
 // The controller of a machine whose abilities the test chooses.
 class TestMachine : public ForwardingController {
  public:
-  bool table = false, wrist = false;
+  bool table = false, wrist = false, moves_by_itself = false;
 
   int CanDoDCC(char ability) override {
     if (ability == 'T') return table ? 0 : -312;
     if (ability == 'W') return wrist ? 0 : -311;
     return inner->CanDoDCC(ability);
+  }
+  int GetMachineInfo(char ability) override {
+    return ability == 'o' ? moves_by_itself : inner->GetMachineInfo(ability);
   }
 };
 

@@ -311,6 +311,18 @@ TEST_F(Controller, ProbeIsOffWhileTheHeadTurns) {
   EXPECT_EQ(vtalk.AB[0], -1);
 }
 
+TEST_F(Controller, AQualificationTakesTheHeadAsItStands) {
+  machine.wrist = machine.moves_by_itself = true;
+  position.wrist[0] = 15;
+  position.wrist[1] = 30;
+  std::fill_n(cv()->tip.data.wrist, 2, kUnknownWrist);  // as after a fresh start
+  ASSERT_EQ(fpxvaltalk(CCSAVESTARTWRIST), 0);
+  EXPECT_EQ(cv()->tip.data.wrist[0], 15);
+  EXPECT_EQ(cv()->tip.data.wrist[1], 30);
+  ASSERT_EQ(fpxvaltalk(CCMACHMOVE), 0);
+  for (const std::string& line : sent()) EXPECT_FALSE(line.starts_with("PRBHTY")) << line;
+}
+
 TEST_F(Controller, AFailedCombinedMoveLeavesNoMoveOfAllAxesBehindWhateverComesNext) {
   machine.wrist = true;
   vtalk.probetype = 1;

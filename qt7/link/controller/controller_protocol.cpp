@@ -144,7 +144,7 @@ int disable_computer_control() {
 
 int set_defaults() {
   PositionToContact(0);
-  vtalk.AB[0] = vtalk.AB[1] = -1;
+  forget_wrist_position();
   int type = 0, model = 0;
   PromptForMDP = GETservotypemodel(type, model) == 6;
   NeedMoveCenter(true);
@@ -316,7 +316,7 @@ int ControllerProtocol::FpxValTalk(ControllerCode code) {
     case CCSERVOMODE:
       return set_servomode(false);
     case CCSAVESTARTWRIST:
-      return SaveStartWrist(), 0;
+      return SaveStartWrist();
     case CCSAVEENDWRIST:
       return SaveEndWrist(), 0;
     case CCINITDEFAULTS:

@@ -91,9 +91,8 @@ void lose_link() {
 }
 
 bool needs_machine(ControllerCode request) {
-  for (const ControllerCode other :
-       {CCINIT, CCUNINIT, CCMESSCLEAR, CCDOPURGE, CCDOPAUSE, CCDOCONTINUE, CCSENDIDLE, CCSENDACTIVE,
-        CCSAVESTARTWRIST, CCSAVEENDWRIST})
+  for (const ControllerCode other : {CCINIT, CCUNINIT, CCMESSCLEAR, CCDOPURGE, CCDOPAUSE,
+                                     CCDOCONTINUE, CCSENDIDLE, CCSENDACTIVE, CCSAVEENDWRIST})
     if (request == other) return false;
   return true;
 }

@@ -26,6 +26,7 @@ void set_pair(double pair[2], double a, double b) {
 }
 
 double start_wrist[2] = {};
+double found_wrist[2] = {kAssumedWrist[0], kAssumedWrist[1]};
 
 void trace_wrist(const char* name) {
   const double* now = commanded();
@@ -115,19 +116,31 @@ int turn_if_needed() { return wrist_check() ? twistwrist() : 0; }
 
 int manualwrist() {
   if (const int error = valread()) return error;
+  const bool was_unset = commanded()[0] == kUnknownWrist;
   std::copy_n(vtalk.AB, 2, commanded());
+  if (was_unset && vtalk.AB[0] != kUnknownWrist) std::copy_n(vtalk.AB, 2, found_wrist);
   return 0;
 }
 
-void SaveStartWrist() {
-  if (GetMachineInfo('o') == 0) {
-    take_wrist_counters();
-  } else if (commanded()[0] == -1 || vtalk.AB[0] == -1) {
+void forget_wrist_position() {
+  set_pair(vtalk.AB, kUnknownWrist, kUnknownWrist);
+  std::copy_n(kAssumedWrist, 2, found_wrist);
+}
+
+std::span<const double, 2> wrist_where_unset() { return found_wrist; }
+
+int SaveStartWrist() {
+  const auto unset = [] { return commanded()[0] == kUnknownWrist || vtalk.AB[0] == kUnknownWrist; };
+  if (GetMachineInfo('o') == 0) take_wrist_counters();
+  if (unset() && CanDoDCC('W') == 0)
+    if (const int error = manualwrist()) return error;
+  if (unset()) {
     std::copy_n(kAssumedWrist, 2, commanded());
     std::copy_n(kAssumedWrist, 2, vtalk.AB);
   }
   std::copy_n(commanded(), 2, start_wrist);
   trace_wrist("SaveStartWrist");
+  return 0;
 }
 
 void SaveEndWrist() {

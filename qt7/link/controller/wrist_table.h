@@ -3,12 +3,13 @@
 // in A: not known.
 #pragma once
 #include <cstdint>
+#include <span>
 
 #include "qt7/foundation/error_codes.h"
 
 namespace qt7 {
 
-inline constexpr double kUnknownWrist = -1, kAssumedWrist[] = {90, -90};  // for a learned move
+inline constexpr double kUnknownWrist = -1, kAssumedWrist[] = {90, -90};  // where none can be read
 
 [[nodiscard]] int turnwristoff();
 [[nodiscard]] int turnwriston(char ability);
@@ -19,7 +20,9 @@ bool wrist_check();               // it must turn
 [[nodiscard]] int turn_if_needed();  // before a move
 [[nodiscard]] int manualwrist();     // it was turned by hand
 void forget_wrist(int32_t probe);    // after a failed turn; switches that probe on again
-void SaveStartWrist();               // of a learned move
+void forget_wrist_position();        // at the start of a program
+std::span<const double, 2> wrist_where_unset();  // as it was found when it had to be known
+[[nodiscard]] int SaveStartWrist();              // of a qualification; the head stays as it is
 void SaveEndWrist();
 int WristCheck(double& a, double& b);
 
