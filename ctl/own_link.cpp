@@ -166,6 +166,7 @@ void OwnLink::purge() {
   write_line("\r\n");
   for (const char* command : {"N4B60m40", "N4B60m42", "N4B60m43", "N4B60m41"}) queue(command);
   wait_for_purge_ = true;
+  error_.needs_purge = false;
   braked_ = false;  // the controller's queue is empty, whether or not its XON arrives
   under_way_.drop_all();
 }

@@ -44,6 +44,7 @@ class OwnLink : public LinkProcess {
     bool open = false;
     bool manual_point = false;
     bool has_stopped_machine = false;  // whether or not a status group says why
+    bool needs_purge = false;          // it has stopped since the last one
     bool awaits_step = false;          // a reply that comes in turn, unless a new error stops that
     bool awaits_continue = false;
     int number = 0;

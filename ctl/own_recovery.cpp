@@ -98,7 +98,7 @@ void OwnLink::process_error(const std::string& line) {
   if (!(word & kDisplayGroup)) set_probestatus(1);
   if (word & kNeedsPurge) cv()->kill_request = 1;
   if ((word & kNeedsPurge) || (head.is_error_report && (word & kHolds)))
-    error_.open = error_.has_stopped_machine = true;
+    error_.open = error_.has_stopped_machine = error_.needs_purge = true;
   if ((word & kNeedsPurge) && head.tag == kProbe) {
     error_.manual_point = true;
     error_.number = kNoTouchFound;
@@ -212,6 +212,7 @@ void OwnLink::recover(const std::string& line) {
   if (pending_ == 0) return;  // asked before a purge
   --pending_;
   if (error_.beyond_repair()) return give_up(error_.number);
+  if (error_.needs_purge) return purges_ > kMostPurges ? give_up(kServoChoke) : end_of_look_up();
   if (!error_.stops() && !error_.manual_point)
     return error_.has_stopped_machine ? give_up(kServoChoke) : finish_error();
   // The operator may have his hands in the machine.

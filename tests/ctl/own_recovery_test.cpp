@@ -186,6 +186,28 @@ TEST_F(OwnRecovery, AProbeThatRattlesIsPurgedAsOftenAsItStopsTheMachine) {
   expect_to_work_again();
 }
 
+// The probe rattles once more while the controller is made ready to go on.
+TEST_F(OwnRecovery, ASecondStopIsMendedOrReportedHoweverSoonItFollows) {
+  int mended = 0;
+  for (int later = 1; later <= 8; ++later) {
+    SCOPED_TRACE(later);
+    controller.before_command = [&, first = 0](int command, int) mutable {
+      if (first == 0) first = command + 1;
+      if (command == first || command == first + later) play("bump");
+    };
+    for (const int line : {41, 42}) touch(line);
+    settle();
+    if (answers().empty()) {
+      EXPECT_THAT(lines_of_hits(), ElementsAre(41, 42));
+      ++mended;
+    }
+    control(kPurgeLink);
+    settle();
+    hits(), PutJumpError(0);
+  }
+  EXPECT_GE(mended, 6);
+}
+
 TEST_F(OwnRecovery, AnErrorDuringAPurgeIsJudgedByWhatItIs) {
   after_purge = [this] { play("estop"), after_purge = nullptr; };
   touch(41);
