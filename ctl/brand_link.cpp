@@ -28,7 +28,7 @@ constexpr double kStandsStill = 1.5;
 constexpr int16_t kScanDone = 19;
 constexpr const char* kConstantsFile = "/u/qt7/sys_data/files/qt7varel.asc";
 
-constexpr int32_t kAskConstant = 65;  // the link process asks by itself
+constexpr int32_t kAskConstant = 65, kPlaceInPause = 66;  // the link process asks by itself
 
 // What the controller is sent, and how it answers. Kinds that aren't here never reach it.
 struct KindRow {
@@ -124,16 +124,15 @@ void BrandLink::take_control_code(int32_t code) {
       break;
     case kPauseAndAbort:  // the move is given up, and begins anew when the operator goes on
       for (const std::string_view byte : {kCancel, kClearErrors, kStatus}) write_at_once(byte);
-      held_ = true;
+      begin_pause();
       break;
     case kPauseMachine:
       write_at_once(kHold);
-      held_ = true;
+      begin_pause();
       break;
     case kContinueMachine:
-      write_line(kStatus);
-      held_ = false;
-      awaits_resume_ = true;
+      wants_on_ = held_ && pause_.is_watched();
+      wants_on_ ? ask_place() : go_on();
       break;
     case kProgramIdle:
       idle_ = true;
@@ -147,6 +146,38 @@ void BrandLink::take_control_code(int32_t code) {
       if (NumberToBeRead() > 0) ResetPB();
       break;
   }
+}
+
+void BrandLink::begin_pause() {
+  held_ = true;
+  pause_.begin();
+  if (!pause_.is_watched()) return;
+  pause_ms(settle_ms);
+  ask_place();
+}
+
+// Not by the ring: what waits there stays until the pause has ended.
+void BrandLink::ask_place() {
+  write_line("GETPOS \r\n");
+  unanswered_.push_front({-1, kPlaceInPause, "POS "});
+  update_window();
+}
+
+void BrandLink::take_place_in_pause() {
+  const bool is_asked_again = std::ranges::count(unanswered_, kPlaceInPause, &Sent::kind) > 0;
+  wants_on_ && !is_asked_again ? go_on() : pause_.comes_to_rest();
+}
+
+void BrandLink::go_on() {
+  const auto move = std::ranges::find_if(unanswered_, &BrandLink::moves);
+  const auto work = move == unanswered_.end() ? PauseWatch::kNothing
+                    : move->kind == kProbe    ? PauseWatch::kTouch
+                                              : PauseWatch::kMove;
+  wants_on_ = false;
+  if (!pause_.may_go_on(work)) return stop_for(kDrivenInPause);
+  write_line(kStatus);
+  held_ = false;
+  awaits_resume_ = true;
 }
 
 // Sending
@@ -174,8 +205,10 @@ void BrandLink::carry_out(const RingSlot& command, int slot) {
   if (command.tag == kControlB || command.tag == kControlC) return write_line(command.text.view());
   const auto row = std::find_if(std::begin(kKinds), std::end(kKinds),
                                 [&](const KindRow& r) { return r.kind == command.tag; });
-  if (row != std::end(kKinds))
-    write_command(command, {slot, command.tag, row->reply, row->is_move, command.command});
+  if (row == std::end(kKinds)) return;
+  const Sent sent = {slot, command.tag, row->reply, row->is_move, command.command};
+  if (pause_.forbids_moves() && moves(sent)) return stop_for(kDrivenInPause, &command);
+  write_command(command, sent);
 }
 
 void BrandLink::write_command(const RingSlot& command, const Sent& sent) {
@@ -194,6 +227,7 @@ void BrandLink::write_command(const RingSlot& command, const Sent& sent) {
 }
 
 void BrandLink::switch_reporting(int32_t kind) {
+  pause_.follow_hits(kind);
   switch (kind) {
     case kSwitchHitsOn:
     case kSwitchHitsOff:
@@ -293,7 +327,7 @@ std::optional<BrandLink::Sent> BrandLink::count_reply(std::string_view keyword) 
   if (found == unanswered_.end()) return std::nullopt;
   const Sent sent = *found;
   unanswered_.erase(found);
-  last_slot_ = sent.slot;
+  if (sent.slot >= 0) last_slot_ = sent.slot;
   update_window();
   if (sent.command) work_has_changed();
   return sent;
@@ -303,6 +337,8 @@ void BrandLink::forget_unanswered() {
   unanswered_.clear();
   update_window();
 }
+
+bool BrandLink::moves(const Sent& sent) { return sent.is_move || sent.kind == kScan; }
 
 bool BrandLink::line_scanning() const {
   return std::any_of(unanswered_.begin(), unanswered_.end(),
@@ -410,6 +446,7 @@ void BrandLink::on_position(const std::string& line) {
   RingSlot command;
   const bool asked = sent && command_in(sent->slot, command);
   if (!read_position(line, ReplyLayout::kPosition, asked ? &command : nullptr)) return;
+  if (sent && sent->kind == kPlaceInPause) return take_place_in_pause();
   if (sent && sent->kind == kReadPosition) return send(kAnswerPosition, position_);
   if (scanning_) return take_scan_contact();
   if (wanted_position_) send(wanted_position_, position_);
@@ -614,7 +651,8 @@ void BrandLink::report_blocked_line() { stop_for(kLineBlocked); }
 void BrandLink::report(const BrandError& error, int32_t program_line) {
   errors_.write(error.text);
   forget_unanswered();
-  held_ = awaits_resume_ = false;
+  held_ = wants_on_ = awaits_resume_ = false;
+  pause_.forget();
   ResetAll();
   PutJumpError(error.jump_error);
   send(kAnswerServoError, ServoErrorRecord{program_line, {error.text}});
@@ -637,7 +675,8 @@ void BrandLink::drop_all_commands() {
 void BrandLink::full_reset() {
   drop_all_commands();
   cv()->kill_request = 0;
-  wait_for_purge_ = held_ = awaits_resume_ = false;
+  wait_for_purge_ = held_ = wants_on_ = awaits_resume_ = false;
+  pause_.forget();
   ResetAll();
   PutJumpError(1);
   send(kAnswerPurged);

@@ -40,6 +40,12 @@ class BrandLink : public LinkProcess {
     int32_t command = 0;
   };
 
+  // A pause
+  void begin_pause();
+  void ask_place();
+  void take_place_in_pause();
+  void go_on();
+
   // Sending
   bool may_take_next() const;
   void carry_out(const RingSlot& command, int slot);
@@ -53,6 +59,7 @@ class BrandLink : public LinkProcess {
   void forget_unanswered();
   void update_window();
   void work_has_changed();
+  static bool moves(const Sent& sent);
   bool line_scanning() const;  // the controller itself leads the probe
   void send_again_from(int slot);
   void send_again_after(const Sent& sent);

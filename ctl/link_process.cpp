@@ -245,6 +245,7 @@ void LinkProcess::table_was_turned() {
 }
 
 int LinkProcess::take_position(const Reading& reading, const double tip_offset[3]) {
+  pause_.stands_at(reading);
   const int error = correct_position(reading, tip_offset, table_, position_);
   if (error) log("a position could not be corrected: " + std::to_string(error));
   return error;

@@ -9,6 +9,7 @@
 #include <string_view>
 
 #include "ctl/operator_display.h"
+#include "ctl/pause_watch.h"
 #include "ctl/positions.h"
 #include "qt7/foundation/fixed_text.h"
 #include "qt7/ipc/messages/controller_message.h"
@@ -107,6 +108,8 @@ class LinkProcess {
   bool wait_for_purge_ = false;
   PositionRecord position_;
   RotaryTable table_;
+  PauseWatch pause_;
+  bool wants_on_ = false;  // the pause ends once it is known where the machine stands now
 
  private:
   int attach(const char* option_word);

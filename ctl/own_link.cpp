@@ -67,9 +67,12 @@ void OwnLink::take_control_code(int32_t code) {
     case kPauseMachine:
       paused_ = true;
       write_line("NAAm40\r\n");
+      pause_.begin();
+      stands_at_ = Clock::now() + std::chrono::milliseconds(settle_ms);
       break;
-    case kContinueMachine:
-      go_on();
+    case kContinueMachine:  // without reports nothing is known
+      wants_on_ = pause_.is_watched() && cv()->report_rate > 0;
+      if (!wants_on_) go_on();
       break;
     case kProgramIdle:
       takes_replies_ = false;
@@ -85,9 +88,23 @@ void OwnLink::take_control_code(int32_t code) {
   }
 }
 
+// A held controller can't be asked where it stands, but reports it from time to time.
+void OwnLink::take_place_in_pause() {
+  if (pause_.is_watched() && Clock::now() < stands_at_) pause_.comes_to_rest();
+  if (wants_on_) go_on();
+}
+
 // An error that came during the pause is judged by how the probe is now.
 void OwnLink::go_on() {
-  paused_ = false;
+  const ReplyHead move = under_way_.move_in_work();
+  const auto work = move.tag == kProbe                            ? PauseWatch::kTouch
+                    : is_move(move.tag) || error_.awaits_continue ? PauseWatch::kMove
+                                                                  : PauseWatch::kNothing;
+  paused_ = wants_on_ = false;
+  if (!pause_.may_go_on(work)) {
+    blame(move);
+    return give_up(kDrivenInPause);
+  }
   write_line("NABm41\r\n");
   if (std::exchange(error_.awaits_continue, false)) queue_awaited("N4B70m80");
 }
@@ -105,6 +122,11 @@ bool OwnLink::send_next() {
   if (result < 0) return false;
   std::string text = command.text.str();
   const ReplyHead head = read_head(text).value_or(ReplyHead());
+  pause_.follow_hits(head.tag);
+  if (pause_.forbids_moves() && is_move(head.tag)) {
+    blame(head);
+    return give_up(kDrivenInPause), true;
+  }
   if (is_move(head.tag) && command.target[0] != kNoTarget &&
       std::exchange(names_every_axis_, false)) {
     if (head.tag == kTurnTable) command.target[3] -= turns_dropped_;
@@ -175,10 +197,11 @@ void OwnLink::full_reset() {
   own_commands_.clear();
   purge();
   cv()->kill_request = cv()->link_busy = 0;
-  wait_for_purge_ = kill_wrist_ = paused_ = names_every_axis_ = false;
+  wait_for_purge_ = kill_wrist_ = paused_ = wants_on_ = names_every_axis_ = false;
   pending_ = repeats_ = retract_tries_ = purges_ = 0;
   next_error_.clear();
   finish_error();
+  pause_.forget();
   ResetAll();
   queue_rearming();
   write_own_commands();
@@ -250,6 +273,7 @@ void OwnLink::take_answer(const std::string& line, const ReplyHead& head) {
       break;
     case kReportPosition:
       take_hit(line, tag, slot);
+      if (paused_) take_place_in_pause();
       break;
     case kAwaitEndOfMove:
       has_error(line);

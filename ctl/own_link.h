@@ -31,6 +31,7 @@ class OwnLink : public LinkProcess {
   PopupReply read_for_popup(const std::string& line) const override;
 
  private:
+  using Clock = std::chrono::steady_clock;
   using Counts = std::array<int32_t, 4>;
 
   struct ErrorKinds {
@@ -58,6 +59,7 @@ class OwnLink : public LinkProcess {
   void queue_rearming();
   void work_has_changed();
   void write_own_commands();
+  void take_place_in_pause();
   void go_on();
   void full_reset();
   void purge();
@@ -106,6 +108,7 @@ class OwnLink : public LinkProcess {
   bool takes_replies_ = true;
   bool downloading_ = true;
   bool paused_ = false;
+  Clock::time_point stands_at_;  // the paused machine has come to rest by then
   bool kill_wrist_ = false;
   bool scanning_ = false;
   bool manual_codes_ = false;  // the errors' codes for manual measuring count

@@ -391,6 +391,7 @@ void OwnLink::give_up(int jump_error) {
   pending_ = repeats_ = 0;
   names_every_axis_ = false;
   finish_error();
+  pause_.forget();
 }
 
 }  // namespace qt7::ctl

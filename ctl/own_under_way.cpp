@@ -49,6 +49,12 @@ int LinesUnderWay::slot_in_work() const {
   return oldest == lines_.end() ? -1 : oldest->slot;
 }
 
+ReplyHead LinesUnderWay::move_in_work() const {
+  const auto oldest =
+      std::ranges::find_if(lines_, [](const ReplyHead& line) { return is_move(line.tag); });
+  return oldest == lines_.end() ? ReplyHead() : *oldest;
+}
+
 void LinesUnderWay::drop_all() {
   if (!lines_.empty()) dropped_ = std::exchange(lines_, {});
 }

@@ -19,6 +19,7 @@ class LinesUnderWay {
   bool answered(const ReplyHead& line);  // all before it are done with too; false: it isn't there
   // Slot of the oldest line that moves the machine or is awaited; -1: none.
   int slot_in_work() const;
+  ReplyHead move_in_work() const;  // no move's tag: none
 
   void drop_all();                                // the controller is purged
   bool was_dropped(const ReplyHead& line) const;  // a reply to it is late, and counts for nothing

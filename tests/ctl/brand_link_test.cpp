@@ -5,6 +5,7 @@
 #include <pty.h>
 
 #include "ctl/line_reader.h"
+#include "qt7/ipc/messages/command_tags.h"
 #include "sim/machine/controllers/brand.h"
 #include "tests/ctl/link_test.h"
 
@@ -199,6 +200,50 @@ TEST_F(BrandLinkTest, APauseStopsTheMachineAndNothingIsDoneTwice) {
   control(kContinueMachine);
   settle();
   EXPECT_EQ(hits().size(), 2u);
+}
+
+// From there nobody has seen that the way to the next target is free.
+TEST_F(BrandLinkTest, AMoveIsDroppedWhenThePausedProbeWasDrivenElsewhere) {
+  enum Where { kAmidMove, kBetweenMoves };
+  const auto pause = [&](Where where, const char* jog, bool takes_hits = false) {
+    queue(takes_hits ? kSwitchHitsOn : kSwitchPrintsOff, "");
+    settle();
+    happens("jog 5 5 30");
+    if (where == kBetweenMoves) control(kPauseMachine), settle();
+    queue(32, "MOVABS 20.0000,20.0000,30.0000\r\n", 7);
+    queue(33, kTouchAt20, 8);
+    if (where == kAmidMove) {
+      while (link.turn()) continue;
+      control(kPauseMachine);
+      machine.hold(0);
+      settle();
+    }
+    happens(jog);
+    sent.clear();
+    control(kContinueMachine);
+    settle();
+  };
+  cv()->LearnMode = kExecuteMode;
+  for (const Where where : {kAmidMove, kBetweenMoves}) {
+    SCOPED_TRACE(where);
+    pause(where, "jog 5 6.1 30");
+    EXPECT_THAT(answers(), ElementsAre(kAnswerServoError));
+    EXPECT_EQ(cv()->jump_error, 79);
+    EXPECT_EQ(last.get<ServoErrorRecord>().line, 7);
+    EXPECT_EQ(ring_buffer()->command_in_work, 7);
+    EXPECT_EQ(machine.pose(0).at[1], 6.1);
+    EXPECT_TRUE(hits().empty());
+    control(kPurgeLink);
+    settle();
+    PutJumpError(0);
+    answers();
+
+    pause(where, "jog 5 5.9 30");
+    EXPECT_EQ(hits().size(), 1u);
+    pause(where, "jog 80 5 30", true);
+    EXPECT_EQ(hits().size(), 1u) << "hits by hand are awaited";
+    EXPECT_THAT(answers(), testing::IsEmpty());
+  }
 }
 
 // Two moves are on their way when the operator pauses. What the controller says afterwards tells

@@ -264,6 +264,44 @@ TEST_F(OwnRecovery, NothingMovesAgainBeforeThePauseHasEnded) {
   EXPECT_THAT(lines_of_hits(), ElementsAre(41));
 }
 
+// From there nobody has seen that the way to the next target is free.
+TEST_F(OwnRecovery, AMoveIsDroppedWhenThePausedProbeWasDrivenElsewhere) {
+  const auto is_at = [&](double y) {
+    play(format_text("jog 50 %g 9", y));
+    reply(format_text("N4B01X%XY%XZ%X\r\n", 50 * kMm, int(y * kMm), 9 * kMm));
+    settle();
+  };
+  const auto pause = [&](bool amid_touch, double driven, bool takes_hits = false) {
+    takes_hits ? queue(kSwitchHitsOn, "M54") : queue(kSwitchPrintsOff, "M80");
+    settle();
+    is_at(100);
+    control(kPauseMachine);
+    settle();
+    if (amid_touch) queue(33, format_text("GX%XZ%X", 50 * kMm, -6 * kMm), 50, 50, -6), settle();
+    control(kContinueMachine);
+    settle();
+    EXPECT_TRUE(machine.held() || takes_hits) << "until it is known where it stands";
+    is_at(100 + driven);
+    if (!amid_touch) touch(50), settle();
+  };
+  cv()->LearnMode = kExecuteMode;
+  cv()->report_rate = 100;
+  for (const bool amid_touch : {false, true}) {
+    SCOPED_TRACE(amid_touch);
+    pause(amid_touch, amid_touch ? 0.2 : 1.1);
+    expect_given_up(79, 50);
+    EXPECT_EQ(machine.pose(0).at[2], 9);
+    EXPECT_THAT(hits(), IsEmpty());
+    PutJumpError(0);
+
+    pause(amid_touch, amid_touch ? 0.05 : 0.9);
+    EXPECT_EQ(hits().size(), 1u);
+    pause(amid_touch, 20, true);
+    EXPECT_EQ(hits().size(), 1u) << "hits by hand are awaited";
+    EXPECT_THAT(answers(), IsEmpty());
+  }
+}
+
 TEST_F(OwnRecovery, APauseIsObeyedThoughItComesWhileRepliesAreDropped) {
   touch(41);
   while (link.turn()) continue;

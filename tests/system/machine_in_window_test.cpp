@@ -100,6 +100,61 @@ TEST_F(OwnMachineInWindow, APauseOnlyHolds) {
   await_text("D 20.000");
 }
 
+// Whose probe was led aside during the pause.
+struct PausedProgram : MachineInWindow, testing::WithParamInterface<bool> {
+  PausedProgram() : MachineInWindow(GetParam()) {}
+  void pause_and_jog(const char* where) {
+    send(pass_through(program, kPauseProgram));
+    EXPECT_EQ(next_state(), kHasPaused);
+    std::this_thread::sleep_for(std::chrono::seconds(1));  // no hand is at the jog box sooner
+    at_machine(where);
+    answer("Pause_manage", "PauseOK");
+    EXPECT_EQ(next_state(), kHasContinued);
+  }
+  void expect_the_ways_on(const char* line) {
+    EXPECT_EQ(next_state(), kErrServo);
+    const std::string asked = question("ErrorRecScreen");
+    EXPECT_THAT(asked, HasSubstr("driven elsewhere"));
+    EXPECT_THAT(asked, testing::EndsWith(line));
+  }
+};
+INSTANTIATE_TEST_SUITE_P(, PausedProgram, testing::Bool(),
+                         [](const auto& own) { return own.param ? "Own" : "Brand"; });
+
+TEST_P(PausedProgram, MakesNoMoveFromElsewhere) {
+  start_all("", {"--real-speed"});
+  const std::string program = "MOVE/PROBE; 50, 40, 20\nFILE/WRITE; SCREEN, \"here \"\n";
+  execute("ON_ERROR/ALL; GONE\n" + program +
+          "PROGRAM/DELAY; 3\nV1=1\nMOVE/PROBE; 50, 40, -5\nV1=2\n"
+          "GONE = MOVE/PROBE; 50, 40, -6\n");
+  await_text("here ");
+  pause_and_jog("jog 5 5 20\n");
+  expect_the_ways_on("Line 6: MOVE/PROBE;50,40,-5");
+  EXPECT_THAT(tree.read("/traffic"), Not(HasSubstr(own ? "ZFFFF" : "MOVABS 50.0000,40.0000,-")));
+  hands.press("xerrABORT");
+  EXPECT_EQ(next_state(), kHasContinued);
+  EXPECT_EQ(next_state(), kIsIdle);
+
+  written.clear();
+  execute(program + "PROGRAM/DELAY; 3\nFILE/WRITE; SCREEN, \"end\"\n");
+  await_text("here ");
+  pause_and_jog("jog 5 5 20\n");
+  EXPECT_EQ(next_state(), kIsIdle) << "nothing was left to move";
+  await_text("end");
+}
+
+// The brand controller gives up a move that a pause has stopped.
+struct OwnPausedProgram : PausedProgram {};
+INSTANTIATE_TEST_SUITE_P(, OwnPausedProgram, testing::Values(true));
+
+TEST_P(OwnPausedProgram, DoesntFinishAMoveFromElsewhere) {
+  start_all("", {"--real-speed"});
+  execute("MOVE/PROBE; 700, 100, 200\nMOVE/PROBE; 700, 100, 100\n");
+  await_traffic("GAX6ACFC0");
+  pause_and_jog("jog 5 5 20\n");
+  expect_the_ways_on("Line 1: MOVE/PROBE;700,100,200");
+}
+
 TEST_F(MachineInWindow, AMoveThatAPauseStoppedIsNotTakenAsMade) {
   start_all("", {"--real-speed"});
   execute("MOVE/PROBE; 90000, 0, 700\n");

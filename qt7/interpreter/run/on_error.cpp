@@ -16,6 +16,7 @@
 #include "qt7/interpreter/run/program_levels.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/ipc/segments/status_segment.h"
+#include "qt7/link/controller/link_watch.h"
 #include "qt7/store/program/labels.h"
 #include "qt7/store/program/program_set.h"
 #include "qt7/store/roles/measuring.h"
@@ -230,6 +231,8 @@ int aerror(const char* caller, int code) {
   const ErrorClass error_class = class_of(code);
   const HandlerStack& stack = handlers.stack[error_class];
   if (!has_handler(stack)) return 0;
+  // A handler's moves were not meant to begin where the operator has driven. He is there to choose.
+  if (code == kErrServo && current_servo_error() == kDrivenInPause) return 0;
   const HandlerNode handler = stack.back();
   // What is being learned isn't jumped about in.
   if (program_level(handler.level).run_mode == kLearnMode) return 0;

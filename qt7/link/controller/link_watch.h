@@ -8,7 +8,12 @@
 
 namespace qt7 {
 
-enum LinkServoError : int { kDamagedReply = 76, kLinkLost = 77, kLineBlocked = 78 };
+enum LinkServoError : int {
+  kDamagedReply = 76,
+  kLinkLost = 77,
+  kLineBlocked = 78,
+  kDrivenInPause = 79,
+};
 
 // The port process starts the link process. False, and errno, when it can't be started.
 [[nodiscard]] bool start_port_process(std::string_view name);
