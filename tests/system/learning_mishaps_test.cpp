@@ -492,6 +492,21 @@ TEST_F(LearningMishaps, WristAndTableAreLearnedWhereTheyStand) {
                                HasSubstr("MOVE/TABLE;SHORTEST,50\n")));
 }
 
+// The page had shown the former line again, and Return made the move once more.
+TEST_F(LearningMishaps, ALineThatIsTypedTooEarlyIsAskedForAgain) {
+  learn_at_machine(kPlate, {"--real-speed"});
+  learn("MOVE/PROBE; 5, 5, 20");
+  key_in("MOVE/RELATIVE; 0, 0, 100");
+  await_traffic("MOVABS 5.0000,5.0000,120");
+  key_in("A = 1");
+  EXPECT_THAT(await("keyboard"), HasSubstr("Type it again"));
+  picture("typed-too-early");
+  strike("keyIN", "Return");
+  await("keyboard");
+  learn("B = 2");
+  EXPECT_THAT(learned(), HasSubstr("MOVE/RELATIVE;0,0,100\nB = 2\nENDOF"));
+}
+
 TEST_F(LearningMishaps, AnAutomaticFeatureAndAHitAreLearnedInInches) {
   write_macro("LEARN.MAC", "UNITS/INCH;\nMOVE/CONFIRM; NEVER, NEVER\n");
   learn_at_machine();

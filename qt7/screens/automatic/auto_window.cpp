@@ -102,7 +102,7 @@ void AutoCmds(uint32_t bit) {
   const auto pressed = static_cast<AutoButton>(bit);
   if (!CmdsIsSensitive(screen.gid, pressed)) return;
   run_command(screen.gid, pressed, "AutoCmds", [pressed] {
-    if (pressed != kAutoClear && pressed != kAutoRandom) question_answered();
+    if (pressed != kAutoClear && pressed != kAutoRandom) question_answered(!screen.mode.moves);
     pressed == kAutoHelp ? void(help_entry("AUTOELEM")) : screen.mode.act(pressed);
     return screen.asks;
   });

@@ -26,6 +26,8 @@
 #include "qt7/gui/macro/language/nearest_names.h"
 #include "qt7/gui/macro/language/variables.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
+#include "qt7/gui/toolkit/events/event_filters.h"
+#include "qt7/gui/toolkit/events/second_press.h"
 #include "qt7/gui/toolkit/motif/callbacks.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/form.h"
@@ -44,7 +46,7 @@
 namespace qt7 {
 namespace {
 
-constexpr int kCommandText = 1206, kLongLineText = 1201;
+constexpr int kCommandText = 1206, kLongLineText = 1201, kTypedTooEarly = 1221;
 constexpr int kRunAndWrite =
     kParseLine | kExecute | kCallHandler | kWriteCommand | kBuildViewBlocks;
 
@@ -99,6 +101,7 @@ struct KeyboardEntry {
   int key_major = -1;
   int32_t key_minor = -1;
   bool busy = false, answered = false;
+  bool at_work = false;  // on the typed line
 };
 KeyboardEntry key;
 
@@ -173,7 +176,17 @@ int learn_parsed_command(int command) {
   return result;
 }
 
+// The field shows the former line again. Half of the next one would stand in it, or a Return make
+// the same move once more.
+bool next_line_is_typed_ahead() {
+  if (!std::exchange(key.at_work, false)) return false;
+  FilterEvents(KeyPressMask | KeyReleaseMask, true);
+  return is_typed_ahead();
+}
+
 void TextInOk() {
+  key.at_work = true;
+  forget_typing();
   const std::string line = text_value(key.form["keyIN"]);
   forget_explanation();
   show_status("", false);  // that of the last line isn't true of this one, which may ask first
@@ -275,13 +288,18 @@ void keyboard_switch(bool to_other) {
 }
 
 void KeyInSetString(const pcd* record, int error) {
+  const bool typed_ahead = next_line_is_typed_ahead();
   std::string line;
-  if (record) (void)pcd_llf(*record, line);
+  if (record && !typed_ahead) (void)pcd_llf(*record, line);
   Widget entry = key.form["keyIN"];
-  if (record || !error) text_set(entry, packed(line));
+  if (record || !error || typed_ahead) text_set(entry, packed(line));
   XmTextSetInsertionPosition(entry, XmTextGetLastPosition(entry));
-  const std::string status = error ? explained_error(error) : "OK";
-  show_status(status, error != kOk);
+  std::string status = error ? explained_error(error) : "OK";
+  if (typed_ahead) {
+    status += "\n" + GetTextPtr(kText20, kTypedTooEarly);
+    question_came_up();  // the rest of what is being typed doesn't count either
+  }
+  show_status(status, error || typed_ahead);
   key.answered = true;
   journal_question("keyboard", status);
 }

@@ -28,6 +28,7 @@ struct Presses {
 } presses;
 std::optional<Clock::time_point> unseen_since;  // by the hand at the jog box
 std::optional<Clock::time_point> typed;         // the latest key that presses no button
+bool typed_ahead = false;
 bool has_chosen_field = false;  // by a click or a key, and has answered nothing since
 
 // The display's clock has 32 bits and wraps round.
@@ -58,9 +59,18 @@ bool is_unread(Time time) {
   return presses.came_up && between(*presses.came_up, time) < kReading_ms;
 }
 
+KeySym symbol_of(const XKeyEvent& key) {
+  return XkbKeycodeToKeysym(key.display, static_cast<KeyCode>(key.keycode), 0, 0);
+}
+
 bool presses_buttons(const XKeyEvent& key) {
-  const KeySym symbol = XkbKeycodeToKeysym(key.display, static_cast<KeyCode>(key.keycode), 0, 0);
+  const KeySym symbol = symbol_of(key);
   return symbol == XK_Return || symbol == XK_KP_Enter || symbol == XK_space;
+}
+
+bool writes(const XKeyEvent& key) {
+  const KeySym symbol = symbol_of(key);
+  return symbol >= XK_exclam && symbol <= XK_ydiaeresis;
 }
 
 bool chooses_field(const XButtonEvent& click) {
@@ -70,7 +80,8 @@ bool chooses_field(const XButtonEvent& click) {
 
 }  // namespace
 
-void question_answered() {
+void question_answered(bool takes_typing) {
+  if (takes_typing) typed_ahead = false;
   presses.answered = presses.latest;
   has_chosen_field = false;
 }
@@ -87,7 +98,11 @@ bool somebody_types() {
 
 void question_is_known() { unseen_since.reset(); }
 
+bool is_typed_ahead() { return typed_ahead; }
+void forget_typing() { typed_ahead = false; }
+
 bool is_second_press(const XEvent& event) {
+  if (event.type == KeyPress) typed_ahead |= writes(event.xkey);
   if (event.xany.send_event) return false;  // no hand has made it
   switch (event.type) {
     case ButtonPress:
@@ -104,6 +119,7 @@ bool is_second_press(const XEvent& event) {
       if (is_unread(event.xkey.time)) {
         // Who types a line that was meant for something else types on, until he looks up.
         presses.came_up = event.xkey.time;
+        typed_ahead |= presses_buttons(event.xkey);
         return true;
       }
       if (presses_buttons(event.xkey) && follows_answer(event.xkey.time)) return true;

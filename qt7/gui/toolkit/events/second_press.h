@@ -6,9 +6,14 @@
 
 namespace qt7 {
 
-void question_answered();  // by the press that is being served
+// By the press that is being served. Stopping the machine is no answer to what was typed.
+void question_answered(bool takes_typing = true);
 void question_came_up();   // and is drawn. Whatever is pressed before it can be read doesn't count
 void question_is_known();  // the machine was touched for it
+
+// Letters, and presses that came too early, since then or since they were forgotten.
+bool is_typed_ahead();
+void forget_typing();
 
 bool somebody_types();  // in this program, or is about to: a field was clicked
 
