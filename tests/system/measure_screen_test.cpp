@@ -220,6 +220,38 @@ TEST_F(MeasureScreen, UnderComputerControlTouchesAndMovesAreRepeatedByTheMachine
   await_text("50.300 39.800 20.000.");
 }
 
+// As the joystick has, also when a touch lies on the opposite side.
+TEST_F(MeasureScreen, ARunGoesAroundWhatWasTouchedFromOutside) {
+  set_setting(setting::kMoveMode, 1);
+  measure("MOVE/CONFIRM; NEVER, NEVER\nA = MACRO/CIRCLE;\nB = MACRO/CYLINDER;\nC = MACRO/SPHERE;\n",
+          "plane 0 0 0  0 0 1\ncylinder 50 40 0  0 0 1  10 30\nsphere 120 40 40 12\n"
+          "cylinder 120 40 0  0 0 1  4 30\n");
+  const Places boss = {"80 40 10  -1 0 0", "50 70 10  0 -1 0", "20 40 10  1 0 0",
+                       "50 10 10  0 1 0"};
+  const struct {
+    const char* above;
+    Places touches;
+  } features[] = {{"80 40 40", boss},
+                  {"80 40 40",
+                   {boss[0], boss[2], boss[1], boss[3], "80 40 20  -1 0 0", "50 10 20  0 1 0",
+                    "20 40 20  1 0 0", "50 70 20  0 -1 0"}},
+                  {"120 40 70",
+                   {"120 40 70  0 0 -1", "150 40 40  -1 0 0", "90 40 40  1 0 0",
+                    "120 70 40  0 -1 0", "120 10 40  0 1 0"}}};
+  for (const auto& [above, touches] : features) {
+    if (&touches != &features[0].touches) await_hits(0);
+    at_machine("jog " + std::string(above) + "\n");
+    at_machine("print\n");
+    await_hits(0), await_hits(0);
+    touch_all(touches);
+    press("MEAS_OK");
+  }
+  EXPECT_THAT(learned(), HasSubstr("MEASURE/;62,40,10,-1,0,0\nMOVE/PROBE;62.592,47.27,10\n"
+                                   "MOVE/PROBE;57.27,52.592,10\nMEASURE/;50,52,10,0,-1,0\n"));
+  run_with("FILE/WRITE; SCREEN, \"%.2f %.2f %.2f.\", A.D, B.D, C.D\n");
+  await_text("20.00 20.00 24.00.");
+}
+
 TEST_F(MeasureScreen, TouchesAreLearnedAndRepeatedInInchesToo) {
   set_setting(setting::kMoveMode, 1);
   measure("UNITS/INCH;\nMOVE/CONFIRM; NEVER, NEVER\nHOLE = MACRO/CIRCLE;\n");

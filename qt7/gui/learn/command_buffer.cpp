@@ -392,6 +392,8 @@ MbNode* buf_mark(int mark) {
   return mb.mark;
 }
 
+void buf_mark_node(MbNode& node) { mb.mark = &node; }
+
 int buf_insert(const pcd& p, int32_t state, uint32_t extra) {
   std::unique_ptr<MbNode> node;
   if (const int bad = store_node(p, state, extra, node)) return bad;

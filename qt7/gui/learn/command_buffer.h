@@ -35,6 +35,7 @@ void buf_leave_frame();
 // nearest node at or before the current one. Null: there is none.
 inline constexpr int kMarkMacro = 4, kMarkFirst = 5;
 MbNode* buf_mark(int mark);
+void buf_mark_node(MbNode& node);
 MbNode* buf_current();
 MbNode* buf_first();
 bool buf_runs_later();  // some of its commands still have to run

@@ -70,6 +70,36 @@ double sweep_to_start(double from, const StandingRound& feature) {
   return goes_back ? -back : D_2PI - back;
 }
 
+// The smaller one, unless it crosses a wide gap between the places: a wall or the table may be
+// there.
+double sweep_past(double from, double to, std::span<const Vec3> places) {
+  constexpr double kWideGap = D_PI * 5 / 6;
+  std::vector<double> angles;
+  for (const Vec3& place : places) angles.push_back(made_positive(angle_of(place)));
+  std::ranges::sort(angles);
+  double behind_gap = 0, widest = 0;
+  for (std::size_t i = 0; i < angles.size(); ++i) {
+    const double before = i ? angles[i - 1] : angles.back() - D_2PI;
+    if (angles[i] - before > widest) widest = angles[i] - before, behind_gap = angles[i];
+  }
+  const auto on_arc = [=](double angle) { return made_positive(angle - behind_gap + D_EN06); };
+  const double sweep = widest > kWideGap ? on_arc(to) - on_arc(from) : made_positive(to - from);
+  return widest > kWideGap || sweep <= D_PI ? sweep : sweep - D_2PI;
+}
+
+// At the height of `from`. Above the feature nothing is in the way.
+std::vector<Vec3> turn_about_axis(const Vec3& from, const Vec3& to, double radius, double sweep) {
+  const Vec3 begin = {from[0], from[1], 0}, end = {to[0], to[1], 0};
+  if (length(begin) < radius) return {};
+  const double ring = length(end), room = room_around(radius, ring), angle = angle_of(begin);
+  std::vector<Vec3> corners;
+  for (const double at : turn(angle, angle + sweep))
+    corners.push_back(cyltorect(corner_radius(ring, room), at, 0));
+  std::vector<Vec3> way = shorten(begin, corners, end, room);
+  for (Vec3& corner : way) corner[2] = from[2];
+  return way;
+}
+
 }  // namespace
 
 bool clears_ball(const Vec3& from, const Vec3& to, double radius) {
@@ -77,16 +107,12 @@ bool clears_ball(const Vec3& from, const Vec3& to, double radius) {
 }
 
 std::vector<Vec3> way_round(const Vec3& from, const Vec3& to, const StandingRound& feature) {
-  const Vec3 begin = {from[0], from[1], 0}, end = {to[0], to[1], 0};
-  if (length(begin) < feature.radius) return {};  // above it
-  const double ring = length(end), room = room_around(feature.radius, ring);
-  const double angle = angle_of(begin);
-  std::vector<Vec3> corners;
-  for (const double at : turn(angle, angle + sweep_to_start(angle, feature)))
-    corners.push_back(cyltorect(corner_radius(ring, room), at, 0));
-  std::vector<Vec3> way = shorten(begin, corners, end, room);
-  for (Vec3& corner : way) corner[2] = from[2];
-  return way;
+  return turn_about_axis(from, to, feature.radius, sweep_to_start(angle_of(from), feature));
+}
+
+std::vector<Vec3> way_past_touches(const Vec3& from, const Vec3& to, double radius,
+                                   std::span<const Vec3> places) {
+  return turn_about_axis(from, to, radius, sweep_past(angle_of(from), angle_of(to), places));
 }
 
 std::vector<Vec3> way_over_ball(const Vec3& from, const Vec3& to, double radius) {

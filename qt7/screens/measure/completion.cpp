@@ -32,6 +32,7 @@
 #include "qt7/screens/measure/probe_compensation.h"
 #include "qt7/screens/measure/recognition_dialog.h"
 #include "qt7/screens/measure/sphere_on_machine.h"
+#include "qt7/screens/measure/ways_between_touches.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/program/program_set.h"
 
@@ -157,6 +158,7 @@ int qual_entry() {
 
 int meas_epilog() {
   meas_pause();
+  if (const int error = learn_ways_between_touches()) return error;
   if (const int error = learn_screen_text(kBufFeature)) return error;
   if (in_macro())
     if (const int error = EEstdplan_get()) return error;
