@@ -175,6 +175,41 @@ TEST_F(AutomaticLearning, TheArgumentsHoldWhatTheMachineWasShown) {
   await("res_entry", "25.020");
 }
 
+// Through two walls, if it went straight.
+TEST_F(AutomaticLearning, OneMoreTakesTheWayToTheNextBoreScreenshot) {
+  learn_at_machine(
+      "block 0 0 -20  100 60 0\nbore 30 30 0  0 0 -1  10  15\n"
+      "bore 70 30 0  0 0 -1  8  15\n");
+  learn_move_to("part 30 30 20");
+  choose(kMeasuring, "ME_CIRCLE", "autoESC");
+  const auto measure = [this](const std::string& place) {
+    show_the_machine({place + "  1 0 0", place + "  0 1 0", place + "  -1 0 0"});
+    press("autoOK");
+    let_it_measure();
+    press("MEAS_OK");
+    await("res_entry");
+  };
+  measure("30 30 -5");
+  press("resREPEAT");
+  await("point_manage", "0 of 3");
+  picture("way-to-the-next");
+  jog("part 30 30 20");
+  press("autoMOVE");
+  await("point_manage", "0 of 3");
+  picture("way-learned");
+  jog("part 70 30 20");
+  at_machine("print\n");
+  measure("70 30 -5");
+  press("resOK");
+  await_sight("resOK", false);
+  learn_move_to("part 70 30 20");
+  EXPECT_THAT(end_learning(),
+              HasSubstr("SCREEN\nMOVE/PROBE; 30, 30, 20\nMOVE/PROBE; 70, 30, 20\nCIR2 = "));
+  run_with("FILE/WRITE; SCREEN, \"%.2f %.2f.\", CIR1.D, CIR2.D\n");
+  for (const char* bore : {"CIR1", "CIR2"}) await("PPVScreen", bore), press("xresOK");
+  await_text("20.00 16.00.");
+}
+
 TEST_F(AutomaticLearning, ATipIsQualifiedAfterARefusalAndAnEscapeScreenshot) {
   write_macro("LEARN.MAC", "MOVE/PROBE; 200, 100, 90\n");
   learn_at_machine("reference 200 100 50 12.5\n");

@@ -30,6 +30,7 @@ namespace qt7 {
 namespace {
 
 constexpr int kMoveQuestion = 8201;
+constexpr int kWayHereText = 1631, kWayLearnedText = 1632;
 
 bool in_run() { return AR.where == ARG_EXECUTE; }
 uint32_t unless_one_shot(uint32_t buttons) { return AR.record->type & kOneShot ? 0 : buttons; }
@@ -154,10 +155,26 @@ void autocmds_clear() {
   if (PointsRequested > 0 && ClearLastHit() >= 0) --PointsRequested;
 }
 
+bool takes_positions() { return without_controller() || !IsTTP(); }
+
+// It stands in front of the feature in the program. When "One more" leads here at once, nobody
+// could learn it before.
+bool learns_way_here() { return !in_run() && !takes_positions() && !WriteManual(); }
+uint32_t move_button() { return learns_way_here() ? +kAutoMove : 0u; }
+std::string and_way_here(const std::string& instruction) {
+  return instruction + (learns_way_here() ? "\n\n" + GetTextPtr(kText20, kWayHereText) : "");
+}
+
+void learn_way_here(const std::string& instruction) {
+  if (const int error = learn_move_here()) return void(show_error(error));
+  auto_text(instruction + "\n\n" + GetTextPtr(kText20, kWayLearnedText));
+}
+
 void point_button(AutoButton button) {
   count_touches(autocmds_measresp);
   if (button == kAutoOk) return void(autopoints_ok());
   if (button == kAutoRandom) autocmds_random();
+  if (button == kAutoMove) learn_way_here(GetAutoInstructions(AR.record->minor));
   if (button == kAutoClear) autocmds_clear();
   remember_hits();
   auto_disppoints();
@@ -168,11 +185,10 @@ int autopoints_entry() {
   const pcd& record = *AR.record;
   if (const int error = CheckMDP(record.minor, false, kScreenOpens, varlate_get(record, 0)))
     return autoerr_down(error);
-  const bool by_position = without_controller() || !IsTTP();
   return show({.name = "point_manage",
-               .text = GetAutoInstructions(record.minor),
-               .buttons = kAutoHit | unless_one_shot(kAutoOff | kAutoArguments) |
-                          (by_position ? +kAutoRandom : 0u),
+               .text = and_way_here(GetAutoInstructions(record.minor)),
+               .buttons = kAutoHit | move_button() | unless_one_shot(kAutoOff | kAutoArguments) |
+                          (takes_positions() ? +kAutoRandom : 0u),
                .act = point_button,
                .hits = kMeasuringOn,
                .counts = true});
@@ -181,6 +197,7 @@ int autopoints_entry() {
 // --- The pole
 
 void sphere_button(AutoButton button) {
+  if (button == kAutoMove) return learn_way_here(GetNorthPoleText());
   if (button != kAutoOk) return leave(button);
   if (const int error = GetNorthPole()) return void(autoerr_down(error));
   OnlyNorthPole() ? autopoints_ok() : autopoints_entry();
@@ -188,8 +205,8 @@ void sphere_button(AutoButton button) {
 
 int autosphere_entry() {
   return show({.name = "sphere_manage",
-               .text = GetNorthPoleText(),
-               .buttons = kAutoOk | unless_one_shot(kAutoOff | kAutoArguments),
+               .text = and_way_here(GetNorthPoleText()),
+               .buttons = kAutoOk | move_button() | unless_one_shot(kAutoOff | kAutoArguments),
                .act = sphere_button});
 }
 

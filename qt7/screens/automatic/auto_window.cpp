@@ -59,6 +59,7 @@ constexpr WidgetRow kParts[] = {
     {"autoCMDS.autoHELP", "Help", kAction, "HELP.ICN"},
     {"autoCMDS.autoAUTOOFF", "AutoAUTOOFF", kAction, "AUTOOFF.ICN", 1300},
     {"autoCMDS.autoDOARG", "AutoDOARG", kAction, "ARGS.ICN", 1301},
+    {"autoCMDS.autoMOVE", "AutoAUTOOFF", kAction, "MEAS_MOVE.ICN", 1404},
     {"autoCMDS.autoCLEAR", "AutoCLEAR", kAction, "MEAS_CLEAR.ICN", 650, 651},
     {"autoCMDS.autoRANDOM", "AutoRANDOM", kAction, "MEAS_HIT.ICN", 653},
     {"autoCMDS.autoOK", "OK", kYes, "OK.ICN"},
@@ -70,11 +71,11 @@ constexpr WidgetRow kParts[] = {
 constexpr struct {
   AutoButton bit;
   const char* name;
-} kButtons[] = {{kAutoEsc, "autoESC"},         {kAutoPause, "autoPAUSE"},
-                {kAutoHelp, "autoHELP"},       {kAutoOff, "autoAUTOOFF"},
-                {kAutoArguments, "autoDOARG"}, {kAutoClear, "autoCLEAR"},
-                {kAutoRandom, "autoRANDOM"},   {kAutoOk, "autoOK"},
-                {kAutoNoExec, "autoNOEXEC"},   {kAutoExec, "autoEXEC"}};
+} kButtons[] = {
+    {kAutoEsc, "autoESC"},       {kAutoPause, "autoPAUSE"},     {kAutoHelp, "autoHELP"},
+    {kAutoOff, "autoAUTOOFF"},   {kAutoArguments, "autoDOARG"}, {kAutoClear, "autoCLEAR"},
+    {kAutoRandom, "autoRANDOM"}, {kAutoOk, "autoOK"},           {kAutoNoExec, "autoNOEXEC"},
+    {kAutoExec, "autoEXEC"},     {kAutoMove, "autoMOVE"}};
 
 struct AutoWindow {
   Widget shell = nullptr;
@@ -98,15 +99,17 @@ void let_act() {
                    mode.counts ? format_text("%d of %d", PointsRequested, EE.required) : mode.text);
 }
 
+bool stays_up(AutoButton pressed) { return pressed & (kAutoClear | kAutoRandom | kAutoMove); }
+
 void AutoCmds(uint32_t bit) {
   const auto pressed = static_cast<AutoButton>(bit);
   if (!CmdsIsSensitive(screen.gid, pressed)) return;
   run_command(screen.gid, pressed, "AutoCmds", [pressed] {
-    if (pressed != kAutoClear && pressed != kAutoRandom) question_answered(!screen.mode.moves);
+    if (!stays_up(pressed)) question_answered(!screen.mode.moves);
     pressed == kAutoHelp ? void(help_entry("AUTOELEM")) : screen.mode.act(pressed);
     return screen.asks;
   });
-  if (screen.asks && (pressed == kAutoClear || pressed == kAutoRandom)) let_act();
+  if (screen.asks && stays_up(pressed)) let_act();
 }
 
 // The machine takes no hits until its error has been seen. One that ends a move or a run is theirs.
@@ -126,8 +129,9 @@ int auto_counter(int event, CounterLevel&) {
     if (screen.asks && screen.gid.sensitive) let_act();
   }
   const bool by_escape = event == kDoneButton && done_is_escape_key() && screen.mode.escape_key;
-  if ((event == kPrintButton || event == kDoneButton) && !by_escape)
-    AutoCmds(screen.gid.managed & (kAutoOk | kAutoExec));
+  const uint32_t ways_on = screen.gid.managed & (kAutoOk | kAutoExec);
+  if (event == kPrintButton && !ways_on) AutoCmds(screen.gid.managed & kAutoMove);
+  if ((event == kPrintButton || event == kDoneButton) && !by_escape) AutoCmds(ways_on);
   return event != kNewPosition;  // the readout of the screen below follows the probe
 }
 
@@ -178,7 +182,7 @@ int auto_popup(const AutoMode& mode) {
   screen.mode = mode;
   manage(screen.form["autoPOINTSframe"], mode.counts);
   manage(screen.form["autoPROMPTframe"], !mode.counts);
-  show_fitted(screen.form[mode.counts ? "dispINSTRUCT" : "autoPROMPT"], mode.text, kFont24);
+  auto_text(mode.text);
   show_buttons(mode.buttons);
   auto_disppoints();
   Wt_push({screen.shell, window_cursor(kHandCursor), {}, went_down, &screen.gid}, 90, 207, -1, -1);
@@ -201,6 +205,10 @@ int auto_popup(const AutoMode& mode) {
   return kMacroWaits;
 }
 
+void auto_text(const std::string& text) {
+  show_fitted(screen.form[screen.mode.counts ? "dispINSTRUCT" : "autoPROMPT"], text, kFont24);
+}
+
 void auto_down() {
   screen.mode.lost = nullptr;
   if (screen.shell) widget_pop_with_those_above(screen.shell);
@@ -212,8 +220,9 @@ int auto_disppoints() {
   show_hit_count(screen.form["dispREQUIRED"], EE.required);
   const bool enough = PointsRequested >= EE.required;
   const bool ok_appears = enough && !(screen.gid.managed & kAutoOk);
-  show_buttons(screen.mode.buttons | (PointsRequested > 0 ? +kAutoClear : 0u) |
-               (enough ? +kAutoOk : 0u));
+  const uint32_t in_front_of_hits = screen.mode.buttons & kAutoMove;
+  show_buttons((screen.mode.buttons & ~kAutoMove) |
+               (PointsRequested > 0 ? +kAutoClear : in_front_of_hits) | (enough ? +kAutoOk : 0u));
   if (ok_appears) GrabTheFocus(screen.form["autoOK"]);
   return kOk;
 }

@@ -21,7 +21,8 @@ enum AutoButton : uint32_t {
   kAutoOk = 128,
   kAutoNoExec = 256,
   kAutoExec = 512,
-  kAutoHit = 1024  // no button: the probe has touched
+  kAutoHit = 1024,  // no button: the probe has touched
+  kAutoMove = 2048  // only before the first hit; also the print key
 };
 
 struct AutoMode {
@@ -42,6 +43,7 @@ void auto_title(const pcd& record);
 void auto_title(const std::string& title);
 int auto_popup(const AutoMode& mode);  // 1, or why the machine's events can't be had
 void auto_down();
+void auto_text(const std::string& text);
 int auto_disppoints();  // also shows CLEAR and OK as the count allows
 
 }  // namespace qt7

@@ -105,12 +105,14 @@ void meas_measresp() {
                 : learn_position_hit(kLearnMeasured);
 }
 
-void meas_printresp() {
+int learn_move_here() {
   pcd Dt;
+  return do_pcd(Dt, kLearnMeasured, Interpret::kNothing, cmd::kMove, op::kMoveProbe, position());
+}
+
+void meas_printresp() {
   if (WriteManual()) return;
-  if (const int error =
-          do_pcd(Dt, kLearnMeasured, Interpret::kNothing, cmd::kMove, op::kMoveProbe, position()))
-    show_error(error);
+  if (const int error = learn_move_here()) show_error(error);
 }
 
 void meas_clear() {

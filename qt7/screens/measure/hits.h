@@ -5,6 +5,7 @@
 
 namespace qt7 {
 
+[[nodiscard]] int learn_move_here();
 void meas_hit();       // the position becomes a hit
 void meas_measresp();  // the first touch that isn't counted yet
 
