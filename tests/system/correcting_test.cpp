@@ -214,6 +214,27 @@ TEST_F(Correcting, ToleranceFieldsOpenWithTheNominalsThatTheRunHasJudgedWith) {
   await_sight("resOK", false);
 }
 
+TEST_F(Correcting, ReportsBehindTheSummaryAreCountedInAFurtherOneScreenshot) {
+  append("P = DEFINE/POINT; 1, 2, 3\nREPORT/FEATURE; P, X, , SCREEN\nFILE/SUMMARY; YES, SCREEN\n" +
+         kEnd);
+  learn_on();
+  learn("Q = DEFINE/POINT; 1, 2, 3"), learn("REPORT/FEATURE; Q, X, , SCREEN");
+  choose(kFlow, "FL_END", "aOK");
+  await("inputscreen");
+  picture("late-reports");
+  press("aOK");
+  EXPECT_EQ(next_state(), kIsIdle);
+  EXPECT_THAT(
+      learned_text(),
+      testing::EndsWith("REPORT/FEATURE; Q, X, , SCREEN\nFILE/SUMMARY; YES, SCREEN\n" + kEnd));
+
+  append(learned_text());
+  learn_on();
+  end_program();
+  EXPECT_EQ(next_state(), kIsIdle);
+  EXPECT_THAT(learned_text(), testing::EndsWith("SCREEN\nFILE/SUMMARY; YES, SCREEN\n" + kEnd));
+}
+
 TEST_F(Correcting, ALongProgramRunsFromTheLabelThatWasSearchedScreenshot) {
   std::string text;
   for (int i = 1; i <= 300; ++i) text += "L" + std::to_string(i) + " = " + writes(".");

@@ -84,4 +84,17 @@ bool hits_follow() {
   return SetPosRTL(kCommandSection, start) == kOk && found;
 }
 
+bool reports_follow_summary() {
+  const KeptPlace kept;
+  int64_t old_position = 0;
+  if (RewindCoRTL(old_position)) return false;
+  bool has_summary = false, follow = false;
+  for (Co co; ReadCoRTL(co);) {
+    const int32_t code = native_code(co.comm_opt_num);
+    has_summary |= code == op::kFileSummary;
+    follow = code != op::kFileSummary && (follow || code == op::kReportFeature);
+  }
+  return has_summary && follow;
+}
+
 }  // namespace qt7

@@ -15,4 +15,7 @@ bool brings_hits(int32_t code);
 // Whether such a command, or a subroutine that may have some, stands before the next DONE/.
 bool hits_follow();
 
+// Whether features are reported behind the program's last summary, which doesn't count them.
+bool reports_follow_summary();
+
 }  // namespace qt7

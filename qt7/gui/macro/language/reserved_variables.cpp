@@ -19,6 +19,7 @@
 #include "qt7/gui/macro/language/variables.h"
 #include "qt7/gui/macro/macro_screens.h"
 #include "qt7/gui/toolkit/help/help_window.h"
+#include "qt7/interpreter/run/count_commands.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/interpreter/values/expression.h"
 #include "qt7/ipc/segments/status_segment.h"
@@ -141,6 +142,7 @@ const Reserved* find_reserved(std::string_view name) {
       {"MINOR_AXIS", {[](Text& to) { return give_axis(to, "YZX"); }}},
       {"THIRD_AXIS", {[](Text& to) { return give_axis(to, "ZXY"); }}},
       {"LLF", {give_program_text}},
+      {"LATE_REPORTS", {[](Text& to) { return give_flag(to, reports_follow_summary()); }}},
       {"PART_NAME", {[](Text& to) { return give(to, current_part()); }}},
       {"LEARN_MORE",
        {[](Text& to) { return give_flag(to, screen_values().learn_more); },
