@@ -359,6 +359,30 @@ TEST_F(Results, AxesThatAMacroNamesAreForScreenAndPaper) {
   EXPECT_EQ(added(), "REPORT/FEATURE;B,D,,SCREEN\nREPORT/FEATURE;B,D,,PRINTER\n");
 }
 
+TEST_F(Results, AFeatureWithoutTheAxesThatWereReportedLastGetsItsUsualOnes) {
+  open(kBore + "P = DEFINE/POINT; 1, 2, 3\nL = DISTANCE/SPACE; P, B\nG = DISTANCE/ANGLE; B, B\n" +
+           "REPORT/GLOBAL; SCREEN,,,, D",
+       "MACRO/REPORT; P\nMACRO/REPORT; L\nMACRO/REPORT; G");
+  press("resOK"), press("resOK"), press("resOK");
+  EXPECT_EQ(added(),
+            "REPORT/FEATURE;P,XYZ,,SCREEN\nREPORT/FEATURE;L,D,,SCREEN\n"
+            "REPORT/FEATURE;G,A,,SCREEN\n");
+}
+
+TEST_F(Results, TolerancesOfAFeatureThatIsNotReportedAreNotLostUnasked) {
+  open(kBore + kOnlyNominalsDiffer, "MACRO/REPORT; B\nMACRO/REPORT; B");
+  press("resOUTPUT0"), press("resOK");
+  EXPECT_EQ(label_text(part("resOUTPUT0")), "No");
+  press("resNOMINAL");
+  tolerate(axis::X, "10", "0.05", "0.05"), tolerate(axis::D, "8", "0.01", "0.01");
+  press("tolOK"), press("resOK");
+  EXPECT_THAT(popups, ElementsAre(HasSubstr("B isn't reported")));
+  popups.clear();
+  EXPECT_EQ(added(),
+            "REPORT/NOMINAL;X,10,0.05,-0.05\nREPORT/NOMINAL;D,8,0.01,-0.01\n"
+            "REPORT/FEATURE;B,XD,,SCREEN\n");
+}
+
 TEST_F(Results, PaperLeavesOutWhatTheScreenDoesUntilItHasAxesOfItsOwn) {
   use_print_service([](const char*, int32_t, std::string_view, int) { return 0; });
   open(kBore + "REPORT/GLOBAL; SCREEN, PRINTER,,, XYZD", "MACRO/REPORT; B");

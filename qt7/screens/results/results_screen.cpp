@@ -37,7 +37,7 @@
 namespace qt7 {
 namespace {
 
-constexpr int kThrowAwayText = 227, kNameText = 376;
+constexpr int kThrowAwayText = 227, kNameText = 376, kPrintIsNo = 1633;
 constexpr int32_t kScreenIsUp = 0x1, kHandlesCommand = 0x40;  // bits of excl
 
 constexpr WidgetRow kParts[] = {
@@ -111,6 +111,14 @@ void take_down() {
   if (m_is('R')) m_down("PRINT PREVIEW");
 }
 
+// "No" stays from one feature to the next, so it may never have been meant for this one.
+void offer_report() {
+  ReportChoices& choices = report_choices();
+  if (choices.confirmed == AxisFlags{} || choices.is_reported()) return;
+  const std::string question = choices.feature.name.str() + ' ' + GetTextPtr(kText20, kPrintIsNo);
+  if (MsgeConfirm("RESULTS", question)) choices.report_on_all_rows();
+}
+
 void res_ok(bool repeat) {
   if (Widget name = screen.form["resLABEL"]; XtIsManaged(name))
     if (const int error = rename_feature(report_choices(), *screen.record, text_value(name))) {
@@ -118,6 +126,7 @@ void res_ok(bool repeat) {
       GrabTheFocus(name);
       return set_preview();
     }
+  offer_report();
   if (repeat) set_repeat(true);
   question_answered();
   const int result = OutputPreview(report_choices());

@@ -74,7 +74,14 @@ int ReportChoices::begin(const pcd& record) {
   else if (resMODE == kNoMode)
     resMODE = kCartesian;
   if (record.minor == op::kReportFeature) take_given_axes(record);
+  std::array<bool, kDevices> reports;
+  std::ranges::transform(resFD, reports.begin(),
+                         [](const Device& d) { return !d.PrtAxes.empty(); });
   set_resFILE();
+  // What was reported last may have been a distance, and this a point.
+  for (int number = 0; number < kDevices; ++number)
+    if (reports[number] && resFD[number].PrtAxes.empty() && number != kStatisticsFile)
+      resFD[number].PrtAxes = usual_axes();
   return set_standard_plane(Tolppv.stdplane);
 }
 
@@ -104,9 +111,22 @@ AxisFlags ReportChoices::offered_axes(bool with_true_position) const {
   return offered;
 }
 
+std::string ReportChoices::usual_axes() const {
+  const AxisFlags offered = offered_axes(false);
+  for (const std::string_view letters : {"XYZ", "UV", "LMN", "D", "A", "IJK"})
+    if (offered[kReportAxes.find(letters[0])]) return std::string(letters);
+  return "";
+}
+
 AxisFlags ReportChoices::axesON() const {
   return offered_axes(resACTIVE == kStatisticsRow ||
                       (has_report(resACTIVE) && judges_position(device_of(resACTIVE).TolMode)));
+}
+
+bool ReportChoices::is_reported() const {
+  return std::ranges::any_of(resFD, [](const Device& device) {
+    return takes_output(device) && device.OutPutFlag && !device.PrtAxes.empty();
+  });
 }
 
 AxisFlags ReportChoices::outputON() const {
@@ -192,6 +212,12 @@ void ReportChoices::set_FILE_FILE(int row) {
 void ReportChoices::toggle_output(int row) {
   bool& live = files().FD[resINDEX[row]].OutPutFlag;
   device_of(row).OutPutFlag = live = !live;
+}
+
+void ReportChoices::report_on_all_rows() {
+  for (int row = 0; row < kDeviceRows; ++row)
+    if (has_report(row) && !device_of(row).OutPutFlag) toggle_output(row);
+  if (!is_reported() && has_report(0)) device_of(0).PrtAxes = usual_axes();
 }
 
 void ReportChoices::propose_text_devices() {

@@ -46,6 +46,7 @@ class ReportChoices {
   bool has_report(int row) const;  // it holds a device, and not the statistics
 
   AxisFlags axesON() const;             // offered for the active row
+  bool is_reported() const;             // by some device
   AxisFlags outputON() const;           // printed by some device, or needed to judge what it prints
   std::string statistics_axes() const;  // that a run has while it makes the reports
   bool offers_tolerance_mode(int mode) const;
@@ -53,6 +54,7 @@ class ReportChoices {
   void files_ok(const std::vector<bool>& selected);
   void set_FILE_FILE(int row);
   void toggle_output(int row);
+  void report_on_all_rows();  // with the usual axes, if there are none
   // A text goes where the report goes until the operator chooses.
   void propose_text_devices();
   // These three are for the active row.
@@ -70,6 +72,7 @@ class ReportChoices {
   void set_PrtAxes();
   void set_resFILE();
   AxisFlags offered_axes(bool with_true_position) const;
+  std::string usual_axes() const;
   void take_given_axes(const pcd& record);
 };
 
