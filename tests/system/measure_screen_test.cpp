@@ -472,10 +472,8 @@ TEST_F(MeasureScreen, FeaturesAreRecognisedUntilCancelAndRunAgainScreenshot) {
   fill("afrKEYIN0", "xd");
   fill("afrNAME", "hole");
   press("afrOK");
-  await_hits(0);  // the next one
-  press("MEAS_ESC");
-  await("msg_manage");
-  press("msgOK");
+  await_hits(0);                                    // the next one
+  press_until_seen("MEAS_ESC", "measFORM", false);  // there is nothing to throw away
   EXPECT_THAT(learned(), HasSubstr("HOLE = GEOM/CIRCLE;XY_PLANE\nMANUAL/HITS;6\nDONE/;\n"
                                    "REPORT/FEATURE;HOLE,XD,,SCREEN\nENDOF"));
   tell_machine("place 3 -2 0\n");

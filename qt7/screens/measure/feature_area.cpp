@@ -143,6 +143,12 @@ void ask_to_leave(StateMode mode, int buttons, const std::function<void()>& kept
   state_entry({GetTextPtr(kText20, kThrowAwayText), kMarkFirst, meas_esc_cmds, mode, buttons});
 }
 
+// The feature has only begun, and stands alone.
+bool has_learned_something() {
+  const MbNode* first = buf_first();
+  return PointsRequested > EE.taken || (first && first != buf_current());
+}
+
 void meas_subs_cmds(std::string_view name) {
   IP = ShownPoints::kNone;
   give_up_feature();
@@ -179,7 +185,8 @@ void meas_reset() { ask_to_reset(kAlwaysAsk, kStateEscape | kWithoutEscape); }
 void meas_done_reset() { ask_to_reset(kAskWhenChanged, kWithoutEscape); }
 
 void meas_esc(const std::function<void()>& kept) {
-  ask_to_leave(kAlwaysAsk, kStateEscape | kWithoutEscape, kept);
+  ask_to_leave(has_learned_something() ? kAlwaysAsk : kAskWhenChanged,
+               kStateEscape | kWithoutEscape, kept);
 }
 void meas_abort() { ask_to_leave(kAskWhenChanged, kWithoutEscape, meas_resume); }
 
