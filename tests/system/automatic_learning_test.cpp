@@ -264,7 +264,11 @@ TEST_F(AutomaticLearning, ARunAsksForWrongAndMissingArguments) {
   EXPECT_THAT(await("arg_popup"), HasSubstr("At most 360"));
   EXPECT_THAT(written, HasSubstr("D 25.02"));
   press("argESC");
-  expect_to_stop_with(kErrAborted);
+  EXPECT_EQ(next_state(), kErrArgumentsNeeded);
+  EXPECT_THAT(await("ErrorRecScreen"), HasSubstr("At most 360"));
+  press("xerrABORT");
+  EXPECT_EQ(next_state(), kHasContinued);
+  EXPECT_EQ(next_state(), kIsIdle);
   EXPECT_THAT(tree.read(kText), HasSubstr("HIGHT"));  // a correction holds for this run only
 }
 

@@ -156,7 +156,7 @@ TEST_F(ExecutedProgram, AStopAtMissingArgumentsTakesTheirScreenAlong) {
   answer("msge_manage", "msgeOK");
   EXPECT_EQ(next_state(), kHasContinued);
   answer("arg_popup", "argESC");
-  expect_to_stop_with(kErrAborted);
+  expect_to_stop_with(kErrArgumentsNeeded);
 }
 
 TEST_F(ExecutedProgram, ShowsAFileUntilOkOrEscapeWithScreenshot) {

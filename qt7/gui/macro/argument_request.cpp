@@ -218,7 +218,8 @@ void arg_SkipArgScreen(const char* caller) {
 
 void Xarg_down(char reply) {
   if (AR.where != ARG_EXECUTE || run.wait_level == 0) return;
-  int result = reply == 'E' ? kErrAborted : correct_command(*AR.record);
+  const int reason = AR.record->error < 0 ? AR.record->error : kErrAborted;
+  int result = reply == 'E' ? reason : correct_command(*AR.record);
   if (result == kOk && reply == 'X') result = kExecuteIt;
   (void)QT_clear(kErrAborted);  // the request's level, of which nothing is written
   if (result < 0) gm->co = run.co, gm->line = run.line;

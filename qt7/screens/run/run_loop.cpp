@@ -97,7 +97,7 @@ int x_doexecute() {
   const int run_from_here = xq.request.with_controller ? EXECPREDCC : EXECPRE;
   int request = run_from_here;
   int result = 0;
-  bool wished = false;
+  bool wished = false, given_up = false;
   for (;;) {
     if (result == 0) {
       gm->co.CommOffset = xq.start[SubLevel];
@@ -108,19 +108,20 @@ int x_doexecute() {
     }
     mp(3, "%s: XEQ=%X, rc=%d\n", "x_doexecute", request, result);
     if (ends_quietly(result)) break;
-    if (needs_arguments(result)) {
+    if (needs_arguments(result) && !given_up) {
       xq.start[SubLevel] = gm->co.CommOffset;
       const bool nothing_is_wrong = wished && result == kErrArgumentsNeeded;
       if (append_argument(gm->co, nothing_is_wrong ? kOk : result) >= 0) {
         result = WaitLoop("x_doexecute", false);
         the_corrections().close_arguments();
-        if (result == kErrAborted && wished && !xq.terminated) {
+        if (result < 0 && wished && !xq.terminated) {
           SSM.stops |= kStopOnce;  // he is asked again what to do with the command
           request = run_from_here;
           result = 0;
           continue;
         }
-        if (result < 0) continue;
+        given_up = result < 0;
+        if (given_up) continue;
         request = result == kSkipIt ? EXECSKIPDCC : EXECONEDCC;
         result = 0;
         continue;
