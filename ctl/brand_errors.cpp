@@ -60,7 +60,10 @@ BrandError brand_error(std::string_view line, bool no_touch) {
     if (from(line, kTextAt).starts_with(row.text) &&
         from(line, kCommandAt).starts_with(row.command))
       return {row.jump_error, servo_text(row.servo_text)};
-  return {kUnknownError, own_words(line)};
+  const std::string words = own_words(line);
+  constexpr int kNotHomed = 128;  // its text says where that is done
+  const bool names_homing = words.find("homed") != std::string::npos;
+  return {kUnknownError, names_homing ? servo_text(kNotHomed) : words};
 }
 
 }  // namespace qt7::ctl

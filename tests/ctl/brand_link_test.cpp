@@ -5,9 +5,11 @@
 #include <pty.h>
 
 #include "ctl/line_reader.h"
+#include "qt7/foundation/language/servo_db.h"
 #include "qt7/ipc/messages/command_tags.h"
 #include "sim/machine/controllers/brand.h"
 #include "tests/ctl/link_test.h"
+#include "tests/support/vocabulary.h"
 
 namespace qt7::ctl {
 namespace {
@@ -165,6 +167,8 @@ TEST_F(BrandLinkTest, TheOperatorTakesAMissedTouchByHand) {
 }
 
 TEST_F(BrandLinkTest, ErrorsBecomeServoErrors) {
+  test::copy_vocabulary(tree);
+  EXPECT_EQ(InitServoErrorDb(), 0);
   struct Case {
     const char* event;
     int jump_error;
@@ -174,7 +178,8 @@ TEST_F(BrandLinkTest, ErrorsBecomeServoErrors) {
   for (const Case& c :
        {Case{"deflect", 192, ""}, Case{"deflect", 192, "", "PROBENR" + std::string(kTouchAt20 + 5)},
         Case{"fail Machine Air Pressure is low", 20, ""}, Case{"fail Excess Lag Error", 32, ""},
-        Case{"fail Door is open", 265, "Door is open"}}) {
+        Case{"fail Door is open", 265, "Door is open"},
+        Case{"fail The machine is not homed", 265, "from the operator shell"}}) {
     EXPECT_EQ(controller.play(c.event, 0), "");
     queue(33, c.touch.c_str(), 3);
     settle();
