@@ -5,6 +5,7 @@
 
 #include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/values/argument_check.h"
+#include "qt7/measure/learning/announced_moves.h"
 #include "qt7/measure/learning/fill_arguments.h"
 #include "qt7/measure/learning/fill_sheet.h"
 #include "qt7/measure/learning/fill_values.h"
@@ -128,6 +129,29 @@ TEST_F(LearnedArguments, EachKindOfFeature) {
   for (const auto& row : cases) {
     SCOPED_TRACE(row.line);
     EXPECT_EQ(fill(row.line, row.touches, row.pole), row.filled);
+  }
+}
+
+TEST_F(LearnedArguments, TheQuestionBeforeTheMovesSaysWhatIsMeasured) {
+  for (const auto& [line, moves] : {
+           std::pair("C = GEOM/CIRCLE; , INNER, 4, 30, 40, -5, 25",
+                     "CIRCLE INNER, D 25, at 30, 40, -5 in XY_PLANE: 4 points"),
+           {"C = GEOM/CIRCLE; YZ_PLANE, OUTER, 4, 30, 40, -5, 25, 10, 80",
+            "CIRCLE OUTER, D 25, at 30, 40, -5 in YZ_PLANE: 4 points, from angle 10 to 80"},
+           {"P = GEOM/PLANE; 10, 15, +Z, 0, 0, 3, 20, 0, 3, 20, 30, 3, 0, 30, 3",
+            "PLANE, at 0, 0, 3 to 20, 30, 3: 9 points in 3 rows across the face"},
+           {"C = GEOM/CONE; INNER, 8, 30, 40, 0, 25, 30, 40, -9, 20",
+            "CONE INNER, D 25 / 20, at 30, 40, 0 to 30, 40, -9: 8 points"},
+           {"S = GEOM/SPHERE; OUTER, 2, 4, 30, 40, 0, 20, 0, 0, 1",
+            "SPHERE OUTER, D 20, at 30, 40, 0: 9 points"},
+           {"S = GEOM/SLOT; , 30, 40, 5, 1, 0, 0, 10, 30",
+            "SLOT, 10 x 30, at 30, 40, 5 in XY_PLANE: 5 points"},
+           {"L = GEOM/2D_LINE; , 10, 0, 0, 0, 0, 1, 0, 50, 0, 0",
+            "2D_LINE, at 0, 0, 0 to 50, 0, 0 in XY_PLANE: 6 points"},
+       }) {
+    parse(line);
+    (void)CheckArguments(co, 0);
+    EXPECT_EQ(announced_moves(co), moves);
   }
 }
 

@@ -13,13 +13,6 @@
 namespace qt7 {
 namespace {
 
-// As a double, so that a tiny spacing is refused instead of overflowing.
-double count_points(double length, double spacing) {
-  if (spacing == 0) return 2;
-  const double gaps = spacings_in(length, std::abs(spacing));
-  return std::max(2.0, (spacing > 0 ? std::ceil(gaps) : std::floor(gaps)) + 1);
-}
-
 int free_move_to(const Vec3& approach, const double axis[3]) {
   featalign.state = 1;
   approach.copy_to(featalign.origin);
@@ -38,13 +31,19 @@ double spacings_in(double length, double spacing) {
   return std::abs(quotient - whole) <= kRounding ? whole : quotient;
 }
 
+double points_on_line(double length, double spacing) {
+  if (spacing == 0) return 2;
+  const double gaps = spacings_in(length, std::abs(spacing));
+  return std::max(2.0, (spacing > 0 ? std::ceil(gaps) : std::floor(gaps)) + 1);
+}
+
 int auto_line(double spacing, const double start[3], const double direction[3], const double end[3],
               bool free_move, const double axis[3]) {
   const double distance = length(Vec3(end) - Vec3(start));
   if (!(distance >= kShortestLine)) return kErrCornersTooClose;
   Vec3 into_part = direction;
   if (normalise(into_part) != 0) return kErrDegenerate;
-  const double wanted = count_points(distance, spacing);
+  const double wanted = points_on_line(distance, spacing);
   if (!(wanted + PointsRequested <= kMaxHits)) return kErrTooManyHits;
   const int count = static_cast<int>(wanted);
   PointsRequested += count;

@@ -94,7 +94,7 @@ int lay_out_rows(const std::array<Vec3, 4>& corners, double spacing, double row_
     Row row{corners[0] + part * first_side, corners[1] + part * second_side, 0};
     const double row_length = length(row.to - row.from);
     if (row_length < kShortestLine) return kErrCornersTooClose;
-    hits += count_steps(row_length, spacing);
+    hits += row.points = count_steps(row_length, spacing);
     if (i % 2 != 0) std::swap(row.from, row.to);
     rows.push_back(row);
   }
@@ -102,6 +102,19 @@ int lay_out_rows(const std::array<Vec3, 4>& corners, double spacing, double row_
 }
 
 }  // namespace
+
+int count_grid(const Co& co, int& rows) {
+  double spacing[2];
+  std::array<Vec3, 4> corners;
+  std::vector<Row> laid_out;
+  if (GetNewUnits(co, kPointSpacing, kLength, spacing) || read_corners(co, corners) ||
+      lay_out_rows(corners, spacing[0], spacing[1], laid_out))
+    return 0;
+  double hits = 0;
+  for (const Row& row : laid_out) hits += row.points;
+  rows = static_cast<int>(laid_out.size());
+  return static_cast<int>(hits);
+}
 
 int measure_plane_grid(Co& co) {
   double spacing[2];

@@ -87,6 +87,8 @@ class KeepMoveSettings {
   int retmode_;
 };
 
+// On a line, its ends included. A tiny spacing gives more than an int holds.
+double points_on_line(double length, double spacing);
 // length / spacing; what only rounding keeps from being a whole number is that number.
 double spacings_in(double length, double spacing);
 

@@ -14,6 +14,7 @@
 #include "qt7/ipc/segments/hit_buffer.h"
 #include "qt7/link/controller.h"
 #include "qt7/measure/features/datum_point.h"
+#include "qt7/measure/learning/announced_moves.h"
 #include "qt7/measure/learning/fill_sheet.h"
 #include "qt7/measure/learning/instructions.h"
 #include "qt7/measure/learning/north_pole.h"
@@ -29,7 +30,7 @@
 namespace qt7 {
 namespace {
 
-constexpr int kMoveQuestion = 8201;
+constexpr int kMoveQuestion = 8201, kMachineMeasures = 1593, kBackToArguments = 1600;
 constexpr int kWayHereText = 1631, kWayLearnedText = 1632;
 
 bool in_run() { return AR.where == ARG_EXECUTE; }
@@ -109,16 +110,25 @@ void exec_button(AutoButton button) {
   button == kAutoArguments ? void(autoerr_down(kOk)) : leave(button);
 }
 
+std::string move_question(bool offers_arguments) {
+  const std::string planned = announced_moves(parsed_command());
+  const std::string angles = where_angles_count(parsed_command());
+  std::string text;
+  if (!planned.empty()) text = GetTextPtr(kText20, kMachineMeasures) + " " + planned + ".\n";
+  if (!angles.empty()) text += angles + "\n";
+  if (offers_arguments) text += GetTextPtr(kText20, kBackToArguments) + "\n";
+  return text + "\n" + GetSID(kMoveQuestion);
+}
+
 // Neither a tip nor a run's result may come from hits that were only simulated.
 int exec_manage() {
   const bool must_move = (AR.record->type & kTipRecord) || in_run();
-  const std::string angles = where_angles_count(parsed_command());
-  return show(
-      {.name = "exec_manage",
-       .text = GetSID(kMoveQuestion) + (angles.empty() ? "" : "\n\n" + angles),
-       .buttons = kAutoExec | unless_one_shot(kAutoArguments) | (must_move ? 0u : +kAutoNoExec),
-       .act = exec_button,
-       .escape_key = kAutoEsc});
+  const uint32_t arguments = unless_one_shot(kAutoArguments);
+  return show({.name = "exec_manage",
+               .text = move_question(arguments != 0),
+               .buttons = kAutoExec | arguments | (must_move ? 0u : +kAutoNoExec),
+               .act = exec_button,
+               .escape_key = kAutoEsc});
 }
 
 int auto_exec() {

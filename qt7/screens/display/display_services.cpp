@@ -22,6 +22,7 @@
 #include "qt7/link/controller.h"
 #include "qt7/link/rack/tool_rack.h"
 #include "qt7/measure/align321/state.h"
+#include "qt7/measure/learning/announced_moves.h"
 #include "qt7/plot/report/report.h"
 #include "qt7/screens/display/display_screens.h"
 #include "qt7/store/features/feature_db.h"
@@ -61,7 +62,10 @@ std::string text(int n) { return GetTextPtr(kText20, n); }
 // Moves
 
 std::string shown_values(const MoveQuestion& move, const Co& co, int first) {
-  if (move.values == 0) return CurLabel.str();
+  if (move.values == 0) {
+    const std::string planned = announced_moves(co);
+    return CurLabel.str() + (planned.empty() ? "" : ": " + planned);
+  }
   if (move.move_class == kRackMoves) return co.ar[first].arg.str();
   std::string shown;
   for (int i = 0; i < move.values && first + i < kMaxArguments; ++i) {
