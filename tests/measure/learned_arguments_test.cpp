@@ -132,6 +132,100 @@ TEST_F(LearnedArguments, EachKindOfFeature) {
   }
 }
 
+// No hand touches three times at one height, so a huge upright circle passes these, too.
+Touches by_hand(Touches touches) {
+  for (std::size_t i = 0; i < touches.size(); ++i) {
+    Touch& touch = touches[i];
+    touch.surface[2] += i % 2 ? 0.8 : -0.7;
+    touch.direction = touch.direction + Vec3(0, 0, i % 2 ? 0.1 : -0.05);
+    normalise(touch.direction);
+  }
+  return touches;
+}
+
+TEST_F(LearnedArguments, APlaneAcrossThePushesGivesWayToTheOneAlongThem) {
+  const Vec3 front(0, -1, 0), gently(std::sin(0.09), 0, std::cos(0.09));
+  Touches slanted;
+  for (const Vec3& out : {Vec3(1, 0, 1), Vec3(0, 1, 0), Vec3(-1, 0, -1)})
+    slanted.push_back({Vec3(30, 40, 0) + 5 / length(out) * out, 1 / length(out) * out});
+  const struct {
+    const char* line;
+    Touches touches;
+    Vec3 work_plane;
+    const char* filled;
+    Vec3 pole = {};
+  } cases[] = {
+      {"C = GEOM/CIRCLE; , INNER, 4", by_hand(ring(-5, 12, false)), front,
+       "^XY_PLANE,INNER,4,(29.9|30.0)[0-9]*,(39.9|40.0)[0-9]*,-5.[0-9]*,2[34]"},
+      {"C = GEOM/CIRCLE; , INNER, 4", by_hand(ring(-5, 12, false)), gently, "^,INNER,4,"},
+      {"C = GEOM/CIRCLE; , INNER, 4", slanted, front, "^-378$"},
+      {"S = GEOM/SLOT; , , , 5, 1, 0, 0", kSlot, front, "^XY_PLANE,30,40,5,1,0,0,10,30$"},
+      {"L = GEOM/2D_LINE; , 5",
+       {{{0, 0, -2}, {0, 1, 0}}, {{50, 0, -2}, {0, 1, 0}}},
+       front,
+       "^XY_PLANE,5,0,0,-2,0,1,0,50,0,-2$",
+       {20, -9, 30}},
+      {"L = GEOM/2D_LINE; , 5",
+       {{{0, 0, -2}, {0, 1, 0}}, {{0, 0, -30}, {0, 1, 0}}},
+       front,
+       "^YZ_PLANE,5,0,0,-2,0,1,0,0,0,-30$",
+       {9, -9, -20}},
+  };
+  for (const auto& row : cases) {
+    SCOPED_TRACE(row.line);
+    Misc.refpl = StandList[2];
+    Misc.refpl.name = "FACE";
+    row.work_plane.copy_to(Misc.refpl.ijk);
+    EXPECT_THAT(fill(row.line, row.touches, row.pole), testing::ContainsRegex(row.filled));
+  }
+}
+
+TEST_F(LearnedArguments, WhatWasTouchedOnOneSideIsMeasuredAllRoundOnlyWhenTheOperatorSaysSo) {
+  const auto corner = [](std::vector<double> degrees, double z) {
+    Touches touches;
+    for (double angle : degrees) {
+      const Vec3 out(std::cos(angle * CCDEGTORAD), std::sin(angle * CCDEGTORAD), 0);
+      touches.push_back({Vec3(30, 40, z) + 12 * out, -out});
+    }
+    return touches;
+  };
+  Touches dome = {{{30, 40, 10}, kDown}};
+  for (const Vec3& out : {Vec3(0.8, 0, 0.6), Vec3(0, 0.8, 0.6), Vec3(-0.8, 0, 0.6)})
+    dome.push_back({Vec3(30, 40, 0) + 10 * out, -out});
+  const std::string round = "C = GEOM/CIRCLE; , OUTER, 4", ball = "S = GEOM/SPHERE; OUTER, 2, 4";
+  const struct {
+    std::string line;
+    Touches touches;
+    std::string all_round, kept_to;
+    Vec3 pole = {};
+  } cases[] = {
+      {round, corner({10, 50, 80}, 0), ",OUTER,4,30,40,0,24", ",10,80"},
+      {round, corner({30, 320, 0}, 0), ",OUTER,4,30,40,0,24", ",320,30"},
+      {round, corner({5, 90, 175}, 0), ",OUTER,4,30,40,0,24",
+       ""},  // a whole boss, from three sides
+      {round + ", , , , , 0, 90", corner({10, 50, 80}, 0), ",OUTER,4,30,40,0,24,0,90", ""},
+      // Its second centre lies below.
+      {"C = GEOM/CYLINDER; OUTER, 8", corner({10, 50, 80}, 0) + corner({10, 50, 80}, -20),
+       "OUTER,8,30,40,0,24,30,40,-20", ",10,80"},
+      {ball, dome, "OUTER,2,4,30,40,0,20,0,0,1", ",0,53", {30, 40, 50}},
+  };
+  for (const auto& row : cases)
+    for (const bool free : {false, true}) {
+      SCOPED_TRACE(row.line);
+      int questions = 0;
+      fakes().MsgeConfirm = [&](auto, auto) { return ++questions, free; };
+      EXPECT_EQ(fill(row.line, row.touches, row.pole), row.all_round + (free ? "" : row.kept_to));
+      EXPECT_EQ(questions, row.kept_to.empty() ? 0 : 1);
+    }
+}
+
+TEST_F(LearnedArguments, WhileLearningTheTouchesSayWhetherItIsABoreOrABoss) {
+  cv()->LearnMode = kLearnMode;
+  EXPECT_EQ(fill("C = GEOM/CIRCLE; , OUTER, 4", ring(5, 12, false)), ",INNER,4,30,40,5,24");
+  EXPECT_EQ(fill("C = GEOM/CIRCLE; , INNER_ARC, 4", ring(5, 12, true)), ",OUTER,4,30,40,5,24");
+  EXPECT_EQ(fill("C = GEOM/CIRCLE; , INNER_ARC, 4", ring(5, 12, false)), ",INNER_ARC,4,30,40,5,24");
+}
+
 TEST_F(LearnedArguments, TheQuestionBeforeTheMovesSaysWhatIsMeasured) {
   for (const auto& [line, moves] : {
            std::pair("C = GEOM/CIRCLE; , INNER, 4, 30, 40, -5, 25",

@@ -43,6 +43,9 @@ struct FakeOperator : Base {
   bool PrteAskOk(std::string_view title, std::string_view question) override {
     return FAKED(PrteAskOk, title, question);
   }
+  bool MsgeConfirm(std::string_view help, std::string_view question) override {
+    return FAKED(MsgeConfirm, help, question);
+  }
   void MsgeWarning(std::string_view help, std::string_view text) override {
     return FAKED(MsgeWarning, help, text);
   }

@@ -32,6 +32,7 @@ struct Fakes {
 
   // Operator
   std::function<bool(std::string_view, std::string_view)> PrteAskOk;
+  std::function<bool(std::string_view, std::string_view)> MsgeConfirm;
   std::function<void(std::string_view, std::string_view)> MsgeWarning;
   std::function<int(int, std::string_view, std::string_view)> DoFileConfirm;
 

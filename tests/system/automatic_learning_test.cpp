@@ -29,27 +29,41 @@ class AutomaticLearning : public LearnSitting {
   }
 };
 
-TEST_F(AutomaticLearning, ACircleIsFilledFromThreeTouchesScreenshot) {
+// The last feature was a boss, and the front face was measured last.
+TEST_F(AutomaticLearning, ThreeTouchesSayWhereABoreIsAndInWhichPlaneScreenshot) {
   learn_at_machine(kBoredPlate);
-  key_in("C1 = GEOM/CIRCLE; , OUTER, 4, , , , 25");
+  key_in("C1 = GEOM/CIRCLE; ZX_PLANE, OUTER, 4, , , , 25");
   touch_bore();
   picture("automatic-points");
   press("autoOK");
-  EXPECT_THAT(await("arg_popup"), AllOf(HasSubstr("Argument 2"), HasSubstr("(-347)")));
-  picture("arguments-error");
-  press("fdswitch-0-0");
-  press("argOK");
-  touch_bore();
-  press("autoOK");
-  await("exec_manage");
+  await("exec_manage", "CIRCLE INNER, D 25, at 30, 40, -5 in XY_PLANE: 4 points.");
   picture("automatic-question");
   press("autoEXEC");
   await("keyboard", "OK");
   learn("DONE/;");
   expect_value("C1.D", "25.02");
-  const std::string text = end_learning();
-  EXPECT_THAT(text, HasSubstr("\nC1 = GEOM/CIRCLE; , INNER, 4, 30, 40, -5, 25\n"));
-  EXPECT_THAT(text, Not(HasSubstr("OUTER")));
+  EXPECT_THAT(end_learning(),
+              HasSubstr("\nC1 = GEOM/CIRCLE; XY_PLANE, INNER, 4, 30, 40, -5, 25\n"));
+}
+
+TEST_F(AutomaticLearning, ARoundedCornerIsMeasuredOnlyWhereItWasTouchedScreenshot) {
+  learn_at_machine(kBoredPlate);
+  key_in("C1 = GEOM/CIRCLE; , INNER, 4");
+  await("point_manage", "0 of 3");
+  int taken = 0;
+  for (const char* direction : {"1 0 0", "1 1 0", "0 1 0"}) {
+    touch(std::string("30 40 -5  ") + direction);
+    await("point_manage", std::to_string(++taken) + " of 3");
+  }
+  press("autoOK");
+  await("msge_manage", "only a part of it");
+  picture("automatic-part-touched");
+  press("msgeESC");
+  await("exec_manage", "4 points, from angle 0 to 90.");
+  press("autoEXEC");
+  await("keyboard", "OK");
+  learn("DONE/;");
+  EXPECT_THAT(end_learning(), ContainsRegex("INNER, 4, 30, 40, -5, 25.0[0-9]*, 0, 90\n"));
 }
 
 TEST_F(AutomaticLearning, TheEscapeKeyNeverStartsTheMachineAndStopsItScreenshot) {

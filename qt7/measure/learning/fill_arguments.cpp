@@ -4,8 +4,11 @@
 #include <cmath>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/language/option_bits.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/settings/config.h"
 #include "qt7/geometry/construct/projection.h"
@@ -20,6 +23,7 @@
 #include "qt7/measure/learning/fill_sheet.h"
 #include "qt7/measure/learning/fill_values.h"
 #include "qt7/measure/learning/north_pole.h"
+#include "qt7/measure/learning/touches.h"
 #include "qt7/measure/machine.h"
 #include "qt7/measure/sheet/sheet_state.h"
 #include "qt7/store/features/feature_db.h"
@@ -79,6 +83,7 @@ struct Filling {
   const MeasuringCommand& row;
   FeatureHits touched = {}, hits = {};
   FeatureRec feature = {};
+  std::span<const SetPoint> touches() { return std::span<SetPoint>(touched); }
 };
 
 // Where the axis passes three hits that were taken at one height.
@@ -108,16 +113,32 @@ int fill_line_point(Filling& f, int slot, int hit) {
   return BuildGXYZCo(f.co, slot, f.feature.xyz);
 }
 
+// The face that was measured last is the work plane, and the next feature may lie in another one.
+int take_plane_of_touches(Filling& f, const Vec3& along = {}) {
+  constexpr int kMeasureItsFace = 1590;
+  if (const int error = read_reference_plane(f.co, f.row.plane)) return error;
+  if (without_controller()) return kOk;
+  const FeatureRec* plane = plane_of_touches(f.touches(), along);
+  if (!plane)
+    return set_status(f.co, f.row.plane,
+                      error_about(kErrPlaneNeeded, GetTextPtr(kText20, kMeasureItsFace)));
+  if (plane == &Misc.refpl) return kOk;
+  Misc.refpl = *plane;
+  put_text(f.co, f.row.plane, plane->name);
+  return kOk;
+}
+
 int BuildLineIJKCo(Filling& f) {
-  if (Misc.npkind == kNoPole) return kOk;
   Vec3 start, end, beside = Misc.nppoint;
   if (const int error = machine_point(f.co, f.row.position, start.v)) return error;
   if (const int error = machine_point(f.co, f.row.second_position, end.v)) return error;
-  if (f.row.plane >= 0) {
-    if (const int error = read_reference_plane(f.co, f.row.plane)) return error;
-    for (Vec3* point : {&start, &end, &beside}) *point = onto_plane_of(Misc.refpl, *point);
-  }
   Vec3 along = end - start;
+  if (f.row.plane >= 0) {
+    if (const int error = take_plane_of_touches(f, along)) return error;
+    for (Vec3* point : {&start, &end, &beside}) *point = onto_plane_of(Misc.refpl, *point);
+    along = end - start;
+  }
+  if (Misc.npkind == kNoPole) return kOk;
   if (const int error = normalise(along)) return error;
   const Vec3 foot = start + dot(beside - start, along) * along;
   return BuildIJKCo(f.co, f.row.position + 3, foot - beside);
@@ -131,13 +152,29 @@ int fill_line(Filling& f) {
   return error ? error : BuildLineIJKCo(f);
 }
 
+// Beyond the touches there may be no surface but a wall, as at a rounded corner, or the face on
+// which a dome stands. part: touched_arc or touched_cap, about the centre that the command has.
+template <typename TouchedPart>
+int ask_how_far_round(Filling& f, const Vec3& axis, TouchedPart part) {
+  constexpr int kIsItFree = 1591, kOrNot = 1592;
+  const int slot = f.row.angles;
+  if (given(f.co, slot) || given(f.co, slot + 1)) return kOk;
+  Vec3 centre;
+  if (const int error = machine_point(f.co, f.row.position, centre.v)) return error;
+  const std::optional<ArcAngles> touched = part(f.touches(), centre, axis);
+  if (!touched) return kOk;
+  const std::string question = GetTextPtr(kText20, kIsItFree) + "\n" + GetTextPtr(kText20, kOrNot);
+  return the_operator().MsgeConfirm("", question) ? kOk : fill_arc(f.co, slot, *touched);
+}
+
 int fill_circle(Filling& f) {
-  int error = read_reference_plane(f.co, f.row.plane);
+  int error = take_plane_of_touches(f);
   if (!error)
     error = circle_meas(false, Misc.refpl, Misc.msystem != 0, Misc.seed, f.hits, f.feature);
   if (!error) error = CheckIDOD(f.feature.id, f.co, f.row.selector);
   if (!error) error = BuildCenterCo(f, f.row.position, 0);
-  return error ? error : BuildGTZeroCo(f.co, f.row.diameter, f.feature.scn[1]);
+  if (!error) error = BuildGTZeroCo(f.co, f.row.diameter, f.feature.scn[1]);
+  return error ? error : ask_how_far_round(f, Misc.refpl.ijk, touched_arc);
 }
 
 constexpr int kCorners = 4;
@@ -178,7 +215,11 @@ int fill_axis(Filling& f) {
   if (f.touched.count < 6) return kErrTooFewHits;
   int error = CheckIDOD(f.feature.id, f.co, f.row.selector);
   if (!error) error = BuildCenterCo(f, f.row.position, 0);
-  return error ? error : BuildCenterCo(f, f.row.second_position, 3);
+  if (!error) error = BuildCenterCo(f, f.row.second_position, 3);
+  Vec3 first, second;
+  if (!error) error = machine_point(f.co, f.row.position, first.v);
+  if (!error) error = machine_point(f.co, f.row.second_position, second.v);
+  return error ? error : ask_how_far_round(f, second - first, touched_arc);
 }
 
 int fill_cylinder(Filling& f) {
@@ -201,12 +242,16 @@ int fill_sphere(Filling& f) {
   if (!error) error = CheckIDOD(f.feature.id, f.co, f.row.selector);
   if (!error) error = BuildGXYZCo(f.co, f.row.position, f.feature.xyz);
   if (!error) error = BuildGTZeroCo(f.co, f.row.diameter, f.feature.scn[1]);
-  if (error || Misc.npkind == kNoPole) return error;
-  return BuildIJKCo(f.co, f.row.direction, Vec3(Misc.nppoint) - Vec3(f.feature.xyz));
+  if (!error && Misc.npkind != kNoPole)
+    error = BuildIJKCo(f.co, f.row.direction, Vec3(Misc.nppoint) - Vec3(f.feature.xyz));
+  if (error || qualifies) return error;
+  Vec3 pole;
+  error = machine_direction(f.co, f.row.direction, pole.v);
+  return error ? error : ask_how_far_round(f, pole, touched_cap);
 }
 
 int fill_slot(Filling& f) {
-  int error = read_reference_plane(f.co, f.row.plane);
+  int error = take_plane_of_touches(f);
   if (!error) error = slot_meas(Misc.refpl.ijk, cv()->part_alignment, f.hits, f.feature);
   if (!error) error = BuildGXYZCo(f.co, f.row.position, f.feature.xyz);
   if (!error) error = BuildIJKCo(f.co, f.row.direction, f.feature.ijk);

@@ -5,6 +5,9 @@
 #include <string>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/language/argument_db.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/switch_db.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/measure/command_table.h"
 #include "qt7/measure/machine.h"
@@ -18,6 +21,8 @@ void mark_empty(Co& co, int first, int count) {
   for (int i = first; i < first + count; ++i) co.ar[i].ArgError = kErrArgumentEmpty;
 }
 
+}  // namespace
+
 CoArg& put_text(Co& co, int slot, std::string_view text) {
   CoArg& argument = co.ar[slot] = {};
   argument.arg = text;
@@ -25,8 +30,6 @@ CoArg& put_text(Co& co, int slot, std::string_view text) {
   co.num_args_act = std::max(co.num_args_act, slot + 1);
   return argument;
 }
-
-}  // namespace
 
 bool all_given(const Co& co, int first, int count) {
   for (int i = first; i < first + count; ++i)
@@ -74,6 +77,12 @@ int BuildGTZeroCo(Co& co, int slot, double length) {
   return FillDoubleCo(co, slot, {&length, 1}, kLength);
 }
 
+int fill_arc(Co& co, int first, const ArcAngles& arc) {
+  mark_empty(co, first, 2);
+  const double angles[] = {arc.start, arc.end};
+  return FillDoubleCo(co, first, angles, kAngle, touched_number);
+}
+
 int fill_slot_size(Co& co, int first, const FeatureRec& slot) {
   const int error = BuildGTZeroCo(co, first, slot.scn[0]);
   return error ? error : BuildGTZeroCo(co, first + 1, slot.scn[1]);
@@ -93,7 +102,11 @@ void BuildPlaneIJKCo(Co& co, const Vec3& normal) {
 int CheckIDOD(int32_t id, Co& co, int slot) {
   const bool outside = id & kOutside;
   if (without_controller() || outside == (co.ar[slot].u.i == kOuter)) return kOk;
-  return set_status(co, slot, outside ? kErrFeatureIsOuter : kErrFeatureIsInner);
+  if (!learning()) return set_status(co, slot, outside ? kErrFeatureIsOuter : kErrFeatureIsInner);
+  const int side = outside ? kOuter : kInner;
+  const int first_word = GetArgRec(GetOptId(co.comm_opt_num)->arguments[slot])->first;
+  put_text(co, slot, GetSwitch(first_word + side)).u.i = side;
+  return kOk;
 }
 
 }  // namespace qt7

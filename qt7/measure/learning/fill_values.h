@@ -4,6 +4,7 @@
 #include <span>
 
 #include "qt7/geometry/vector_matrix.h"
+#include "qt7/measure/patterns/point_pattern.h"
 #include "qt7/store/program/program_number.h"
 #include "qt7/store/records.h"
 
@@ -16,9 +17,12 @@ bool has_direction(const Co& co, int first);  // three given arguments that aren
 [[nodiscard]] int FillDoubleCo(Co& co, int first, std::span<const double> values, int units,
                                NumberText write = configured_number);
 
+CoArg& put_text(Co& co, int slot, std::string_view text);  // in place of what stood there
+
 [[nodiscard]] int BuildGXYZCo(Co& co, int first, const Vec3& point);
 [[nodiscard]] int BuildIJKCo(Co& co, int first, const Vec3& direction);  // zeros count as empty
 [[nodiscard]] int BuildGTZeroCo(Co& co, int slot, double length);        // so does a 0 here
+[[nodiscard]] int fill_arc(Co& co, int first, const ArcAngles& arc);     // both, or none
 // Width and length of a slot that was fitted.
 [[nodiscard]] int fill_slot_size(Co& co, int first, const FeatureRec& slot);
 
@@ -26,7 +30,8 @@ bool has_plane_side(const Co& co);  // it isn't left to be learned
 // The axis of the part that is nearest to a plane's normal, in part coordinates.
 void BuildPlaneIJKCo(Co& co, const Vec3& normal);
 
-// The command's side must be that from which the feature was touched.
+// The command's side must be that from which the feature was touched. While learning it becomes
+// that one, since it was only proposed.
 [[nodiscard]] int CheckIDOD(int32_t id, Co& co, int slot);
 
 }  // namespace qt7

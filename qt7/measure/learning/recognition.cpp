@@ -22,6 +22,7 @@
 #include "qt7/measure/features/feature_commands.h"
 #include "qt7/measure/features/feature_done.h"
 #include "qt7/measure/features/feature_start.h"
+#include "qt7/measure/learning/touches.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/feature_names.h"
 #include "qt7/store/features/set_points.h"
@@ -135,14 +136,15 @@ double turned_from_pushes(const FeatureRec& feature, Hits hits) {
 
 // Fits
 
-// A fit on trial leaves the open feature as it was, and makes no form plot.
+// A fit on trial leaves the open feature and the work plane as they were, and makes no form plot.
 struct Trial {
-  const FeatureRec feature = CurFeat;
+  const FeatureRec feature = CurFeat, plane = Misc.refpl;
   const int compensation = ProbeCompState;
   const decltype(Misc.formplot) formplot = std::exchange(Misc.formplot, 0);
   Trial() { Misc.seed = {}; }
   ~Trial() {
     CurFeat = feature;
+    Misc.refpl = plane;
     ProbeCompState = compensation;
     Misc.formplot = formplot;
     Misc.seed = {};
@@ -156,6 +158,7 @@ int CalcOneAFR(RecognisedKind& row, const FeatureHits& taken) {
   FeatureHits hits = taken;
   {
     const Trial trial;
+    (void)follow_touches(row.code, std::span<SetPoint>(hits));
     Co co;
     co.comm_opt_num = row.code;
     if (const int error = fit_feature(co, hits)) return error;

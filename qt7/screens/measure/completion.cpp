@@ -21,9 +21,11 @@
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller/wrist_table.h"
+#include "qt7/measure/features/feature_commands.h"
 #include "qt7/measure/features/feature_start.h"
 #include "qt7/measure/learning/modify_command.h"
 #include "qt7/measure/learning/recognition.h"
+#include "qt7/measure/learning/touches.h"
 #include "qt7/measure/machine_state.h"
 #include "qt7/plot/report/report.h"
 #include "qt7/screens/measure/feature_area.h"
@@ -65,6 +67,13 @@ int take_plane() {
   if (const int error = directs ? take_point_reference(name) : WorkPlane(name))
     return error_about(error, name);
   return name == varlate_get(*D1, D1->argwkplan) ? kOk : put_slot_text(*D1, D1->argwkplan, name);
+}
+
+// The face that was measured last is only proposed, and the feature may lie in another plane.
+int take_plane_of_touches() {
+  FeatureHits hits;
+  if (take_hits(hits) || !follow_touches(D1->minor, std::span<SetPoint>(hits))) return kOk;
+  return put_slot_text(*D1, D1->argwkplan, Misc.refpl.name);
 }
 
 // The line becomes that of the kind which the operator chooses.
@@ -198,6 +207,7 @@ int EEpcd_get(bool finish) {
   if (!finish) return kOk;
   if (D1->minor == op::kGeomAfr)
     if (const int error = recognise()) return error;
+  if (const int error = take_plane_of_touches()) return error;
   return do_pcd(*D1, {ValuesFrom::kRecord, InBuffer::kUpdate}, Interpret::kNothing, D1->major,
                 D1->minor);
 }
