@@ -66,6 +66,12 @@ TEST_F(FeatureFiles, SavedAndReadBack) {
   EXPECT_EQ(GetIdCnt(kNumericVariable), 5);
   find("KEPT");
   EXPECT_EQ(ReadFeatureData("NONE"), kErrFileMissing);
+
+  ASSERT_EQ(store("C", kNumericVariable, 7), 0);
+  ASSERT_EQ(WriteFeatureDataWA("F", kAppendAllFeatures, nullptr), 0);
+  ASSERT_EQ(store("C", kNumericVariable, 0), 0);
+  EXPECT_EQ(ReadFeatureDataOne("F", "C"), 0);
+  EXPECT_EQ(find("C").scn[0], 7);
 }
 
 TEST_F(FeatureFiles, WrittenInSteps) {

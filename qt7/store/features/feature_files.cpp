@@ -4,8 +4,8 @@
 
 #include <cmath>
 #include <cstring>
+#include <map>
 #include <memory>
-#include <set>
 #include <utility>
 #include <vector>
 
@@ -164,18 +164,29 @@ struct CadQuiet {
   }
 };
 
-int find_in_file(std::string_view file, std::string_view feature, FeatureRec& record) {
+// In the order of the file. Of several records of a name, as in a file that was appended to, the
+// last one counts.
+template <typename Use>
+int for_each_record(std::string_view file, Use use) {
   FeatureReader reader;
   int result = reader.open(file);
-  FeatureRec read;
+  FeatureRec feature;
   while (result == kOk) {
-    result = reader.next(read);
-    if (result == kOk && read.name == feature) {
-      record = read;
-      return kOk;
-    }
+    result = reader.next(feature);
+    if (result == kOk) result = use(feature);
   }
-  return result == kErrEndOfFile ? kErrNoFeature : result;
+  return result == kErrEndOfFile ? kOk : result;
+}
+
+int find_in_file(std::string_view file, std::string_view feature, FeatureRec& record) {
+  bool found = false;
+  const int error = for_each_record(file, [&](const FeatureRec& read) {
+    if (read.name != feature) return kOk;
+    record = read;
+    found = true;
+    return kOk;
+  });
+  return error || found ? error : kErrNoFeature;
 }
 
 // Names with lower-case letters belong to the CAD model and the system.
@@ -194,14 +205,9 @@ bool has_lower_case(std::string_view name) {
 template <typename Wanted>
 int store_from_file(std::string_view file, Wanted wanted) {
   const CadQuiet quiet;
-  FeatureReader reader;
-  int result = reader.open(file);
-  FeatureRec feature;
-  while (result == kOk) {
-    result = reader.next(feature);
-    if (result == kOk && wanted(feature)) result = UpdateFeatureFile(CurFeat = feature);
-  }
-  return result == kErrEndOfFile ? kOk : result;
+  return for_each_record(file, [&wanted](const FeatureRec& feature) {
+    return wanted(feature) ? UpdateFeatureFile(CurFeat = feature) : kOk;
+  });
 }
 
 template <typename T>
@@ -263,10 +269,17 @@ int ReadFeatureData(std::string_view file) {
 
 int read_features_by_name(std::string_view file, int32_t kind,
                           const std::function<bool(std::string_view)>& wanted) {
-  std::set<std::string> stored;  // of several records of a name the first one counts
+  std::map<std::string, int> last;
+  int number = 0;
+  const int error = for_each_record(file, [&](const FeatureRec& feature) {
+    last[feature.name.str()] = ++number;
+    return kOk;
+  });
+  if (error) return error;
+  number = 0;
   return store_from_file(file, [&](const FeatureRec& feature) {
-    return is_merged(feature.name, feature.id, kind) && wanted(feature.name) &&
-           stored.insert(feature.name.str()).second;
+    return ++number == last[feature.name.str()] && is_merged(feature.name, feature.id, kind) &&
+           wanted(feature.name);
   });
 }
 
