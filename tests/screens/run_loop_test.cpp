@@ -174,8 +174,8 @@ TEST_F(Run, AJumpBackIsAskedAboutWhenItsWorkPlaneHasBeenMadeAnew) {
 }
 
 // The program stops at each V, and goes on at a line, or from its start at 0. "x" writes the
-// tolerance that counts, with "i" in inches and "y" in YZ_PLANE; "?" is a question that says that
-// others may count.
+// tolerance that counts, with "i" in inches, "y" in YZ_PLANE and "3" in 3-D; "?" is a question that
+// says that others may count.
 TEST_F(Run, AJumpIsJudgedByTheNominalsOfItsLine) {
   const std::string wide = "REPORT/NOMINAL; D, 20, 0.5, 0\n",
                     tight = "REPORT/NOMINAL; D, 20, 0.02, 0\n",
@@ -217,10 +217,13 @@ TEST_F(Run, AJumpIsJudgedByTheNominalsOfItsLine) {
       {wide + x + stop + "REPORT/NOMINAL; D, 20, 0,02, 0\n" + x, {5}, "0.5 ?0.5 "},
       {wide + x + stop + x, {3}, "0.5 0.02 ", tight + x + "V=1\n" + x},
       {wide + x + stop + x, {4}, "0.5 ?0.5 ", "A=0.02\n" + by_value + "V=1\n" + x},
+      {x + stop + "SYSTEM/3D;\n" + x + stop, {4, 1, 4}, "0 03 0 03 "},
+      {x + stop + x, {4}, "0 03 ", "SYSTEM/3D;\n" + x + "V=1\n" + x},
   };
   fakes().UpdateText = [this](auto) {
-    screen += format_text("%g%s%s ", Tolerance.values[1][axis::D], cv()->inch ? "i" : "",
-                          Tolerance.stdplane == 1 && Misc.refpl.name == "YZ_PLANE" ? "y" : "");
+    screen += format_text("%g%s%s%s ", Tolerance.values[1][axis::D], cv()->inch ? "i" : "",
+                          Tolerance.stdplane == 1 && Misc.refpl.name == "YZ_PLANE" ? "y" : "",
+                          Misc.msystem ? "3" : "");
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.program);
@@ -241,6 +244,18 @@ TEST_F(Run, AJumpIsJudgedByTheNominalsOfItsLine) {
     if (!c.edited.empty()) answers.insert(answers.begin(), kEditProgram);
     execute_text(c.program);
     EXPECT_EQ(screen, c.judged);
+  }
+}
+
+TEST_F(Run, AJumpOverWhatSetsTheAlignmentSaysSo) {
+  for (const auto& [line, sets] : {std::pair{"ALIGN/ON;", true},
+                                   {"MERGE/STATE; ON", true},
+                                   {"MERGE/SET_ALIGNMENT;", true},
+                                   {"MERGE/SYNC; 1, 2", false}}) {
+    ASSERT_EQ(compile("A=1\n" + std::string(line) + "\nB=2\n", kExecuteMode), 0);
+    ProgramLines program;
+    ASSERT_EQ(read_program_lines(program), 0);
+    EXPECT_EQ(doubts_at_jump(JumpLineToOffset(program, 3), 0).alignment_or_tip, sets) << line;
   }
 }
 

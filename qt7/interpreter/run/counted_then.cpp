@@ -52,6 +52,7 @@ bool counts_now(const CountedThen& then) {
   return then.inches == (cv()->inch != 0) &&
          without_sign(then.work_plane) == Misc.refpl.name.view() &&
          std::ranges::equal(then.normal.v, Misc.refpl.ijk) && then.made_at == Misc.refpl.time &&
+         then.system == Misc.msystem &&
          std::memcmp(&then.nominals, &Tolerance, sizeof Tolerance) == 0;
 }
 
@@ -59,9 +60,9 @@ bool counts_now(const CountedThen& then) {
 std::shared_ptr<const CountedThen> counted_now() {
   static std::shared_ptr<const CountedThen> last;
   if (!last || last->in_doubt != record.in_doubt || !counts_now(*last))
-    last = std::make_shared<const CountedThen>(CountedThen{Tolerance, signed_name(Misc.refpl),
-                                                           Vec3(Misc.refpl.ijk), Misc.refpl.time,
-                                                           cv()->inch != 0, record.in_doubt});
+    last = std::make_shared<const CountedThen>(
+        CountedThen{Tolerance, signed_name(Misc.refpl), Vec3(Misc.refpl.ijk), Misc.refpl.time,
+                    Misc.msystem, cv()->inch != 0, record.in_doubt});
   return last;
 }
 

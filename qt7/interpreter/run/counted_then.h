@@ -1,5 +1,5 @@
-// What counted at each command when it began: units, nominals and work plane. Loops, another run
-// and other values begin another turn, about which the former one doesn't tell.
+// What counted at each command when it began: units, nominals, work plane and 2-D or 3-D. Loops,
+// another run and other values begin another turn, about which the former one doesn't tell.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -15,6 +15,7 @@ struct CountedThen {
   std::string work_plane;  // with its sign
   Vec3 normal;             // of that
   int32_t made_at;         // in seconds
+  int32_t system;          // Misc.msystem
   bool inches;
   bool in_doubt;
 };

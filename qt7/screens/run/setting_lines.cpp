@@ -53,8 +53,10 @@ Effect effect_of(const Co& co) {
     case cmd::kWhen:
       return Effect::kJumps;
   }
-  const bool calls = co.comm_opt_num == op::kExecSubroutine;
-  return changes_tip(co) || calls ? Effect::kSetsInARun : Effect::kNone;
+  constexpr int32_t kOthers[] = {op::kExecSubroutine, op::kMergeGetAlignment,
+                                 op::kMergeSetAlignment, op::kMergeSetOrigin, op::kMergeState};
+  const bool sets = changes_tip(co) || std::ranges::count(kOthers, co.comm_opt_num);
+  return sets ? Effect::kSetsInARun : Effect::kNone;
 }
 
 int use_configured_units() {
@@ -170,12 +172,14 @@ int use_units_at_start() {
 }
 
 int use_settings_at_start() {
-  if (const SettingsAtCall* call = settings_at_call())
+  if (const SettingsAtCall* call = settings_at_call()) {
     Tolerance = call->tolerance;
-  else if (SubLevel == 0)
+    Misc.msystem = call->msystem;
+  } else if (SubLevel == 0) {
     Tolerance = {.values = {}, .stdplane = 0, .lower_sign = Tolerance.lower_sign, .bonus = 0};
+    Misc.msystem = 0;
+  }
   if (const int error = UpdateStdPlane(Tolerance.stdplane)) return error;
-  if (SubLevel == 0) Misc.msystem = 0;
   return use_units_at_start();
 }
 

@@ -24,7 +24,8 @@ namespace {
 
 bool counts_for_reports(const Co& co) {
   const int command = GetComId(co.Command);
-  if (command == cmd::kUnits || command == cmd::kAxisnominal || command == cmd::kTolrange)
+  if (command == cmd::kUnits || command == cmd::kSystem || command == cmd::kAxisnominal ||
+      command == cmd::kTolrange)
     return true;
   constexpr int32_t kSettings[] = {op::kReportNominal, op::kReportNomaxes, op::kReportStdPlane,
                                    op::kReportFormat, op::kReportGlobal};
@@ -132,6 +133,7 @@ bool inches_at(int64_t goal, int64_t stopped_at, Source source) {
 int judge_by(const CountedThen& then) {
   (void)WorkPlane(then.work_plane);  // one that is gone stays
   Tolerance = then.nominals;
+  Misc.msystem = then.system;
   return UpdateStdPlane(Tolerance.stdplane);
 }
 
@@ -146,9 +148,7 @@ int carry_out_lines(int64_t first, int64_t goal, bool planes_change) {
 }
 
 int carry_out_lines_above(int64_t goal) {
-  const int32_t system = Misc.msystem;
   const int error = use_settings_at_start();
-  Misc.msystem = system;
   return error ? error : carry_out_lines(0, goal, true);
 }
 
