@@ -63,6 +63,18 @@ TEST_F(Patterns, ASphereBeginsAtItsPole) {
   }
 }
 
+TEST_F(Patterns, TheSidesOfASlotAreTouchedBetweenItsRoundEnds) {
+  const struct {
+    const char* size;
+    double from_middle;
+  } cases[] = {{"9, 10", 0.5}, {"10, 30", 3}, {"12, 12", 1.2}};  // the last is a square window
+  for (const auto& c : cases) {
+    ASSERT_EQ(run("S = GEOM/SLOT; XY_PLANE, 0,0,0, 1,0,0, " + std::string(c.size)), 0);
+    EXPECT_NEAR(hits()[0][0], -c.from_middle, 1e-9) << c.size;
+    EXPECT_NEAR(hits()[1][0], c.from_middle, 1e-9) << c.size;
+  }
+}
+
 TEST_F(Patterns, ArcsKeepTheirEnds) {
   const struct {
     const char* arguments;

@@ -24,7 +24,11 @@ struct SlotPoint {
 // contact: radius of what touches.
 std::vector<SlotPoint> five_points(const SlotShape& slot, double contact, double approach) {
   const double width = slot.width, length = slot.length, end = length / 2 - contact;
-  const double from_middle = contact <= length / 4 ? 0.1 * length : length / 2 - 1.25 * contact;
+  double from_middle = contact <= length / 4 ? 0.1 * length : length / 2 - 1.25 * contact;
+  // The sides end where round ends begin. Without sides there it is a square window.
+  constexpr double kShortestSide = 0.1;
+  if (const double side_end = (length - width) / 2; side_end > kShortestSide)
+    from_middle = std::min(from_middle, side_end);
   const bool narrow = width / 2 - contact < approach;
   const double side = narrow ? width / 2 : width / 2 - contact;
   return {{{-from_middle, -side, 0}, {0, -1, 0}, narrow},
