@@ -1,6 +1,7 @@
 #include "qt7/measure/features/feature_done.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 
 #include "qt7/foundation/error_codes.h"
@@ -13,6 +14,7 @@
 #include "qt7/interpreter/older/older_language.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/exec_pass.h"
+#include "qt7/interpreter/run/explain_failure.h"
 #include "qt7/ipc/segments/hit_buffer.h"
 #include "qt7/measure/command_table.h"
 #include "qt7/measure/features/datum_point.h"
@@ -70,15 +72,25 @@ int direct_hit(SetPoint& hit) {
   return result;
 }
 
+// Older programs name no feature for a point on their work plane. From the side the ball would be
+// taken off in a wrong direction.
+bool has_reference(const Co& co, std::span<const SetPoint> hits) {
+  constexpr double kFromAbove = 0.7;  // less than 45 degrees beside the normal
+  if (!(point_reference.id & kHasDirection)) return false;
+  return learning() || given(co, 1) || std::ranges::all_of(hits, [](const SetPoint& hit) {
+           return std::abs(dot(hit.ijk, point_reference.ijk)) > kFromAbove;
+         });
+}
+
 int direct_hits(Co& co, FeatureHits& hits) {
   if (ProbeCompState <= kFromHits) return 0;
   int result = 0;
-  if (ProbeCompState == kFromFeature && !(point_reference.id & kHasDirection))
+  if (ProbeCompState == kFromFeature && !has_reference(co, std::span<SetPoint>(hits)))
     result = kErrDirectionNeeded;
   if (ProbeCompState == kFromAxis && !is_plane(point_reference.id)) result = kErrPlaneNeeded;
   if (result) {
     co.ar[1].ArgError = static_cast<int16_t>(result);
-    return result;
+    return explain_failure(co, result, result);  // DONE/ has no such argument
   }
   for (SetPoint& hit : std::span<SetPoint>(hits))
     if (const int error = direct_hit(hit)) return error;

@@ -242,8 +242,7 @@ int start_point(Co& co) {
       co.ar[1].ArgError = static_cast<int16_t>(error);
       return error;
     }
-  } else if (mode == kDirectedByFeature) {
-    if (!learning()) return set_status(co, 1, kErrDirectionNeeded);
+  } else if (mode == kDirectedByFeature && learning()) {
     point_reference = {};  // the measure screen may still name it
   }
   return open_feature(co, Misc.resetpb);
