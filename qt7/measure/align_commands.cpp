@@ -2,12 +2,16 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cmath>
 #include <string>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/alignment/alignment.h"
+#include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/run/remarks.h"
 #include "qt7/interpreter/run/trace_command.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
@@ -139,7 +143,7 @@ int N_36307(Co& co, int) {
   const bool was_off = cv()->part_alignment.state != 1;
   FeatureRec axis_in_part = axis;  // the model turns about the same one of its axes
   a_mach2part(axis.ijk, false, cv()->part_alignment, axis_in_part.ijk);
-  if (const int error = align_rotate(degrees, axis)) return set_status(co, 1, error);
+  if (const int error = turn_alignment(co, degrees, axis)) return set_status(co, 1, error);
   BuildStdAlign();
   if (was_off) StdPartAlignInit();
   mark_changed_by(co, 1);
@@ -155,6 +159,20 @@ int take_new_alignment(const AlignedBy& features) {
   Misc.level = features[0].name;
   BuildStdAlign();
   return the_cad_model().CadRedraw(true);
+}
+
+int turn_alignment(const Co& co, double degrees, const FeatureRec& feature) {
+  constexpr double kNearlyAlong = 0.985;  // about 10 degrees
+  constexpr int kNearestAxisText = 1660;
+  Vec3 direction;
+  a_mach2part(feature.ijk, false, cv()->part_alignment, direction.v);
+  const int axis = largest_component(direction);
+  if (!(std::abs(direction[axis]) > kNearlyAlong * length(direction))) {
+    if (learning()) return error_about(kErrNoSuchValue, feature.name);
+    remark_on(co, kNearestAxisText, std::string{"XYZ"[axis], '\n'});
+  }
+  align_rotate(degrees, feature);
+  return kOk;
 }
 
 void register_alignment_handlers() {

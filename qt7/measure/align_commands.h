@@ -10,4 +10,8 @@ void register_alignment_handlers();
 using AlignedBy = FeatureRec[3];  // plane, line and origin
 int take_new_alignment(const AlignedBy& features);
 
+// As align_rotate. A feature that lies along none of the part's axes is refused while one learns,
+// and remarked on in a stored program.
+[[nodiscard]] int turn_alignment(const Co& co, double degrees, const FeatureRec& feature);
+
 }  // namespace qt7

@@ -20,6 +20,7 @@
 #include "qt7/interpreter/values/expression.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/ipc/station.h"
+#include "qt7/measure/align_commands.h"
 #include "qt7/measure/features/feature_commands.h"
 #include "qt7/measure/features/feature_hits.h"
 #include "qt7/measure/qualification.h"
@@ -74,7 +75,7 @@ int N_99003(Co& co, int) {
   FeatureRec axis;
   if (const int error = GetDoubleNull(co, 0, kAngleFirst, 0, degrees)) return error;
   if (const int error = GetFeatData(co.ar[1].arg, 0, kHasDirection, axis)) return error;
-  if (const int error = align_rotate(degrees, axis)) return set_status(co, 1, error);
+  if (const int error = turn_alignment(co, degrees, axis)) return set_status(co, 1, error);
   BuildStdAlign();
   return kOk;
 }

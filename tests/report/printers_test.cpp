@@ -116,6 +116,12 @@ TEST_F(PrintingTest, DriversTellWhatTheirPrintersAre) {
   EXPECT_EQ(request.new_paper, 1);
   EXPECT_EQ(request.plot_feeds, 0x1 | 0x2 | 0x4 | 0x20);
   EXPECT_EQ(PrIn[1].paper, "A3");  // it still has that
+  EXPECT_EQ(run("PRINT/SETUP; P2, LETTER, NO"), -113);
+  const auto without_paper = attachment().sent.get<spool::PrinterSetup>();
+  EXPECT_EQ(without_paper.new_paper, 0);
+  EXPECT_EQ(without_paper.plot_feeds, 0x1);
+  EXPECT_EQ(PrIn[1].paper, "A3");
+  cv()->LearnMode = kLearnMode;
   EXPECT_EQ(run("PRINT/SETUP; P2, LETTER"), kErrNoSuchSwitch);
 }
 

@@ -48,6 +48,7 @@ TEST_F(ReportCommands, SettingsWaitForTheDevice) {
   EXPECT_EQ(device("LATER").columns[0], 3);
   EXPECT_EQ(device("LATER").columns[1], 5);
   EXPECT_LT(run("REPORT/FORMAT; NOFORMAT, , LATER"), 0);
+  cv()->LearnMode = kLearnMode;
   EXPECT_EQ(run("REPORT/FORMAT; USER, , LATER"), kErrBadRequest);
   EXPECT_EQ(run("REPORT/GLOBAL; LATER, , , , , , USER"), kErrBadRequest);
   EXPECT_EQ(device("LATER").TolFormat, kOnlyOutside);

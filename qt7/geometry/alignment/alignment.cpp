@@ -207,22 +207,17 @@ int align_part(const FeatureRec& plane, FeatureRec& line, const FeatureRec& orig
   return result;
 }
 
-int align_rotate(double degrees, const FeatureRec& feature) {
-  constexpr double kNearlyAlong = 0.985;  // about 10 degrees
+void align_rotate(double degrees, const FeatureRec& feature) {
   lprintf(trace::kAlign, "<< align_rotate\n");
   AlignRec& part = cv()->part_alignment;
   Vec3 direction;
   a_mach2part(feature.ijk, false, part, direction.v);
-  const int axis = largest_component(direction);
-  if (!(std::fabs(direction[axis]) > kNearlyAlong * length(direction)))
-    return error_about(kErrNoSuchValue, feature.name);
   double rotation[3][3];
-  m_getrotmat(degrees, axis, rotation);
+  m_getrotmat(degrees, largest_component(direction), rotation);
   if (part.state != 1) part = no_alignment();
   m_matmult(part.matrix, rotation, part.matrix);
   part.state = 1;
   lprintf(trace::kAlign, ">> align_rotate\n");
-  return kOk;
 }
 
 int align_read(std::string_view file, std::string_view name, int kind, AlignRec& alignment) {

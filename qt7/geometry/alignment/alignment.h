@@ -50,9 +50,8 @@ void StdPartAlignInit();  // 7 to 9: the part alignment wasn't made of features
 // -159 for the text, -289 for a line at right angles to the plane.
 [[nodiscard]] int align_part(const FeatureRec& plane, FeatureRec& line, const FeatureRec& origin,
                              std::string_view axes);
-// About the part axis along which the feature lies, whichever way it points. kErrNoSuchValue when
-// it lies along none of them.
-[[nodiscard]] int align_rotate(double degrees, const FeatureRec& feature);
+// About the part axis that is nearest to the feature's direction, whichever way it points.
+void align_rotate(double degrees, const FeatureRec& feature);
 
 // A record that was read is active. For a damaged one the answer is kErrRead, and a message names
 // the file. question: number of the question that the operator is asked before a record is

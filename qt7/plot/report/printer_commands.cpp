@@ -7,7 +7,9 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/run/remarks.h"
 #include "qt7/interpreter/values/argument_values.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/plot/printers/printer_table.h"
 #include "qt7/plot/report/print_state.h"
 
@@ -32,10 +34,14 @@ int N_10200(Co& co, int) {
   request.sub_command = spool::kPaperAndFeeds;
   request.printer = printer;
   request.plot_feeds = feed_flags(co, 2, spool::kFeedBefore) | feed_flags(co, 3, spool::kFeedAfter);
-  const bool paper_given = given(co, 1);
+  bool paper_given = given(co, 1);
   PaperSize size;
-  if (paper_given && !find_paper("PRINT/SETUP", co.ar[1].arg, size))
-    return mark_argument(co, 1, kErrNoSuchSwitch);
+  if (paper_given && !find_paper("PRINT/SETUP", co.ar[1].arg, size)) {
+    constexpr int kPaperStaysText = 1662;
+    if (learning()) return mark_argument(co, 1, kErrNoSuchSwitch);
+    remark_on(co, kPaperStaysText);
+    paper_given = false;
+  }
   if (paper_given && co.ar[1].arg != definition.paper.view()) {
     if (co.ar[1].arg.view().size() > request.paper.capacity()) return kErrTooLong;
     request.paper = co.ar[1].arg.view();

@@ -16,6 +16,7 @@
 #include "qt7/interpreter/roles/statistics.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/on_error.h"
+#include "qt7/interpreter/run/remarks.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/interpreter/values/record_fields.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
@@ -85,8 +86,11 @@ int take_format(Co& co, int slot, Format& format) {
   if (!given(co, slot)) return 0;
   if (co.ar[slot].u.i >= 0) {
     format.number = co.ar[slot].u.i;
-    const bool is_named = format.number != kByUserFormat || !format.file.empty();
-    return is_named ? 0 : mark_argument(co, slot, kErrBadRequest);
+    constexpr int kNoFormatNamedText = 1661;
+    if (format.number != kByUserFormat || !format.file.empty()) return 0;
+    if (learning()) return mark_argument(co, slot, kErrBadRequest);
+    remark_on(co, kNoFormatNamedText);
+    return 0;
   }
   std::string path;
   if (const int error = f_FileExists(co.ar[slot].arg, kFormatFile, 0, path))

@@ -11,7 +11,9 @@
 #include <optional>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text/number_text.h"
@@ -235,7 +237,11 @@ void Expander::userparse(std::string_view text) {
 
 int userformat(ReportRun& run) {
   std::string path, content;
-  if (const int error = f_FileExists(run.settings.UserFmt, kFormatFile, 0, path)) return error;
+  if (const int error = f_FileExists(run.settings.UserFmt, kFormatFile, 0, path)) {
+    constexpr int kNoFormatText = 1663;
+    if (run.settings.UserFmt.empty()) set_explanation(error, GetTextPtr(kText20, kNoFormatText));
+    return error;
+  }
   if (read_file(path, content)) return kErrOpen;
 
   // In the system's own format what was asked for is judged, whatever its columns are. A format of
