@@ -21,6 +21,7 @@
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/learn/pcd_line.h"
+#include "qt7/gui/learn/place_of_turn.h"
 #include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/scan/append_buffer.h"
@@ -71,6 +72,10 @@ constexpr const char* kScreenWords[] = {"nop", "var", "spd", "ins", "pc ", "uto"
 template <typename Row, std::size_t N, typename Choice>
 constexpr const Row& row_of(const Row (&rows)[N], Choice choice) {
   return rows[static_cast<std::size_t>(choice)];
+}
+
+bool moves_machine(const pcd& p, Interpret mode) {
+  return p.servo != 0 && (row_of(kRequests, mode).code & kUseController);
 }
 
 bool is_error(int status) { return status != kOk && !is_warning(status); }
@@ -289,7 +294,7 @@ int count_point(const pcd& p, OnScreen action) {
 
 // The commands of a frame that goes: taken back after an error, else freed from its variables.
 int close_frame(int rc) {
-  if (rc != 0) return (void)buf_del(kMarkMacro), rc;
+  if (rc != 0) return forget_place_in_run(), (void)buf_del(kMarkMacro), rc;
   return the_learn_screens().IsAcqOk() ? do_buffer(0) : buf_realize(0);
 }
 
@@ -320,6 +325,7 @@ int do_pcd(pcd& p, LearnAction action, Interpret mode, int command, int32_t code
   const bool later = runs_later(p, mode);
   const int hits_before = all_hits();
   const bool waits = later && p.minor == op::kReportFeature && mode != Interpret::kNothing;
+  const PlaceOfTurn before(p);
   const int run = intp_pcd(p, waits ? Interpret::kCheck : mode);  // nothing is printed twice
   const int hits = p.type & kPointRecord ? all_hits() - hits_before : 0;
   if (!goes_on(run)) return take_back_hits(hits), run;  // the record has the interpreter's error
@@ -327,6 +333,10 @@ int do_pcd(pcd& p, LearnAction action, Interpret mode, int command, int32_t code
   const int shown = var_pcd(p, action.screen);
   if (!goes_on(shown)) return finish(p, shown);
   const bool refused = warning == as_warning(kErrTooManyHits);  // a hit that isn't counted
+  if (action.buffer == InBuffer::kInsert) {
+    if (const int bad = before.learn(p, state)) return finish(p, bad);
+    note_place_in_run(p, moves_machine(p, mode));
+  }
   const int kept = refused ? kOk
                            : after_interpreter(p, action.buffer, state, hits,
                                                same_texts(ran, p) ? -1 : buf_save_data(ran),
@@ -370,7 +380,7 @@ int intp_pcd(pcd& p, Interpret mode) {
 
 int exec_pcd(pcd& p, Interpret mode) {
   const int request = row_of(kRequests, mode).code;
-  const bool moves = p.servo != 0 && (request & kUseController);
+  const bool moves = moves_machine(p, mode);
   const bool shows_wait = moves && mode == Interpret::kRunOnMachineAndWait;
   if (moves) the_frame().SetInDCC(true);
   if (shows_wait) the_learn_screens().AutoWait(p, true);
@@ -449,6 +459,7 @@ int write_buffer_only() {
 }
 
 int discard_buffer(int rc) {
+  forget_place_in_run();
   if (!writing && learning() && buf_keep_in_force()) (void)do_buffer(0);
   return buf_reset(rc);
 }
@@ -506,7 +517,8 @@ int buf_hook(int32_t step, int rc, int32_t& subscription) {
 }
 
 int st_hook(int32_t step, int rc, int32_t& subscription) {
-  if (step == QT_STARTUP) subscription |= QT_ENTER;
+  if (step == QT_STARTUP) subscription |= QT_ENTER | QT_SESSION;
+  if (step == QT_SESSION) forget_place_in_run();
   return step == QT_ENTER ? st_enter(rc) : rc;
 }
 

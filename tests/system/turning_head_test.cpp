@@ -1,0 +1,42 @@
+// A motorised wrist: it turns only where it was sent, and a run turns it where the operator did.
+#include "tests/system/learn_sitting.h"
+
+namespace qt7::test {
+namespace {
+
+class TurningHead : public LearnSitting {
+ protected:
+  void SetUp() override { set_setting(setting::kMotorWrist, 1); }
+};
+
+// Else it would turn at the last touched point, in the part.
+TEST_F(TurningHead, ARunTurnsWristAndTableWhereTheOperatorDid) {
+  set_setting(setting::kRotaryTable, 1);
+  learn_at_machine("plane 0 0 0  0 0 1\ntable 200 300 0\n");
+  learn("MOVE/PROBE; 100, 100, 100");
+  learn("QUALIFY/DIAMETER; DOWN, 4");
+  learn("MOVE/WRIST; 15, 30");
+  jog("200 200 150");
+  learn("MOVE/WRIST; 30, 30");
+  learn("MOVE/WRIST; 45, 30");
+  jog("200 250 150");
+  learn("MOVE/WRIST; 45, 30");
+  learn("MOVE/TABLE; SHORTEST, 20");
+  jog("300 250 150");
+  choose(kTips, "MEAS_TIP", "aOK");
+  await("inputscreen");
+  press("aOK");
+  await_sight("aOK", false);
+  has_keyboard = false;
+  EXPECT_THAT(
+      end_learning(),
+      testing::HasSubstr(
+          "MOVE/PROBE; 100, 100, 100\n"
+          "QUALIFY/DIAMETER; DOWN, 4\nMOVE/WRIST; 15, 30\n"
+          "MOVE/PROBE; 200, 200, 150\nMOVE/WRIST; 30, 30\nMOVE/WRIST; 45, 30\nMOVE/WRIST; 45, 30\n"
+          "MOVE/PROBE; 200, 250, 150\nMOVE/TABLE; SHORTEST, 20\n"
+          "MOVE/PROBE; 300, 250, 150\nQUALIFY/TIP; DOWN\nENDOF"));
+}
+
+}  // namespace
+}  // namespace qt7::test
