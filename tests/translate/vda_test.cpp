@@ -110,7 +110,6 @@ TEST_F(Vda, AnyScanBecomesMdiElements) {
   EXPECT_EQ(vda("POINTSTOSCAN"), "2\n");
 
   const std::pair<std::string, std::string> refused[] = {
-      {"!! 12 A 2\n" + hit, "line 4: A has fewer points than its comment says"},
       {"!! 11 A\n" + hit + hit, "line 4: A has more points than its comment says"},
       {"!! 12 A\n", "line 2: Missing point count in '!!'"},
       {" TEXT/REMARK; {\nH = HEADER / 2\nby us\n }\n!! 11 A\n" + hit,
@@ -124,6 +123,17 @@ TEST_F(Vda, AnyScanBecomesMdiElements) {
 }
 
 // An operator has written into the scan, before, between and behind the lines of the file.
+TEST_F(Vda, PointsThatWereNotTouchedAreLeftOut) {
+  const std::string hit = " MEAS/; 1, 2, 3, 0, 0, -1\n";
+  EXPECT_EQ(reply_to_scan("!! 12 A 3\n" + hit + hit + "!! 12 B 2\n!! 11 C\n!! 12 D 12\n" + hit),
+            "3\n");
+  EXPECT_EQ(tree.read(kCad + "A.VDA"),
+            kMetric +
+                "A         = PSET / 2,\n          1.0, 2.0, 3.0,\n          1.0, 2.0, 3.0\n"
+                "D         = PSET / 1,\n          1.0, 2.0, 3.0\n");
+  EXPECT_EQ(vda("POINTSTOSCAN"), "3\n");
+}
+
 TEST_F(Vda, RemarksThatWereAddedToACarriedFileBecomeComments) {
   const std::string curve = "C = CURVE / 2,\n 1.0, 2.0\n",
                     head = "H = HEADER / 1\nsee = POINT / 7, 7, 7\n",

@@ -44,6 +44,7 @@ struct OpenElement {
   int count;         // 0: as many as follow each other
   std::string head;  // empty once it is written
   std::vector<double> values;
+  std::size_t head_at = 0;  // in the sheet's text
 
   int points() const { return static_cast<int>(values.size()) / (element == kMdi ? 6 : 3); }
 };
@@ -103,10 +104,11 @@ class FileWriter {
   int ProcessCommand(const Statement& statement, std::string_view words);
   int ProcessMeasure(const Statement& statement, const Statement::Measured& measured);
   int begin_element(const Statement& statement, OpenElement element);
+  std::string head_with(int count) const;
   void make_head(int count);
   void write_element(int lines);
   void end_unnamed_element();
-  int refuse_fewer_points(const Statement& statement) const;
+  void end_shorter_element();
 
   int decimals_;
   int line_count_ = 0;
@@ -170,7 +172,7 @@ int FileWriter::ProcessCommand(const Statement& statement, std::string_view word
   if (*element < kMdi || *element > kPointSet) return kOk;
   const int count = *element == kPoint ? 1 : leading_integer(words);
   if (count < 1) return statement.refuse("Missing point count in '!!'");
-  if (open_) return refuse_fewer_points(statement);
+  end_shorter_element();
   if (const int bad = begin_element(statement, {static_cast<int>(*element), label, count, "", {}}))
     return bad;
   make_head(count);
@@ -186,13 +188,19 @@ int FileWriter::begin_element(const Statement& statement, OpenElement element) {
   return kOk;
 }
 
-void FileWriter::make_head(int count) {
-  std::string& head = open_->head = open_->label;
+std::string FileWriter::head_with(int count) const {
+  std::string head = open_->label;
   head.resize(std::max(head.size() + 1, kLabelColumns), ' ');
   head += "= " + std::string(VDALIST[open_->element]) + " /";
-  if (open_->element == kPoint) return;
-  head += " " + std::to_string(count) + ",";
-  if (!sheet.number) sheet.WriteCmd(std::exchange(head, ""));
+  if (open_->element != kPoint) head += " " + std::to_string(count) + ",";
+  return head;
+}
+
+void FileWriter::make_head(int count) {
+  open_->head = head_with(count);
+  if (open_->element == kPoint || sheet.number) return;
+  open_->head_at = sheet.text.size();
+  sheet.WriteCmd(std::exchange(open_->head, ""));
 }
 
 int FileWriter::ProcessMeasure(const Statement& statement, const Statement::Measured& measured) {
@@ -243,8 +251,21 @@ void FileWriter::end_unnamed_element() {
   write_element(2 * open_->points());
 }
 
-int FileWriter::refuse_fewer_points(const Statement& statement) const {
-  return statement.refuse(open_->label + " has fewer points than its comment says");
+// The operator may have gone on after touches that failed.
+void FileWriter::end_shorter_element() {
+  if (!open_) return;
+  const int points = open_->points();
+  const std::string head = points > 0 ? head_with(points) : "";
+  if (open_->head.empty()) {
+    const std::size_t written = head_with(open_->count).size();
+    sheet.text.replace(open_->head_at, written + (points == 0), head);
+  } else {
+    open_->head = head;
+  }
+  if (points > 0)
+    write_element(std::min(line_count_ > 0 ? line_count_ : points, points));
+  else
+    open_.reset();
 }
 
 int FileWriter::take(const Statement& statement) {
@@ -254,7 +275,8 @@ int FileWriter::take(const Statement& statement) {
   end_unnamed_element();
   if (statement.code() == op::kTextRemark) ProcessText(statement.text());
   if (statement.code() == op::kComment) return ProcessComment(statement);
-  return statement.code() == op::kScanEnd && open_ ? refuse_fewer_points(statement) : kOk;
+  if (statement.code() == op::kScanEnd) end_shorter_element();
+  return kOk;
 }
 
 }  // namespace
