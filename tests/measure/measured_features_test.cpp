@@ -144,6 +144,31 @@ TEST_F(SimulatedMachine, StoredHitsOfAFeatureThatFailedLeaveTheFormerFile) {
   EXPECT_EQ(PointsRequested, 3);
 }
 
+// The machine is still at its touches when the next feature begins.
+TEST_F(SimulatedMachine, HitsOfAFeatureWithoutDoneDontReachTheNextOne) {
+  std::vector<SetPoint> on_their_way;
+  const auto arrive = [&] {
+    for (const SetPoint& hit : std::exchange(on_their_way, {})) EXPECT_EQ(PutPoint(hit), 0);
+  };
+  fakes().fpxvaltalk = [&](int code) {
+    if (code == CCVALWAIT) arrive();
+    if (code != CCMEASMOVE) return 0;
+    on_their_way.emplace_back();
+    std::copy_n(vtalk.xyz, 3, on_their_way.back().xyz);
+    return 0;
+  };
+  done_pause_ms() = 0;
+  for (std::string line :
+       {"A = GEOM/CIRCLE; , INNER, 4, 0, 0, 0, 40", "B = GEOM/CIRCLE; , INNER, 4, 100, 0, 0, 20"}) {
+    ASSERT_EQ(BuildStruct(line, co), 0);
+    ASSERT_EQ(ExecComm(co, kExecute | kCallHandler), 0) << line;
+    co = {};
+  }
+  arrive();
+  ASSERT_EQ(hits().size(), 4u);
+  for (const Vec3& hit : hits()) EXPECT_NEAR(hit[0], 100, 10);
+}
+
 TEST_F(SimulatedMachine, LearnedCommandsAreCompletedWithoutTheProgram) {
   cv()->LearnMode = kLearnMode;
   done_pause_ms() = 0;

@@ -38,11 +38,13 @@
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/interpreter/values/value_ext_text.h"
 #include "qt7/ipc/messages/server_message.h"
+#include "qt7/ipc/segments/hit_buffer.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/ipc/station.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
 #include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/set_points.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/libraries.h"
@@ -106,7 +108,14 @@ void remember_automatic_element(const Co& co, const OptionRec* option) {
     pass.automatic = {};
 }
 
+// The touches of a feature that never got its DONE/ may still be on their way. They would be taken
+// for those of the next one.
+int await_abandoned_hits() {
+  return NumberToBeReadPB() < PointsRequested ? fpxvaltalk(CCVALWAIT) : 0;
+}
+
 int start_measuring(Co& co, Handler handler) {
+  if (const int error = await_abandoned_hits()) return error;
   pass.last_done = co;
   pass.last_done_level = SubLevel;
   pass.last_done_program = current_program().program_name;
