@@ -186,6 +186,18 @@ TEST_F(Requests, AHandlerThatFailsItselfEndsTheProgram) {
   EXPECT_EQ(screen, "end");
 }
 
+TEST_F(Requests, AnErrorLabelWaitsForAPartnersFile) {
+  fakes().CheckForAction = [this, turns = 0](const char*) mutable {
+    if (++turns == 5) tree.write("/u/qt7/part/P/info/PARTNER", "1\n");
+    return 0;
+  };
+  ASSERT_EQ(compile("ON_ERROR/GENERAL; TRY\nTRY = FILE/OPEN; IN, READ, \"PARTNER\"\n"
+                    "FILE/WRITE; SCREEN, \"open\"\n"),
+            0);
+  EXPECT_EQ(execute(), 0);
+  EXPECT_EQ(screen, "open");
+}
+
 TEST_F(Requests, WhatTheMachineWasToldIsDoneBeforeAnErrorIsHandled) {
   std::string order;
   fakes().fpxvaltalk = [&](int code) {

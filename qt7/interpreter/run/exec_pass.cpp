@@ -206,7 +206,7 @@ bool is_assignment(const Co& co) {
 // A label whose commands lead back to the same error in values would do so for ever. The machine, a
 // file or another program may behave otherwise the next time.
 bool fails_for_ever(const Co& co, int result) {
-  if (stops_machine(result)) return false;
+  if (may_pass(result)) return false;
   FailedCommand failed{current_program().program_name, SubLevel, co.CommOffset, LoopCounter};
   if (std::ranges::count(pass.failed, failed)) return pass.failed.clear(), true;
   pass.failed.push_back(std::move(failed));

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
@@ -84,14 +86,16 @@ ErrorClass class_of(int code) {
   return kGeneral;
 }
 
-// One whose own first command fails would be entered for ever. A loop comes to its end all the
-// same.
-bool helps(const HandlerNode& handler) {
+// One whose own first command fails again would be entered for ever. A loop comes to its end all
+// the same, and what the program waits for may still come.
+bool helps(const HandlerNode& handler, int code) {
+  constexpr std::chrono::milliseconds kBetweenTries{100};
   if (is_loop_jump(handler.label)) return true;
   if (std::ranges::count(handlers.entered, handler) == 0) {
     handlers.entered.push_back(handler);
     return true;
   }
+  if (may_pass(code)) return std::this_thread::sleep_for(kBetweenTries), true;
   handlers.entered.clear();
   return false;
 }
@@ -223,6 +227,23 @@ bool stops_machine(int code) {
   return false;
 }
 
+bool may_pass(int code) {
+  constexpr int kCodes[] = {
+      // files
+      kErrFileMissing, kErrHeadUnreadable, kErrOnlyHead, kErrEndOfFile, kErrCreate, kErrWriteHead,
+      kErrWrite, kErrRemove, kErrRead, kErrOpen, kErrSystem,
+      // ports, and who types there
+      kErrPortClosed, kErrPortWrite, kErrPortRead, kErrInputNoNumber, kErrInputTooShort,
+      // stations and other programs
+      kErrStationTable, kErrCellLock, kErrNoStatistics, kErrWrongReply, kErrNoMessage,
+      kErrNoReceiver, kErrCannotStart, kErrRequestRefused, kErrProcessEnded, kErrServerBusy,
+      kErrSenderRefused,
+      // the machine
+      kErrTimeOut, kErrCompensation, kErrMessagesGone, kErrNotHomed, kErrNotReached,
+      kErrRackCancelled, kErrRackAnswer, kErrRackStuck};
+  return stops_machine(code) || std::ranges::count(kCodes, code) != 0;
+}
+
 void handler_goes_well() { handlers.entered.clear(); }
 
 int aerror(const char* caller, int code) {
@@ -242,7 +263,7 @@ int aerror(const char* caller, int code) {
     lprintf(trace::kOnErr, "%s: no label %s for error %d\n", caller, handler.label.c_str(), code);
     return 0;
   }
-  if (error_class != kPause && !helps(handler)) return 0;
+  if (error_class != kPause && !helps(handler, code)) return 0;
 
   if (error_class == kPause) the_run_display().x_down("Bring down the X Window");
   SystemErrNo = is_missed_touch(code) ? kErrMissedTouch : code;
