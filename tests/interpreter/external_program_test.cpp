@@ -92,12 +92,24 @@ TEST_F(ExternalPrograms, RunBesideTheProgram) {
   install("WAITS",
           "#!/bin/sh\nwhile [ ! -f \"$QT7_ROOT/u/tmp/go\" ]; do sleep 0.01; done\n"
           "exec \"$QT7_ROOT/u/qt7/usr_data/shell/SHOW\" END\n");
+  const auto goes_on = [this] {
+    EXPECT_EQ(shown(), "nothing");
+    tree.write("/u/tmp/go", "");
+    for (int i = 0; i < 1000 && !fs::exists(tree(kShown)); ++i)
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_EQ(shown(), "<END>");
+    fs::remove(tree("/u/tmp/go"));
+  };
   ASSERT_EQ(line(7, "EXEC/EXTERNAL; WAITS, BACKGROUND"), 0);
-  EXPECT_EQ(shown(), "nothing");
-  tree.write("/u/tmp/go", "");
-  for (int i = 0; i < 1000 && !fs::exists(tree(kShown)); ++i)
-    std::this_thread::sleep_for(std::chrono::milliseconds(10));
-  EXPECT_EQ(shown(), "<END>");
+  goes_on();
+  // The operator ends the run that waits for it.
+  reset_events();
+  MessageState(true);
+  AbortableWork run;
+  run.abort();
+  EXPECT_EQ(line(7, "EXEC/EXTERNAL; WAITS, SHELL"), kErrAborted);
+  MessageState(false);
+  goes_on();
 }
 
 // No server answers here, so the program is started directly.

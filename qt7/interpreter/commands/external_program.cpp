@@ -117,10 +117,17 @@ void forget_ended() {
   std::erase_if(state.background, [](pid_t pid) { return waitpid(pid, nullptr, WNOHANG) != 0; });
 }
 
+// It may hang. Who ends the run leaves it running.
 int wait_for_end(pid_t pid) {
+  constexpr unsigned kBetweenLooks_us = 10000;
   int status = 0;
-  while (waitpid(pid, &status, 0) < 0)
-    if (errno != EINTR) return fail_with(errno);
+  for (pid_t ended = 0; (ended = waitpid(pid, &status, WNOHANG)) != pid; usleep(kBetweenLooks_us)) {
+    if (ended < 0 && errno != EINTR) return fail_with(errno);
+    if (const int action = CheckForAction("EXEC/EXTERNAL")) {
+      state.background.push_back(pid);
+      return action;
+    }
+  }
   // How a shell tells that there was nothing it could run.
   constexpr int kCannotRun = 126, kNotThere = 127;
   if (!WIFEXITED(status)) return 0;
