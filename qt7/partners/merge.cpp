@@ -1,6 +1,7 @@
 #include "qt7/partners/merge.h"
 
 #include <cstdio>
+#include <cstring>
 #include <string>
 #include <utility>
 
@@ -19,6 +20,7 @@
 #include "qt7/geometry/alignment/head_alignment.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
@@ -44,6 +46,12 @@ struct MergeState {
   bool monitored = false;
   FILE* trace = nullptr;
 } state;
+
+struct RunState {
+  // Part alignments: as the head alignment was last switched off, and one made before it was on
+  // again.
+  AlignRec before_off, made_off;
+} run;
 
 void trace_line(const std::string& text) {
   if (!state.trace) return;
@@ -222,6 +230,7 @@ int replace_head_alignment(const AlignRec& head) {
     set_head_alignment(before);
     return error;
   }
+  run.made_off = {};
   AlignRec& part = cv()->part_alignment = {};
   for (int i = 0; i < 3; ++i) part.matrix[i][i] = 1;
   StdAlignInit();
@@ -229,9 +238,16 @@ int replace_head_alignment(const AlignRec& head) {
   return kOk;
 }
 
-// MERGE/SET_ALIGNMENT
+bool same(const AlignRec& a, const AlignRec& b) { return std::memcmp(&a, &b, sizeof a) == 0; }
+
+// MERGE/SET_ALIGNMENT. The part alignment lies on top of a head alignment under which it was made.
 int N_14101(Co&, int) {
+  const AlignRec& present = cv()->head_alignment;
   AlignRec head = cv()->part_alignment;
+  if (present.state && !(head.state && same(head, run.made_off))) {
+    a_part2mach(head.origin, true, present, head.origin);
+    m_matmult(present.matrix, head.matrix, head.matrix);
+  }
   head.state = 1;
   return replace_head_alignment(head);
 }
@@ -241,15 +257,18 @@ int N_14102(Co& co, int) {
   FeatureRec feature;
   if (const int error = GetFeatData(co.ar[0].arg, 1, 0, feature)) return set_status(co, 0, error);
   AlignRec head = cv()->head_alignment;
-  (Vec3(head.origin) + spin(head.matrix, feature.xyz)).copy_to(head.origin);
+  a_part2mach(feature.xyz, true, head, head.origin);
   return replace_head_alignment(head);
 }
 
 // MERGE/STATE
 int N_14104(Co& co, int) {
   if (const int error = come_to_rest()) return error;
+  const AlignRec& part = cv()->part_alignment;
   AlignRec head = cv()->head_alignment;
-  head.state = co.ar[0].u.i;
+  const int32_t was_on = std::exchange(head.state, co.ar[0].u.i);
+  if (was_on && !head.state) run.before_off = part;
+  if (!was_on && head.state) run.made_off = same(part, run.before_off) ? AlignRec() : part;
   set_head_alignment(head);
   return kOk;
 }
@@ -283,6 +302,7 @@ void PeerStations::merge_init(char kind) {
 }
 
 int PeerStations::MergeAlign(bool write) {
+  run = {};
   const int result = qt7::MergeAlign(write);
   std::string path;
   const bool damaged = result && f_FileExists(kHeadFile, kHeadAlignmentFile, 0, path) == kOk;

@@ -125,6 +125,9 @@ TEST_P(HeadAlignment, APartMeasuresAsUnderThatPartAlignment) {
       "MOVE/PROBE; 0, -100, 80\n"
       "AGAIN = QUALIFY/NEW_TIP; , OUTER, 3, 4, 0, -90, 30, 25, 0, 0, 1, 0, 90\nDONE/;\n"
       "MOVE/PROBE; 0, -100, 60\n";
+  const std::string tell_place =
+      "MERGE/STATE; OFF\nH = COUNTER/READ; 0\n"
+      "FILE/WRITE; SCREEN, \"%.3f %.3f %.3f\\n\", H.X, H.Y, H.Z\n";
   const std::string truth = "30.000 40.000 16.000, 0.000 40.000\n";
   EXPECT_THAT(run_all({tip + align + measure + "MERGE/SET_ALIGNMENT;\n" + measure + again +
                        measure + "QUALIFY/SAVE; TIPS\n"},
@@ -132,11 +135,17 @@ TEST_P(HeadAlignment, APartMeasuresAsUnderThatPartAlignment) {
               EndsWith(truth + truth + truth + "status 0\n"));
   // The next run finds it again.
   EXPECT_THAT(run_all({"QUALIFY/RECALL; TIPS\nQUALIFY/TIP; AGAIN\n" + measure +
-                       "MERGE/SET_ORIGIN; B\nMOVE/PROBE; 1, 2, 70\nMERGE/STATE; OFF\n"
-                       "H = COUNTER/READ; 0\n"
-                       "FILE/WRITE; SCREEN, \"%.3f %.3f %.3f\\n\", H.X, H.Y, H.Z\n"},
+                       "MERGE/SET_ORIGIN; B\nMOVE/PROBE; 1, 2, 70\n" + tell_place +
+                       // The part stands elsewhere now.
+                       "MERGE/STATE; ON\nALIGN/MOVE; 1, 2, 0\nMERGE/SET_ALIGNMENT;\n"
+                       "MOVE/PROBE; 0, 0, 70\n" +
+                       tell_place +
+                       "ALIGN/MOVE; 200, 100, 50\nMERGE/STATE; ON\nMERGE/SET_ALIGNMENT;\n"
+                       "MOVE/PROBE; 0, 0, 70\n" +
+                       tell_place},
                       part),
-              EndsWith(truth + "158.000 131.000 120.000\nstatus 0\n"));
+              EndsWith(truth + "158.000 131.000 120.000\n158.000 131.000 120.000\n"
+                               "200.000 100.000 120.000\nstatus 0\n"));
 }
 INSTANTIATE_TEST_SUITE_P(BothControllers, HeadAlignment, testing::Bool());
 
