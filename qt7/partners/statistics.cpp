@@ -20,6 +20,7 @@
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/run/remarks.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/interpreter/values/value_ext_text.h"
@@ -159,12 +160,15 @@ int TS_setup(Co& co, int) {
 }
 
 // STATISTICS/UPDATE
-int TS_update(Co&, int) {
+int TS_update(Co& co, int) {
+  constexpr int kNoValues = 1654, kNobodyTookThem = 1655;
   std::string path;
   int result = SFileEnabled();
+  if (lacks_values()) remark_on(co, kNoValues);
   if (result == kOk) result = CloseSFile(false, path);
   if (result == kOk && !path.empty() && StatCommunicate())
     result = send_path("STAT/UPDATE;", StatisticsRequest::kUpdate, path, 0);
+  if (result == kErrNoStatistics) remark_on(co, kNobodyTookThem);
   return StatMapErrors(result);
 }
 

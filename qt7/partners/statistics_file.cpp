@@ -78,6 +78,7 @@ int write_value(const AxisData& value) {
   return std::fseek(file, 0, SEEK_END) ? drop_statistics_file(), kErrWrite : kOk;
 }
 
+bool lacks_values() { return file && values.empty(); }
 int64_t values_written() { return last_value; }
 void values_come_again(int64_t since) {
   for (Value& value : values) value.comes_again |= value.number > since;

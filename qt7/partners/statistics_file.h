@@ -42,6 +42,7 @@ const int16_t* SStatePtr();
 // After kErrWrite the file is gone.
 [[nodiscard]] int write_statistics(const void* record);
 [[nodiscard]] int write_value(const AxisData& value);
+bool lacks_values();                    // the file that is written
 int64_t values_written();               // in all files
 void values_come_again(int64_t since);  // see Statistics
 
