@@ -2,13 +2,18 @@
 
 #include <cstdio>
 #include <cstring>
+#include <functional>
+#include <map>
+#include <set>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
@@ -20,6 +25,7 @@
 #include "qt7/geometry/alignment/head_alignment.h"
 #include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/run/remarks.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller.h"
@@ -32,6 +38,7 @@
 #include "qt7/partners/tip_merge.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/feature_files.h"
+#include "qt7/store/features/feature_names.h"
 
 namespace qt7 {
 namespace {
@@ -40,6 +47,7 @@ constexpr const char* kReceived = "/u/tmp/MERGEtmp";
 constexpr const char *kHeadFile = "MergeAlign", *kHeadRecord = "Merge_1";
 constexpr int kPatienceMs = 5000;  // with a monitor that starts, or is told of a restart
 constexpr int kOverwriteQuestion = 100;
+constexpr int kReplacesOwn = 1650, kNewerCount = 1651, kBothQualified = 1652;
 
 struct MergeState {
   StationTable stations;
@@ -51,6 +59,7 @@ struct RunState {
   // Part alignments: as the head alignment was last switched off, and one made before it was on
   // again.
   AlignRec before_off, made_off;
+  std::set<int64_t> fetched;  // features of other stations, as last_stored counts
 } run;
 
 void trace_line(const std::string& text) {
@@ -134,6 +143,34 @@ int N_14001(Co& co, int) {
   return kOk;
 }
 
+void remark_with_list(const Co& co, int text_number, const std::vector<std::string>& names) {
+  constexpr std::size_t kColumns = 79;
+  std::string lines, line;
+  for (const std::string& name : names) {
+    if (line.size() + name.size() > kColumns) lines += std::exchange(line, "") + '\n';
+    line += (line.empty() ? "" : "  ") + name;
+  }
+  if (!names.empty()) remark_on(co, text_number, lines + line + '\n');
+}
+
+// What this station had before, unless it came from another one too, is named.
+int take_all_features(const Co& co) {
+  std::map<std::string, int64_t, std::less<>> own;
+  for_each_feature([&own](const NamedFeature& feature) {
+    if (!run.fetched.contains(feature.stored)) own.emplace(feature.name, feature.stored);
+  });
+  const int64_t last_own = last_stored();
+  const int result = ReadFeatureData(kReceived);
+  std::vector<std::string> replaced;
+  for_each_feature([&](const NamedFeature& feature) {
+    if (feature.stored <= last_own) return;
+    run.fetched.insert(feature.stored);
+    if (own.contains(feature.name)) replaced.emplace_back(feature.name);
+  });
+  remark_with_list(co, kReplacesOwn, replaced);
+  return result;
+}
+
 // MERGE/GET_FEATURE
 int N_14002(Co& co, int) {
   const std::string_view name = given(co, 0) ? co.ar[0].arg.view() : "";
@@ -141,7 +178,10 @@ int N_14002(Co& co, int) {
   if (const int error = fetch("MERGE/GET_FEATURE", co.ar[1].u.i, "?feature/features", bytes, name))
     return error;
   if (const int error = check_feature_file(bytes)) return error;
-  return name.empty() ? ReadFeatureData(kReceived) : ReadFeatureDataOne(kReceived, name);
+  if (name.empty()) return take_all_features(co);
+  const int result = ReadFeatureDataOne(kReceived, name);
+  if (result == kOk) run.fetched.insert(last_stored(name));
+  return result;
 }
 
 // MERGE/GET_PARTFILE
@@ -182,27 +222,34 @@ int at_station(int station, int error) {
 
 // MERGE/TIP
 int N_14013(Co& co, int) {
-  std::string path, merged;
+  std::string path, own;
   if (const int error = plain_path(co, 0, kTipFile, path)) return error;
-  if (const int error = read_file(path, merged)) return set_status(co, 0, error_about(error, path));
-  if (const int error = check_record_file(merged, kTipFile)) return set_status(co, 0, error);
+  if (const int error = read_file(path, own)) return set_status(co, 0, error_about(error, path));
+  if (const int error = check_record_file(own, kTipFile)) return set_status(co, 0, error);
   if (const int refused = confirm_overwriting(co, path)) return refused;
   std::vector<int> others = state.stations.NodeList;
   std::erase(others, state.stations.MergeNodeLocal);
 
+  TipMerge tips;
+  tips.add(own, state.stations.MergeNodeLocal);
   for (const int station : others) {
     std::string theirs;
     int error = fetch("MERGE/TIP", station, path, theirs);
     if (error == kOk) error = check_record_file(theirs, kTipFile);
     if (error) return at_station(station, error);
-    merge_tips(merged, theirs);
+    tips.add(theirs, station);
+    if (tips.rivals().empty()) continue;
+    set_explanation(kErrWithOwnText, GetTextPtr(kText20, kBothQualified) + ' ' + tips.rivals());
+    return kErrWithOwnText;
   }
+  const std::string merged = own.substr(0, sizeof(FileHead)) + tips.records();
   if (const int error = replace_file(path, merged)) return error;
   for (const int station : others) {
     trace_line(format_text("send back to %d\n", station));
     if (const int error = MergeFile("MERGE/TIP", MergeRequest::kSendFile, station, path, path))
       return at_station(station, error);
   }
+  remark_with_list(co, kNewerCount, tips.newer());
   return kOk;
 }
 

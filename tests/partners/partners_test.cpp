@@ -1,10 +1,12 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <cstring>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/files/record_file.h"
+#include "qt7/foundation/language/command_db.h"
+#include "qt7/geometry/tips/tip_file.h"
 #include "qt7/partners/merge.h"
 #include "qt7/partners/station_table.h"
 #include "qt7/partners/statistics.h"
@@ -27,6 +29,7 @@ struct Tip {
   const char* name;
   int32_t date;
   double x;
+  bool is_merged = true;
 };
 std::string tip_file(std::initializer_list<Tip> tips) {
   FileHead head;
@@ -37,6 +40,7 @@ std::string tip_file(std::initializer_list<Tip> tips) {
     record.rname = tip.name;
     record.rbyteoffset = static_cast<int32_t>(bytes.size());
     record.rdated = tip.date;
+    qualified_since_merge(record) = tip.is_merged ? 0 : tip.date;
     record.xyz[0] = tip.x;
     bytes.append(reinterpret_cast<char*>(&record), sizeof record);
   }
@@ -47,7 +51,10 @@ TEST(TipMerge, EachNameOnceWithItsNewestValuesAndItsTruePlace) {
   std::string merged = tip_file({{"A", 10, 1}, {"B", 10, 2}});
   const std::string other = tip_file({{"C", 5, 3}, {"B", 11, 4}, {"A", 10, 5}});
   for (int twice = 0; twice < 2; ++twice) {
-    merge_tips(merged, other);
+    TipMerge tips;
+    tips.add(merged, 1);
+    tips.add(other, 2);
+    merged = merged.substr(0, sizeof(FileHead)) + tips.records();
     EXPECT_EQ(merged, tip_file({{"A", 10, 1}, {"B", 11, 4}, {"C", 5, 3}}));
   }
   EXPECT_EQ(check_record_file(other, kTipFile), 0);
@@ -93,6 +100,27 @@ class Partner : public RunningMachine {
   }
 };
 
+// Each machine has its own ball on its TIP1.
+TEST_F(Partner, OfTwoTipsThatWereQualifiedSinceTheLastMergeNeitherIsLost) {
+  ASSERT_EQ(OpenDb(), 0);
+  const Tip merged = {"TIP1", 10, 1}, own = {"TIP1", 20, 2, false}, theirs = {"TIP1", 21, 3, false};
+  const struct {
+    Tip here, there;
+    const char *rivals, *newer;
+  } cases[] = {{own, theirs, "TIP1 of station 1, TIP1 of station 2", "TIP1 of station 2"},
+               {merged, theirs, "", "TIP1 of station 2"},
+               {own, merged, "", "TIP1 of station 1"},
+               {own, own, "", ""},
+               {own, {"TIP2", 21, 3, false}, "", ""}};
+  for (const auto& c : cases) {
+    TipMerge tips;
+    tips.add(tip_file({c.here}), 1);
+    tips.add(tip_file({c.there}), 2);
+    EXPECT_EQ(tips.rivals(), c.rivals);
+    EXPECT_EQ(tips.newer(), std::vector<std::string>(*c.newer ? 1 : 0, c.newer));
+  }
+}
+
 TEST_F(Partner, AFileIsFetchedWholeOrNotAtAllAndADeadMonitorEndsTheWait) {
   const auto monitor = [this](ServerMessage& message) {
     auto request = message.get<MergeRequest>();
@@ -131,6 +159,16 @@ TEST_F(Partner, NothingIsTakenOfAFeatureFileThatIsCut) {
   EXPECT_FALSE(tree.exists("/u/qt7/part/P/feature/THEIRS"));
   EXPECT_NE(output.find("P.txt:4: "), std::string::npos) << output;
   EXPECT_NE(output.find('(' + std::to_string(kErrRead) + ')'), std::string::npos) << output;
+}
+
+TEST_F(Partner, APartThatADeadPackageHasMissedIsTold) {
+  const std::string part =
+      "STATISTICS/NEW_PART;\nREPORT/FEATURE; B, 0, X, SCREEN\nSTATISTICS/UPDATE;\n";
+  const std::string output = run_with(
+      kStatisticsUp, kStatisticsMessage, [](ServerMessage&) { return false; },
+      "B = DEFINE/POINT; 1, 2, 3\n" + part + "FILE/WRITE; SCREEN, \"one\\n\"\n" +
+          "PROGRAM/DELAY; 1\n" + part);
+  EXPECT_THAT(output, testing::ContainsRegex("one\nSTATISTICS/UPDATE;\nreaches no statistics"));
 }
 
 TEST_F(Partner, ThePackageGetsTheResultsAndItsDamagedListIsRefused) {

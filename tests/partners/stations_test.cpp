@@ -64,10 +64,14 @@ TEST_F(Stations, ThreeOfThemMergeTipsAlignmentsAndFeatures) {
       {tips("A", "B") + "MERGE/SYNC; 1, 2\nMERGE/SYNC; 1, 3\nMERGE/TIP; TIPS\nMERGE/TIP; TIPS\n"
                         "MERGE/GET_FEATURE; BORE, 2\nMERGE/GET_ALIGNMENT; BODY, REAR, 3\n"
                         "FILE/WRITE; SCREEN, \"bore %.1f %.1f\\n\", BORE.X, BORE.D\n"
+                        "EDGE = DEFINE/POINT; 1, 0, 0\nMERGE/GET_FEATURE; , 2\n"
                         "MERGE/SYNC; 2, 2\nMERGE/SYNC; 2, 3\n",
-       tips("C", "D") + "BORE = DEFINE/CIRCLE; 30, 2, 3, 0, 0, 1, 10\n" + meet,
+       tips("C", "D") +
+           "BORE = DEFINE/CIRCLE; 30, 2, 3, 0, 0, 1, 10\nEDGE = DEFINE/POINT; 2, 0, 0\n" + meet,
        tips("E", "F") + "ALIGN/MOVE; 12, 0, 0\nALIGN/SAVE; BODY, REAR\n" + meet});
-  EXPECT_THAT(said, HasSubstr("bore 18.0 10.0\nstatus 0\n"));
+  EXPECT_THAT(said,
+              HasSubstr("bore 18.0 10.0\nMERGE/GET_FEATURE; , 2\nhas replaced what this station "
+                        "had measured or calculated:\nEDGE\nstatus 0\n"));
   const std::string merged = tree.read("/s1/u/qt7/run_data/tip/TIPS");
   ASSERT_EQ(merged.size(), 12 + 6 * sizeof(TipRecord)) << said;
   for (int i = 0; i < 6; ++i) {
@@ -85,6 +89,12 @@ TEST_F(Stations, ThreeOfThemMergeTipsAlignmentsAndFeatures) {
   EXPECT_EQ(anew.substr(12, kFifth - 12), merged.substr(12, kFifth - 12));
   EXPECT_NE(anew.substr(kFifth, sizeof(TipRecord)), merged.substr(kFifth, sizeof(TipRecord)));
   EXPECT_EQ(anew.substr(kSixth), merged.substr(kSixth));
+
+  // Two machines, each with its own ball on E.
+  EXPECT_THAT(run_all({"QUALIFY/DIAMETER; E, 7\nQUALIFY/SAVE; TIPS\nMERGE/SYNC; 3, 2\n"
+                       "MERGE/TIP; TIPS\n",
+                       "QUALIFY/DIAMETER; E, 8\nQUALIFY/SAVE; TIPS\nMERGE/SYNC; 3, 1\n"}),
+              HasSubstr("E of station 1, E of station 2"));
 }
 
 TEST_F(Stations, AnErrorIsToldAndAwaited) {

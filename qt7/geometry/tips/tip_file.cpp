@@ -238,7 +238,7 @@ int tip_write(std::string_view file, std::string_view name) {
   TipRecord tip = cv()->tip.data;
   tip.rname = place.rname;
   tip.rbyteoffset = place.rbyteoffset;
-  tip.rdated = place.rdated;
+  tip.rdated = qualified_since_merge(tip) = place.rdated;
   const int result = f_WriteRec(file, kTipFile, head, &tip);
   if (result == kOk) keep_written(head, tip);
   return done("tip_write", result);
@@ -251,7 +251,7 @@ int tip_write_alone(std::string_view file, std::string_view name) {
   TipRecord tip = cv()->tip.data;
   tip.rname = FixedText<25>(name);
   tip.rbyteoffset = sizeof head;
-  tip.rdated = time_now();
+  tip.rdated = qualified_since_merge(tip) = time_now();
   const int result = write_tips(file, head, {tip});
   if (result == kOk) keep_written(head, tip);
   return done("tip_write_alone", result);
@@ -264,7 +264,7 @@ int tip_change(std::string_view file, std::string_view name, double diameter) {
   const bool exists = f_ReadRecName(file, name, kTipFile, head, &stored) >= 0;
   if (exists && stored.npts != 0 && stored.rname != cv()->tip.data.rname) {
     stored.prbdia = diameter;
-    stored.rdated = time_now();
+    stored.rdated = qualified_since_merge(stored) = time_now();
     return done("tip_change", f_WriteRec(file, kTipFile, head, &stored));
   }
   cv()->tip.data.prbdia = diameter;

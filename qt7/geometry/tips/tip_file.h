@@ -10,6 +10,9 @@ namespace qt7 {
 
 inline constexpr char kTempTip[] = "temptip";
 
+// Equal to rdated from a tip's qualification on, until several stations merge their tips.
+inline int32_t& qualified_since_merge(TipRecord& tip) { return tip.unused1; }
+
 // Make a tip of the file the current one. move: the wrist turns to it.
 // offset: of the record in the file; 0: it is found by its name.
 [[nodiscard]] int tip_read(std::string_view file, std::string_view name, int32_t offset, bool move);
