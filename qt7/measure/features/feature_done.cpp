@@ -78,7 +78,7 @@ bool has_reference(const Co& co, std::span<const SetPoint> hits) {
   constexpr double kFromAbove = 0.7;  // less than 45 degrees beside the normal
   if (!(point_reference.id & kHasDirection)) return false;
   return learning() || given(co, 1) || std::ranges::all_of(hits, [](const SetPoint& hit) {
-           return std::abs(dot(hit.ijk, point_reference.ijk)) > kFromAbove;
+           return std::abs(dot(hit.ijk, point_reference.ijk)) >= kFromAbove * length(hit.ijk);
          });
 }
 
