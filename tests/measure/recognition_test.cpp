@@ -127,6 +127,15 @@ TEST_F(Recognition, AFewHitsByHandAreTheKindThatWasTouched) {
       }
 }
 
+TEST_F(Recognition, ABoreIsACircleAlsoBehindAFaceThatStandsAcrossIt) {
+  take(round({0}, bore));
+  XdvName = 0;
+  Misc.refpl = StandList[2];
+  EXPECT_EQ(ranking().front(), op::kGeomCircle);
+  EXPECT_EQ(AFR_row(0).feature.refplane.view(), "XY_PLANE");
+  EXPECT_NEAR(AFR_row(0).feature.scn[1], 20, 0.01);
+}
+
 TEST_F(Recognition, SpreadsTellLookAlikesApart) {
   const auto before = [&](const Touches& touches, int32_t first, int32_t second) {
     const auto codes = ranking(touches);

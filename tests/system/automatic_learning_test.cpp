@@ -158,6 +158,7 @@ TEST_F(AutomaticLearning, ThePaletteLeadsToPointsAndFromThereToMeasuringByHand) 
   press("autoDOARG");
   await("arg_popup");
   fill("fdkeybd-0", "bore");
+  fill("fdkeybd-1", "zx_plane");  // gives way to that of the touches, as with the automatic pattern
   press("argOK");
   await("point_manage");
   touch("30 40 -5  1 0 0");
@@ -174,13 +175,14 @@ TEST_F(AutomaticLearning, ThePaletteLeadsToPointsAndFromThereToMeasuringByHand) 
   EXPECT_THAT(end_learning(), HasSubstr("BORE = GEOM/CIRCLE; XY_PLANE\nMEASURE/;"));
 }
 
-TEST_F(AutomaticLearning, TheArgumentsHoldWhatTheMachineWasShown) {
+TEST_F(AutomaticLearning, TheArgumentsHoldWhatTheMachineWasShownScreenshot) {
   learn_at_machine(kBoredPlate);
   learn_move_to("part 30 40 20");
   choose(kMeasuring, "ME_CIRCLE", "autoESC");
   show_the_machine({"30 40 -5  1 0 0", "30 40 -5  0 1 0", "30 40 -5  -1 0 0"});
   press("autoOK");
-  await("exec_manage");
+  await("exec_manage", "For another plane");
+  picture("automatic-back-to-arguments");
   press("autoDOARG");
   await("arg_popup");
   press("argOK");
