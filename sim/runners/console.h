@@ -78,6 +78,7 @@ class ConsoleDisplay : public RunDisplay {
     return header_on_console(path, device);
   }
   void HistUpdateUI(const Co&) override {}
+  void HistoryError(std::string_view) override {}
   void HIST_reset() override {}
   int x_delay(const char*, int, std::string_view) override { return 0; }
 };

@@ -333,8 +333,8 @@ TEST_F(RunningProgram, TheOperatorMeasuresAndSeesTheReport) {
   EXPECT_EQ(result, 0);
 }
 
-TEST_F(RunningProgram, TheHistoryShowsEachCommandOnceHoweverOftenItIsOpened) {
-  EXPECT_EQ(run("V1=1\nV2=2\n", {}), 0);
+TEST_F(RunningProgram, TheHistoryShowsEachCommandOnceHoweverOftenItIsOpenedScreenshot) {
+  EXPECT_EQ(run("ON_ERROR/GENERAL; V2\nREPORT/NOMINAL; D, TWENTY, 0.1\nV2=2\n", {}), 0);
   const auto form = std::ranges::find(all_forms(), "xhistFORM", [](const Form& each) {
     return std::string(XtName(each.widget()));
   });
@@ -344,10 +344,12 @@ TEST_F(RunningProgram, TheHistoryShowsEachCommandOnceHoweverOftenItIsOpened) {
     XmString* items = nullptr;
     int count = 0;
     XtVaGetValues((*form)["xhistLIST"], XmNitems, &items, XmNitemCount, &count, nullptr);
-    ASSERT_EQ(count, 10);
-    EXPECT_EQ(plain_text(items[7]), " ");
-    EXPECT_THAT(plain_text(items[8]), testing::StartsWith("  1 V1"));
-    EXPECT_THAT(plain_text(items[9]), testing::StartsWith("  2 V2"));
+    ASSERT_EQ(count, 12) << "with an error of two lines";
+    EXPECT_EQ(plain_text(items[6]), " ");
+    EXPECT_THAT(plain_text(items[8]), testing::StartsWith("  2  REPORT/"));
+    EXPECT_THAT(plain_text(items[9]), testing::StartsWith("      Argument 2"));
+    EXPECT_THAT(plain_text(items[11]), testing::StartsWith("  3 V2"));
+    picture("history");
     HIST_off("test");
   }
 }

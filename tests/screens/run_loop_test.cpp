@@ -696,9 +696,16 @@ TEST_F(Run, HistoryKeepsTheLastTenCommands) {
   EXPECT_EQ(history_command(0)->Lineno, 3);
   EXPECT_EQ(history_command(9)->Lineno, 12);
   cv()->LearnMode = kExecuteMode;
-  EXPECT_EQ(history_line(*history_command(9)).substr(0, 7), " 12 V12");
+  EXPECT_EQ(history_line(9).substr(0, 7), " 12 V12");
   cv()->LearnMode = kLearnMode;
-  EXPECT_EQ(history_line(*history_command(9)).substr(0, 7), "    V12");
+  EXPECT_EQ(history_line(9).substr(0, 7), "    V12");
+  // A slip that a label has taken stays in sight.
+  execute_text("ON_ERROR/GENERAL; ON\nV1=NOSUCH\nON = ON_ERROR/RESET;\n" + text);
+  cv()->LearnMode = kExecuteMode;
+  EXPECT_EQ(history_command(0)->Lineno, 2);
+  EXPECT_THAT(history_error(0),
+              testing::StartsWith("There is no feature or variable of this name:\n"));
+  EXPECT_EQ(history_command(9)->Lineno, 15);
   execute_text("TEXT/REMARK;{\nTwo\nlines\n}\nV1=1\n");
   EXPECT_EQ(history_command(9)->Lineno, 5) << "as the editor counts";
   forget_history();

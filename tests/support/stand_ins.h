@@ -102,6 +102,7 @@ class NoRunDisplay : public RunDisplay {
   int UpdateKeyboard(std::string&) override { return kErrEndOfFile; }
   int UpdateHeader(std::string_view, int) override { return kErrNotOffered; }
   void HistUpdateUI(const Co&) override {}
+  void HistoryError(std::string_view) override {}
   void HIST_reset() override {}
   int x_delay(const char*, int, std::string_view) override { return 1; }
 };

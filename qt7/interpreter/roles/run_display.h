@@ -33,6 +33,8 @@ class RunDisplay {
   virtual int UpdateHeader(std::string_view path, int device) = 0;
 
   virtual void HistUpdateUI(const Co& co) = 0;
+  // The newest command has failed, and the program has gone on at a label.
+  virtual void HistoryError(std::string_view error) = 0;
   virtual void HIST_reset() = 0;
   // Shows a command for some seconds.
   virtual int x_delay(const char* caller, int seconds, std::string_view text) = 0;

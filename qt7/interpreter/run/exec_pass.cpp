@@ -253,6 +253,14 @@ int after_moves(int result) {
   return error ? error : result;
 }
 
+bool goes_on_at_label(const char* caller, Co& co, int result) {
+  if (aerror(caller, result) != kJumped) return false;
+  (void)explain_failure(co, result, result);
+  the_run_display().HistoryError(explained_error(result));
+  the_argument_defaults().ArgDefUpdateDb(co);
+  return true;
+}
+
 int failed_check(Co& co, int flags, int result) {
   if (learning()) {
     explain_failure(co, result, result);
@@ -260,10 +268,7 @@ int failed_check(Co& co, int flags, int result) {
     return result;
   }
   result = after_moves(result);
-  if (!fails_for_ever(co, result) && aerror("CheckArguments", result) == kJumped) {
-    the_argument_defaults().ArgDefUpdateDb(co);
-    return kJumped;
-  }
+  if (!fails_for_ever(co, result) && goes_on_at_label("CheckArguments", co, result)) return kJumped;
   back_to(co);
   const bool as_it_is = !RecoverableError(result) || result == kErrArgumentEmpty;
   return explain_failure(co, result, as_it_is ? result : kErrArgumentsNeeded);
@@ -341,10 +346,7 @@ int ExecComm(Co& co, int flags) {
   if (result != kJumped) result = after_moves(result);
   if (result == kJumped) return result;
   const bool is_final = is_assignment(co) && fails_for_ever(co, result);
-  if (executing() && !is_final && aerror("FunctionLayer", result) == kJumped) {
-    the_argument_defaults().ArgDefUpdateDb(co);
-    return kJumped;
-  }
+  if (executing() && !is_final && goes_on_at_label("FunctionLayer", co, result)) return kJumped;
   if (SubLevel < level && !learning()) take_calling_command(co);
   back_to(co);
   const bool other_feature_needed = result == kErrFeatureKind && IsCmdInDB(co.comm_opt_num);

@@ -47,6 +47,7 @@ class ScreenDisplay : public RunDisplay {
     return qt7::UpdateHeader(path, device);
   }
   void HistUpdateUI(const Co& co) override { qt7::HistUpdateUI(co); }
+  void HistoryError(std::string_view error) override { qt7::HistoryError(error); }
   void HIST_reset() override { display_screens().HIST_reset(); }
   int x_delay(const char* caller, int seconds, std::string_view text) override {
     return display_screens().x_delay(caller, seconds, text);

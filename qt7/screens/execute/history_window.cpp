@@ -2,6 +2,7 @@
 
 #include <Xm/XmAll.h>
 
+#include <sstream>
 #include <string>
 #include <vector>
 
@@ -44,11 +45,24 @@ struct HistoryWindow {
   bool shown = false;
 } window;
 
-// The oldest line makes room for the new one.
-void HIST_AddOne(const Co& co) {
-  if (!co.Label.empty()) LabelSetString(window.label, co.Label.view());
-  XmListDeletePos(window.list, 1);
-  XmListAddItemUnselected(window.list, xms_OneString(history_line(co)), 0);
+void show_history() {
+  constexpr const char* kIndent = "      ";
+  std::string text;
+  std::vector<bool> is_error;
+  const auto add = [&](const std::string& line, bool error) {
+    text += line + '\n';
+    is_error.push_back(error);
+  };
+  for (int i = 0; i < kHistoryCommands; ++i) {
+    const Co* co = history_command(i);
+    if (co && !co->Label.empty()) LabelSetString(window.label, co->Label.view());
+    add(history_line(i), false);
+    std::istringstream error(history_error(i));
+    for (std::string line; std::getline(error, line);) add(kIndent + line, true);
+  }
+  ListShowText(window.list, text,
+               [&, row = 0u](std::string_view) mutable { return is_error[row++]; });
+  XmListSetBottomPos(window.list, 0);
 }
 
 void on_button(Widget button, int bit, std::function<void()> action) {
@@ -109,11 +123,10 @@ int HIST_on(const char* name) {
   mp(3, "HIST_on: %s\n", name);
   if (window.shown || !CanHistoryBeUpdated()) return 0;
   empty_list();
-  for (int i = 0; i < kHistoryCommands; ++i)
-    if (const Co* co = history_command(i)) HIST_AddOne(*co);
+  show_history();
   widget_popup(window.shell, XtGrabNone, 250, 100);
   window.shown = true;
-  watch_history(HIST_AddOne);
+  watch_history(show_history);
   CmdsSensitive(window.buttons, ~0u, ~0u);
   GrabTheFocus(window.ok);  // or Return would answer the question that lies below
   return 0;

@@ -1,7 +1,6 @@
 #include "qt7/screens/run/command_history.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdio>
 #include <string>
 #include <utility>
@@ -48,11 +47,33 @@ int line_of(const Co& co) {
   return co.Lineno + (next == blocks.more_lines.begin() ? 0 : std::prev(next)->second);
 }
 
+struct Entry {
+  Co co;
+  std::string error;
+};
+
 struct History {
-  std::array<Co, kHistoryCommands> command;
-  int end = 0;  // the newest
-  std::function<void(const Co&)> watcher;
+  std::vector<Entry> entries;  // the newest at the end
+  std::function<void()> watcher;
 } history;
+
+// A failed command would be gone before anybody looks. Half of the room is left to the others.
+void make_room() {
+  if (history.entries.size() < kHistoryCommands) return;
+  const auto failed = [](const Entry& entry) { return !entry.error.empty(); };
+  const bool many = std::ranges::count_if(history.entries, failed) > kHistoryCommands / 2;
+  history.entries.erase(many ? history.entries.begin()
+                             : std::ranges::find_if_not(history.entries, failed));
+}
+
+const Entry* entry_in(int slot) {
+  const int index = slot - kHistoryCommands + static_cast<int>(history.entries.size());
+  return index < 0 ? nullptr : &history.entries[index];
+}
+
+void has_changed() {
+  if (history.watcher) history.watcher();
+}
 
 }  // namespace
 
@@ -62,31 +83,49 @@ bool CanHistoryBeUpdated() {
 
 void HistUpdateUI(const Co& co) {
   if (co.Lineno == 0 || !CanHistoryBeUpdated()) return;
-  history.end = (history.end + 1) % kHistoryCommands;
-  Co& shown = history.command[history.end];
-  shown = co;
-  shown.Lineno = line_of(co);
-  if (history.watcher) history.watcher(shown);
+  make_room();
+  history.entries.push_back({co, {}});
+  history.entries.back().co.Lineno = line_of(co);
+  has_changed();
 }
 
-void forget_history() {
-  history.command = {};
-  history.end = 0;
+void HistoryError(std::string_view error) {
+  if (history.entries.empty() || !CanHistoryBeUpdated()) return;
+  history.entries.back().error = error;
+  has_changed();
 }
+
+void forget_history() { history.entries.clear(); }
 
 const Co* history_command(int slot) {
-  const Co& co = history.command[(history.end + 1 + slot) % kHistoryCommands];
-  return co.Lineno ? &co : nullptr;
+  const Entry* entry = entry_in(slot);
+  return entry ? &entry->co : nullptr;
 }
 
-std::string history_line(const Co& co) {
+std::string history_line(int slot) {
+  const Entry* entry = entry_in(slot);
+  if (!entry) return " ";
   char number[16] = "    ";
-  if (cv()->LearnMode & kExecuteMode) std::snprintf(number, sizeof number, "%3d ", co.Lineno);
+  if (cv()->LearnMode & kExecuteMode)
+    std::snprintf(number, sizeof number, "%3d ", entry->co.Lineno);
   std::string line;
-  BuildFullCmdNoPad(co, line);
+  BuildFullCmdNoPad(entry->co, line);
   return number + line;
 }
 
-void watch_history(std::function<void(const Co&)> watcher) { history.watcher = std::move(watcher); }
+std::string history_error(int slot) {
+  constexpr std::size_t kLongest = 48;
+  const Entry* entry = entry_in(slot);
+  std::string left = entry ? entry->error : "", lines;
+  while (left.size() > kLongest) {
+    const std::size_t blank = left.rfind(' ', kLongest);
+    const std::size_t end = blank == left.npos ? kLongest : blank;
+    lines += left.substr(0, end) + '\n';
+    left.erase(0, end + (blank != left.npos));
+  }
+  return lines + left;
+}
+
+void watch_history(std::function<void()> watcher) { history.watcher = std::move(watcher); }
 
 }  // namespace qt7
