@@ -196,6 +196,7 @@ inline constexpr int kErrMissingHits = -388;    // the move has ended
 inline constexpr int kErrProbeTooLarge = -393;  // for the inner feature
 inline constexpr int kErrNoPlaneDirection = -401;
 inline constexpr int kErrDirectionNeeded = -405;
+inline constexpr int kErrNotMeasured = -430;  // in this run; its text follows the name
 
 // Constructions and alignments
 inline constexpr int kErrSymmetryLine = -58;

@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/geometry/tips/tips.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/scan/last_scans.h"
@@ -16,6 +17,7 @@
 #include "qt7/measure/features/feature_commands.h"
 #include "qt7/measure/machine.h"
 #include "qt7/measure/scan/next_point.h"
+#include "qt7/store/features/unmeasured.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program/program_set.h"
 #include "tests/interpreter/requests.h"
@@ -146,6 +148,27 @@ TEST_F(ScanRuns, AFailedLineIsEndedOrTheScanGivenUp) {
   ASSERT_EQ(DoSync(gm->co, kAbortProfile), 0);
   EXPECT_EQ(SubLevel, 0);
   EXPECT_FALSE(tree.exists(kScans + "S.001") || tree.exists(kScans + "S.001.R"));
+  std::string name;
+  EXPECT_EQ(find_scan("S", name), kErrNotMeasured) << "nor do an earlier part's points answer";
+}
+
+TEST_F(ScanRuns, AfterAMissedTouchTheProgramGoesOnAtItsLabelWithoutTheScan) {
+  fakes().fpxvaltalk = [this, touch = 0](int code) mutable {
+    return code == CCMEASMOVE && ++touch == 2 ? 0 : serve(code);
+  };
+  fakes().CheckPoints = [told = false](int hits, int) mutable {
+    if (NumberToBeReadPB() >= hits) return 0;
+    return std::exchange(told, true) ? kErrMissingHits : kErrServo;
+  };
+  tree.write(kScans + "S.000", "S.000 = SCAN/START;\nMEAS/; 1,2,3, 0,1,0\nSCAN/END;\n");
+  EXPECT_EQ(scan({}, "MEAS/; 1,-2,0, 0,1,0\nMEAS/; 2,-2,0, 0,1,0\nMOVE/PROBE; 2, -9, 0\n",
+                 "ON_ERROR/ALL; GONE\nSCAN/PROFILE; S, XY_PLANE\nFILE/WRITE; SCREEN, \"no\"\n"
+                 "GONE = FILE/WRITE; SCREEN, \"gone\"\nON_ERROR/RESET;\nC = GEOM/EMPTY;\n"
+                 "RECALL/CONTOUR; S\n"),
+            kErrNotMeasured);
+  EXPECT_EQ(screen, "gone");
+  EXPECT_EQ(explained_error(kErrNotMeasured), "S hasn't been measured on this part");
+  EXPECT_FALSE(tree.exists(kScans + "S.001"));
 }
 
 TEST_F(ScanRuns, StoredPointsGoOnAtTheOneThatFailed) {

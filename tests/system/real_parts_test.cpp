@@ -45,6 +45,34 @@ TEST_F(RealParts, TheExampleIsAlignedByHandAndMeasuredAlone) {
   EXPECT_THAT(said, EndsWith("status 0\n"));
 }
 
+// Neither the bore before it nor a feature without its DONE/ answers for another one.
+TEST_F(RealParts, EachBoreHasItsOwnHitsOrIsMissing) {
+  tree.write("/temp/p.part",
+             "plane 0 0 0  0 0 1\nbore 50 40 0  0 0 -1  10  25\nbore 150 40 0  0 0 -1  10  25\n");
+  tree.write("/temp/p.txt", R"(MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER
+QUALIFY/DIAMETER; TIP1, 4
+REPORT/FORMAT; MEASURED, BY_AXIS, SCREEN
+ON_ERROR/ALL; NEXT, 99
+LOOP/START; 3
+MOVE/PROBE; 50*LOOP.COUNT, 40, 20
+BORE = GEOM/CIRCLE; , INNER, 4, 50*LOOP.COUNT, 40, -5, 20
+DONE/;
+NEXT = MOVE/PROBE; 50*LOOP.COUNT, 40, 20
+REPORT/FEATURE; BORE, D, , SCREEN
+LOOP/END;
+FILE/WRITE; SCREEN, "%d bad\n", STATUS.BAD
+OPEN = GEOM/CIRCLE; , INNER, 4, 150, 40, -5, 20
+MOVE/PROBE; 150, 40, 20
+MOVE/PROBE; 50, 40, 20
+NEW = GEOM/CIRCLE; , INNER, 4, 50, 40, -5, 20
+DONE/;
+FILE/WRITE; SCREEN, "X %.3f, D %.3f\n", NEW.X, NEW.D
+)");
+  EXPECT_THAT(outcome(at_machine + "p.txt"),
+              EndsWith("BORE       D      20.000\nBORE        not measured\n"
+                       "BORE       D      20.000\n1 bad\nX 50.000, D 20.000\nstatus 0\n"));
+}
+
 TEST_F(RealParts, ASheetIsSampledByHandBeforeItsHole) {
   tree.write("/temp/p.part", "sheet 0 0 -3  60 60 -2\ncut cylinder 30 30 -2  0 0 -1  6 1\n");
   tree.write("/temp/p.txt", R"(QUALIFY/DIAMETER; TIP1, 4

@@ -130,7 +130,8 @@ int SendContMsg(int32_t code, std::string_view command, std::string_view option)
 
 int CreateFileName(int rule, ScanName& field, std::string_view name) {
   std::string full_name, path;
-  if (ExpandScanName(rule, name, full_name, path) < 0) return kErrNoScanName;
+  const int found = ExpandScanName(rule, name, full_name, path);
+  if (found < 0) return found == kErrNotMeasured ? found : kErrNoScanName;
   field = full_name;
   return kOk;
 }

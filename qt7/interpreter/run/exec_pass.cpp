@@ -27,6 +27,7 @@
 #include "qt7/interpreter/run/explain_failure.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/made_planes.h"
+#include "qt7/interpreter/run/missing_results.h"
 #include "qt7/interpreter/run/on_error.h"
 #include "qt7/interpreter/run/remarks.h"
 #include "qt7/interpreter/run/request.h"
@@ -45,6 +46,7 @@
 #include "qt7/link/controller_request.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/set_points.h"
+#include "qt7/store/features/unmeasured.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/libraries.h"
@@ -75,6 +77,7 @@ struct FailedCommand {
   int level;
   int64_t position;
   int loop_counter;
+  int64_t missing = 0;  // which result
   bool operator==(const FailedCommand&) const = default;
 };
 
@@ -87,6 +90,7 @@ struct ExecPass {
   Co automatic;                  // the last automatic element learned
   std::optional<OpenFeature> set_aside;
   std::vector<FailedCommand> failed;  // since anything has changed that a command reads
+  std::vector<FailedCommand> without_result;
   bool show_history = true;
   int done_pause_ms = 350;
 } pass;
@@ -203,13 +207,16 @@ bool is_assignment(const Co& co) {
   return co.comm_opt_num == op::kNumberAssignment || co.comm_opt_num == op::kTextAssignment;
 }
 
-// A label whose commands lead back to the same error in values would do so for ever. The machine, a
-// file or another program may behave otherwise the next time.
+// A label whose commands lead back to the same error in values would do so for ever, and one that
+// leads back to a missing result unless that is measured meanwhile.
 bool fails_for_ever(const Co& co, int result) {
   if (may_pass(result)) return false;
   FailedCommand failed{current_program().program_name, SubLevel, co.CommOffset, LoopCounter};
-  if (std::ranges::count(pass.failed, failed)) return pass.failed.clear(), true;
-  pass.failed.push_back(std::move(failed));
+  const bool lacks_result = result == kErrNotMeasured;
+  if (lacks_result) failed.missing = refused_last();
+  std::vector<FailedCommand>& earlier = lacks_result ? pass.without_result : pass.failed;
+  if (std::ranges::count(earlier, failed)) return earlier.clear(), true;
+  earlier.push_back(std::move(failed));
   return false;
 }
 
@@ -253,6 +260,15 @@ int after_moves(int result) {
   return error ? error : result;
 }
 
+void note_open_feature() {
+  if (executing() && Misc.donepending) note_missing_result(pass.last_done);
+}
+
+void note_failure(const Co& co) {
+  if (executing()) note_missing_result(co);
+  note_open_feature();
+}
+
 bool goes_on_at_label(const char* caller, Co& co, int result) {
   if (aerror(caller, result) != kJumped) return false;
   (void)explain_failure(co, result, result);
@@ -267,6 +283,7 @@ int failed_check(Co& co, int flags, int result) {
     CheckForDelete(flags, result, co);
     return result;
   }
+  note_failure(co);
   result = after_moves(result);
   if (!fails_for_ever(co, result) && goes_on_at_label("CheckArguments", co, result)) return kJumped;
   back_to(co);
@@ -289,12 +306,14 @@ int flush_devices() {
 
 int run_program(int flags, Co& co) {
   pass.failed.clear();
+  pass.without_result.clear();
   show_first_remarks();
   while (ReadCoRTL(co)) {
     if (XdvPassthru != kExecuteProgram || ViewBlockRTL)
       the_program_view().LocateBlock(co.CommOffset, true);
     if (pass.show_history) the_run_display().HistUpdateUI(co);
     const int request = the_station().CheckForAction("execpass()");
+    if (request) note_open_feature();
     if (request == kJumped) continue;
     if (request) return request;
     const int step = DoSingleStep(co);
@@ -323,7 +342,7 @@ int ExecComm(Co& co, int flags) {
   forget_explanation();
   if (const int error = CanWeExecCmdRTL(co.comm_opt_num)) return error;
   if (!(flags & kExecute)) return 0;
-  const int checked = CheckArguments(co, flags);
+  int checked = CheckArguments(co, flags);
   if (!(flags & kCallHandler)) {
     lprintf(trace::kPass, "P_CHECKARGS: Cmd line= %d; Cmd= %s; CheckArg= %d\n", co.Lineno,
             co.Command.str().c_str(), checked);
@@ -332,6 +351,11 @@ int ExecComm(Co& co, int flags) {
   }
   if (!(flags & kWholeProgram) && pass.show_history) the_run_display().HistUpdateUI(co);
   if (!checked || executing()) forget_earlier_hits(co);
+  if (executing()) {
+    const NeedsMissing needs = check_for_missing(co, checked);
+    if (needs.has_no_result) return note_missing_result(co), 0;
+    checked = needs.checked;
+  }
   if (checked) return failed_check(co, flags, checked);
 
   forget_explanation();  // the check has looked for the label, which needn't exist
@@ -345,7 +369,9 @@ int ExecComm(Co& co, int flags) {
   }
   if (result != kJumped) result = after_moves(result);
   if (result == kJumped) return result;
-  const bool is_final = is_assignment(co) && fails_for_ever(co, result);
+  note_failure(co);
+  const bool is_final =
+      (is_assignment(co) || result == kErrNotMeasured) && fails_for_ever(co, result);
   if (executing() && !is_final && goes_on_at_label("FunctionLayer", co, result)) return kJumped;
   if (SubLevel < level && !learning()) take_calling_command(co);
   back_to(co);

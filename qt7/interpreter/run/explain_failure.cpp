@@ -57,7 +57,10 @@ std::string advice(const CoArg& argument, const ArgRec& record) {
 
 std::string with_subject(int error) {
   const ErrorSubject& subject = error_subject();
-  return GetError(error) + (subject.code == error ? ": " + subject.name : "");
+  const std::string text = GetError(error);
+  if (subject.code != error) return text;
+  const bool follows_name = error == kErrNotMeasured;
+  return follows_name ? subject.name + ' ' + text : text + ": " + subject.name;
 }
 
 std::string explanation(const Co& co, int cause) {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/language/servo_db.h"
 #include "qt7/foundation/log.h"
@@ -15,7 +16,10 @@
 #include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/loops_branches.h"
+#include "qt7/interpreter/run/missing_results.h"
 #include "qt7/interpreter/run/program_levels.h"
+#include "qt7/interpreter/scan/scan_files.h"
+#include "qt7/interpreter/scan/scan_recovery.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller/link_watch.h"
@@ -267,13 +271,17 @@ int aerror(const char* caller, int code) {
 
   if (error_class == kPause) the_run_display().x_down("Bring down the X Window");
   SystemErrNo = is_missed_touch(code) ? kErrMissedTouch : code;
-  SystemErrMsg = GetError(code);
+  SystemErrMsg = explained_error(code);
   the_measuring().StartErrorRecovery(0);
   while (SubLevel > handler.level) {
     const int level = SubLevel;
-    CloseSub(0);
+    note_missing_results_of_level();
+    if (IsSCANNominalActive()) (void)give_up_scan();
+    if (SubLevel == level) CloseSub(0);
     if (SubLevel == level) return 0;  // its files can't be closed
   }
+  if (IsSCANNominalActive() && drop_awaited_hits()) return 0;
+  note_missing_results_up_to(handler.label);
   return BranchRTL(handler.label) == 0 ? kJumped : 0;
 }
 

@@ -15,6 +15,7 @@
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/set_points.h"
+#include "qt7/store/features/unmeasured.h"
 #include "qt7/store/program/program_set.h"
 
 namespace qt7 {
@@ -145,13 +146,15 @@ int ExpandScanName(int rule, std::string_view name, std::string& full_name, std:
 int find_scan(std::string_view name, std::string& full_name) {
   std::string path;
   int found = ExpandScanName(kNewestActual, name, full_name, path);
-  if (found <= 0) found = ExpandScanName(kNominalName, name, full_name, path);
+  if (found <= 0 && found != kErrNotMeasured)
+    found = ExpandScanName(kNominalName, name, full_name, path);
   if (found == 0) return kErrFileMissing;
   return found < 0 ? found : kOk;
 }
 
 int LastScanActual(std::string_view name, std::string& full_name, std::string& path) {
   const std::string element = GetElementName(name);
+  if (const int error = refuse_unmeasured(Measurement::kScan, element)) return error;
   int newest = 0;
   int64_t newest_time = -1;
   for (int number = 0; number < kNumbers; ++number) {

@@ -13,6 +13,7 @@
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/scan/append_buffer.h"
+#include "qt7/interpreter/scan/last_scans.h"
 #include "qt7/interpreter/scan/scan_commands.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/text/generated_commands.h"
@@ -57,14 +58,10 @@ int pass_taken_points(const Co& failed) {
   return SetPosRTL(kCommandSection, behind);
 }
 
-// The hits taken so far are kept, and reading goes on behind the points that they are. A hit that
-// no command waits for is one of a touch that failed.
+// The hits taken so far are kept, and reading goes on behind the points that they are.
 int DoSM_sync(const Co& failed) {
   const bool requested = PointsRequested != 0;
-  if (const int error = requested ? WriteNSetPoint(0) : 0) return error;
-  ScanInfo.must_synchronise = false;
-  ResetPB();
-  PointsRequested = 0;
+  if (const int error = drop_awaited_hits()) return error;
   const bool before_points =
       failed.CommOffset < ScanCommand.CommOffset && PointsInFile == OldPointsInFile;
   if (!requested || before_points) return SetPosRTL(kCommandSection, failed.CommOffset);
@@ -156,6 +153,7 @@ int restart_profile(Co& co, bool has_actual) {
 
 int abort_profile(int choice, bool executed) {
   const std::string actual = ScanInfo.actual_name.str();
+  if (executed) last_scans.Cnt_Lastout = actual;  // not the one before it
   int result = EndScanCommand();
   const int ended = NotErrors(end_scan_program(choice));
   if (result == 0) result = ended;
@@ -214,6 +212,20 @@ int choices_to_resume() {
 }
 
 }  // namespace
+
+// One that has come and that no command waits for is of a touch that failed.
+int drop_awaited_hits() {
+  if (const int error = PointsRequested != 0 ? WriteNSetPoint(0) : 0) return error;
+  ScanInfo.must_synchronise = false;
+  ResetPB();
+  PointsRequested = 0;
+  return 0;
+}
+
+int give_up_scan() {
+  ScanSyncErr = kAbortProfile;
+  return abort_profile(kAbortProfile, GetScanMode() == SM_EXECUTE);
+}
 
 ScanModeKind GetScanMode() {
   if (!IsSCANNominalActive()) return kNotActive;

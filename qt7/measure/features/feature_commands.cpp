@@ -31,6 +31,7 @@
 #include "qt7/measure/temperature.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/set_points.h"
+#include "qt7/store/features/unmeasured.h"
 
 namespace qt7 {
 namespace {
@@ -44,7 +45,9 @@ int store_hits(Co& co, int done) {
   if (!done) return start_set_point(co);
   if (SetPType() != kHitFileOutput) return kErrNoHandler;  // an error has given it up
   if (const int error = WriteNSetPoint(0)) return error;
-  return CloseSetPoint();
+  if (const int error = CloseSetPoint()) return error;
+  note_measured(Measurement::kStoredHits, CurFeat.name);
+  return 0;
 }
 
 int take_only_hits(Co& co, int done) { return done ? 0 : start_empty(co); }

@@ -30,6 +30,7 @@
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/number_rows.h"
 #include "qt7/store/features/set_points.h"
+#include "qt7/store/features/unmeasured.h"
 #include "qt7/store/program/placement.h"
 #include "qt7/store/program/program_calls.h"
 #include "qt7/store/program/program_set.h"
@@ -90,6 +91,7 @@ int N_13101(Co& co, int) {
   ScanInfo = {};
   ScanInfo.nominal_name = nominal;
   ScanInfo.actual_name = actual;
+  if (!learning()) note_unmeasured(Measurement::kScan, GetElementName(actual));
   ScanInfo.coordinates_outside = present_coordinates();
   ScanInfo.nominal_level = SubLevel != level ? SubLevel : 0;
   if (in_plane) {
@@ -178,6 +180,7 @@ int close_nominal(bool write_text) {
 int note_finished_scan(bool measured) {
   const std::string_view name = measured ? ScanInfo.actual_name : ScanInfo.nominal_name;
   if (const int error = CreateScanFeature(ScanFile.kind, GetElementName(name))) return error;
+  note_measured(Measurement::kScan, GetElementName(ScanInfo.actual_name));
   last_scans.Cnt_Lastinp = ScanInfo.nominal_name.view();
   if (!measured) return CreateDummyActual(ScanInfo.actual_name, "");
   last_scans.Cnt_Lastout = name;

@@ -3,7 +3,10 @@
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/text/format_text.h"
 #include "qt7/foundation/text/units.h"
+#include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/roles/statistics.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/plot/report/report_axes.h"
@@ -79,6 +82,29 @@ int report(const FeatureRec& feature, ReportSettings& settings, const AxisTable&
     if (const int error = write_layout(run)) return error;
   }
   return target.feeds_statistics ? feed_statistics(run, tolerance) : 0;
+}
+
+int report_unmeasured(std::string_view feature_name, ReportSettings& settings,
+                      const ReportTarget& target, AxisTable& results, AxisTable& user_results) {
+  constexpr int kNameWidth = 10, kMeasuredEnds = 24, kNotMeasured = 1580;
+  results = user_results = {};
+  OutTol = kOutOfTolerance;
+  LastReportedName = feature_name;
+  const bool prints = !settings.PrtAxes.empty() || settings.TolFormat == kByUserFormat;
+  if (target.device == kJudgeOnly || !prints) return 0;
+  FeatureRec feature;
+  feature.name = feature_name;
+  ReportRun run{feature, settings, target, {}, {}, {}, 0, {}, 0};
+  if (target.device >= 0)
+    if (const int result = CheckNewPage(1 + settings.BlankPerFeature, target.device, 0); result < 0)
+      return result;
+  const std::string text =
+      format_text("%*s", kMeasuredEnds - kNameWidth, GetTextPtr(kText20, kNotMeasured).c_str());
+  const int error = ReportLine(run)
+                        .add("", Field::kName, MakeReportName(kNameWidth, feature))
+                        .add("", Field::kOutside, text)
+                        .send();
+  return error ? error : DoBlankLines(run);
 }
 
 }  // namespace qt7

@@ -24,6 +24,11 @@ struct ReportTarget {
                          const AxisTable& tolerance, const ReportTarget& target, AxisTable& results,
                          AxisTable& user_results);
 
+// In place of it, for a feature that this run has failed to measure. Always out of tolerance.
+[[nodiscard]] int report_unmeasured(std::string_view feature_name, ReportSettings& settings,
+                                    const ReportTarget& target, AxisTable& results,
+                                    AxisTable& user_results);
+
 // What `report` would write, for a stored feature and tolerances in the operator's units.
 [[nodiscard]] int reportppv(std::string_view feature_name, const ReportSettings& settings,
                             const AxisTable& user_tolerance, std::string_view statistics_axes,

@@ -29,6 +29,7 @@
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/feature_names.h"
 #include "qt7/store/features/standard_plane.h"
+#include "qt7/store/features/unmeasured.h"
 #include "qt7/store/variables/reserved_vars.h"
 
 namespace qt7 {
@@ -261,13 +262,19 @@ struct NewResult {
   int verdict = kNotJudged;  // on what no other device has compared yet
 };
 
-// stored: when the feature was stored last before this report.
+// When the feature was stored last; below 0 when this run has failed to measure it.
+int64_t latest_attempt(std::string_view feature) {
+  const int64_t failure = unmeasured(Measurement::kFeature, feature);
+  return failure ? -failure : last_stored(feature);
+}
+
+// stored: that of the feature before this report.
 NewResult new_result(const FeatureRec& feature, std::string_view letters, int64_t stored,
                      int device) {
   if (counted.total != GetRsvLONG(kRsvStatus, 0)) counted = {};
   CountedReports::OfFeature& reports = counted.features[feature.name.str()];
   if (reports.stored != stored) reports = {};
-  reports.stored = last_stored(feature.name);  // the report may have kept a deviation in it
+  reports.stored = latest_attempt(feature.name);  // the report may have kept a deviation in it
   NewResult result;
   for (const Characteristic& reported : reported_characteristics(letters)) {
     CountedReports::OfValue& value = reports.values[reported.letter];
@@ -310,11 +317,18 @@ int report_feature(FeatureRec& feature, int number, const std::string& axes, boo
   // The device itself, because a new page may ask it for a headline.
   const FixedText own_axes = device.PrtAxes;
   device.PrtAxes = axes;
-  const int64_t stored = last_stored(feature.name);
-  const int error = report(feature, device, Tolerance, output, TolResults, UserTolResults);
+  const int64_t stored = latest_attempt(feature.name);
+  const bool is_missing = stored < 0;
+  const int error =
+      is_missing ? report_unmeasured(feature.name, device, output, TolResults, UserTolResults)
+                 : report(feature, device, Tolerance, output, TolResults, UserTolResults);
   device.PrtAxes = own_axes;
   if (error) return error;
   if (cv()->LearnMode & kExecuteMode) note_judged(feature.name.str(), axes);
+  if (is_missing) {
+    if (number == kTextArea) the_run_display().UpdateText(text);
+    return count_report(feature, axes, stored, number);
+  }
   if (const int unstored = keep_vector_deviation(feature, axes)) return unstored;
   if (number == kTextArea && (cv()->LearnMode & kExecuteMode) && !axes.empty())
     if (const int shown = the_run_display().UpdatePPV(feature.name, text)) return shown;
@@ -328,7 +342,9 @@ int N_2004(Co& co, int) {
   if (const int error = report_device(co, 3, number)) return error;
   FeatureRec feature;
   const bool named = given(co, 0);
-  if (named)
+  if (named && unmeasured(Measurement::kFeature, GetElementName(co.ar[0].arg)))
+    feature.name = GetElementName(co.ar[0].arg);
+  else if (named)
     if (const int error = GetFeatData(co.ar[0].arg, 0, 0, feature))
       return mark_argument(co, 0, error);
 

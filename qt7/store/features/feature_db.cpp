@@ -28,6 +28,7 @@
 #include "qt7/store/features/feature_compaction.h"
 #include "qt7/store/features/feature_names.h"
 #include "qt7/store/features/set_points.h"
+#include "qt7/store/features/unmeasured.h"
 #include "qt7/store/program/program_calls.h"
 #include "qt7/store/roles/cad_model.h"
 #include "qt7/store/roles/language.h"
@@ -156,6 +157,7 @@ void close_working_features() {
   store = {};
   InitTnode();
   forget_free_places();
+  forget_unmeasured();
 }
 
 int flush_working_features() { return store.file && fflush(store.file) ? kErrWrite : kOk; }
@@ -270,6 +272,7 @@ int store_feature(FeatureRec& feature) {
     if (place == store.end) store.end += sizeof feature;
   }
   if (const int bad = AddNode(name, feature)) return bad;
+  note_measured(Measurement::kFeature, name);
   return AppendFeatToDelete(feature);
 }
 

@@ -17,6 +17,7 @@
 #include "qt7/ipc/segments/hit_buffer.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/unmeasured.h"
 #include "qt7/store/roles/measuring.h"
 #include "qt7/store/roles/scan_recorder.h"
 
@@ -86,6 +87,7 @@ class HitReader {
   }
   // count: how many are wanted, below 1 all; afterwards how many there are to read.
   int open(std::string_view name, int first, int& count) {
+    if (const int bad = refuse_unmeasured(Measurement::kStoredHits, name)) return bad;
     if (const int bad = show_collected_hits(name)) return bad;
     FileHead head;
     int kind = kSetPointFile;
@@ -200,7 +202,9 @@ int WriteSetPoint(std::string_view name, int question) {
   const std::size_t size = sizeof(SetPoint) * static_cast<std::size_t>(hits_in_buffer());
   const int written = hit_files.output_file->write(GetPointAddr(), size);
   const int closed = CloseSetPoint();
-  return written != kOk || closed != kOk ? kErrWrite : kOk;
+  if (written != kOk || closed != kOk) return kErrWrite;
+  note_measured(Measurement::kStoredHits, name);
+  return kOk;
 }
 
 int ReadSetPoint(std::string_view name, int first, int count, bool datum) {

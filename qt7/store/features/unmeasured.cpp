@@ -1,0 +1,47 @@
+#include "qt7/store/features/unmeasured.h"
+
+#include <map>
+#include <string>
+#include <utility>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
+#include "qt7/foundation/errors.h"
+
+namespace qt7 {
+namespace {
+
+struct {
+  std::map<std::pair<Measurement, std::string>, int64_t> results;
+  int64_t count = 0, refused = 0;
+} missing;
+
+}  // namespace
+
+void note_unmeasured(Measurement kind, std::string_view name) {
+  missing.results[{kind, std::string(name)}] = ++missing.count;
+}
+
+void note_measured(Measurement kind, std::string_view name) {
+  if (!missing.results.empty()) missing.results.erase({kind, std::string(name)});
+}
+
+void forget_unmeasured() { missing.results.clear(); }
+
+int64_t unmeasured(Measurement kind, std::string_view name) {
+  if (missing.results.empty()) return 0;
+  const auto found = missing.results.find({kind, std::string(name)});
+  return found == missing.results.end() ? 0 : found->second;
+}
+
+int refuse_unmeasured(Measurement kind, std::string_view name) {
+  const int64_t number = unmeasured(kind, name);
+  if (number == 0) return kOk;
+  missing.refused = number;
+  set_explanation(kErrNotMeasured, std::string(name) + ' ' + GetError(kErrNotMeasured));
+  return error_about(kErrNotMeasured, name);
+}
+
+int64_t refused_last() { return missing.refused; }
+
+}  // namespace qt7
