@@ -91,7 +91,7 @@ ErrorClass class_of(int code) {
 }
 
 // One whose own first command fails again would be entered for ever. A loop comes to its end all
-// the same, and what the program waits for may still come.
+// the same, and what the program waits for may still come. What a move has run into stays there.
 bool helps(const HandlerNode& handler, int code) {
   constexpr std::chrono::milliseconds kBetweenTries{100};
   if (is_loop_jump(handler.label)) return true;
@@ -99,7 +99,8 @@ bool helps(const HandlerNode& handler, int code) {
     handlers.entered.push_back(handler);
     return true;
   }
-  if (may_pass(code)) return std::this_thread::sleep_for(kBetweenTries), true;
+  if (may_pass(code) && class_of(code) != kServo)
+    return std::this_thread::sleep_for(kBetweenTries), true;
   handlers.entered.clear();
   return false;
 }
