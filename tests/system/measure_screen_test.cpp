@@ -231,7 +231,7 @@ TEST_F(MeasureScreen, ARunGoesAroundWhatWasTouchedFromOutside) {
   const struct {
     const char* above;
     Places touches;
-  } features[] = {{"80 40 40", boss},
+  } features[] = {{"50 40 50", boss},
                   {"80 40 40",
                    {boss[0], boss[2], boss[1], boss[3], "80 40 20  -1 0 0", "50 10 20  0 1 0",
                     "20 40 20  1 0 0", "50 70 20  0 -1 0"}},
@@ -246,7 +246,8 @@ TEST_F(MeasureScreen, ARunGoesAroundWhatWasTouchedFromOutside) {
     touch_all(touches);
     press("MEAS_OK");
   }
-  EXPECT_THAT(learned(), HasSubstr("MEASURE/;62,40,10,-1,0,0\nMOVE/PROBE;62.592,47.27,10\n"
+  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,40,50\nMOVE/PROBE;64.54,40,50\n"
+                                   "MEASURE/;62,40,10,-1,0,0\nMOVE/PROBE;62.592,47.27,10\n"
                                    "MOVE/PROBE;57.27,52.592,10\nMEASURE/;50,52,10,0,-1,0\n"));
   run_with("FILE/WRITE; SCREEN, \"%.2f %.2f %.2f.\", A.D, B.D, C.D\n");
   await_text("20.00 20.00 24.00.");

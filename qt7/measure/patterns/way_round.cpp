@@ -115,6 +115,16 @@ std::vector<Vec3> way_past_touches(const Vec3& from, const Vec3& to, double radi
   return turn_about_axis(from, to, radius, sweep_past(angle_of(from), angle_of(to), places));
 }
 
+std::vector<Vec3> way_to_first_touch(const Vec3& from, const Vec3& to, double radius,
+                                     std::span<const Vec3> places) {
+  const Vec3 above = {to[0], to[1], from[2]};
+  if (nearest_to_centre({from[0], from[1], 0}, {to[0], to[1], 0}) >= radius + probe_radius())
+    return {};
+  std::vector<Vec3> way = way_past_touches(from, above, radius, places);
+  if (length(above - to) > D_EN03) way.push_back(above);
+  return way;
+}
+
 std::vector<Vec3> way_over_ball(const Vec3& from, const Vec3& to, double radius) {
   const auto polar = [](const Vec3& v) { return std::atan2(std::hypot(v[0], v[1]), v[2]); };
   const double room = room_around(radius, length(to)), off = corner_radius(length(to), room);

@@ -22,6 +22,9 @@ std::vector<Vec3> way_round(const Vec3& from, const Vec3& to, const StandingRoun
 // hand has led the probe to, so the way keeps to their side.
 std::vector<Vec3> way_past_touches(const Vec3& from, const Vec3& to, double radius,
                                    std::span<const Vec3> places);
+// And to the first one, at the present height to above it: the straight way may hit the rim.
+std::vector<Vec3> way_to_first_touch(const Vec3& from, const Vec3& to, double radius,
+                                     std::span<const Vec3> places);
 // About the centre of featalign; first to the distance of `to` from the pole:
 std::vector<Vec3> way_over_ball(const Vec3& from, const Vec3& to, double radius);
 

@@ -1,6 +1,8 @@
 #include "qt7/screens/measure/ways_between_touches.h"
 
 #include <algorithm>
+#include <limits>
+#include <span>
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
@@ -9,6 +11,7 @@
 #include "qt7/geometry/feature_frame.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learned_commands.h"
+#include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/measure/features/manual_hits.h"
@@ -16,6 +19,7 @@
 #include "qt7/measure/patterns/pattern_steps.h"
 #include "qt7/store/argument_units.h"
 #include "qt7/store/features/feature_db.h"
+#include "qt7/store/program/command_records.h"
 
 namespace qt7 {
 namespace {
@@ -79,28 +83,28 @@ Vec3 in_frame(const Vec3& place) {
 }
 
 // The frame in which the way turns, and the places that tell on which side. A ball is gone round in
-// the plane of both touches; from one side to the other over the middle of all, for its stem is
-// elsewhere.
-int place_frame_between(const Touch& last, const Touch& next, const std::vector<Touch>& touches,
+// the plane of the way's ends; from one side to the other over the middle of all touches, for its
+// stem is elsewhere.
+int place_frame_between(const Vec3& from, const Vec3& to, const std::vector<Touch>& touches,
                         std::vector<Vec3>& places) {
   constexpr double kOpposite = -0.9;
-  std::vector<Vec3> in_machine;
+  std::vector<Vec3> known = {from, to};
   Vec3 axis = CurFeat.ijk;
   if (CurFeat.id & kHasDirection) {
-    for (const Touch& touch : touches)
-      in_machine.insert(in_machine.end(), {touch.begin(), touch.end()});
+    for (const Touch& touch : touches) known.insert(known.end(), {touch.begin(), touch.end()});
   } else {
-    in_machine = {last.end(), next.begin()};
-    axis = cross(last.direction, next.direction);
-    if (dot(last.direction, next.direction) < kOpposite) {
+    const Vec3 begin = from_axis(from), end = from_axis(to);
+    axis = cross(begin, end);
+    if (dot(begin, end) < kOpposite * length(begin) * length(end)) {
       Vec3 middle;
       for (const Touch& touch : touches) middle = middle - touch.direction;
-      axis = cross(last.direction, middle);
-      in_machine.push_back(Vec3(CurFeat.xyz) + middle);
+      axis = cross(begin, middle);
+      known.push_back(Vec3(CurFeat.xyz) + middle);
     }
   }
+  if (normalise(axis)) return kErrDegenerate;
   if (const int error = place_frame(CurFeat.xyz, axis)) return error;
-  for (const Vec3& place : in_machine) places.push_back(in_frame(place));
+  for (const Vec3& place : known) places.push_back(in_frame(place));
   return kOk;
 }
 
@@ -114,6 +118,41 @@ int learn_move(MbNode& before, const Vec3& local) {
                 cmd::kMove, op::kMoveProbe, {{}, {place.v, place.v + 3}});
 }
 
+// The move that was learned in front of the first touch, or of the feature.
+bool read_move_before(const Touch& first, Vec3& place) {
+  const MbNode* node = first.node->prev;
+  if (node && (node->attributes & kBufFeature)) node = node->prev;
+  pcd command;
+  if (node) {
+    if (buf_get_data(command, node->record)) return false;
+  } else {
+    const KeptPlace kept;
+    Co last;
+    read_command_before(std::numeric_limits<int64_t>::max(), last);
+    if (last.comm_opt_num != op::kMoveProbe ||
+        pcd_new(command, cmd::kMove, op::kMoveProbe, kOneShot, kAllArguments) ||
+        pcd_cocpy(command, last, kOk))
+      return false;
+  }
+  if (command.minor != op::kMoveProbe || intp_pcd(command, Interpret::kCheck) ||
+      GetNewUnits(gm->co, 0, kLength, place.v))
+    return false;
+  a_part2mach(place.v, true, cv()->part_alignment, place.v);
+  return true;
+}
+
+using Way = std::vector<Vec3>(const Vec3& from, const Vec3& to, double radius,
+                              std::span<const Vec3> places);
+
+int learn_way(Way way, const Vec3& from, const Touch& next, double radius,
+              const std::vector<Touch>& touches) {
+  std::vector<Vec3> places;
+  if (place_frame_between(from, next.begin(), touches, places)) return kOk;  // they lie in one line
+  for (const Vec3& corner : way(in_frame(from), in_frame(next.begin()), radius, places))
+    if (const int error = learn_move(*next.node, corner)) return error;
+  return kOk;
+}
+
 }  // namespace
 
 int learn_ways_between_touches() {
@@ -121,16 +160,19 @@ int learn_ways_between_touches() {
   std::vector<Touch> touches;
   if (const int error = read_touches(touches)) return error;
   if (touches.empty() || dot(touches[0].direction, from_axis(touches[0].ball)) > 0) return kOk;
+  const auto radius_at = [](const Touch& touch) {
+    return length(from_axis(touch.ball)) - probe_radius();
+  };
+  const Touch& first = touches[0];
+  if (Vec3 from; read_move_before(first, from))
+    if (const int error = learn_way(way_to_first_touch, from, first, radius_at(first), touches))
+      return error;
   for (std::size_t i = 1; i < touches.size(); ++i) {
     const Touch &last = touches[i - 1], &next = touches[i];
     if (!next.follows) continue;
-    std::vector<Vec3> places;
-    if (place_frame_between(last, next, touches, places)) continue;
-    const double radius =
-        std::max(length(from_axis(last.ball)), length(from_axis(next.ball))) - probe_radius();
-    for (const Vec3& corner :
-         way_past_touches(in_frame(last.end()), in_frame(next.begin()), radius, places))
-      if (const int error = learn_move(*next.node, corner)) return error;
+    const double radius = std::max(radius_at(last), radius_at(next));
+    if (const int error = learn_way(way_past_touches, last.end(), next, radius, touches))
+      return error;
   }
   return kOk;
 }
