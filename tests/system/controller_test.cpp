@@ -2,6 +2,7 @@
 #include <sys/prctl.h>
 
 #include "tests/support/build_tree.h"
+#include "tests/support/source_text.h"
 #include "tests/system/running_machine.h"
 
 namespace qt7::test {
@@ -65,23 +66,24 @@ TEST_F(RunningMachine, AnotherControllerInThePortTableStopsThePortProcess) {
 
 // The example as a user runs it, and what happens when one of its touches meets nothing.
 TEST_F(RunningMachine, APartProgramMeasuresThePartOnTheMachine) {
-  const auto measure = [&](const char* events) {
-    for (const char* file : {"plate.txt", "plate.part"})
-      std::filesystem::copy_file(std::filesystem::path(test::source_path("examples")) / file,
-                                 tree("/temp") / file,
-                                 std::filesystem::copy_options::overwrite_existing);
+  std::string program = source_text("examples/plate.txt");
+  program.resize(program.find("PROGRAM/PAUSE"));
+  tree.write("/temp/plate.part", source_text("examples/plate.part"));
+  const auto measure = [&](const std::string& text, const char* events) {
+    tree.write("/temp/plate.txt", text);
     tree.write("/temp/plate.events", events);
     const std::string command = "timeout 60 " + test::source_path("sim/runners/at_machine.sh") +
                                 " " + test::build_path("bin") + runner_option +
                                 tree("/temp/plate.txt").string() + " 2>&1 < /dev/null";
     return output_of(command);
   };
-  const std::string report = measure("");
-  EXPECT_NE(report.find("the top is flat within 0.004 mm\n"), std::string::npos) << report;
-  EXPECT_NE(report.find("diameter 20.000, round within 0.012 mm\n"), std::string::npos) << report;
+  const std::string results =
+      "the top is flat within 0.004 mm\n"
+      "hole at X 50.000 Y 40.000, diameter 20.000, round within 0.012 mm\n";
+  EXPECT_EQ(measure(program + program, ""), results + results) << "also from where it has ended";
 
-  const std::string stopped = measure("touch 12: miss");
-  EXPECT_NE(stopped.find("plate.txt:7: "), std::string::npos) << stopped;
+  const std::string stopped = measure(program, "touch 12: miss");
+  EXPECT_NE(stopped.find("plate.txt:8: "), std::string::npos) << stopped;
   EXPECT_NE(stopped.find("(-128)"), std::string::npos) << stopped;
 }
 
