@@ -33,7 +33,7 @@ namespace {
 
 constexpr int kTenthsWithoutData = 25;
 constexpr timespec kLookAtStarter = {0, 250'000'000};
-constexpr int kLinkEndLimit_ms = 1000;
+constexpr int kLinkEndLimit_ms = 1000, kClaims = 20;
 
 volatile std::sig_atomic_t end_signal = 0, link_has_ended = 0;
 
@@ -84,6 +84,12 @@ int PortProcess::open_line(const PortEntry& servo) {
   if (line_ < 0)
     return fail(std::string(kind_.log_prefix) + ": could not open SERVO",
                 "exiting - could not open servo");
+  // The one before it may still be ending.
+  for (int tries = 0; !claim_line(line_); ++tries) {
+    if (tries == kClaims)
+      return fail("SERVO", "exiting - another program uses the controller's line");
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  }
   for_link_ = dup2(line_, line_ + 1);  // the one descriptor that the link process inherits
   if (for_link_ < 0)
     return fail(std::string(kind_.program) + ": could not dup SERVO for write", "");

@@ -1,13 +1,22 @@
-// What stops a machine at once. Whichever process survives the others sends it.
+// Whose a controller's line is, and what stops a machine at once. Whichever process survives the
+// others sends it.
 #pragma once
+#include <sys/file.h>
 #include <termios.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <string_view>
 
 #include "qt7/ipc/serial_ports.h"
 
 namespace qt7 {
+
+// Until the descriptor and its copies are closed. False: another program has the line, perhaps one
+// of another installation, and either would take the other's replies.
+inline bool claim_line(int line) {
+  return flock(line, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
+}
 
 // Output that an XOFF has stopped goes on. The system only restarts what it was told to stop.
 inline void restart_output(int line) {

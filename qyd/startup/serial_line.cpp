@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "qt7/foundation/paths.h"
+#include "qt7/ipc/machine_hold.h"
 #include "qyd/station/shell_window.h"
 
 namespace qt7::qyd {
@@ -18,7 +19,7 @@ namespace {
 
 constexpr std::size_t kLongestLine = 400;
 constexpr int kLineTimeOutTenths = 50;
-constexpr double kLastWords_s = 1;
+constexpr double kLastWords_s = 1, kClaim_s = 3;
 
 }  // namespace
 
@@ -31,6 +32,10 @@ const char* SerialLine::open(const PortEntry& port, std::string_view device, boo
     std::perror("ServoOpen()");
     std::fprintf(stderr, "The servo device is %s\n", path.c_str());
     return "unable to open servo device";
+  }
+  if (!wait_until([this] { return claim_line(descriptor_); }, kClaim_s)) {
+    ::close(std::exchange(descriptor_, -1));  // without last words: somebody else is speaking
+    return "another program uses the servo device, perhaps one of another installation";
   }
   const char* fault = !IOCTLbaudrate(descriptor_, port.line) ? "unable to set servo baud rate"
                       : !IOCTLrawmode(descriptor_, true)     ? "unable to set servo in rawmode"

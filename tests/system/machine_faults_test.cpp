@@ -6,6 +6,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/settings/settings.h"
 #include "qt7/foundation/settings/settings_file.h"
+#include "qt7/ipc/machine_hold.h"
 #include "tests/system/machine_in_window.h"
 
 namespace qt7::test {
@@ -137,6 +138,22 @@ TEST_F(MachineFaults, AnAbortAmidManyQueuedTouchesComesToItsEnd) {
   EXPECT_EQ(next_state(), kHasPaused);
   answer("Pause_manage", "PauseESC");
   expect_to_stop_with(kErrAborted);
+}
+
+// Each would take the other's replies, and a hold would stop the other's machine.
+TEST_F(MachineFaults, ALineThatAnotherInstallationUsesIsLeftAlone) {
+  start_machine(kPlate);
+  const int line = open(tree("/dev/M_SERVO").c_str(), O_RDWR | O_NOCTTY | O_CLOEXEC);
+  ASSERT_TRUE(claim_line(line));
+  start_server();
+  program = ask(start_request(0, own ? kOwnServo : kVarel)).other_pid;
+  EXPECT_THAT(question("msge_manage"), HasSubstr("Another program uses the controller's line"));
+  EXPECT_EQ(tree.read("/traffic"), "");
+  hands.press("msgeOK");
+  EXPECT_TRUE(wait_for([&] { return ended(program); }));
+  run("xstop");
+  program = 0;
+  close(line);
 }
 
 TEST_F(MachineFaults, TheLineNeverEchoes) {

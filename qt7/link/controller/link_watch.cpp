@@ -2,6 +2,8 @@
 
 #include <fcntl.h>
 
+#include <algorithm>
+#include <array>
 #include <chrono>
 #include <optional>
 #include <string>
@@ -37,6 +39,7 @@ struct Watch {
   bool restartable = false, restart_failed = false;
   std::optional<bool> program_active;  // a console run says neither
   bool settings_lost = false, probe_owed = false;
+  LinkServoError loss = kLinkLost;
   int stopped_for = 0;  // looks
   Clock::time_point next_look, next_attempt;
 } watch;
@@ -52,19 +55,28 @@ bool processes_work() {
   return watch.stopped_for < kLooksAtStopped;
 }
 
-void hold_machine() {
+bool own_process_lives() {
+  return std::ranges::any_of(std::array{cv()->port_process, cv()->link_process}, [](int process) {
+    return process > 0 && activity_of(process) != Activity::kEnded;
+  });
+}
+
+// False: another program has the line, and the machine is its own.
+bool hold_machine() {
   PortEntry servo;
-  if (PORTgetcodes("SERVO", servo) < 0) return;
+  if (PORTgetcodes("SERVO", servo) < 0) return true;
   const int line =
       open(real_path(servo.device.view()).c_str(), O_WRONLY | O_NOCTTY | O_NONBLOCK | O_CLOEXEC);
-  if (line < 0) return;
-  if (!send_hold(line, servo_kind())) lprintf(0, "the machine can't be held\n");
+  if (line < 0) return true;
+  const bool ours = own_process_lives() || claim_line(line);
+  if (ours && !send_hold(line, servo_kind())) lprintf(0, "the machine can't be held\n");
   close(line);
+  return ours;
 }
 
 std::string text_of_loss() {
   std::string text;
-  GetServoErrorText(kLinkLost, text);
+  GetServoErrorText(watch.loss, text);
   return text;
 }
 
@@ -75,13 +87,13 @@ void report_loss() {
   report.sender = kLinkProcess;
   report.code = kAnswerServoError;
   report.set(ServoErrorRecord{vtalk.line, {text_of_loss()}});
-  PutJumpError(kLinkLost);
+  PutJumpError(watch.loss);
   if (PutMsg(report)) lprintf(0, "its error has no text\n");
 }
 
 void lose_link() {
   lprintf(0, "the link to the controller was lost\n");
-  hold_machine();  // both processes may have died
+  watch.loss = hold_machine() ? kLinkLost : kLineTaken;  // both processes may have died
   end_link_processes();
   messclear();
   cv()->link_busy = cv()->kill_request = cv()->popup_open = 0;
@@ -151,7 +163,7 @@ void watch_link() {
 bool link_is_lost() { return watch.lost; }
 
 int lost_link_error() {
-  SetServoError(kLinkLost, text_of_loss());
+  SetServoError(watch.loss, text_of_loss());
   return kErrServo;
 }
 

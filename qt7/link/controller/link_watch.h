@@ -13,6 +13,7 @@ enum LinkServoError : int {
   kLinkLost = 77,
   kLineBlocked = 78,
   kDrivenInPause = 79,
+  kLineTaken = 80,
 };
 
 // The port process starts the link process. False, and errno, when it can't be started.
