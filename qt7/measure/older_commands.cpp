@@ -85,7 +85,7 @@ int N_99005(Co& co, int) {
   PrintCo(co);
   double diameter = 0;
   if (const int error = GetDoubleNull(co, 0, kLength, 0, diameter)) return error;
-  if (cv()->tip.firstqual) return kOk;
+  if (reference_is_settled()) return kOk;
   cv()->tip.refsphdia = diameter;
   the_argument_defaults().SaveArgDefD(diameter, kLength, kRememberedSphereDiameter);
   tip_qualsetup(kDiameterKnown);
@@ -99,7 +99,7 @@ int N_99006(Co& co, int) {
   for (int i = 0; i < 3; ++i)
     if (const int error = GetDoubleNull(co, i, kLength, 0, values[i])) return error;
   if (const int error = the_station().comp_offsets(offsets)) return error;
-  if (cv()->tip.firstqual) return kOk;
+  if (reference_is_settled()) return kOk;
   for (int i = 0; i < 3; ++i) {
     cv()->tip.refsph[i] = values[i] - offsets[i];
     the_argument_defaults().SaveArgDefD(values[i], kLength, kRememberedTipOffset + i);

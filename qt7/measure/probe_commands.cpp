@@ -122,7 +122,7 @@ int N_40011(Co& co, int) {
   double offsets[3] = {};
   if (const int error = the_station().comp_offsets(offsets)) return error;
   TipBlock& tip = cv()->tip;
-  if (tip.firstqual) return kOk;
+  if (reference_is_settled()) return kOk;
   tip.refsphdia = values[0];
   for (int i = 0; i < 3; ++i) tip.refsph[i] = values[i + 1] - offsets[i];
   for (int i = 0; i < 4; ++i)

@@ -120,7 +120,7 @@ int finish_sphere_qualification(Co& co) {
 }
 
 int start_location(Co& co) {
-  if (cv()->tip.firstqual) return kErrSphereLocated;
+  if (reference_is_settled()) return kErrSphereLocated;
   vtalk.probetype = 0;
   if (const int error = request(CCCHANGEPROBE)) return error;
   if (const int error = StartCurFeat(co, true, 1)) return error;

@@ -1,6 +1,7 @@
 // Tips by name: all versions of their files, and what choosing one checks and changes.
 #include <cstring>
 
+#include "qt7/geometry/tips/tip_qualify.h"
 #include "qt7/link/controller/move_check.h"
 #include "qt7/store/records.h"
 #include "tests/geometry/tip_fixture.h"
@@ -164,6 +165,15 @@ TEST_F(TipFiles, SavedTipsBringTheirReferenceSphereBack) {
   expect_near(cv()->tip.refsph, {10, 11, 12});
   EXPECT_EQ(tip_read(kTempTip, "REF", 0, false), kErrNoTip);
 
+  tip_init();
+  ASSERT_EQ(tip_recall("set"), 0);
+  EXPECT_EQ(tip_qualsetup(kCheckReference), kOk) << "one that is worn can be qualified again";
+  EXPECT_EQ(cv()->tip.firstqual, 1);
+  expect_near(cv()->tip.refsph, {10, 11, 12});
+  EXPECT_FALSE(reference_is_settled()) << "another sphere may be entered";
+  EXPECT_EQ(tip_qualsetup(kCheckReference), kErrNoReference);
+
+  tip_init();
   store("NOREF", [](TipRecord&) {});
   ASSERT_EQ(tip_save("other", 0), 0);
   EXPECT_EQ(tip_assoc("other"), kErrNoTip);

@@ -109,15 +109,10 @@ int make_current(const FileHead& head, const TipRecord& tip, bool move) {
   return result;
 }
 
-// The reference sphere that the first tip of the file located.
-int take_reference(std::string_view file) {
-  if (const int bad = tip_recall(file); bad < 0) return bad;
-  FileHead head;
-  TipRecord first;
-  const int found = f_ReadRecByte(kTempTip, sizeof head, kTipFile, head, &first);
-  if (const int bad = f_TruncFile(kTempTip, kTipFile); bad < 0) return bad;
-  if (found < 0 || !(first.qualrefdia != 0)) return kErrNoTip;
-  tip_init();
+bool has_located_sphere(const TipRecord& first) { return first.qualrefdia != 0; }
+
+// The reference sphere that the first tip of a file located.
+void take_sphere_of(const TipRecord& first) {
   TipBlock& current = cv()->tip;
   current.firstqual = 1;
   current.refsphdia = first.qualrefdia;
@@ -125,6 +120,17 @@ int take_reference(std::string_view file) {
   tip_qualsetup(kDiameterKnown | kOffsetKnown);
   lprintf(trace::kTip, "refsph: %lf; xyz = %lf %lf %lf\n", current.refsphdia, current.refsph[0],
           current.refsph[1], current.refsph[2]);
+}
+
+int take_reference(std::string_view file) {
+  if (const int bad = tip_recall(file); bad < 0) return bad;
+  FileHead head;
+  TipRecord first;
+  const int found = f_ReadRecByte(kTempTip, sizeof head, kTipFile, head, &first);
+  if (const int bad = f_TruncFile(kTempTip, kTipFile); bad < 0) return bad;
+  if (found < 0 || !has_located_sphere(first)) return kErrNoTip;
+  tip_init();
+  take_sphere_of(first);
   return kOk;
 }
 
@@ -191,6 +197,10 @@ int tip_recall(std::string_view file) {
   if (result == kOk) {
     cv()->tip.file_name = file;
     cv()->tip.header = head;
+    if (!tips.empty() && has_located_sphere(tips.front())) {
+      take_sphere_of(tips.front());
+      reference_came_with_tips();
+    }
   }
   return done("tip_recall", result);
 }
@@ -202,11 +212,16 @@ int tip_assoc(std::string_view file) {
   return done("tip_assoc", result);
 }
 
+bool tips_at_hand() {
+  FileHead head;
+  const bool found = f_ReadOpen(kTempTip, kTipFile, head) == kOk;
+  f_ReadClose();
+  return found;
+}
+
 int tip_save(std::string_view file, int question) {
   lprintf(trace::kTip, "<< tip_save\n");
-  FileHead head;
-  int result = f_ReadOpen(kTempTip, kTipFile, head) == kOk ? kOk : kErrNoTip;
-  f_ReadClose();
+  int result = tips_at_hand() ? kOk : kErrNoTip;
   if (result == kOk) result = f_Copy(kTempTip, file, question, kTipFile);
   if (result == kOk) cv()->tip.file_name = file;
   return done("tip_save", result);

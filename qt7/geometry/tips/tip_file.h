@@ -24,7 +24,9 @@ inline int32_t& qualified_since_merge(TipRecord& tip) { return tip.unused1; }
 [[nodiscard]] int tip_smart(std::string_view file, const double direction[3], double tolerance_rad,
                             const double wrist[2]);
 
+// With the reference sphere on which they were qualified.
 [[nodiscard]] int tip_recall(std::string_view file);
+bool tips_at_hand();  // "temptip" has some
 // "temptip" is empty afterwards, and further tips are qualified on the file's reference sphere.
 [[nodiscard]] int tip_assoc(std::string_view file);
 // question: number of the question that the operator is asked before a file is replaced, or 0.

@@ -26,7 +26,8 @@ namespace {
 constexpr double kLeastDiameterForTable = 0.001;
 
 struct Qualification {
-  int known = 0;  // ReferenceKnown bits
+  int known = 0;          // ReferenceKnown bits
+  bool recalled = false;  // it came with the tips
   bool taking_hits = false;
   // What applied before the hits.
   int32_t table_state = 0, comp = 0, volcomp = 0, temperature = 0, tip_address = 0;
@@ -135,6 +136,7 @@ int store_tip(std::string_view file, std::string_view name, bool new_reference) 
   if (result == kOk) {
     cv()->tip.comp = 1;
     tip_StandList(kProbeValues);
+    state.recalled = false;
   }
   return result;
 }
@@ -228,6 +230,16 @@ int tip_qualsetup(int code) {
   }
   constexpr int kResults[] = {kErrNoReference, kErrReferenceOffset, kErrReferenceDiameter, kOk};
   return kResults[state.known];
+}
+
+void reference_came_with_tips() { state.recalled = true; }
+
+bool reference_is_settled() {
+  if (std::exchange(state.recalled, false)) {
+    cv()->tip.firstqual = 0;
+    tip_qualsetup(kForgetReference);
+  }
+  return cv()->tip.firstqual;
 }
 
 int tip_qualstate(int ends) {

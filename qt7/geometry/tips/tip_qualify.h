@@ -16,6 +16,11 @@ enum ReferenceKnown { kCheckReference = -1, kForgetReference, kDiameterKnown, kO
 // Notes what has been entered (both: 3), forgets it, or checks that nothing is missing.
 int tip_qualsetup(int code);
 
+// Recalled tips bring their sphere. Until one of them is qualified on it, another one may be
+// entered or located, and all of them must be qualified again.
+void reference_came_with_tips();
+bool reference_is_settled();  // asked in front of that: the former one is forgotten unless it is
+
 // While hits are taken for a qualification, neither tip offset nor table alignment nor volumetric
 // compensation apply. 0 begins, 1 ends.
 int tip_qualstate(int ends);

@@ -19,18 +19,23 @@ namespace qt7 {
 namespace {
 
 constexpr double kNotSet = -999999;
-constexpr int kNoNameText = 63;
+std::string name_of_none() {
+  constexpr int kNoNameText = 63;
+  std::string name;
+  GetTextStr(kText20, kNoNameText, name);
+  return name;
+}
 
 }  // namespace
+
+bool has_tip_in_use() { return cv()->tip.data.rname.view() != name_of_none(); }
 
 void tip_init() {
   lprintf(trace::kTip, "<< tip_init\n");
   TipBlock& tip = cv()->tip;
   tip = {};
   tip.comp = 1;
-  std::string name;
-  GetTextStr(kText20, kNoNameText, name);
-  tip.data.rname = name;
+  tip.data.rname = name_of_none();
   tip.data.rbyteoffset = kNotFromFile;
   tip.data.wristtype = static_cast<int16_t>(IntConf(setting::kMotorWrist));
   tip.data.probetype = static_cast<int16_t>(IntConf(setting::kProbeType));
