@@ -38,5 +38,26 @@ TEST_F(TurningHead, ARunTurnsWristAndTableWhereTheOperatorDid) {
           "MOVE/PROBE; 300, 250, 150\nQUALIFY/TIP; DOWN\nENDOF"));
 }
 
+// Until then the ball counts as the settings have it.
+TEST_F(TurningHead, RecalledTipsAskForTheOneToMeasureWith) {
+  write_macro("LEARN.MAC",
+              "QUALIFY/DIAMETER; DOWN, 3.96\nQUALIFY/SAVE; STAR\nQUALIFY/RESET; YES\n");
+  learn_at_machine();
+  learn("QUALIFY/RECALL; STAR");
+  key_in("P = GEOM/POINT;");
+  EXPECT_THAT(await("msge_manage"), testing::HasSubstr("none is selected"));
+  press("msgeESC");
+  has_keyboard = false;
+  choose(kTips, "TIP_RECALL", "aOK");
+  await("inputscreen");
+  picture("recall");
+  press("aOK");
+  await("inputscreen");
+  picture("select");
+  press("aOK");
+  await_sight("aOK", false);
+  EXPECT_THAT(end_learning(), testing::HasSubstr("QUALIFY/RECALL; STAR\nQUALIFY/TIP; DOWN\nENDOF"));
+}
+
 }  // namespace
 }  // namespace qt7::test

@@ -22,6 +22,7 @@
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/learn/pcd_line.h"
 #include "qt7/gui/learn/place_of_turn.h"
+#include "qt7/gui/learn/without_tip.h"
 #include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/scan/append_buffer.h"
@@ -518,7 +519,7 @@ int buf_hook(int32_t step, int rc, int32_t& subscription) {
 
 int st_hook(int32_t step, int rc, int32_t& subscription) {
   if (step == QT_STARTUP) subscription |= QT_ENTER | QT_SESSION;
-  if (step == QT_SESSION) forget_place_in_run();
+  if (step == QT_SESSION) forget_place_in_run(), ask_about_tip_again();
   return step == QT_ENTER ? st_enter(rc) : rc;
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <optional>
 
 #include "qt7/foundation/error_codes.h"
@@ -33,14 +34,17 @@ PlaceOfTurn::PlaceOfTurn(const pcd& p) : scales_(scales_now()), table_(cv()->tab
   std::array<double, 9> position;
   GetCounters(position.data());
   probe_.numbers.assign(position.begin(), position.end());
-  std::copy_n(cv()->tip.data.wrist, 2, wrist_);
+  wrist_[0] = cv()->counter_a;
+  wrist_[1] = cv()->counter_b;
 }
 
 int PlaceOfTurn::learn(const pcd& p, int32_t state) const {
   constexpr double kSamePlace_mm = 1;
   if (without_controller() || CanDoDCC('X') != 0 || WriteManual() || !turns_in_place(p)) return kOk;
+  constexpr double kSameAngle_deg = 1;
+  const auto same_angle = [](double a, double b) { return std::abs(a - b) < kSameAngle_deg; };
   const bool wrist_turned =
-      CanDoDCC('W') == 0 && !std::equal(wrist_, wrist_ + 2, cv()->tip.data.wrist);
+      CanDoDCC('W') == 0 && !std::equal(wrist_, wrist_ + 2, cv()->tip.data.wrist, same_angle);
   if (!wrist_turned && table_ == cv()->table_angle) return kOk;
   if (place_in_run && length(*place_in_run - scales_) <= kSamePlace_mm) return kOk;
   pcd move;

@@ -19,6 +19,7 @@
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/learn/pcd_line.h"
+#include "qt7/gui/learn/without_tip.h"
 #include "qt7/gui/macro/end_of_program.h"
 #include "qt7/gui/macro/language/engine.h"
 #include "qt7/gui/macro/macro_screens.h"
@@ -162,6 +163,7 @@ int arg_entry(pcd& record, ArgumentOrigin where, std::string_view word) {
   const bool skips = std::exchange(skip_screen, false) && where == ARG_EXECUTE &&
                      record.error == kErrArgumentEmpty;
   if (!db_Option(record.major, record.minor)) return kErrOptionNumber;
+  if (where != ARG_EXECUTE && !may_measure_without_tip(record)) return kErrAborted;
   if (word.starts_with('o')) the_learn_screens().arg_popdown();
   AR = {&record, where};
   if (where == ARG_EXECUTE) {

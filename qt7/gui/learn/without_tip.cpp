@@ -1,0 +1,32 @@
+#include "qt7/gui/learn/without_tip.h"
+
+#include <string>
+
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/operator.h"
+#include "qt7/geometry/tips/tip_file.h"
+#include "qt7/geometry/tips/tips.h"
+#include "qt7/gui/learn/pcd.h"
+#include "qt7/link/controller.h"
+#include "qt7/store/program/program_set.h"
+
+namespace qt7 {
+namespace {
+
+bool agreed = false;
+
+}  // namespace
+
+bool may_measure_without_tip(const pcd& p) {
+  constexpr int kNoneIsSelected = 1660, kMeasureAllTheSame = 1661;
+  const bool measures = (p.type & (kFeatureRecord | kAcquires)) && !IsQualifyTip(p.minor);
+  if (!measures || agreed || without_controller() || has_tip_in_use() || !tips_at_hand())
+    return true;
+  const std::string question =
+      GetTextPtr(kText20, kNoneIsSelected) + "\n\n" + GetTextPtr(kText20, kMeasureAllTheSame);
+  return agreed = the_operator().MsgeConfirm("MEAS_TIP", question);
+}
+
+void ask_about_tip_again() { agreed = false; }
+
+}  // namespace qt7
