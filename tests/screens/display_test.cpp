@@ -9,6 +9,7 @@
 #include "qt7/interpreter/values/record_fields.h"
 #include "qt7/interpreter/values/value_ext_text.h"
 #include "qt7/ipc/segments/hit_buffer.h"
+#include "qt7/link/controller.h"
 #include "qt7/link/controller/move_check.h"
 #include "qt7/link/move_consent.h"
 #include "qt7/measure/features/feature_commands.h"
@@ -19,6 +20,7 @@
 #include "qt7/screens/display/feature_text.h"
 #include "qt7/screens/display/hit_count.h"
 #include "qt7/screens/display/position_text.h"
+#include "qt7/screens/run/recovery.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/set_points.h"
 #include "qt7/store/features/tolerance.h"
@@ -151,6 +153,23 @@ TEST_F(Display, AsksOnceBeforeTheFirstMoveAfterHitsTakenByHand) {
   EXPECT_THAT(questions[0], testing::HasSubstr("\n1.000 2.000 3.000?"));
   EXPECT_EQ(OkayToDoDCC(142, co, 0, 0), 0);
   EXPECT_EQ(questions.size(), 1u);
+}
+
+TEST_F(Display, ARunThatFindsTheHeadTurnedAsksBeforeItsFirstMove) {
+  vtalk.wrist = 1;
+  SETservotypemodel(1, 0);  // moves by itself
+  cv()->counter_a = 90, cv()->counter_b = -45;
+  const Co co = move_to(1, 2, 3);
+  EXPECT_THAT(recovery_question(kRecoveryRestart), testing::HasSubstr("A 90.0  B -45.0"));
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(OkayToDoDCC(142, co, 0, 0), 0);
+  ASSERT_EQ(questions.size(), 1u);
+  EXPECT_THAT(questions[0], testing::HasSubstr("A 90.0  B -45.0"));
+
+  EXPECT_EQ(InitExecDisplay(), 0);
+  for (const int question : {kWristMoveQuestion, 142})
+    EXPECT_EQ(OkayToDoDCC(question, co, 0, 0), 0);
+  EXPECT_EQ(questions.size(), 1u) << "this one says itself how the head stands";
+  vtalk.wrist = 0;
 }
 
 TEST_F(Display, InAStepTheTitleIsTheProgramsOrFollowsTheFeature) {

@@ -1,6 +1,7 @@
 #include "qt7/screens/display/display_services.h"
 
 #include <array>
+#include <cmath>
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
@@ -48,6 +49,7 @@ struct DisplayState {
   std::array<int, kMoveClasses> DCCPromptList = {kAsItIs, kAsItIs, kAsItIs, kAsItIs, kAsItIs};
   bool DCCPrompt = false;  // the next move that can be confirmed must be
   bool asks_to_move = false;
+  bool has_moved = false;  // since the run began
   bool DidManual = false;  // the measure screen was shown, and no move came since
   bool Macro = false;      // the measure screen keeps the macro's icon
   bool titled = false;     // and the title that the program gives it
@@ -90,6 +92,10 @@ int pause_with(const std::string& shown) {
 int confirm_move(const MoveQuestion& move, const std::string& values) {
   if (learning()) return 0;
   const int setting = state.DCCPromptList[move.move_class];
+  // A program that hasn't said how the head stands may have been learned with one that hung down.
+  const bool says_it = std::exchange(state.has_moved, true) || move.move_class == kWristMoves;
+  std::string wrist = says_it ? "" : turned_wrist_text();
+  if (!wrist.empty()) state.DCCPrompt = true, wrist += '\n';
   if (setting != kAsItIs && setting != kAsItIsButNoAnalogServo) state.DCCPrompt = setting != kNever;
   if (!state.DCCPrompt) {
     if (std::exchange(state.DidManual, false)) display_screens().MeasureScreenClear();
@@ -97,8 +103,8 @@ int confirm_move(const MoveQuestion& move, const std::string& values) {
   }
   state.DidManual = state.DCCPrompt = false;
   state.asks_to_move = true;
-  const int result = pause_with(text(kMachineMoves) + "\n" + text(move.text) + "\n" + values +
-                                "?\n" + text(kHowToRefuse));
+  const int result = pause_with(text(kMachineMoves) + "\n" + wrist + text(move.text) + "\n" +
+                                values + "?\n" + text(kHowToRefuse));
   state.asks_to_move = false;
   return result;
 }
@@ -191,6 +197,17 @@ void SetPromptForDCC(int move_class, int setting) {
 
 void PromptForDCC(bool ask) { state.DCCPrompt = ask; }
 bool asks_whether_to_move() { return state.asks_to_move; }
+
+std::string turned_wrist_text() {
+  constexpr int kWristStandsAt = 1662;
+  constexpr double kHanging_deg = 1;
+  const StatusSegment& status = *cv();
+  if (without_controller() || CanDoDCC('W') != 0 || std::abs(status.counter_a) < kHanging_deg)
+    return {};
+  const int decimals = status.wrist_decimals;
+  return text(kWristStandsAt) + " A " + fixed_text(status.counter_a, 0, decimals) + "  B " +
+         fixed_text(status.counter_b, 0, decimals);
+}
 
 int ask_before_move(const MoveQuestion& move, const Co& co, int first, int skip) {
   if (move.ability == 'W' && CanDoDCC('X') != 0) state.DCCPrompt = true;

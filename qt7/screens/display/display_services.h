@@ -41,7 +41,8 @@ void ReleaseExecDisplay(bool for_good);
 // Moves under computer control: see MoveConsent.
 void SetPromptForDCC(int move_class, int setting);
 void PromptForDCC(bool ask);
-bool asks_whether_to_move();  // the pause screen does, now
+bool asks_whether_to_move();      // the pause screen does, now
+std::string turned_wrist_text();  // its angles; empty: the head hangs down
 int ask_before_move(const MoveQuestion& move, const Co& co, int first, int skip);
 
 void UpdateMeasure(const Co& co);

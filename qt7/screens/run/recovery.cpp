@@ -23,6 +23,7 @@
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/frame.h"
+#include "qt7/screens/display/display_services.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/run_record.h"
 #include "qt7/screens/run/run_window.h"
@@ -34,7 +35,8 @@
 namespace qt7 {
 namespace {
 
-constexpr int kRestartText = 4301, kRetryText = 4303, kLineText = 643, kTipStays = 1572;
+constexpr int kRestartText = 4301, kRetryText = 4303, kLineText = 643, kTipStays = 1572,
+              kTurnsFirst = 1663;
 constexpr int kTextBehind = 6;  // the language whose verbs end the sentence
 constexpr size_t kShownLine = 50;
 
@@ -125,7 +127,9 @@ std::string recovery_question(int button) {
     const int64_t stopped_at = gm->co.CommOffset;
     const SettingsAtCall* call = settings_at_call();
     const bool tip_stays = call && !is_same_tip(call->tip);
+    const std::string wrist = turned_wrist_text();
     return restart_label() + (tip_stays ? "\n" + GetTextPtr(kText20, kTipStays) : "") +
+           (wrist.empty() ? "" : "\n" + wrist + "\n" + GetTextPtr(kText20, kTurnsFirst)) +
            first_way_text(stopped_at, 0);
   }
   if (button == kRecoveryRetry)
