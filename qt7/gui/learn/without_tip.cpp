@@ -18,7 +18,7 @@ bool agreed = false;
 }  // namespace
 
 bool may_measure_without_tip(const pcd& p) {
-  constexpr int kNoneIsSelected = 1660, kMeasureAllTheSame = 1661;
+  constexpr int kNoneIsSelected = 1720, kMeasureAllTheSame = 1721;
   const bool measures = (p.type & (kFeatureRecord | kAcquires)) && !IsQualifyTip(p.minor);
   if (!measures || agreed || without_controller() || has_tip_in_use() || !tips_at_hand())
     return true;

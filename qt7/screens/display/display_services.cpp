@@ -199,7 +199,7 @@ void PromptForDCC(bool ask) { state.DCCPrompt = ask; }
 bool asks_whether_to_move() { return state.asks_to_move; }
 
 std::string turned_wrist_text() {
-  constexpr int kWristStandsAt = 1662;
+  constexpr int kWristStandsAt = 1722;
   constexpr double kHanging_deg = 1;
   const StatusSegment& status = *cv();
   if (without_controller() || CanDoDCC('W') != 0 || std::abs(status.counter_a) < kHanging_deg)

@@ -36,7 +36,7 @@ namespace qt7 {
 namespace {
 
 constexpr int kRestartText = 4301, kRetryText = 4303, kLineText = 643, kTipStays = 1572,
-              kTurnsFirst = 1663;
+              kTurnsFirst = 1723;
 constexpr int kTextBehind = 6;  // the language whose verbs end the sentence
 constexpr size_t kShownLine = 50;
 
