@@ -11,6 +11,7 @@
 #include "iges/scan_lines.h"
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/files/made_from.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/text/format_text.h"
@@ -243,6 +244,7 @@ int LLFToIGES(const Options& options) {
     return failure("The output is the input: " + path);
 
   IgesWriter file;
+  file.set_start(made_from(program));
   file.set_tidy();
   bool inches = options.scan.ScanUnits != 0;
   if (const int bad = export_program(program, options, file, inches)) {

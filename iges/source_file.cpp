@@ -5,6 +5,7 @@
 #include "iges/conversions.h"
 #include "iges/curve_uses.h"
 #include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/files/made_from.h"
 #include "xeq/translate/outputs.h"
 #include "xeq/translate/reply.h"
 
@@ -30,6 +31,7 @@ bool says_it_is_parametric(const IgesEntity& entity) {
 int SourceFile::open(const Options& options) {
   std::string path;
   if (const int bad = part_file(options.part, options.iges_name, kCadFile, path)) return bad;
+  made_from_ = qt7::made_from(path);
   switch (file_.openiges(path)) {
     case kCannotOpen:
       return failure("Cannot open file: " + path +

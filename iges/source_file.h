@@ -15,6 +15,7 @@ class SourceFile {
  public:
   [[nodiscard]] int open(const Options& options);
   const std::string& path() const { return file_.iges_ifn(); }
+  const std::string& made_from() const { return made_from_; }  // for the head of what it becomes
   const IgesGlobal& global() const { return file_.global(); }
   // As the file says it. Without a system, and with the factor 1, where that can't be relied on.
   Units units() const;
@@ -30,6 +31,7 @@ class SourceFile {
   int damaged() const;
 
   IgesReader file_;
+  std::string made_from_;
   std::unordered_map<int32_t, Placement> placements_;  // of the matrices met so far
 };
 

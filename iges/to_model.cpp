@@ -243,6 +243,7 @@ int iges_to_model(const Options& options) {
   ModelText model(source);
   model.add_remark("! IGES CAD Translator Version 0.1");
   model.add_remark("! Input file name: " + options.path);
+  model.add_remark("! " + source.made_from());
   const bool has_unit = !source.units().system.empty();
   for (const std::string& line : PRTglobal(source.global()))
     if (has_unit || !line.starts_with(kUnitRemark)) model.add_remark(line);

@@ -248,7 +248,8 @@ std::string IgesWriter::putglobal() const {
 }
 
 int IgesWriter::outfclose(const std::string& path) {
-  std::string start(kDataColumns, ' ');
+  std::string start = start_;
+  start.resize(kDataColumns, ' ');
   end_record(start, 'S', 1);
   const std::string global = putglobal();
   const std::pair<char, const std::string&> sections[] = {

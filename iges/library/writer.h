@@ -30,6 +30,7 @@ class IgesWriter {
   // then an old file stays.
   [[nodiscard]] int outfclose(const std::string& path);
 
+  void set_start(std::string line) { start_ = std::move(line); }  // for people; up to 72 letters
   // May be changed until outfclose; the delimiters only before the first entity.
   IgesGlobal& global() { return global_; }
   int32_t entities() const { return de_records_ / 2; }
@@ -48,6 +49,7 @@ class IgesWriter {
   std::string putglobal() const;
   int refuse(int status, std::string problem);
 
+  std::string start_;
   IgesGlobal global_;
   int sysres_ = 6, sysmag_ = 6;
   bool tidy_ = false, nodims_ = false;

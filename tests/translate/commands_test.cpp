@@ -241,6 +241,46 @@ TEST_F(Commands, AModelThatIsUpToDateStaysAndLearningAsksBeforeADrawingIsReplace
   EXPECT_EQ(co.ar[1].ArgError, kErrRefused);
 }
 
+// All sources are older than what was made of them.
+TEST_F(Commands, WhatWasMadeFromAnotherFileIsntUpToDate) {
+  const auto put = [&](const std::string& name, const std::string& text, int days_ago) {
+    tree.write(kCad + name, text);
+    fs::last_write_time(tree(kCad + name),
+                        fs::file_time_type::clock::now() - std::chrono::days(days_ago));
+  };
+  const auto expect = [&](const std::string& line, const std::string& part) {
+    ASSERT_EQ(run(line), 0) << line << error_details().error_text;
+    EXPECT_THAT(tree.read(kCad + co.ar[1].arg.str()), HasSubstr(part)) << line;
+  };
+  for (const std::string format : {"DXF", "IGES"}) {
+    const std::string ending = format == "DXF" ? ".DXF" : ".IGS";
+    const auto draw = [&](const std::string& name, const std::string& x, int days_ago) {
+      put(name + ending,
+          format == "DXF" ? drawing_of("0 POINT|10 " + x) : iges_file({{"116," + x + ",0,0;"}}),
+          days_ago);
+    };
+    const std::string to_model = format + "/TOMODEL; ", model = ending + ", M";
+    draw("LEFT", "1", 9);
+    draw("RIGHT", "2", 9);
+    expect(to_model + "LEFT" + model, ", 1");
+    expect(to_model + "RIGHT" + model, ", 2");
+    draw("RIGHT", "3", 8);  // a revision of the same size
+    expect(to_model + "RIGHT" + model, ", 3");
+    // What a person has changed stays.
+    tree.write(kCad + "M", tree.read(kCad + "M") + "! by hand\n");
+    expect(to_model + "RIGHT" + model, "! by hand");
+
+    put("A", "P = CAD/POINT; , , , , 4, 0, 0\n", 9);
+    put("B", "P = CAD/POINT; , , , , 5, 0, 0\n", 9);
+    expect(format + "/FROMMODEL; A, OUT" + ending, format == "DXF" ? " 10\n4\n" : "116,4.");
+    expect(format + "/FROMMODEL; B, OUT" + ending, format == "DXF" ? " 10\n5\n" : "116,5.");
+  }
+  // Models of older versions name their drawing only.
+  put("M", "! File /u/qt7/part/P/cad/LEFT.DXF converted 31-Dec-99/23:59:59\n", 1);
+  expect("DXF/TOMODEL; LEFT.DXF, M", "31-Dec-99");
+  expect("DXF/TOMODEL; RIGHT.DXF, M", "CAD/POINT");
+}
+
 TEST_F(Commands, NoFailurePassesForSuccess) {
   EXPECT_EQ(run("DXF/TOMODEL; NONE.DXF, M"), kErrFileMissing);
   EXPECT_EQ(run("DXF/FROMSCAN; NONE, A.DXF, 3"), kErrFileMissing);

@@ -14,7 +14,8 @@ int DXFToLLF(const TranslatorOptions& options, const ConversionPaths& paths);   
 int LLFToDXF(const TranslatorOptions& options, const ConversionPaths& paths);   // outside blocks
 int DXFToPlot(const TranslatorOptions& options, const ConversionPaths& paths);  // 0
 
-// The lines with which a model, or a drawing made of one, says where it comes from.
-std::vector<std::string> origin_comments(const std::string& drawing_path);
+// The lines with which a model, or a drawing made here, says where it comes from. Ask for them
+// before reading the source.
+std::vector<std::string> origin_comments(const std::string& drawing, const std::string& source);
 
 }  // namespace qt7::dxf

@@ -255,6 +255,7 @@ void warn_of_empty_parts(const Drawing& drawing) {
 }  // namespace
 
 int LLFToDXF(const TranslatorOptions& options, const ConversionPaths& paths) {
+  const std::vector<std::string> head = origin_comments(paths.drawing, paths.other);
   ModelReader model;
   if (const int bad =
           read_model(paths.other, model.drawing.inches,
@@ -263,10 +264,9 @@ int LLFToDXF(const TranslatorOptions& options, const ConversionPaths& paths) {
   if (!model.drawing.inches && options.has_units) model.drawing.inches = options.ScanUnits != 0;
   warn_of_empty_parts(model.drawing);
   const int count = static_cast<int>(model.drawing.entities.size());
-  const int written =
-      write_output(paths.drawing, drawing_text(model.drawing, origin_comments(paths.drawing)),
-                   paths.other, "Could not open DXF file ",
-                   format_text("Error writing DXF file %s:%d", options.DXFName.c_str(), count));
+  const int written = write_output(
+      paths.drawing, drawing_text(model.drawing, head), paths.other, "Could not open DXF file ",
+      format_text("Error writing DXF file %s:%d", options.DXFName.c_str(), count));
   return written == kOk ? count : written;
 }
 

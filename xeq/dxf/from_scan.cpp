@@ -11,6 +11,7 @@
 namespace qt7::dxf {
 
 int ScanToDXF(const TranslatorOptions& options, const ConversionPaths& paths) {
+  const std::vector<std::string> head = origin_comments(paths.drawing, paths.other);
   std::vector<Vec3> points;
   bool inches = options.ScanUnits != 0;
   const auto take_point = [&](const Statement& statement) {
@@ -22,8 +23,7 @@ int ScanToDXF(const TranslatorOptions& options, const ConversionPaths& paths) {
   if (count == 0 && file_exists(paths.drawing)) return 0;  // for the caller that is a failure
   const std::string refusal = "Could not write DXF file: ";
   if (const int bad =
-          write_output(paths.drawing, drawing_text(points, inches, origin_comments(paths.drawing)),
-                       paths.other, refusal))
+          write_output(paths.drawing, drawing_text(points, inches, head), paths.other, refusal))
     return failure(GetError(bad).insert(refusal.size() + paths.drawing.size(),
                                         " - TotalPoints = " + std::to_string(count)));
   return count;

@@ -6,6 +6,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/files/made_from.h"
 #include "qt7/foundation/option_codes.h"
 #include "xeq/dxf/colours.h"
 #include "xeq/dxf/conversions.h"
@@ -50,7 +51,8 @@ const char* MapLTYPEdxf2qt7(std::string_view name) {
 
 class ModelWriter {
  public:
-  explicit ModelWriter(const TranslatorOptions& options) : options_(options) {}
+  ModelWriter(const TranslatorOptions& options, std::string head)
+      : options_(options), text_(std::move(head)) {}
 
   int write(const Drawing& drawing, const ConversionPaths& paths);
 
@@ -263,7 +265,6 @@ void ModelWriter::put_block(const Block& block) {
 }
 
 int ModelWriter::write(const Drawing& drawing, const ConversionPaths& paths) {
-  for (const std::string& comment : origin_comments(paths.drawing)) text_ += "! " + comment + '\n';
   if (drawing.inches)
     text_ += std::string("CADMAN/UNITS; ") + SUnits[*drawing.inches] + ", DEGREES\n";
   text_.reserve(kUsualBytesOfEntity * drawing.entities.size());
@@ -280,15 +281,18 @@ int ModelWriter::write(const Drawing& drawing, const ConversionPaths& paths) {
 
 }  // namespace
 
-std::vector<std::string> origin_comments(const std::string& drawing_path) {
+std::vector<std::string> origin_comments(const std::string& drawing, const std::string& source) {
   return {"Tovin & Kerrow - Quantora IV V5.020000", std::string(kOurMark) + " V1.000000",
-          "File " + drawing_path + " converted " + BuildTimeString()};
+          "File " + drawing + " converted " + BuildTimeString(), made_from(source)};
 }
 
 int DXFToLLF(const TranslatorOptions& options, const ConversionPaths& paths) {
+  std::string head;
+  for (const std::string& comment : origin_comments(paths.drawing, paths.drawing))
+    head += "! " + comment + '\n';
   Drawing drawing;
   if (const int bad = read_drawing(paths.drawing, "Could not read DXF file: ", drawing)) return bad;
-  return ModelWriter(options).write(drawing, paths);
+  return ModelWriter(options, std::move(head)).write(drawing, paths);
 }
 
 }  // namespace qt7::dxf
