@@ -112,11 +112,21 @@ TEST_F(PlotEngine, AnAddedFileIsShiftedAndTheShiftIsTakenBack) {
   EXPECT_EQ(plot.state().transform.offset, Point());
 }
 
-TEST_F(PlotEngine, APlotForAPrinterTakesInWhatAWindowWouldShow) {
-  tree.write(kOther, "M(0.0,0.0)\nL(1.0,1.0)\n");
-  open(kFirstPrinterDevice);
-  EXPECT_EQ(plot.PlotFileAdd(kOther, false, true, false, {10, 20}), kOk);
-  EXPECT_THAT(file(), HasSubstr("SETOFFSET(10.0,20.0)\nM(0.0,0.0)\nL(1.0,1.0)\n"));
+TEST_F(PlotEngine, PaperShowsWhatTheWindowShows) {
+  tree.write(kOther, "SCALE(0.5,0.5)\nL(1.0,1.0)\n");
+  for (const int device : {kScreenDevice, kFirstPrinterDevice}) {
+    open(device);
+    EXPECT_EQ(plot.PlotFileAdd(kOther, false, true, true, {10, 20}), kOk);
+    plot.LineTo(2, 2);
+    EXPECT_THAT(file(), EndsWith("SETOFFSET(10.0,20.0)\nSCALE(0.5,0.5)\nL(1.0,1.0)\nL(2.0,2.0)\n"));
+    EXPECT_EQ(plot.close(true), kOk);
+  }
+  // Not added, but what is drawn later has its scale.
+  open();
+  EXPECT_EQ(plot.PlotFile(kOther, false, false, KeepState::kNever), kOk);
+  plot.LineTo(2, 2);
+  EXPECT_THAT(file(), HasSubstr("\nSCALE(0.5,0.5)\n"));
+  EXPECT_THAT(file(), testing::Not(HasSubstr("L(1.0,1.0)")));
 }
 
 TEST_F(PlotEngine, TheFileFollowsAnAddedPlotIntoItsUnitAndBack) {

@@ -15,7 +15,7 @@ int Engine::PlotFile(std::string_view path, bool add, bool only_if_open, KeepSta
 
 int Engine::PlotFileAdd(std::string_view path, bool add, bool only_if_open, bool no_restore,
                         Point offset) {
-  add |= !window_ && file_.is_open();  // a plot for a printer is nothing but its file
+  add |= file_.is_open();  // paper shows what the window shows
   if (only_if_open && !window_ && !(open_ && add)) return kOk;
   return replay(path, add, file_.is_open() && !no_restore, offset);
 }
@@ -42,7 +42,9 @@ int Engine::replay(std::string_view path, bool add, bool keeps_state, std::optio
     result = open_file(path, true);
     if (!reader.line().empty() && !reader.line().ends_with('\n')) file_.write(EmptyLine());
   }
-  if (saved && open_) RestorePlotState(*saved);
+  // Where the window goes on in a scale that the file hasn't seen, this writes it.
+  const bool file_fell_behind = !add && file_.is_open();
+  if (open_ && (saved || file_fell_behind)) RestorePlotState(saved.value_or(painter_));
   return result;
 }
 
