@@ -199,14 +199,23 @@ TEST_F(Dxf, ADrawingHasTheUnitThatItsModelSaysFirst) {
   EXPECT_THAT(tree.read(kCad + "S"), Not(HasSubstr("UNITS")));
 }
 
+// Each dimension is a block.
+TEST_F(Dxf, AllLayersAndDimensionsComeBack) {
+  std::string layers = "0 SECTION|2 TABLES|0 TABLE|2 LAYER", blocks = "|0 SECTION|2 BLOCKS";
+  for (int i = 100; i < 200; ++i) {
+    layers += "|0 LAYER|2 L" + std::to_string(i);
+    blocks += "|0 BLOCK|2 *D" + std::to_string(i) + "|0 LINE|11 " + std::to_string(i) + "|0 ENDBLK";
+  }
+  draw("0 POINT", layers + "|0 ENDTAB|0 ENDSEC" + blocks + "|0 ENDSEC|");
+  EXPECT_EQ(dxf("DXFTOLLF"), "");
+  EXPECT_THAT(dxf("LLFTODXF"), EndsWith("1\n"));
+  const std::string drawing = tree.read(kCad + "A.DXF");
+  for (const char* part : {"LAYER\n  2\nL199\n", "BLOCK\n", " 11\n100\n", " 11\n199\n"})
+    EXPECT_THAT(drawing, HasSubstr(part));
+}
+
 TEST_F(Dxf, AModelThatCannotBeWrittenLeavesTheOldDrawing) {
-  std::string layers;
-  for (int i = 0; i < 40; ++i) layers += "L" + std::to_string(i) + " = CADTABLE/LAYER; , , RED\n";
-  tree.write(kCad + "S", layers);
-  EXPECT_THAT(dxf("LLFTODXF"), EndsWith("\n0\n"));
   tree.write(kCad + "A.DXF", "old");
-  tree.write(kCad + "S", layers + "L40 = CADTABLE/LAYER; , , RED\n");
-  EXPECT_EQ(dxf("LLFTODXF"), "-357\nUnable to export layer 40\n");
   tree.write(kCad + "S", "!\nA = CAD/POINT; , , , , 1, B, 3\n");
   EXPECT_EQ(dxf("LLFTODXF"), "-357\n" + kCad + "S, line 2: Argument 6 is not a number: B\n");
   tree.write(kCad + "S", "W = CAD/POLYLINE; , , , , W.001\n");
@@ -216,7 +225,7 @@ TEST_F(Dxf, AModelThatCannotBeWrittenLeavesTheOldDrawing) {
                                  "point\n");
   EXPECT_EQ(tree.read(kCad + "A.DXF"), "old");
 
-  tree.write(kCad + "S", layers);
+  tree.write(kCad + "S", "L = CADTABLE/LAYER; , , RED\n");
   std::filesystem::create_symlink("/dev/full", tree(kCad + "FULL"));
   EXPECT_THAT(dxf("LLFTODXF", "DXFNAME FULL"),
               EndsWith("-357\nError writing DXF file FULL:0 (No space left on device)\n"));

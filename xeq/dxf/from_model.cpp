@@ -18,7 +18,6 @@
 namespace qt7::dxf {
 namespace {
 
-constexpr std::size_t kTableEntries = 40;
 constexpr std::size_t kLongestFontFile = 39;
 
 // A label can't begin with a digit, so such a name has got "XX" in front.
@@ -29,13 +28,12 @@ std::string ChangeName(std::string_view name) {
 
 // A second definition takes the place of the first, as it does in the model.
 template <typename Entry>
-int add_entry(std::vector<Entry>& table, const char* kind, Entry entry) {
+void add_entry(std::vector<Entry>& table, Entry entry) {
   const auto old = std::ranges::find(table, entry.name, &Entry::name);
-  if (old != table.end()) return *old = std::move(entry), kOk;
-  if (table.size() == kTableEntries)
-    return failure(format_text("Unable to export %s %zu", kind, table.size()));
-  table.push_back(std::move(entry));
-  return kOk;
+  if (old == table.end())
+    table.push_back(std::move(entry));
+  else
+    *old = std::move(entry);
 }
 
 // The entities of one CAD feature.
@@ -132,7 +130,7 @@ bool Shapes::make() {
 
 class ModelReader {
  public:
-  int ProcessCommand(const Statement& statement);
+  void ProcessCommand(const Statement& statement);
   Drawing drawing;
 
  private:
@@ -140,7 +138,7 @@ class ModelReader {
   LineType line_type(const Statement& statement) const;
   TextStyle text_style(const Statement& statement) const;
   Layer layer(const Statement& statement) const;
-  int open_block(const Statement& statement);
+  void open_block(const Statement& statement);
   void take_feature(const Statement& statement);
 
   std::string comment_;  // it serves all statements up to the next
@@ -193,16 +191,13 @@ Layer ModelReader::layer(const Statement& statement) const {
   return layer;
 }
 
-int ModelReader::open_block(const Statement& statement) {
+void ModelReader::open_block(const Statement& statement) {
   Block block;
   block.name = statement.label();
   block.layer = ChangeName(statement.word(0));
   block.base = statement.unit() * statement.vector(1);
-  const auto named = [&] { return std::ranges::find(drawing.blocks, block.name, &Block::name); };
-  if (named() == drawing.blocks.end())
-    if (const int bad = add_entry(drawing.blocks, "block", block)) return bad;
-  block_ = &*named();
-  return kOk;
+  const auto old = std::ranges::find(drawing.blocks, block.name, &Block::name);
+  block_ = old == drawing.blocks.end() ? &drawing.blocks.emplace_back(std::move(block)) : &*old;
 }
 
 void ModelReader::take_feature(const Statement& statement) {
@@ -219,26 +214,29 @@ void ModelReader::take_feature(const Statement& statement) {
     std::ranges::move(shapes.made, std::back_inserter(drawing.entities));
 }
 
-int ModelReader::ProcessCommand(const Statement& statement) {
+void ModelReader::ProcessCommand(const Statement& statement) {
   switch (statement.code()) {
     case op::kCadtableLine:
-      return add_entry(drawing.line_types, "ltype", line_type(statement));
+      add_entry(drawing.line_types, line_type(statement));
+      break;
     case op::kCadtableText:
-      return add_entry(drawing.styles, "style", text_style(statement));
+      add_entry(drawing.styles, text_style(statement));
+      break;
     case op::kCadtableLayer:
-      return add_entry(drawing.layers, "layer", layer(statement));
+      add_entry(drawing.layers, layer(statement));
+      break;
     case op::kCadtableBlock:
-      return open_block(statement);
+      open_block(statement);
+      break;
     case op::kCadmanComment:
       comment_ = statement.text(0);
-      return kOk;
+      break;
     case op::kCadLink:
       for (Entity& entity : std::exchange(pending_, {}))
         block_->entities.push_back(std::move(entity));
-      return kOk;
+      break;
     default:
       take_feature(statement);
-      return kOk;
   }
 }
 
@@ -258,8 +256,10 @@ int LLFToDXF(const TranslatorOptions& options, const ConversionPaths& paths) {
   const std::vector<std::string> head = origin_comments(paths.drawing, paths.other);
   ModelReader model;
   if (const int bad =
-          read_model(paths.other, model.drawing.inches,
-                     [&](const Statement& statement) { return model.ProcessCommand(statement); }))
+          read_model(paths.other, model.drawing.inches, [&](const Statement& statement) {
+            model.ProcessCommand(statement);
+            return kOk;
+          }))
     return bad;
   if (!model.drawing.inches && options.has_units) model.drawing.inches = options.ScanUnits != 0;
   warn_of_empty_parts(model.drawing);
