@@ -131,6 +131,7 @@ int ModelExport::add_solid(const Statement& statement) {
 int ModelExport::operator()(const Statement& s) {
   constexpr int kBehindPoint = kCadValues + 3;
   const auto point = [&] { return s.point(kCadValues); };
+  if (s.in_block()) return 0;
   switch (s.code()) {
     case op::kCadtableLine:
       AddLtab(s);

@@ -121,6 +121,14 @@ TEST_F(FromProgram, WhatTheFileCannotHoldIsNamed) {
   EXPECT_EQ(written().size(), 5);
 }
 
+TEST_F(FromProgram, WhatLiesInBlocksOnlyIsNotAdded) {
+  export_model(
+      "P = CAD/POINT; , , , , 1, 2, 3\nD1 = CADTABLE/BLOCK; 0, 0, 0, 0\n"
+      "C1 = CAD/ARCV; , , , , 0, 0, 0, 6, 0, 0, 1\nL1 = CAD/LINE2PTS; , , , , 0, 0, 0, 5, 0, 0\n"
+      "CAD/LINK; D1, C1, L1\nQ = CAD/POINT; , , , , 4, 5, 6\n");
+  EXPECT_THAT(written(), ElementsAre("116,1.,2.,3.,0;", "116,4.,5.,6.,0;"));
+}
+
 TEST_F(FromProgram, PolylinesAreWrittenAsLines) {
   const std::string folder = std::filesystem::path(kModel).parent_path().string() + "/";
   tree.write(folder + "PTS", "0 0 0\n25.4 0 0\n25.4 0 0\n25.4 50.8 0\n");

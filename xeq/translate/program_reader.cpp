@@ -1,6 +1,7 @@
 #include "xeq/translate/program_reader.h"
 
 #include <cstdio>
+#include <set>
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
@@ -11,6 +12,7 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/text/text.h"
 #include "qt7/foundation/text/whole_numbers.h"
 #include "qt7/interpreter/text/compile_text.h"
 #include "qt7/store/program/command_records.h"
@@ -64,7 +66,9 @@ void read_unit_remark(std::string_view remark, std::optional<bool>& inches) {
   if (flag == kInches || flag == kMillimetres) inches = flag == kInches;
 }
 
-int read_program(const std::string& path, ProgramKind kind, const VisitRecord& visit) {
+// Each visitor sees the whole program before the next begins.
+int read_program(const std::string& path, ProgramKind kind,
+                 std::initializer_list<VisitRecord> visitors) {
   const int32_t type = kind << 16 | kFourFiles;
   const std::size_t name_at = path.rfind('/') + 1;
   const std::string name = path.substr(name_at);
@@ -75,7 +79,9 @@ int read_program(const std::string& path, ProgramKind kind, const VisitRecord& v
   LookUp entry;
   if (const int bad = MakeStdAloneRTL(kLevel, type, kStoredFolder, name, name, "r+", entry))
     return name_the_place(bad, path);
-  const int status = visit_records(visit);
+  int status = kOk;
+  for (const VisitRecord& visit : visitors)
+    if (status == kOk) status = visit_records(visit);
   const int closed = CloseScanFileGT(0, kLevel);
   return status ? status : closed;
 }
@@ -177,9 +183,10 @@ void Statement::note_fault(int slot, std::string_view what) const {
 }
 
 int read_scan(const std::string& path, const VisitStatement& visit) {
-  return read_program(path, kScanProgram, [&](const Co& co, int line) {
+  const auto pass_on = [&](const Co& co, int line) {
     return answer_of(Statement(co, path, line), visit);
-  });
+  };
+  return read_program(path, kScanProgram, {pass_on});
 }
 
 int read_scan_and_unit(const std::string& path, bool& inches, const VisitStatement& visit) {
@@ -192,15 +199,23 @@ int read_scan_and_unit(const std::string& path, bool& inches, const VisitStateme
 int read_model(const std::string& path, std::optional<bool>& inches, const VisitStatement& visit) {
   double unit = 1;
   bool has_said = false;
-  return read_program(path, kPartProgram, [&](const Co& co, int line) {
-    const Statement statement(co, path, line, unit);
+  std::set<std::string> in_blocks;
+  const auto find_members = [&](const Co& co, int line) {
+    const Statement link(co, path, line);
+    if (link.code() == op::kCadLink)
+      for (int slot = 1; link.given(slot); ++slot) in_blocks.insert(upper(link.word(slot)));
+    return kOk;
+  };
+  const auto pass_on = [&](const Co& co, int line) {
+    const Statement statement(co, path, line, unit, in_blocks.contains(upper(co.Label)));
     if (statement.code() == op::kComment && !has_said) read_unit_remark(statement.text(), inches);
     if (statement.code() != op::kCadmanUnits) return answer_of(statement, visit);
     const bool now_inches = statement.choice(0) == 1;
     if (!std::exchange(has_said, true)) inches = now_inches;
     unit = now_inches == *inches ? 1 : now_inches ? kMmPerInch : 1 / kMmPerInch;
     return kOk;
-  });
+  };
+  return read_program(path, kPartProgram, {find_members, pass_on});
 }
 
 }  // namespace qt7

@@ -19,11 +19,13 @@ enum CadSlot { kCadLayer = 1, kCadStyle = 2, kCadColour = 3, kCadValues = 4 };
 // the visit, with a message that names the line.
 class Statement {
  public:
-  Statement(const Co& co, std::string_view path, int line, double unit = 1)
-      : co_(co), path_(path), line_(line), unit_(unit) {}
+  Statement(const Co& co, std::string_view path, int line, double unit = 1, bool in_block = false)
+      : co_(co), path_(path), line_(line), unit_(unit), in_block_(in_block) {}
 
   int code() const { return co_.comm_opt_num; }
   std::string_view label() const { return co_.Label; }
+  // Of a model's feature: CAD/LINK puts it into a block, and the model doesn't show it.
+  bool in_block() const { return in_block_; }
   bool given(int slot) const;
   std::string_view word(int slot) const;  // in capitals; empty when not given
   int choice(int slot) const;             // place among the argument's switch words; -1 for none
@@ -57,6 +59,7 @@ class Statement {
   std::string_view path_;
   int line_;
   double unit_;
+  bool in_block_;
   mutable int fault_ = 0;
 };
 
