@@ -73,7 +73,11 @@ bool refuse_outside(const std::string& whole) {
 }
 
 void DisplayErrorFile(const Paths& lines) {
-  if (!lines.empty()) tell(lines.size() > 1 ? lines[0] + "\n" + lines[1] : lines[0]);
+  constexpr std::size_t kMostShown = 3;
+  std::string text;
+  for (std::size_t i = 0; i < std::min(lines.size(), kMostShown); ++i)
+    text += (i ? "\n" : "") + lines[i];
+  if (!text.empty()) tell(text);
 }
 
 }  // namespace qt7::qyd

@@ -20,6 +20,6 @@ bool refuse_part_in_use(const Paths& paths);  // the same, with a message
 // The same for a path outside the tree.
 bool refuse_outside(const std::string& whole);
 
-void DisplayErrorFile(const Paths& lines);  // the first two, if there are any
+void DisplayErrorFile(const Paths& lines);  // the first three, if there are any
 
 }  // namespace qt7::qyd

@@ -350,6 +350,7 @@ TEST_F(ProgramText, EachKindOfProgramHasItsFrame) {
       {kSubroutineType, start + start, -212, "(2): "},
       {kSubroutineType, start + "A=1\n", -135, ""},
       {kSubroutineType, "! nothing\n", -136, ""},
+      {kSubroutineType, start + end + "\n \t\r\n\x1a", 0, ""},  // as editors leave them
       {kSubroutineType, start + end + "!\n", -134, "(3): !"},
       {kSubroutineType, start + end + end, -211, "(3): "},
       {kSubroutineType, start + "ENDOF/PROGRAM;\n", -215, "(2): "},

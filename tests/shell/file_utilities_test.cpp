@@ -424,7 +424,8 @@ TEST_F(AtTheFiles, AnEditedSubroutineIsRebuiltInTheFormThatItHad) {
   edit("ALIGN/RECALL; FIRST");
   EXPECT_THAT(files_in("usr_data/sub"), ElementsAre("S", "S.E", "S.L", "S.R", "S.T"));
   edit("NO/SUCH; 1");
-  EXPECT_THAT(window.shown, HasSubstr("file S, line 2: NO/SUCH"));
+  EXPECT_THAT(window.shown,
+              HasSubstr("file S, line 2: NO/SUCH; 1\nPrograms go on with its former version."));
   EXPECT_THAT(read("usr_data/sub/S.R"), HasSubstr("FIRST"));
 
   edit("ALIGN/RECALL; FIRST");

@@ -1,5 +1,6 @@
 #include "qt7/interpreter/text/compile_text.h"
 
+#include <algorithm>
 #include <cstdio>
 
 #include "qt7/foundation/error_codes.h"
@@ -42,6 +43,7 @@ class Frame {
   }
 
   int check(const Co& co, std::string_view program_name);
+  bool is_closed() const { return end_seen_ && end_ != op::kEndofProgram; }
   int check_end_of_text() const {
     if (!start_seen_) return refuse(start_, kErrNoStart, 98);
     return end_seen_ ? 0 : refuse(end_, kErrNoEnd, 98);
@@ -87,19 +89,18 @@ int Frame::check_end() {
 
 int Frame::check(const Co& co, std::string_view program_name) {
   const int32_t code = co.comm_opt_num;
-  const bool closed = end_seen_ && end_ != op::kEndofProgram;
   int result = 0;
   if (code == op::kEndofProgram) {
     result = end_ == op::kEndofProgram ? 0 : kErrNoPartProgram;
   } else if (code == op::kComment || code == op::kKeptLine) {
-    return closed ? refuse(end_, kErrAfterEnd, 98) : 0;
+    return is_closed() ? refuse(end_, kErrAfterEnd, 98) : 0;
   } else if (is_start(code)) {
     result = check_start(co, program_name);
   } else if (is_end(code)) {
     result = check_end();
   } else if (!start_seen_) {
     result = refuse(start_, kErrNoStart, 98);
-  } else if (closed) {
+  } else if (is_closed()) {
     result = refuse(end_, kErrAfterEnd, 98);
   }
   if (result == 0) ++commands_;
@@ -110,6 +111,10 @@ int fail_at(std::string_view text_path, int result) {
   std::printf("%.*s(%d): %s", static_cast<int>(text_path.size()), text_path.data(),
               TotalLines(false), compiler_place().BuildRandNextCmd.c_str());
   return result;
+}
+
+bool is_blank(std::string_view line) {
+  return std::ranges::all_of(line, [](unsigned char c) { return c <= ' '; });
 }
 
 int build_line(const std::string& line, std::string_view name, std::string_view text_path,
@@ -139,6 +144,7 @@ int build_set(std::string_view name, std::string_view text_path, int32_t type) {
   Frame frame(type);
   while (text.next(place.BuildRandNextCmd)) {
     place.BuildRandLineNo = text.line_number();
+    if (frame.is_closed() && is_blank(place.BuildRandNextCmd)) continue;
     if (const int result = build_line(place.BuildRandNextCmd, name, text_path, text, frame))
       return result;
   }
