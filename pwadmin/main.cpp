@@ -75,9 +75,9 @@ int edit_passwords(int argc, char** argv) {
   frame.add_tool(Tool::kHelp, [] { help_entry("H_PWADMIN"); });
   frame.add_ways_out(read_only, [&model] {
     if (const std::string refused = model.collect(); !refused.empty()) return tell(refused), false;
-    return save_file(kPasswordsPath, model.damaged(), [&] { return model.save(); });
+    return save_file(kPasswordTable, model.damaged(), [&] { return model.save(); });
   });
-  return frame.run(model.damaged() ? message(kUnreadable, kPasswordsPath) : "");
+  return frame.run(model.damaged() ? message(kUnreadable, kPasswordTable) : "");
 }
 
 }  // namespace

@@ -8,8 +8,6 @@
 
 namespace qt7::editor {
 
-inline constexpr const char* kPasswordsPath = "/u/qt7/sys_data/files/password.bin";
-
 struct AccessRow {
   enum Kind : char { kPassword = 'T', kLevel = 'S', kYesNo = 'Y', kCaption = 'L', kEmpty = 'X' };
   static constexpr int kServiceOnly = -1;  // no button stands for it

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <functional>
 #include <set>
 
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/settings/access_table.h"
 #include "qyd/files/file_lists.h"
 #include "qyd/files/job.h"
 #include "qyd/station/labels.h"
@@ -16,15 +18,23 @@
 namespace qt7::qyd {
 namespace {
 
-enum Text { kBadPath = 70, kReadingProgram = 402, kNeedsUnknown = 403, kPartInUse = 404 };
+enum Text {
+  kBadPath = 70,
+  kReadingProgram = 402,
+  kNeedsUnknown = 403,
+  kPartInUse = 404,
+  kHoldsPasswords = 439
+};
 
 constexpr const char* kLister = "/u/qt7/xeq/partfilelist.exe";
 
-// One spelling for all that lead there; it ends in "/".
-std::string true_folder(const std::string& folder) {
+// One spelling for all that lead there.
+std::filesystem::path true_path(const std::string& path) {
   std::error_code ignored;
-  return (std::filesystem::weakly_canonical(real_path(folder), ignored) / "").string();
+  return std::filesystem::weakly_canonical(real_path(path), ignored);
 }
+
+std::string true_folder(const std::string& folder) { return (true_path(folder) / "").string(); }
 
 }  // namespace
 
@@ -70,6 +80,19 @@ bool refuse_outside(const std::string& whole) {
   if (is_in_tree(whole)) return false;
   tell(shown(whole) + "\n" + GetLabText(kBadPath));
   return true;
+}
+
+bool holds_passwords(const std::string& path) {
+  const std::filesystem::path spelt = true_path(path);
+  return spelt == true_path(kPasswordTable) || spelt == true_path(kInstalledPasswords);
+}
+
+bool spare_passwords(Paths& files) {
+  const auto spared = std::ranges::stable_partition(files, std::not_fn(holds_passwords));
+  if (spared.empty()) return true;
+  tell(about(shown(spared.front()), kHoldsPasswords));
+  files.erase(spared.begin(), spared.end());
+  return !files.empty();
 }
 
 void DisplayErrorFile(const Paths& lines) {

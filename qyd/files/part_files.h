@@ -1,4 +1,4 @@
-// The files of a part: which of them its program needs, and when they must be left alone.
+// The files of a part: which of them its program needs, and which files must be left alone.
 #pragma once
 #include <string>
 
@@ -19,6 +19,11 @@ bool is_part_in_use(const Paths& paths);
 bool refuse_part_in_use(const Paths& paths);  // the same, with a message
 // The same for a path outside the tree.
 bool refuse_outside(const std::string& whole);
+
+// The files with the passwords are only for backups. Whoever could read or delete them with the
+// utilities would need no password.
+bool holds_passwords(const std::string& path);
+bool spare_passwords(Paths& files);  // takes them out, with a message; false when none is left then
 
 void DisplayErrorFile(const Paths& lines);  // the first three, if there are any
 

@@ -12,6 +12,7 @@
 
 #include "qt7/foundation/paths.h"
 #include "qyd/files/file_lists.h"
+#include "qyd/files/part_files.h"
 
 namespace qt7::qyd {
 namespace {
@@ -72,6 +73,7 @@ int copy_bytes(const std::string& source, const std::string& target, Job& job) {
 }
 
 int copy_entry(const Entry& source, const std::string& target, Job& job) {
+  if (holds_passwords(source.path)) return EACCES;
   std::error_code error;
   switch (source.kind) {
     case Kind::kFile:

@@ -90,6 +90,37 @@ TEST_F(AtTheFiles, CopyRefusesWhatWouldGoWrong) {
               ElementsAre("A/program/llf", "B/program/dir/x", "B/program/llf", "FILE"));
 }
 
+TEST_F(AtTheFiles, TheFilesWithThePasswordsAreNeitherReadNorChanged) {
+  script("shell/dovi", "cat \"$1\" >> \"$QT7_ROOT/shown\"");
+  make({"sys_data/files/other", "files/passwords.txt", "usr_data/misc/A"});
+  fs::create_symlink("../../sys_data/files/passwords.txt", on_disk("usr_data/misc/LINK"));
+  const std::string table = read("sys_data/files/password.bin"),
+                    installed = read("sys_data/files/passwords.txt");
+  const auto use = [this](auto make_utility, const std::string& path, const char* target = "") {
+    open(make_utility);
+    type(kTree + path);
+    if (make_utility == FilePrint) hot_key("wScreen");
+    if (*target) type(target);
+    return window.shown;
+  };
+  for (const char* file :
+       {"sys_data/files/passwords.txt", "sys_data/files/password.bin", "usr_data/misc/LINK"}) {
+    EXPECT_THAT(use(FileEdit, file), has_text(439)) << file;
+    EXPECT_THAT(use(FilePrint, file), has_text(439)) << file;
+    EXPECT_THAT(use(FileCopy, file, "usr_data/misc/B"), has_text(439)) << file;
+    EXPECT_THAT(use(FileCopy, "usr_data/misc/A", file), has_text(439)) << file;
+    EXPECT_THAT(use(FileDel, file), has_text(439)) << file;
+  }
+  EXPECT_THAT(use(FileCopy, "files", "sys_data"), has_text(439));
+  use(FileCopy, "sys_data", "sys_copy");
+  EXPECT_THAT(files_in("sys_copy/files"), AllOf(Contains("other"), Not(Contains("passwords.txt"))));
+  use(FileDel, "sys_data/files/*");
+  EXPECT_THAT(files_in("sys_data/files"), ElementsAre("password.bin", "passwords.txt"));
+  EXPECT_EQ(read("sys_data/files/password.bin"), table);
+  EXPECT_EQ(read("sys_data/files/passwords.txt"), installed);
+  EXPECT_FALSE(tree.exists("/shown"));
+}
+
 TEST_F(AtTheFiles, CopyAsksBeforeItOverwritesAndAFullDiskLeavesTheOldFile) {
   write("part/A/program/llf", std::string(5000, 'x'));
   write("part/B/program/llf", "old");

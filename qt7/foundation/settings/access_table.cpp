@@ -15,8 +15,6 @@
 namespace qt7 {
 namespace {
 
-constexpr const char* kTableFile = "/u/qt7/sys_data/files/password.bin";
-constexpr const char* kSettingsFile = "/u/qt7/sys_data/files/passwords.txt";
 constexpr unsigned char kShift[PasswordSlot::capacity()] = {83,  141, 29, 200, 117,
                                                             164, 58,  7,  231, 96};
 constexpr std::string_view kUnknown = "?";  // an empty password would accept an empty entry
@@ -37,7 +35,7 @@ bool is_password(std::string_view text) { return std::ranges::all_of(text, is_le
 // name: "service" or "user".
 PasswordSlot installed_password(std::string_view name) {
   std::string text;
-  if (read_file(kSettingsFile, text) == 0)
+  if (read_file(kInstalledPasswords, text) == 0)
     for (const std::string_view line : split_lines(text))
       if (const auto words = split_words(line);
           words.size() == 2 && words[0] == name && is_password(words[1]))
@@ -53,7 +51,7 @@ void guard(PWbin& table, int function, AccessLevel level, AskMode mode) {
 // A file in a folder that can't be searched isn't missing.
 bool table_is_missing() {
   struct stat file;
-  return lstat(real_path(kTableFile).c_str(), &file) != 0 && errno == ENOENT;
+  return lstat(real_path(kPasswordTable).c_str(), &file) != 0 && errno == ENOENT;
 }
 
 std::optional<AccessRights> rights;
@@ -86,7 +84,7 @@ void PWforce(PWbin& table) {
 
 TableState ReadPWfile(PWbin& table) {
   table = {};
-  if (std::string bytes; read_file(kTableFile, bytes) == 0 && bytes.size() >= sizeof table) {
+  if (std::string bytes; read_file(kPasswordTable, bytes) == 0 && bytes.size() >= sizeof table) {
     std::memcpy(static_cast<void*>(&table), bytes.data(), sizeof table);
     std::ranges::for_each(table.password, PWdecode);
     PWforce(table);
@@ -112,7 +110,7 @@ int WritePWfile(PWbin table) {
     PWencode(slot);
   }
   const mode_t mask = umask(S_IRWXG | S_IRWXO);
-  const int error = replace_file(kTableFile, {reinterpret_cast<char*>(&table), sizeof table});
+  const int error = replace_file(kPasswordTable, {reinterpret_cast<char*>(&table), sizeof table});
   umask(mask);
   return error;
 }

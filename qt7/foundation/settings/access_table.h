@@ -49,6 +49,9 @@ enum Function : int {
 enum AccessLevel { kOperatorLevel, kProgrammerLevel, kManagerLevel, kServiceLevel, kAccessLevels };
 enum AskMode : int32_t { kNeverAsk = 0, kAskOnce = 1, kAlwaysAsk = 2 };
 
+inline constexpr const char* kPasswordTable = "/u/qt7/sys_data/files/password.bin";
+inline constexpr const char* kInstalledPasswords = "/u/qt7/sys_data/files/passwords.txt";
+
 inline constexpr int kGuardedFunctions = 70;
 using PasswordSlot = FixedText<11>;
 

@@ -32,6 +32,7 @@ enum Text {
   kLandsInside = 406,
   kCopying = 407,
   kNotCopied = 408,
+  kHoldsPasswords = 439,
 };
 
 auto depth_of(const std::string& path) { return std::ranges::count(path, '/'); }
@@ -44,6 +45,12 @@ int refusal(const std::string& source, const std::string& target) {
   if (!is_in_tree(target) || depth_of(source) != depth_of(target)) return kOtherDepth;
   if (to == Kind::kMissing || to == from) return 0;
   return from == Kind::kFile ? kNoFile : from == Kind::kFolder ? kNoFolder : 0;
+}
+
+bool replaces_passwords(const std::string& source, const std::string& place) {
+  return std::ranges::any_of(walk(source), [&](const Entry& entry) {
+    return holds_passwords(place + entry.path.substr(source.size()));
+  });
 }
 
 void tell_no_source(const std::string& source) {
@@ -60,6 +67,8 @@ std::optional<std::string> agreed_place(const std::string& source, const std::st
   const std::string place = to == Kind::kFolder ? target + "/" + name_of(source) : target;
   const std::string led_to = behind_links(place);
   if (refuse_part_in_use({place, led_to})) return {};
+  if (holds_passwords(source) || replaces_passwords(source, place))
+    return tell(say(kHoldsPasswords)), std::nullopt;
 
   std::string question;
   const auto ask = to == Kind::kFile ? ask_first : ShowError;

@@ -77,6 +77,7 @@ void remove_all(const Doomed& doomed) {
 
 // Whether the operator agreed.
 bool ask_and_remove(Doomed doomed) {
+  if (!spare_passwords(doomed.files)) return false;
   DeleteELRT(doomed.files);
   if (doomed.files.empty() && doomed.folders.empty())
     return tell(doomed.what + "\n" + GetLabText(kNothingToDelete)), false;

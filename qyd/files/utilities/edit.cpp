@@ -82,8 +82,8 @@ bool edit_text(const std::string& path) {
 }
 
 // The first file says which editor it is.
-void MultiEdit(const Paths& files) {
-  if (refuse_program_in_use(files)) return;
+void MultiEdit(Paths files) {
+  if (!spare_passwords(files) || refuse_program_in_use(files)) return;
   const ButtonMessage plate(GetLabText(kToolIsOpen));
   const char* script = editor_script(files[0]);
   Arguments real;

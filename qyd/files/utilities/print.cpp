@@ -129,11 +129,12 @@ class Print : public AskingNavigator {
   }
 
   void send_to(void (*device)(const Paths&)) {
-    if (const Paths files = source().files(); !files.empty())
-      device(files);
-    else
+    Paths files = source().files();
+    if (files.empty())
       tell(shown(source().path) + " " +
            GetLabText(file_exists(source().path) ? int{kNoFile} : kDoesNotExist));
+    else if (spare_passwords(files))
+      device(files);
     if (!ask_about_next()) UponeCallback();
   }
 };
