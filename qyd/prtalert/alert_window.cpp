@@ -16,6 +16,7 @@
 #include "qt7/gui/toolkit/motif/interface_files.h"
 #include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
+#include "qt7/gui/toolkit/window/keyboard.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
 
 namespace qt7::alert {
@@ -24,6 +25,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr int kLeft = 100, kTop = 180, kWidth = 600, kHeight = 300, kMargin = 15, kGap = 8;
+constexpr int kTurnsToLook = 25;
 constexpr int kHeadingHeight = 60, kDetailHeight = 50, kButtonWidth = 170, kButtonHeight = 48;
 
 struct Face {
@@ -51,6 +53,13 @@ void restrain_pointer(Widget shell) {
   }
   XSync(display, False);
   XRaiseWindow(display, window);
+}
+
+// Until it is answered nothing is printed.
+void stay_in_sight(Widget shell) {
+  if (!is_covered_by_the_system(shell)) return;
+  XRaiseWindow(XtDisplay(shell), XtWindow(shell));
+  question_came_up();
 }
 
 }  // namespace
@@ -82,7 +91,10 @@ std::optional<ServerCode> AlertWindow::ShowError(const Question& question,
   restrain_pointer(shell_);
   GrabTheFocus(usual);
   question_came_up();
-  for (; !pressed_ && still_wanted(); FlushAllEvents()) std::this_thread::sleep_for(20ms);
+  for (int turn = 1; !pressed_ && still_wanted(); ++turn, FlushAllEvents()) {
+    std::this_thread::sleep_for(20ms);
+    if (turn % kTurnsToLook == 0) stay_in_sight(shell_);
+  }
   const std::optional<std::size_t> row = pressed_;
   question_answered();
   XUngrabPointer(toolkit().display, CurrentTime);

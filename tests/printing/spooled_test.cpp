@@ -3,11 +3,17 @@
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 
+#include <thread>
+
 #include "qt7/foundation/paths.h"
 #include "sim/operator/hands.h"
 #include "sim/operator/virtual_display.h"
 #include "tests/printing/running_printers.h"
 #include "tests/support/pictures.h"
+
+// Behind the test framework, whose names its macros would replace.
+#include <X11/Xatom.h>
+#include <X11/Xlib.h>
 
 namespace qt7 {
 namespace {
@@ -115,6 +121,31 @@ TEST_F(Asked, APrinterThatIsOffHoldsUpNoRunThatLeavesItAlone) {
   for (int line = 0; line < 150; ++line) queue_line(1, "waits");
   for (int run = 0; run < 1000; ++run) ASSERT_EQ(control_pages(run % 2 == 1), kDone);
   for (int line = 0; line < 1840; ++line) queue_line(1, "waits");
+}
+
+TEST_F(Asked, TheQuestionComesUpAgainAboveTheSystemsWindowsButNotAboveOthers) {
+  connect(0, "/dev/full");
+  start_drivers();
+  queue_line(0, "fails");
+  ASSERT_TRUE(wait_for([&] { return hands.is_on_top("RETRY"); }));
+  const std::unique_ptr<Display, int (*)(Display*)> screen(XOpenDisplay(nullptr), XCloseDisplay);
+  const auto cover = [&screen](const char* role) {
+    Display* display = screen.get();
+    const Window window =
+        XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, DisplayWidth(display, 0),
+                            DisplayHeight(display, 0), 0, 0, 0);
+    XChangeProperty(display, window, XInternAtom(display, "WM_WINDOW_ROLE", False), XA_STRING, 8,
+                    PropModeReplace, reinterpret_cast<const unsigned char*>(role),
+                    static_cast<int>(std::strlen(role)));
+    XMapRaised(display, window);
+    XSync(display, False);
+  };
+  cover("QT7");
+  EXPECT_FALSE(hands.is_on_top("RETRY"));
+  EXPECT_TRUE(wait_for([&] { return hands.is_on_top("RETRY"); }));
+  cover("browser");
+  std::this_thread::sleep_for(std::chrono::seconds(1));
+  EXPECT_FALSE(hands.is_on_top("RETRY"));
 }
 
 TEST_F(Asked, AfterRetryTheJobArrivesAndThenThoseThatWaited) {

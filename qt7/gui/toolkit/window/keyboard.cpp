@@ -97,12 +97,15 @@ Window frame_of(Window window) {
   return window;
 }
 
-bool is_covered(Window window) {
+// The frames of those that hide all of it.
+std::vector<Window> covers_of(Window window) {
   const Area area = seen_part(window);
   const Window frame = frame_of(window);
-  const std::vector<Window> frames = parts_of(background());
-  return std::any_of(std::ranges::find(frames, frame), frames.end(),
-                     [&](Window above) { return above != frame && seen_part(above).covers(area); });
+  std::vector<Window> frames = parts_of(background());
+  frames.erase(frames.begin(), std::ranges::find(frames, frame));
+  std::erase_if(frames,
+                [&](Window above) { return above == frame || !seen_part(above).covers(area); });
+  return frames;
 }
 
 // Such as the operator shell, behind the measuring program.
@@ -130,7 +133,7 @@ Window typed_into_elsewhere() {
   if (focus == keyboard.typed_into && Clock::now() < keyboard.settled) return focus;
   // Window managers let a tiny window outside the screen hold the keyboard when nobody has it.
   if (seen_part(focus).is_empty()) return None;
-  return is_of_the_system(focus) && is_covered(focus) ? None : focus;
+  return is_of_the_system(focus) && !covers_of(focus).empty() ? None : focus;
 }
 
 void give_keyboard(Window window) {
@@ -198,6 +201,12 @@ void move_pointer_to(Widget widget, int x, int y) {
   const Pointer pointer = look_at_pointer();
   if (pointer.is_pressed || (pointer.top && !pointer.is_in_ours) || typed_into_elsewhere()) return;
   XWarpPointer(display(), None, XtWindow(widget), 0, 0, 0, 0, x, y);
+}
+
+bool is_covered_by_the_system(Widget shell) {
+  return std::ranges::any_of(covers_of(XtWindow(shell)), [](Window frame) {
+    return is_of_the_system(frame) || std::ranges::any_of(parts_of(frame), is_of_the_system);
+  });
 }
 
 bool keep_keyboard() {

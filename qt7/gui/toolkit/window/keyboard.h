@@ -13,6 +13,8 @@ void move_pointer_to(Widget, int x, int y);  // in pixels; unless it is in use e
 // Before a window comes up, which a window manager may give the keyboard, or the pointer below it.
 // Whether it is in use elsewhere.
 bool keep_keyboard();
+// All of it, such as by the measuring program's window. Asks the display about every window.
+bool is_covered_by_the_system(Widget shell);
 // Sees every event before the widgets do.
 void follow_keyboard(const XEvent&);
 
