@@ -74,7 +74,7 @@ void MainLoop(Server& server, const ServerMessage& request) {
       return ExecCpad(server, request);
     case kAskOperator:
       server.error_window = request.pid;
-      return;
+      return tell_lost_by_former(server);
     case kStatisticsPending:
       server.pending_requests = request.tag;
       return;

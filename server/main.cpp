@@ -36,6 +36,7 @@ void ServerSys(Server& server) {
     exit(0);
   }
   server.post = {queue, key};
+  clear_former_queues(server);
 }
 
 void set_signals() {

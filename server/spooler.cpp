@@ -19,6 +19,7 @@ using namespace spool;
 constexpr const char* kName = "MSGSERVER";
 constexpr int32_t kPassAnswerOn = 12345;
 constexpr std::size_t kMostJobs = 2000;  // in a queue
+constexpr const char* kMark = "/temp/printing";
 
 bool IsNotPrintLine(const ServerMessage& job) {
   return job.code != kPrintLine && job.code != kSetupPrinter && job.code != kSetupAnswer;
@@ -79,6 +80,23 @@ void MovePrint(Server& server, PrintQueue& queue) {
   queue.current = std::move(queue.jobs.front());
   queue.jobs.pop_front();
   send_current(server, queue);
+}
+
+// Nobody misses a page feed alone.
+bool has_prints(const PrintQueue& queue) {
+  const auto prints = [](const ServerMessage& job) { return job.code != kSetupPrinter; };
+  return ((queue.busy || queue.error_pending) && prints(queue.current)) ||
+         std::ranges::any_of(queue.jobs, prints);
+}
+
+// Lines wait in memory alone, and after a power cut nothing else would tell of them.
+void mark_waiting(PrintQueues& queues) {
+  const bool waits = std::ranges::any_of(queues.printer, has_prints);
+  if (std::exchange(queues.has_mark, waits) == waits) return;
+  if (!waits)
+    remove_file(kMark);
+  else if (FILE* mark = open_scratch(kMark, "w"))
+    fclose(mark);
 }
 
 bool is_page_control(const ServerMessage& job) {
@@ -238,10 +256,7 @@ void end_setup(Server& server, const ServerMessage& answer) {
   EndPrintJob(server, queue_of(server.printing, answer.pid, queue), answer);
 }
 
-}  // namespace
-
-bool serve_printing(Server& server, const ServerMessage& request) {
-  release_dead_printers(server);
+bool serve(Server& server, const ServerMessage& request) {
   PrintQueues& queues = server.printing;
   const int32_t code = request.code;
   const auto start = [&](int queue, int32_t deciding_code) {
@@ -339,6 +354,32 @@ bool serve_printing(Server& server, const ServerMessage& request) {
   return false;
 }
 
+bool is_queue_file(const std::string& name) {
+  constexpr std::size_t kLength = 13;  // Q and the time
+  return name.size() == kLength && name[0] == 'Q' &&
+         name.find_first_not_of("0123456789", 1) == name.npos;
+}
+
+}  // namespace
+
+void clear_former_queues(Server& server) {
+  for (const std::string& name : list_directory("/temp"))
+    if ((is_queue_file(name) || "/temp/" + name == kMark) && remove_file("/temp/" + name) == 0)
+      server.printing.lost_by_former = true;
+}
+
+void tell_lost_by_former(Server& server) {
+  if (std::exchange(server.printing.lost_by_former, false))
+    ask(server, kLostJobsNotice + static_cast<int>(std::size(kRoles)), {});
+}
+
+bool serve_printing(Server& server, const ServerMessage& request) {
+  release_dead_printers(server);
+  const bool served = serve(server, request);
+  mark_waiting(server.printing);
+  return served;
+}
+
 void FlushPrintQue(Server& server, int number) {
   for (int i = 0; i < 3; ++i) {
     if (number != -1 && number != i) continue;
@@ -362,6 +403,7 @@ void release_dead_printers(Server& server) {
     if (!queue.open()) lose_current(queue);
     if (queue.error_pending && !window) finish_job(server, queue);
   }
+  mark_waiting(server.printing);
 }
 
 }  // namespace qt7::server

@@ -28,7 +28,12 @@ struct PrintQueue {
 struct PrintQueues {
   PrintQueue printer[3] = {{spool::kRoles[0]}, {spool::kRoles[1]}, {spool::kRoles[2]}};
   int64_t last_file_second = 0;
+  bool has_mark = false;        // in /temp, while anything waits
+  bool lost_by_former = false;  // what waited when a server was cut off
 };
+
+void clear_former_queues(Server& server);  // at the start
+void tell_lost_by_former(Server& server);  // once there is a window for it
 
 // Serves a request or answer that concerns printers. False when the code is none of these.
 bool serve_printing(Server& server, const ServerMessage& request);

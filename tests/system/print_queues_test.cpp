@@ -1,7 +1,10 @@
 // The print queues of the message server. This process plays requester, drivers and the window that
 // asks the operator.
+#include <gmock/gmock.h>
+
 #include <ctime>
 
+#include "qt7/foundation/paths.h"
 #include "tests/system/running_system.h"
 
 namespace qt7 {
@@ -9,7 +12,6 @@ namespace {
 
 class PrintQueues : public test::RunningSystem {
  protected:
-  PrintQueues() { start_server(); }
   static ServerMessage print(int32_t code, const std::string& file, int32_t device = 3) {
     ServerMessage message = request(code);
     PrintData data;
@@ -37,6 +39,8 @@ class PrintQueues : public test::RunningSystem {
   }
   // The server has served everything sent before.
   void settle() { EXPECT_EQ(ask(request(68)).status, kUnknownCode); }
+
+  int server = start_server();
 };
 
 TEST_F(PrintQueues, FilesAreCopiedAndGoToTheDriverOneByOne) {
@@ -143,6 +147,36 @@ TEST_F(PrintQueues, WhatIsLostWithADriverIsToldOnce) {
   send(seen);
   send(request(11));
   EXPECT_TRUE(is_silent());
+}
+
+TEST_F(PrintQueues, WhatWaitedAtAPowerCutIsToldAndCleared) {
+  constexpr int32_t kNoticeOfAnyPrinter = 13;
+  tree.write("/temp/Q4711", "of somebody else");
+  tree.write("/u/tmp/report", "x");
+  const auto start_again = [this] {
+    kill(server, SIGKILL);
+    ASSERT_TRUE(test::wait_for([&] { return ended(server); }));
+    server = start_server();
+    send(request(kAskOperator));
+  };
+  for (const bool of_file : {true, false}) {
+    send(request(11));
+    send(of_file ? print(9, "/u/tmp/report") : print(33, "a line"));
+    any();
+    any();
+    start_again();
+    EXPECT_EQ(next(kAskOperator).tag, kNoticeOfAnyPrinter) << of_file;
+    EXPECT_THAT(list_directory("/temp"), testing::ElementsAre("Q4711"));
+  }
+  send(request(11));
+  send(print(33, "a line"));
+  any();
+  any();
+  send(end_of(12, 0));
+  settle();
+  start_again();
+  send(request(68));
+  EXPECT_EQ(any().code, 68) << "nothing was lost";
 }
 
 TEST_F(PrintQueues, StopAsksWhatToDoWithQueuedJobs) {

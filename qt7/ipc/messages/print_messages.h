@@ -48,7 +48,8 @@ inline constexpr Role kRoles[] = {
 };
 // The tags of the questions at the end of the system.
 inline constexpr int32_t kStatisticsQuestion = 2, kQueuesQuestion = 3;
-// And, with the printer's number added, of the notice that what waited for it is lost.
+// And, with the printer's number added, of the notice that what waited for it is lost. One more is
+// any printer, after a power cut.
 inline constexpr int32_t kLostJobsNotice = 10;
 
 struct PrinterQuestion {  // of kAskOperator
