@@ -79,7 +79,9 @@ TEST_F(AtTheFiles, CopyRefusesWhatWouldGoWrong) {
                                              {"A/program/llf", "part/C/program/llf", 408},
                                              {"A/program/none", "part/B/program/x", 144},
                                              {"A/program/*", "part/B/program/*", 70},
-                                             {"A", "part/FILE", 145}}) {
+                                             {"A", "part/FILE", 145},
+                                             {"A", "part/Plate 3", 200},
+                                             {"A", "part/A-name-too-long", 204}}) {
     open(FileCopy);
     type(kPartsFolder + source);
     type(target);

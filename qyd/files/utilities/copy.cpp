@@ -6,6 +6,7 @@
 #include "qyd/files/part_files.h"
 #include "qyd/files/staging.h"
 #include "qyd/station/labels.h"
+#include "qyd/station/parts.h"
 #include "qyd/station/shell_window.h"
 #include "qyd/station/state.h"
 
@@ -69,6 +70,9 @@ std::optional<std::string> agreed_place(const std::string& source, const std::st
   if (refuse_part_in_use({place, led_to})) return {};
   if (holds_passwords(source) || replaces_passwords(source, place))
     return tell(say(kHoldsPasswords)), std::nullopt;
+  const bool is_new_part = from == Kind::kFolder && folder_of(place) == kPartsFolder &&
+                           StatFile(place) == Kind::kMissing;
+  if (is_new_part && !CheckInput(name_of(place))) return {};
 
   std::string question;
   const auto ask = to == Kind::kFile ? ask_first : ShowError;
