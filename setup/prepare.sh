@@ -18,10 +18,22 @@ install_packages() {
   as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -q --no-install-recommends "${missing[@]}"
 }
 
-# build_tree DIR [cmake option...]: configures once, then builds on all cores.
-build_tree() {
+# in_turn DIR COMMAND...: with the build folder for itself. Two terminals would spoil each other's
+# files, so the later one waits.
+in_turn() {
+  mkdir -p "$1"
+  (
+    flock -n 8 || { echo "$1 is in use in another terminal; waiting for it." >&2 && flock 8; }
+    "${@:2}" 8<&-
+  ) 8< "$1"
+}
+
+configure_and_build() {
   local dir=$1
   shift
   [ -f "$dir/build.ninja" ] || cmake -S . -B "$dir" -G Ninja "$@"
   cmake --build "$dir" --parallel "$(nproc)"
 }
+
+# build_tree DIR [cmake option...]: configures once, then builds on all cores.
+build_tree() { in_turn "$1" configure_and_build "$@"; }

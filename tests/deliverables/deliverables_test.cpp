@@ -34,6 +34,16 @@ TEST(MeasuringProgram, HasAHandlerForEveryOption) {
   CloseDb();
 }
 
+TEST(Scripts, OneTerminalBuildsAFolderAtATime) {
+  const PrivateTree tree;
+  const std::string script = "cd " + tree("/").string() + " && . " +
+                             source_path("setup/prepare.sh") +
+                             "; cmake() { echo begins; sleep 0.3; echo ends; }"
+                             "; (build_tree out & build_tree out; wait) > said 2> /dev/null";
+  ASSERT_EQ(std::system(("bash -c '" + script + "'").c_str()), 0);
+  EXPECT_EQ(tree.read("/said"), "begins\nends\nbegins\nends\nbegins\nends\nbegins\nends\n");
+}
+
 TEST(Installation, HasEveryProgramUnderItsNamesAndWorksByItself) {
   const PrivateTree tree;
   const std::string root = tree("/"), xeq = tree("/u/qt7/xeq/");
