@@ -107,7 +107,7 @@ std::string Contour::WriteContour() const {
 
 std::string Contour::shown_value(int point, int index, Representation as) const {
   const Command& command = commands_[points_[point].command];
-  const std::string written = argument(command.text, *first_point_slot(command.code) + index);
+  const std::string written = written_value(point, index);
   if (!written.empty() && !parse_number(written))
     return is_direction(index) ? "-(" + written + ")" : written;
 
@@ -131,19 +131,50 @@ bool Contour::DeletePoints(int first, int count) {
   return true;
 }
 
-bool Contour::add(std::size_t place, int32_t code, std::string text) {
+bool Contour::add(std::size_t place, int32_t code, std::string text,
+                  const std::array<double, kPointValues>& values) {
   if (extra_ < 1) return false;
   --extra_;
   text += commands_.front().text.ends_with("\r\n") ? "\r\n" : "\n";
-  commands_.insert(commands_.begin() + place, Command{code, std::move(text)});
+  commands_.insert(commands_.begin() + place, Command{code, std::move(text), values});
   list_points();
   return true;
 }
 
+std::string Contour::written_value(int point, int index) const {
+  const Command& command = commands_[points_[point].command];
+  return argument(command.text, *first_point_slot(command.code) + index);
+}
+
+bool Contour::has_expression(int point) const {
+  for (int i = 0; i < kPointValues; ++i)
+    if (const std::string text = written_value(point, i); !text.empty() && !parse_number(text))
+      return true;
+  return false;
+}
+
 bool Contour::AddPoint(int after) {
   if (points_.empty() || after >= total_points()) return false;
-  return add(after < 0 ? points_[0].command : points_[after].command + 1, op::kMeasure,
-             " MEASURE/; 0.000000, 0.000000, 0.000000, 0.000000, 0.000000, 0.000000");
+  const int first = std::max(after, 0);
+  const bool goes_on = after >= 0 && after + 1 < total_points() && !points_[after + 1].interrupted;
+  const Point before = points_[first], behind = points_[first + goes_on];
+  const bool has_middle = goes_on && !has_expression(first) && !has_expression(first + 1);
+
+  std::string text = " MEASURE/; " + written_value(first, 0), separators;
+  for (int i = 1; i < kPointValues; ++i) {
+    separators += ", ";
+    if (const std::string value = written_value(first, i); !value.empty())
+      text += std::exchange(separators, "") + value;
+  }
+  if (!add(before.command + (after >= 0), op::kMeasure, text, before.values)) return false;
+  if (!has_middle) return true;
+
+  std::array<double, kPointValues> middle;
+  for (int i = 0; i < kPointValues; ++i) middle[i] = (before.values[i] + behind.values[i]) / 2;
+  const double length = std::hypot(middle[3], middle[4], middle[5]);
+  for (int i = 0; i < (length > 0 ? kPointValues : 3); ++i)
+    set_value(after + 1, i, is_direction(i) ? middle[i] / length : middle[i]);
+  return true;
 }
 
 bool Contour::ModifyInterrupt(int point, bool on) {

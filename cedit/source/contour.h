@@ -50,7 +50,9 @@ class Contour {
 
   // The edits answer false when they are refused, and then change nothing.
   bool DeletePoints(int first, int count);
-  bool AddPoint(int after);  // -1: before the first. All its values are 0.
+  // -1: before the first. The new one lies halfway to the next, or where its neighbour lies: at an
+  // end, before a mark, and beside expressions.
+  bool AddPoint(int after);
   bool ModifyInterrupt(int point, bool on);
   bool ModifySetupProfile(bool closed);
   void set_value(int point, int index, double value);  // one that can_hold
@@ -64,7 +66,10 @@ class Contour {
   };
 
   void take(const ScanCommand& command);
-  bool add(std::size_t place, int32_t code, std::string text);
+  std::string written_value(int point, int index) const;
+  bool has_expression(int point) const;
+  bool add(std::size_t place, int32_t code, std::string text,
+           const std::array<double, kPointValues>& values = {});
   void list_points();
 
   std::vector<Command> commands_;

@@ -30,10 +30,13 @@ bool is_in_contour_directory(const std::string& path) {
   return fs::equivalent(directory, real_path("/u/qt7/part/" + part + "/contour"), missing);
 }
 
-bool is_plain_name(std::string_view name) {
+std::string scan_file_name(std::string_view typed) {
+  const bool has_ending = typed.find('.') != typed.npos;
+  const std::string name = std::string(typed) + (has_ending ? "" : ".NOM");
   std::string path;
-  return name.find('/') == name.npos && !name.starts_with('.') &&
-         f_MakeName(name, kScanFile, path) == kOk;
+  const bool fits = name.find('/') == name.npos && !name.starts_with('.') &&
+                    name.size() <= kLongestScanName + 1 && f_MakeName(name, kScanFile, path) == kOk;
+  return fits ? name : "";
 }
 
 }  // namespace qt7::cedit

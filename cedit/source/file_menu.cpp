@@ -168,8 +168,8 @@ void SaveAsCallback() {
   Dialog dialog("SaveAs ", "dialog", lang_line(line::kSaveAs));
   Widget field = dialog.add_field(line::kNewName, "slineText");
   dialog.ask([&] {
-    const std::string name(StripLeading(StripTrailing(text_value(field))));
-    if (!is_plain_name(name)) return contourpad_err(lang_line(line::kNotPlain)), false;
+    const std::string name = scan_file_name(StripLeading(StripTrailing(text_value(field))));
+    if (name.empty()) return contourpad_err(lang_line(line::kNotPlain)), false;
     const std::string path = editor().curr_cont_path + name;
     return may_replace(path) && save_contour(path);
   });

@@ -77,6 +77,20 @@ TEST_F(EditedContour, OnlyChangedValuesAreWrittenAnew) {
   EXPECT_FALSE(Contour::can_hold(1e30));
 }
 
+TEST_F(EditedContour, ANewPointLiesBetweenItsNeighbours) {
+  const std::string start = "MEAS/; 0, 0, 5, 1, 0, 0\n", corner = "MEAS/; 10, 4, 5, 0, 1, 0\n",
+                    beyond = "SCAN/INT;\nMEAS/; 30, 0, 5\nMEAS/; 40, 0, 5\nMEAS/; A, 0, 5\n";
+  ASSERT_FALSE(load(start + corner + beyond));
+  for (const int after : {4, 3, 2, 1, 0, -1}) ASSERT_TRUE(contour.AddPoint(after));
+  EXPECT_EQ(contour.WriteContour(),
+            scan(" MEASURE/; 0, 0, 5, 1, 0, 0\n" + start +
+                 " MEASURE/; 5, 2, 5, 0.707107, 0.707107, 0\n" + corner +
+                 " MEASURE/; 10, 4, 5, 0, 1, 0\nSCAN/INT;\nMEAS/; 30, 0, 5\n"
+                 " MEASURE/; 35, 0, 5\nMEAS/; 40, 0, 5\n MEASURE/; 40, 0, 5\nMEAS/; A, 0, 5\n"
+                 " MEASURE/; A, 0, 5\n"));
+  EXPECT_EQ(contour.points()[2].values[0], 5);
+}
+
 TEST_F(EditedContour, AdditionsAreLimited) {
   ASSERT_FALSE(load("MEAS/; 1, 1, 1\n"));
   for (int i = 0; i < 100; ++i) ASSERT_TRUE(contour.AddPoint(-1));
@@ -95,7 +109,9 @@ TEST_F(EditedContour, WhatCannotBeOpenedChangesNothing) {
   tree.write("/u/qt7/part/P/info/S.NOM", "its namesake");
   EXPECT_TRUE(is_in_contour_directory(path_on_disk(kPath)));
   EXPECT_FALSE(is_in_contour_directory(path_on_disk("/u/qt7/part/P/contour/../info/S.NOM")));
-  for (const char* name : {"", "..", "../X", "/u/tmp/X", "A B"}) EXPECT_FALSE(is_plain_name(name));
+  for (const char* name : {"", "..", "../X", "/u/tmp/X", "A B", "NINE_LONG", "LONG_ONE.NOMI"})
+    EXPECT_EQ(scan_file_name(name), "") << name;
+  EXPECT_EQ(scan_file_name("NEWC") + scan_file_name("NEWC.001"), "NEWC.NOMNEWC.001");
 }
 
 TEST_F(EditedContour, IsDrawnInProportionAndCutToTheArea) {

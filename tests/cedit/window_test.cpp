@@ -88,12 +88,12 @@ TEST_F(Contourpad, EditsAndSavesWithScreenshot) {
       "S = SCAN/START;\n SCAN/SETUP; METRIC, PROFILE, CLOSED\n"
       " MEAS/; 1.654321, 0.123456, 0\n MEAS/; 10, 5, 0\n" +
       kEnd;
-  tree.write(kFolder + "OTHER", "another scan");
+  tree.write(kFolder + "OTHER.NOM", "another scan");
   ASSERT_TRUE(choose("File", "fileSaveAs") && type("slineText", "../X") && is_refused());
   ASSERT_TRUE(type("slineText", "OTHER") && comes("replaceQuery"));
-  EXPECT_EQ(tree.read(kFolder + "OTHER"), "another scan");
+  EXPECT_EQ(tree.read(kFolder + "OTHER.NOM"), "another scan");
   ASSERT_TRUE(close("replaceQueryOK", "replaceQuery"));
-  EXPECT_TRUE(holds("OTHER", edited));
+  EXPECT_TRUE(holds("OTHER.NOM", edited));
 
   std::filesystem::rename(tree(kFolder), tree("/away"));
   ASSERT_TRUE(choose("File", "fileSave") && is_refused());

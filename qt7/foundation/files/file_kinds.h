@@ -1,5 +1,6 @@
 // One table names every data file: kind and short name give the path.
 #pragma once
+#include <cstddef>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -40,6 +41,8 @@ enum FileKind {
 
 // After FILE/PATHS with a path a plot lies in one folder with the list of what can be picked in it.
 inline constexpr char kPickListEnding[] = ".PCK";
+
+inline constexpr std::size_t kLongestScanName = 11;  // name and ending, without the dot
 
 struct FileKindRow {
   int naming, area, subdirectory;

@@ -25,7 +25,6 @@ ScanProfile ScanFile;
 
 namespace {
 
-constexpr std::size_t kLongestScanName = 11;  // name and extension
 constexpr int kNominalWord = 449, kFirstProfileWord = 109;
 constexpr int kNumbers = 1000;  // extensions 000 to 999
 
