@@ -6,6 +6,7 @@
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/settings/settings.h"
 #include "qt7/foundation/settings/settings_file.h"
+#include "tests/support/source_text.h"
 #include "tests/system/running_machine.h"
 
 namespace qt7::test {
@@ -114,9 +115,13 @@ TEST_F(RealParts, ACastingThatLiesOffIsAlignedByPassesOverSixPoints) {
   EXPECT_THAT(said, EndsWith("status 0\n"));
 }
 
-TEST_F(RealParts, AProbeIsFetchedFromTheRack) {
-  EXPECT_THAT(outcome(at_machine + source_path("examples/probe_change.txt")),
-              EndsWith("wide bore 24.020, narrow bore 4.012\nstatus 0\n"));
+TEST_F(RealParts, ProbesAreFetchedFromTheRackWhicheverTheLastRunHasLeftOnTheHead) {
+  std::string program = source_text("examples/probe_change.txt");
+  program.resize(program.find("PROGRAM/PAUSE"));
+  tree.write("/temp/p.part", source_text("examples/probe_change.part"));
+  tree.write("/temp/p.txt", program + program);
+  const std::string bores = "wide bore 24.020, narrow bore 4.012\n";
+  EXPECT_THAT(outcome(at_machine + "p.txt"), EndsWith(bores + bores + "status 0\n"));
 }
 
 TEST_F(RealParts, TheRacksOwnProgramChangesProbesAndAJamStopsIt) {
