@@ -159,6 +159,24 @@ TEST_F(Results, APositionIsJudgedByNominalsThatAreNotPrinted) {
   }
 }
 
+// Also on a part that lies turned on the machine.
+TEST_F(Results, AHoleInASideFaceIsJudgedAndLearnedInThePlaneOfThatFace) {
+  for (const std::string turn : {"", "ALIGN/ROTATE; 90, Z_AXIS\n"}) {
+    begin();
+    open(turn + "B = DEFINE/CIRCLE; 30, 7, 39.5, 0, -1, 0, 8, INNER\nREPORT/GLOBAL; SCREEN,,,, D",
+         "MACRO/REPORT; B");
+    choose_in_menu("resTOL0", {kTruePosition});
+    press("resNOMINAL");
+    tolerate(axis::X, "30", "", ""), tolerate(axis::Y, "5", "", ""),
+        tolerate(axis::Z, "40", "", "");
+    type("tolNORM", axis::T, "0.2");
+    press("tolOK");
+    EXPECT_THAT(preview(), HasSubstr("0.200      1.000"));
+    press("resOK");
+    EXPECT_THAT(added(), AllOf(HasSubstr("NOMINAL;Z,40"), Not(HasSubstr("NOMINAL;Y"))));
+  }
+}
+
 TEST_F(Results, InEveryUnitTheReportIsThePreview) {
   const std::string cone = "B = DEFINE/CONE; 1.00004, -2, 3, 0, 0, 1, 29.5959\n";
   const struct {

@@ -2,6 +2,7 @@
 #pragma once
 #include <string_view>
 
+#include "qt7/geometry/vector_matrix.h"
 #include "qt7/store/features/tolerance.h"
 #include "qt7/store/records.h"
 #include "qt7/store/report_settings.h"
@@ -24,6 +25,13 @@ struct Judgement {
   int plane[3] = {0, 1, 2};
   FeatureToFeature pair;
 };
+
+// 0 X, 1 Y, 2 Z: the axis across the plane in which a feature's position is judged. It is that of
+// two coordinates that are reported with it, otherwise the standard plane, whose normal is
+// `standard`; but XY isn't the plane of a hole in a side face. direction: in the part's
+// coordinates.
+int across_position(int32_t feature_id, const Vec3& direction, std::string_view reported,
+                    std::string_view counted, int standard);
 
 // Letters of the values that are reported, and of those that go to the statistics. They decide by
 // which coordinates the position is judged and whether a size counts.

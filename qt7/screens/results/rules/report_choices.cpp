@@ -6,6 +6,7 @@
 #include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
+#include "qt7/plot/report/judge_feature.h"
 #include "qt7/plot/report/report.h"
 #include "qt7/screens/display/preview_lines.h"
 #include "qt7/store/features/feature_db.h"
@@ -37,14 +38,15 @@ void keep_axes(Device& device, Keep keep) {
 
 // A position is judged against its nominal coordinates, whether or not they are printed. The axes
 // of the statistics count for it like printed ones.
-std::string judged_axes(const Device& device, int32_t kind, int standard_plane,
+std::string judged_axes(const Device& device, const FeatureRec& feature, int standard_plane,
                         const std::string& statistics_axes) {
   std::string axes = device.PrtAxes.str();
   if (axes.empty()) return axes;
   if (device.TolFormat == kByUserFormat) return std::string(kReportAxes);  // it chooses its own
-  if (kind & kTwoFeatures) return axes + "XYZUVRDT";
+  if (feature.id & kTwoFeatures) return axes + "XYZUVRDT";
   const auto prints = [&](const char* any) { return axes.find_first_of(any) != axes.npos; };
-  const std::string_view in_plane = std::string_view("XYZX").substr(standard_plane, 2);
+  const std::string_view in_plane = std::string_view("YZXY").substr(
+      across_position(feature.id, feature.ijk, axes, statistics_axes, (standard_plane + 2) % 3), 2);
   if (judges_position(device.TolMode) || prints("T")) {
     axes += statistics_axes;
     axes.append(prints("UV") ? "UV" : in_plane).push_back('T');
@@ -133,7 +135,7 @@ AxisFlags ReportChoices::outputON() const {
   AxisFlags printed = {};
   for (const Device& device : resFD) {
     if (!takes_output(device) || !device.OutPutFlag) continue;
-    const std::string judged = judged_axes(device, PP(), Tolppv.stdplane, statistics_axes());
+    const std::string judged = judged_axes(device, feature, Tolppv.stdplane, statistics_axes());
     for (int axis = 0; axis < axis::kCount; ++axis)
       printed[axis] |= judged.find(kReportAxes[axis]) != judged.npos;
   }
