@@ -18,6 +18,7 @@
 #include "qt7/interpreter/scan/scan_recovery.h"
 #include "qt7/interpreter/text/line_parser.h"
 #include "qt7/interpreter/text/write_text.h"
+#include "qt7/ipc/messages/server_message.h"
 #include "qt7/screens/results/rules/report_state.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/command_history.h"
@@ -349,6 +350,39 @@ TEST_F(Run, SurplusArgumentsAreNamedAtTheStartInALineThatTheLastEditBrought) {
   answers = {kRestart};
   execute_text(kSurplusButPassedBy);
   EXPECT_EQ(errors + failed_place + screen, "-24/232 Line 2: ee");
+}
+
+// A program that is stored like that runs on as it did, and its text names them.
+TEST_F(Run, SlipsThatChangeAResultAreNamedAsSurplusArgumentsAre) {
+  const struct {
+    const char *right, *slip, *error, *place, *explanation;
+  } cases[] = {
+      {"P = DEFINE/POINT; 200, 140, 45", "P = DEFINE/POINT; 200, 140 45, 1", "-74/232 ",
+       "Line 2: ", "Argument 2 (Y): This calculation is not written correctly: 140 45"},
+      {"LOOP/START; 1\nV2=2\nLOOP/END;", "LOOP/START; 1\nV2=2", "-135/232 ",
+       "Line 2: ", "LOOP/END is missing at the program's end"},
+      {"REPORT/FEATURE; , XYD", "REPORT/FEATURE; , XYE", "-130/232 ", "Line 2: ",
+       "Argument 2 (Axes to print): This value or axis doesn't exist here, or can't be changed: E"},
+      {"REPORT/FORMAT; , , SCREEN", "REPORT/FORMAT; , , SCREEM", "-160/232 ", "Line 2: ",
+       "Argument 3 (Device): There is no such device, plot or library, or it isn't open: SCREEM"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.slip);
+    XdvPassthru = kExecuteProgram;
+    const auto program = [](const std::string& lines) { return "V1=1\n" + lines + "\nV3=3\n"; };
+    tree.write(std::string(kText) + ".000", program(c.right));
+    errors = failed_place = "";
+    execute_text(program(c.slip));
+    EXPECT_EQ(errors + failed_place + explanation, std::string(c.error) + c.place + c.explanation);
+    tree.write(std::string(kText) + ".000", "V0=0\n" + program(c.slip));
+    errors = screen = "";
+    execute_text(program(c.slip));
+    EXPECT_EQ(errors, "");
+    EXPECT_THAT(screen, HasSubstr(std::string("\n") + c.explanation + "\n"));
+    screen = "";
+    execute_text(program(c.right));
+    EXPECT_EQ(screen, "");
+  }
+  XdvPassthru = 0;
 }
 
 TEST_F(Run, AfterAnEditTheProgramWaitsToBeStarted) {

@@ -40,9 +40,14 @@ int keep_former_text(const std::string& path, const std::string& former, const s
   return replace_file(path + ".000", former);
 }
 
-bool is_changed_line(const std::string& path, const std::string& line) {
+std::string former_text(const std::string& path) {
   std::string former;
-  if (path.empty() || read_file(path + ".000", former)) return false;
+  return path.empty() || read_file(path + ".000", former) ? std::string() : former;
+}
+
+bool is_changed_line(const std::string& path, const std::string& line) {
+  const std::string former = former_text(path);
+  if (former.empty()) return false;
   std::istringstream lines(former);
   for (std::string one; std::getline(lines, one);)
     if (commands_of(one) == commands_of(line)) return false;

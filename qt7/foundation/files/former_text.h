@@ -12,6 +12,8 @@ bool has_same_commands(const std::string& text, const std::string& other);
 [[nodiscard]] int keep_former_text(const std::string& path, const std::string& former,
                                    const std::string& next);
 
+// The text as it was before its last change; empty when it never was changed.
+[[nodiscard]] std::string former_text(const std::string& path);
 // Whether the last change of the text at path brought this line.
 [[nodiscard]] bool is_changed_line(const std::string& path, const std::string& line);
 

@@ -189,6 +189,13 @@ int FindFD(std::string_view name) {
   return kErrNotOpen;
 }
 
+bool is_fixed_device(std::string_view name) {
+  for (int i = 0; i < kFirstDeviceFile; ++i)
+    if (GetSwitch(kFirstDeviceWord + i) == name || GetSwitchENG(kFirstDeviceWord + i) == name)
+      return true;
+  return false;
+}
+
 int FindFDName(std::string_view path) {
   for (int i = 0; i < kDevices; ++i)
     if (in_use(files().FD[i]) && !path.empty() && files().FD[i].FileName == path) return i;

@@ -87,7 +87,8 @@ int CloseFileTable();  // closes everything; kErrWrite when text was lost
 // mode 0 resets all settings; 1 and 2 only the groups that FDDoReset names.
 void FileInit(int device, std::string_view path, std::string_view name, int mode);
 
-int FindFD(std::string_view name);      // device in use, or -160
+int FindFD(std::string_view name);  // device in use, or -160
+bool is_fixed_device(std::string_view name);
 int FindFDName(std::string_view path);  // device in use, or -160
 // A device-file entry for the name, or -162. only_unused: entries in use are passed over.
 int FindFileSlot(std::string_view name, bool only_unused);

@@ -68,8 +68,7 @@ std::string explanation(const Co& co, int cause) {
     return co.Label.empty() ? GetError(kErrLabelMissing)
                             : word(kLabel) + ": " + with_subject(cause);
   const OptionRec* option = GetOptId(co.comm_opt_num);
-  if (cause == kErrTooManyArguments && option)
-    return GetError(cause) + ". " + word(kAtMost) + format_text(" %d", option->argument_count);
+  if (cause == kErrTooManyArguments && option) return too_many_arguments(option->argument_count);
   for (int slot = 0; slot < kMaxArguments; ++slot) {
     const ArgRec* record = argument_record(option, slot);
     if (!is_to_blame(co.ar[slot], record, cause)) continue;
@@ -85,6 +84,10 @@ std::string explanation(const Co& co, int cause) {
 }
 
 }  // namespace
+
+std::string too_many_arguments(int most) {
+  return GetError(kErrTooManyArguments) + ". " + word(kAtMost) + format_text(" %d", most);
+}
 
 int explain_failure(const Co& co, int cause, int result) {
   // A command that another one has run knows more than that one.

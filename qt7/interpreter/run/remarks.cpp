@@ -17,6 +17,11 @@ struct Remarks {
   std::string waiting;  // on the settings that a run begins with: its text is empty after them
 } remarks;
 
+struct {
+  std::string remarks;
+  bool waits = true;
+} on_text;
+
 }  // namespace
 
 void remark_on(const Co& co, int text_number, std::string_view values) {
@@ -31,10 +36,17 @@ void remark_on(const Co& co, int text_number, std::string_view values) {
     the_run_display().UpdateText(text);
 }
 
+void set_remarks_on_text(std::string text) { on_text.remarks = std::move(text); }
+
 void show_first_remarks() {
+  if (std::exchange(on_text.waits, false) && !on_text.remarks.empty())
+    the_run_display().UpdateText(on_text.remarks);
   if (!remarks.waiting.empty()) the_run_display().UpdateText(std::exchange(remarks.waiting, {}));
 }
 
-void forget_remarks() { remarks = {}; }
+void forget_remarks() {
+  remarks = {};
+  on_text.waits = true;
+}
 
 }  // namespace qt7

@@ -27,6 +27,8 @@
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/on_error.h"
 #include "qt7/interpreter/run/program_options.h"
+#include "qt7/interpreter/run/remarks.h"
+#include "qt7/interpreter/run/slips.h"
 #include "qt7/interpreter/run/startup_settings.h"
 #include "qt7/interpreter/text/compile_text.h"
 #include "qt7/interpreter/text/pass1.h"
@@ -189,6 +191,8 @@ class Compiler {
     }
     return text_.error() ? text_.error() : remove_end();
   }
+  // Slips in lines that were edited are errors; stored programs run on as they did.
+  void tell_slips();
   int first_error() const { return first_error_; }
   bool text_changed() const { return text_changed_; }
 
@@ -200,13 +204,15 @@ class Compiler {
   };
 
   int take(const std::string& line) {
-    constexpr int kBasePath = -1;
+    if (!in_block_) first_line_ = {line, line_number_, {}};
     int result = pass1(line, kParseLine | kWriteCommand, co_);
     if (result == kErrAwaitsMoreLines && !text_.block_ends()) {
       ResetContinuation();
       result = kErrSyntax;
     }
+    in_block_ = result == kErrAwaitsMoreLines;
     if (is_file_error(result)) return result;
+    if (result == 0) slips_.look_at(co_, first_line_.text, first_line_.number);
     if (!is_accepted(result)) {
       if (first_error_ == 0) explain_failure(co_, result, result);
       if (const int error = keep(line, result)) return error;
@@ -278,15 +284,48 @@ class Compiler {
     return 0;
   }
 
+  static constexpr int kBasePath = -1;
   const int flags_;
   TextReader& text_;
   RequestRecord& request_;
   Co co_;
+  SlipSearch slips_;
+  bool in_block_ = false;
+  Line first_line_;           // of the present command
   std::vector<Line> ending_;  // when appending: an end command and the comments since
   int line_number_ = 0;
   bool text_changed_ = false;
   int first_error_ = 0;
 };
+
+void Compiler::tell_slips() {
+  set_remarks_on_text({});
+  if (!(XdvPassthru & kExecuteProgram)) return;  // what is being learned has no end yet
+  const std::string path = GetNameRTL(kBasePath);
+  const std::string explanation = first_error_ ? explained_error(first_error_) : std::string();
+  const std::vector<Slip> slips = slips_.finish();
+  const auto is_open_loop = [](const Slip& slip) {
+    return slip.code == kErrNoEnd && slip.subroutine.empty();
+  };
+  // A loop may also lack its end because that line was deleted.
+  const auto is_edited = [&](const Slip& slip) {
+    if (!is_open_loop(slip)) return slip.subroutine.empty() && is_changed_line(path, slip.line);
+    const std::string former = former_text(path);
+    return !former.empty() && count_open_loops(former) < std::ranges::count_if(slips, is_open_loop);
+  };
+  std::string remarks;
+  for (const Slip& slip : slips) {
+    const std::string place = slip.subroutine.empty() ? "" : slip.subroutine + ": ";
+    const std::string remark = place + slip.line + '\n' + slip.explanation + '\n';
+    if (remarks.find(remark) != remarks.npos) continue;
+    remarks += remark;
+    if (first_error_ || !is_edited(slip)) continue;
+    note_error(slip.code, {slip.line, slip.line_number, slip.co});
+    set_explanation(slip.code, slip.explanation);
+  }
+  set_remarks_on_text(remarks);
+  if (!explanation.empty()) set_explanation(first_error_, explanation);
+}
 
 int compile_program(int flags, RequestRecord& request) {
   clear_profile();
@@ -322,6 +361,7 @@ int compile_program(int flags, RequestRecord& request) {
   if (const int error = FlushAllRTL(); result == 0) result = error;
   if (flags & kBuildViewBlocks)
     if (const int error = FlushBlock(); result == 0) result = error;
+  if (result == 0) compiler.tell_slips();
   if (result == 0 && compiler.text_changed()) {
     result = BuildAscii();
     if (const int error = SeekEndAllRTL(); result == 0) result = error;

@@ -307,6 +307,30 @@ int32_t option_of_line(std::string_view text) {
   return known ? co.comm_opt_num : 0;
 }
 
+JoinedNumbers joined_numbers(std::string_view text) {
+  std::string line(without_line_end(text));
+  std::replace(line.begin(), line.end(), '\t', ' ');
+  const auto in_number = [&](std::size_t at) {
+    return line[at] == '.' || (line[at] >= '0' && line[at] <= '9');
+  };
+  const Separators seps = FindSeps(line);
+  if (!seps.command()) return {};
+  JoinedNumbers joined;
+  std::size_t begin = seps.semicolon + 1;
+  int slot = 0;
+  for_each_unquoted(line, [&](std::size_t i) {
+    if (i < begin || !joined.text.empty()) return;
+    if (line[i] == ',') ++slot, begin = i + 1;
+    if (!in_number(i) || line[i - 1] != ' ') return;
+    const std::size_t before = line.find_last_not_of(' ', i - 1);
+    if (before < begin || !in_number(before)) return;
+    const std::size_t first = skip_blanks(line, begin),
+                      end = std::min(line.find(',', i), line.size());
+    joined = {slot, line.substr(first, end - first)};
+  });
+  return joined;
+}
+
 std::string as_program_line(std::string text) {
   bool quoted = false;
   for (char& c : text) {

@@ -23,6 +23,14 @@ int32_t option_of_line(std::string_view line);
 // Whether the line is a command with a text block. Nothing is stored.
 bool opens_text_block(std::string_view line);
 
+// Blanks in an argument don't count, so without their comma two numbers are one. Of the first such
+// argument; its text is empty when there is none.
+struct JoinedNumbers {
+  int slot = 0;
+  std::string text;
+};
+JoinedNumbers joined_numbers(std::string_view line);
+
 // A command inside a text has single quotes where a program line has double ones.
 std::string as_program_line(std::string text);
 

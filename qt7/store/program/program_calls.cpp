@@ -6,10 +6,12 @@
 #include <array>
 #include <cctype>
 #include <cstdlib>
+#include <utility>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/files/file_kinds.h"
+#include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
@@ -296,6 +298,34 @@ int GetSubRTL(Co& call) {
   }
   DeleteRuntimeRTL();
   return result;
+}
+
+bool read_subroutine(std::string_view name, const std::function<void(const Co&)>& visit) {
+  if (SubLevel + 1 >= kProgramLevels) return false;
+  const Kind called = std::exchange(state.called, kSubroutineCall);
+  const int32_t inch = state.inch_outside[SubLevel + 1];
+  const FileData next = program_level(SubLevel + 1);
+  Library own;
+  const Library* library = nullptr;
+  int index = -1;
+  bool whole = find_program(name, own, library, index) == kOk && index >= 0;
+  if (whole) {
+    SaveSubInfoRTL(SubLevel + 1, *library, index);
+    ++SubLevel;
+    whole = OpenAllRTL("r+") == kOk && !is_half_built();
+    bool ended = false;
+    for (Co co; whole && !ended && ReadCoRTL(co);) {
+      visit(co);
+      const OptionRec* option = IsCmdInDB(co.comm_opt_num) ? GetOptId(co.comm_opt_num) : nullptr;
+      ended = option && option->option_class == kEndOfCalledProgram;
+    }
+    close_program_files(kKeepFiles);
+    SetPathNamesRTL(--SubLevel);
+  }
+  program_level(SubLevel + 1) = next;
+  state.inch_outside[SubLevel + 1] = inch;
+  state.called = called;
+  return whole;
 }
 
 int ExecSubRTL() {

@@ -2,6 +2,7 @@
 // are kept as text, and opens them at the next program level.
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -18,6 +19,9 @@ int32_t inch_outside(int level);  // cv()->inch when this level's program was ca
 // 0, an error, or in learn mode a warning when there is no such program.
 int GetSubRTL(Co& call);
 int ExecSubRTL();
+// Visits the commands of the subroutine that a call of this name would run; each can be written as
+// text meanwhile. False when there is none, or it can't be read.
+bool read_subroutine(std::string_view name, const std::function<void(const Co&)>& visit);
 // Opens a fresh set for the program that the record starts; run_mode is a RunMode.
 int LearnSubRTL(Co& start, int run_mode);
 
