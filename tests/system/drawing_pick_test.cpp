@@ -39,8 +39,9 @@ constexpr const char* kAddAndPick =
     "GOT = DXF/PICK; -50, 95, 1, \"Click here to end\", 3, 0, PIC\n";
 
 TEST_F(DrawingInWindow, FeaturesArePickedWhereTheyAreDrawnScreenshot) {
-  execute("PLOT/OPEN; MM, 5, 5, 150, 90, , SCREEN, YES\n" + std::string(kAddAndPick) +
-          "FILE/WRITE; SCREEN, \"got %.0f %s %s\", GOT[0], GOT[1], GOT[2]\nPLOT/CLOSE;\n");
+  execute("PLOT/OPEN; MM, 5, 5, 150, 90, PAPER, SCREEN, YES\n" + std::string(kAddAndPick) +
+          "PLOT/MARKER; 20, 50, STAR\nFILE/WRITE; SCREEN, \"got %.0f %s %s\", GOT[0], GOT[1], "
+          "GOT[2]\nPLOT/CLOSE;\n");
   question("PlotReadHook");
   read_it();
   click(20, 50);
@@ -52,6 +53,9 @@ TEST_F(DrawingInWindow, FeaturesArePickedWhereTheyAreDrawnScreenshot) {
   click(-45, 100);
   question("CloseDraw");
   EXPECT_THAT(written, testing::HasSubstr("got 2 ARC1 CLIN1"));
+  EXPECT_THAT(
+      tree.read("/u/qt7/part/PLATE/plot/PAPER"),
+      testing::ContainsRegex("SCALE\\(0.5,0.5\\)\n(.*\n)*L\\(146.825,0.0\\)\n(.*\n)*MARKER"));
   EXPECT_TRUE(hands.press("plotOK"));
   EXPECT_EQ(next_state(), kIsIdle);
 
