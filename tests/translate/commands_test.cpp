@@ -275,6 +275,8 @@ TEST_F(Commands, WhatWasMadeFromAnotherFileIsntUpToDate) {
     expect(format + "/FROMMODEL; A, OUT" + ending, format == "DXF" ? " 10\n4\n" : "116,4.");
     expect(format + "/FROMMODEL; B, OUT" + ending, format == "DXF" ? " 10\n5\n" : "116,5.");
   }
+  put("M", "T = CAD/TEXT; , , , , 0, 0, 0, \"Made from steel\"\n", 1);
+  expect("DXF/TOMODEL; LEFT.DXF, M", "steel");
   // Models of older versions name their drawing only.
   put("M", "! File /u/qt7/part/P/cad/LEFT.DXF converted 31-Dec-99/23:59:59\n", 1);
   expect("DXF/TOMODEL; LEFT.DXF, M", "31-Dec-99");

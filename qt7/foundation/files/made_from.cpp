@@ -2,6 +2,7 @@
 
 #include <ctime>
 
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 
@@ -27,11 +28,15 @@ std::string made_from(const std::string& source) {
 bool is_from_another(const std::string& converted, const std::string& source) {
   std::string text;
   if (read_file(converted, text) != 0) return false;
-  const std::string_view head = std::string_view(text).substr(0, kLongestHead);
-  if (head.find(kMark) != head.npos) return head.find(made_from(source)) == head.npos;
   // Older models name the drawing alone, and only if it was a DXF drawing.
-  return head.find("! File /") != head.npos &&
-         head.find("/" + name_of(source) + " converted ") == head.npos;
+  bool older_names_another = false;
+  for (std::string_view line : split_lines(std::string_view(text).substr(0, kLongestHead))) {
+    if (line.starts_with("! File /"))
+      older_names_another = line.find("/" + name_of(source) + " converted ") == line.npos;
+    if (line.starts_with("! ")) line.remove_prefix(2);
+    if (line.starts_with(kMark)) return !line.starts_with(made_from(source));
+  }
+  return older_names_another;
 }
 
 }  // namespace qt7
