@@ -19,6 +19,7 @@
 #include "qt7/interpreter/text/line_parser.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/ipc/messages/server_message.h"
+#include "qt7/link/rack/tool_rack.h"
 #include "qt7/screens/results/rules/report_state.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/command_history.h"
@@ -101,6 +102,31 @@ TEST_F(Run, RunsToItsEndWithoutAnyQuestion) {
   EXPECT_EQ(errors, "");
   EXPECT_EQ(steps, "show down idle ");
   EXPECT_FALSE(IsBlockEmpty());
+}
+
+TEST_F(Run, WhoStopsInsideAToolChangeIsToldThatTheRackStandsOpen) {
+  struct Case {
+    const char* text;
+    uint8_t inputs;
+    bool told;
+  };
+  for (const auto& [text, inputs, told] : {Case{"V1=NOSUCH\n", 0, false},
+                                           {"V1=NOSUCH\n", 0xa0, true},
+                                           {"V1=NOSUCH\n", 0x90, true},
+                                           {"V1=NOSUCH\n", 0x50, false},
+                                           {"V1=1\n", 0xa0, false}}) {  // this one leaves it so
+    bool warned = false;
+    fakes().MsgeWarning = [&](auto...) { warned = true; };
+    fake_screens().take_down = [&](const char*) {
+      XdvName = 0;
+      ToolData.rack = kRackSlide;
+      cv()->controller_inputs[3] = inputs;
+    };
+    execute_text(text);
+    EXPECT_EQ(warned, told) << text << int{inputs};
+    XdvName = 0x800;
+  }
+  ToolData = {};
 }
 
 TEST_F(Run, ANominalThatWasConfirmedForAnotherProgramIsForgotten) {

@@ -170,6 +170,11 @@ int retractrack() {
   return RackFixUp();
 }
 
+bool rack_stands_out() {
+  constexpr uint8_t kDoorIsOpen = 0x80, kSlideIsOut = 0x20;
+  return has_slide() && (inputs_show(kDoorIsOpen) || inputs_show(kSlideIsOut));
+}
+
 int resetrack() { return LoopForCorrect("Y0", 'K', 232); }
 int disablerack() { return LoopForCorrect("K0", 'D', 231); }
 int enablerack() { return LoopForCorrect("L0", 'D', 232); }

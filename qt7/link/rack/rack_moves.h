@@ -10,6 +10,7 @@ namespace qt7 {
 int rackinit();  // selects the probe input of the rack or of the head
 [[nodiscard]] int extendrack();
 [[nodiscard]] int retractrack();
+bool rack_stands_out();  // as the inputs were last read: its door is open, or the slide is out
 [[nodiscard]] int resetrack();
 [[nodiscard]] int disablerack();
 [[nodiscard]] int enablerack();

@@ -6,7 +6,9 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/log.h"
+#include "qt7/foundation/operator.h"
 #include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/settings/access_table.h"
@@ -29,6 +31,7 @@
 #include "qt7/ipc/screen_journal.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/frame.h"
+#include "qt7/link/rack/rack_moves.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/corrections.h"
 #include "qt7/screens/run/lines_in_force.h"
@@ -44,6 +47,8 @@
 
 namespace qt7 {
 namespace {
+
+constexpr int kRackStandsOpen = 1724, kHowToClose = 1725;
 
 AbortableWork* running_work = nullptr;
 
@@ -218,6 +223,9 @@ void end_run(const char* name, int result) {
   RunWindow& window = run_window();
   window.x_down(name);
   window.take_down(name);
+  if (result && rack_stands_out())
+    the_operator().MsgeWarning(
+        "", GetTextPtr(kText20, kRackStandsOpen) + "\n" + GetTextPtr(kText20, kHowToClose));
   journal_run_ended(result);
   window.qt7_idle();
   xq.terminated = false;
