@@ -22,6 +22,8 @@ struct AxisTable {
   int32_t stdplane;    // of tolerances
   int32_t lower_sign;  // 1: typed lower tolerances carry their own sign
   double bonus;        // of results
+  // By REPORT/STD_PLANE. Otherwise it is the last standard plane that something was measured in.
+  bool stdplane_is_named = false;
 };
 
 struct CommandReference {

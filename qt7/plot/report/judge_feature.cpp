@@ -175,27 +175,26 @@ struct Judge {
   }
 };
 
-// The part's axis along which a hole in a side face runs, -1 without one. Not one that leans much,
-// or parts on both sides of 45 degrees would be judged differently.
-int along_side_hole(int32_t feature_id, const Vec3& direction) {
+// The part's axis along which a hole or shaft runs, -1 without one. Not one that leans much, or
+// parts on both sides of 45 degrees would be judged differently.
+int own_axis(int32_t feature_id, const Vec3& direction) {
   constexpr double kNearlyAlong = 0.9;
   const int kind = feature_id & kKindBits;
   if (kind != kCircle && kind != kCylinder && kind != kCone) return -1;
   const int axis = largest_component(direction);
-  return axis != axis::Z && std::abs(direction[axis]) > kNearlyAlong ? axis : -1;
+  return std::abs(direction[axis]) > kNearlyAlong ? axis : -1;
 }
 
 }  // namespace
 
 int across_position(int32_t feature_id, const Vec3& direction, std::string_view reported,
-                    std::string_view counted, int standard) {
+                    std::string_view counted, const AxisTable& tolerance) {
   const std::string_view axes = has_any(reported, "XYZ") ? reported : counted;
   const auto missing = [axes](int axis) { return axes.find(kReportAxes[axis]) == axes.npos; };
   if (missing(axis::X) + missing(axis::Y) + missing(axis::Z) == 1)
     return missing(axis::X) ? axis::X : missing(axis::Y) ? axis::Y : axis::Z;
-  // XY is the standard plane unless another one was chosen.
-  const int side = standard == axis::Z ? along_side_hole(feature_id, direction) : -1;
-  return side < 0 ? standard : side;
+  const int own = tolerance.stdplane_is_named ? -1 : own_axis(feature_id, direction);
+  return own < 0 ? (tolerance.stdplane + 2) % 3 : own;
 }
 
 Judgement build_tol_table(const FeatureRec& feature, const AxisTable& tolerance, int layout,
@@ -211,7 +210,7 @@ Judgement build_tol_table(const FeatureRec& feature, const AxisTable& tolerance,
     judge.polar = has_any(axes, "UV");
     const Vec3 direction = judge.measured + axis::I;
     if (!judge.polar)
-      judge.set_plane(across_position(feature.id, direction, reported, counted, result.plane[2]));
+      judge.set_plane(across_position(feature.id, direction, reported, counted, tolerance));
   }
   double measured;
   calc_vecttol(feature, tolerance, measured, judge.deviation[axis::P], judge.out_tol[axis::P]);

@@ -26,12 +26,11 @@ struct Judgement {
   FeatureToFeature pair;
 };
 
-// 0 X, 1 Y, 2 Z: the axis across the plane in which a feature's position is judged. It is that of
-// two coordinates that are reported with it, otherwise the standard plane, whose normal is
-// `standard`; but XY isn't the plane of a hole in a side face. direction: in the part's
-// coordinates.
+// 0 X, 1 Y, 2 Z: the axis across the plane in which a feature's position is judged. That plane is
+// the one of two coordinates that are reported with it, else the one that the program names, else
+// the one across a hole's or shaft's own axis. direction: in the part's coordinates.
 int across_position(int32_t feature_id, const Vec3& direction, std::string_view reported,
-                    std::string_view counted, int standard);
+                    std::string_view counted, const AxisTable& tolerance);
 
 // Letters of the values that are reported, and of those that go to the statistics. They decide by
 // which coordinates the position is judged and whether a size counts.

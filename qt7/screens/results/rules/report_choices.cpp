@@ -38,7 +38,7 @@ void keep_axes(Device& device, Keep keep) {
 
 // A position is judged against its nominal coordinates, whether or not they are printed. The axes
 // of the statistics count for it like printed ones.
-std::string judged_axes(const Device& device, const FeatureRec& feature, int standard_plane,
+std::string judged_axes(const Device& device, const FeatureRec& feature, const AxisTable& tolerance,
                         const std::string& statistics_axes) {
   std::string axes = device.PrtAxes.str();
   if (axes.empty()) return axes;
@@ -46,7 +46,7 @@ std::string judged_axes(const Device& device, const FeatureRec& feature, int sta
   if (feature.id & kTwoFeatures) return axes + "XYZUVRDT";
   const auto prints = [&](const char* any) { return axes.find_first_of(any) != axes.npos; };
   const std::string_view in_plane = std::string_view("YZXY").substr(
-      across_position(feature.id, feature.ijk, axes, statistics_axes, (standard_plane + 2) % 3), 2);
+      across_position(feature.id, feature.ijk, axes, statistics_axes, tolerance), 2);
   if (judges_position(device.TolMode) || prints("T")) {
     axes += statistics_axes;
     axes.append(prints("UV") ? "UV" : in_plane).push_back('T');
@@ -135,7 +135,7 @@ AxisFlags ReportChoices::outputON() const {
   AxisFlags printed = {};
   for (const Device& device : resFD) {
     if (!takes_output(device) || !device.OutPutFlag) continue;
-    const std::string judged = judged_axes(device, feature, Tolppv.stdplane, statistics_axes());
+    const std::string judged = judged_axes(device, feature, Tolppv, statistics_axes());
     for (int axis = 0; axis < axis::kCount; ++axis)
       printed[axis] |= judged.find(kReportAxes[axis]) != judged.npos;
   }
@@ -269,6 +269,7 @@ void ReportChoices::set_mode(int mode) {
 
 int ReportChoices::set_standard_plane(int plane) {
   if (const int error = GetMeasAxesUser(plane, measured)) return error;
+  if (plane != Tolppv.stdplane) Tolppv.stdplane_is_named = true;
   Tolppv.stdplane = plane;
   return kOk;
 }

@@ -149,6 +149,7 @@ class Follower {
   void plane(std::string_view name) {
     const int number = place_among(standard_plane_names(), name);
     held.tolerance.stdplane = number < 0 ? live_.tolerance.stdplane : number;
+    held.tolerance.stdplane_is_named = true;
     held.plane_in_doubt = false;
   }
 
