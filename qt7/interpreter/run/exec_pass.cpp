@@ -83,7 +83,8 @@ struct FailedCommand {
 
 struct ExecPass {
   bool prepared = false;
-  Co last_done;  // the last command that measures until DONE/
+  Co last_done;                  // the last command that measures until DONE/
+  bool last_is_missing = false;  // which has been noted
   int last_done_level = 0;
   std::string last_done_program;
   int32_t last_done_number = 0;  // vtalk.command
@@ -121,6 +122,7 @@ int await_abandoned_hits() {
 int start_measuring(Co& co, Handler handler) {
   if (const int error = await_abandoned_hits()) return error;
   pass.last_done = co;
+  pass.last_is_missing = false;
   pass.last_done_level = SubLevel;
   pass.last_done_program = current_program().program_name;
   pass.last_done_number = vtalk.command;
@@ -261,7 +263,8 @@ int after_moves(int result) {
 }
 
 void note_open_feature() {
-  if (executing() && Misc.donepending) note_missing_result(pass.last_done);
+  if (executing() && Misc.donepending && !std::exchange(pass.last_is_missing, true))
+    note_missing_result(pass.last_done);
 }
 
 void note_failure(const Co& co) {

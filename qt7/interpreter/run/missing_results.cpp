@@ -9,11 +9,15 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/older/older_language.h"
 #include "qt7/interpreter/run/loops_branches.h"
+#include "qt7/interpreter/run/program_levels.h"
+#include "qt7/interpreter/run/settings_at_call.h"
 #include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/feature_names.h"
 #include "qt7/store/features/set_points.h"
 #include "qt7/store/features/unmeasured.h"
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/labels.h"
+#include "qt7/store/program/program_calls.h"
 #include "qt7/store/program/program_set.h"
 
 namespace qt7 {
@@ -28,11 +32,34 @@ void note(Measurement kind, std::string name) {
   if (!name.empty() && fix_feature_name(name) == kOk) note_unmeasured(kind, GetElementName(name));
 }
 
+// Its values, if there are any, are those of an earlier turn when this command has made them.
+void note_feature(const Co& co) {
+  std::string name = co.Label.str();
+  if (name.empty() || fix_feature_name(name) != kOk) return;
+  name = GetElementName(name);
+  note_unmeasured(Measurement::kFeature, name);
+  FeatureRec former;
+  if (FindNode(name, former) == kOk && read_working_feature(former.FeatOffset, former) == kOk &&
+      former.comm_opt_num == co.comm_opt_num && former.CommAddr == co.CommOffset)
+    note_unmeasured(Measurement::kValues, name);
+}
+
+// What the subroutine would have brought, with the arguments of this call.
+void note_results_of_call(Co call) {
+  keep_settings_of_caller(false);
+  const int level = SubLevel;
+  if (GetSubRTL(call) != kOk || SubLevel == level) return;
+  note_missing_results_of_level();
+  (void)CloseSub(kDropLevelText);
+}
+
 // From the read position on, which stays.
 template <typename Ends>
 void note_while_reading(Ends ends) {
   const KeptPlace kept;
-  for (Co next; ReadCoRTL(next) && !ends(next);) note_missing_result(next);
+  for (Co next; ReadCoRTL(next) && !ends(next);)
+    native_code(next.comm_opt_num) == op::kExecSubroutine ? note_results_of_call(next)
+                                                          : note_missing_result(next);
 }
 
 // The feature that the argument names, when this run has failed to measure it.
@@ -66,7 +93,7 @@ void note_missing_result(const Co& co) {
       return;
   }
   if (!brings_feature(co)) return;
-  note(Measurement::kFeature, label);
+  note_feature(co);
   if (mult_buffer_active()) note(Measurement::kStoredHits, label);
 }
 

@@ -19,6 +19,7 @@
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/feature_names.h"
+#include "qt7/store/features/unmeasured.h"
 #include "qt7/store/variables/reserved_vars.h"
 
 namespace qt7 {
@@ -448,7 +449,8 @@ double DoIdent(std::string_view identifier, int& error) {
   FeatureRec feature;
   error = FindFeature(name, feature);
   if (error && error != kErrStandardFeature) return 0;
-  error = GetExtValue(value, feature, extension);
+  error = refuse_unmeasured(Measurement::kValues, GetElementName(name));
+  if (!error) error = GetExtValue(value, feature, extension);
   return error ? 0 : value;
 }
 

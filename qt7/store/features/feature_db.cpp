@@ -273,6 +273,7 @@ int store_feature(FeatureRec& feature) {
   }
   if (const int bad = AddNode(name, feature)) return bad;
   note_measured(Measurement::kFeature, name);
+  note_measured(Measurement::kValues, name);
   return AppendFeatToDelete(feature);
 }
 

@@ -6,7 +6,8 @@
 
 namespace qt7 {
 
-enum class Measurement { kFeature, kStoredHits, kScan };
+// kValues: of a feature, those that the same command has measured in an earlier turn.
+enum class Measurement { kFeature, kValues, kStoredHits, kScan };
 
 void note_unmeasured(Measurement kind, std::string_view name);
 void note_measured(Measurement kind, std::string_view name);
