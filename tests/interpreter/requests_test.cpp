@@ -186,6 +186,18 @@ TEST_F(Requests, AHandlerThatFailsItselfEndsTheProgram) {
   EXPECT_EQ(screen, "end");
 }
 
+// The machine would go on running into it, whatever the label does in between.
+TEST_F(Requests, ALabelThatLeadsBackToTheSameObstacleEndsTheProgram) {
+  static constexpr HandlerRow kRow[] = {{6101, [](Co&, int) { return kErrServo; }}};
+  add_handlers(kRow);
+  ASSERT_EQ(compile("ON_ERROR/SERVO; G\nPROGRAM/PAUSE;\nG = FILE/WRITE; SCREEN, \"G\"\n"
+                    "PROGRAM/PAUSE;\n"),
+            0);
+  EXPECT_EQ(execute(), kErrServo);
+  EXPECT_EQ(screen, "GG");
+  EXPECT_EQ(gm->co.Lineno, 4);
+}
+
 TEST_F(Requests, AnErrorLabelWaitsForAPartnersFile) {
   fakes().CheckForAction = [this, turns = 0](const char*) mutable {
     if (++turns == 5) tree.write("/u/qt7/part/P/info/PARTNER", "1\n");

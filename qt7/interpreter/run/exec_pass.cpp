@@ -77,7 +77,8 @@ struct FailedCommand {
   int level;
   int64_t position;
   int loop_counter;
-  int64_t missing = 0;  // which result
+  std::vector<int64_t> calls = {};  // where the subroutines were called
+  int64_t missing = 0;              // which result
   bool operator==(const FailedCommand&) const = default;
 };
 
@@ -92,6 +93,7 @@ struct ExecPass {
   std::optional<OpenFeature> set_aside;
   std::vector<FailedCommand> failed;  // since anything has changed that a command reads
   std::vector<FailedCommand> without_result;
+  std::vector<FailedCommand> stopped;  // by what the machine ran into, which may be there still
   bool show_history = true;
   int done_pause_ms = 350;
 } pass;
@@ -205,18 +207,33 @@ bool changes_nothing(const Co& co) {
   return false;
 }
 
+// Nor does a touch take away what the machine has run into.
+bool leaves_obstacle(const Co& co) {
+  const OptionRec* option = GetOptId(co.comm_opt_num);
+  const bool measures = option && option->kind_letter == 'D';
+  const bool sets_label = co.comm_opt_num >= op::kOnErrorAll && co.comm_opt_num <= op::kOnErrorKey;
+  return measures || sets_label || co.comm_opt_num == op::kMeasure ||
+         co.comm_opt_num == op::kDone || changes_nothing(co);
+}
+
 bool is_assignment(const Co& co) {
   return co.comm_opt_num == op::kNumberAssignment || co.comm_opt_num == op::kTextAssignment;
 }
 
 // A label whose commands lead back to the same error in values would do so for ever, and one that
-// leads back to a missing result unless that is measured meanwhile.
+// leads back to a missing result unless that is measured meanwhile. The machine would run into the
+// same obstacle again and again.
 bool fails_for_ever(const Co& co, int result) {
-  if (may_pass(result)) return false;
+  const bool stopped = is_obstacle(result);
+  if (may_pass(result) && !stopped) return false;
   FailedCommand failed{current_program().program_name, SubLevel, co.CommOffset, LoopCounter};
+  for (int level = 1; level <= SubLevel; ++level)
+    failed.calls.push_back(program_level(level).calling_position);
   const bool lacks_result = result == kErrNotMeasured;
   if (lacks_result) failed.missing = refused_last();
-  std::vector<FailedCommand>& earlier = lacks_result ? pass.without_result : pass.failed;
+  std::vector<FailedCommand>& earlier = stopped        ? pass.stopped
+                                        : lacks_result ? pass.without_result
+                                                       : pass.failed;
   if (std::ranges::count(earlier, failed)) return earlier.clear(), true;
   earlier.push_back(std::move(failed));
   return false;
@@ -310,6 +327,7 @@ int flush_devices() {
 int run_program(int flags, Co& co) {
   pass.failed.clear();
   pass.without_result.clear();
+  pass.stopped.clear();
   show_first_remarks();
   while (ReadCoRTL(co)) {
     if (XdvPassthru != kExecuteProgram || ViewBlockRTL)
@@ -367,14 +385,15 @@ int ExecComm(Co& co, int flags) {
   if (result == 0 || result == kPassEnds || is_warning(result)) {
     handler_goes_well();
     if (!changes_nothing(co)) pass.failed.clear();
+    if (!leaves_obstacle(co)) pass.stopped.clear();
     the_argument_defaults().ArgDefUpdateDb(co);
     return result;
   }
   if (result != kJumped) result = after_moves(result);
   if (result == kJumped) return result;
   note_failure(co);
-  const bool is_final =
-      (is_assignment(co) || result == kErrNotMeasured) && fails_for_ever(co, result);
+  const bool is_final = (is_assignment(co) || result == kErrNotMeasured || is_obstacle(result)) &&
+                        fails_for_ever(co, result);
   if (executing() && !is_final && goes_on_at_label("FunctionLayer", co, result)) return kJumped;
   if (SubLevel < level && !learning()) take_calling_command(co);
   back_to(co);

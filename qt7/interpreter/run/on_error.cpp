@@ -99,8 +99,7 @@ bool helps(const HandlerNode& handler, int code) {
     handlers.entered.push_back(handler);
     return true;
   }
-  if (may_pass(code) && class_of(code) != kServo)
-    return std::this_thread::sleep_for(kBetweenTries), true;
+  if (may_pass(code) && !is_obstacle(code)) return std::this_thread::sleep_for(kBetweenTries), true;
   handlers.entered.clear();
   return false;
 }
@@ -248,6 +247,8 @@ bool may_pass(int code) {
       kErrRackCancelled, kErrRackAnswer, kErrRackStuck};
   return stops_machine(code) || std::ranges::count(kCodes, code) != 0;
 }
+
+bool is_obstacle(int code) { return class_of(code) == kServo; }
 
 void handler_goes_well() { handlers.entered.clear(); }
 

@@ -16,6 +16,7 @@ int aerror(const char* caller, int code);
 bool RecoverableError(int code);
 bool stops_machine(int code);  // amid its moves: a servo error, or the operator
 bool may_pass(int code);       // without a change of the program or its values
+bool is_obstacle(int code);    // a servo error, but not a missed touch
 void handler_goes_well();      // a command has succeeded
 int CheckOutTol();             // -88 when more results are out of tolerance than the program allows
 
