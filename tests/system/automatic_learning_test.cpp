@@ -226,6 +226,23 @@ TEST_F(AutomaticLearning, OneMoreTakesTheWayToTheNextBoreScreenshot) {
   await_text("20.00 16.00.");
 }
 
+// Who wants another kind than "One more" offers has come out of the last bore by then.
+TEST_F(AutomaticLearning, CancelLeavesTheWayThatWasLearned) {
+  learn_at_machine(kBoredPlate);
+  choose(kMeasuring, "ME_CIRCLE", "autoESC");
+  await("point_manage", "0 of 3");
+  jog("part 30 40 20");
+  press("autoMOVE");
+  await("point_manage", "0 of 3");
+  touch("30 40 -5  1 0 0");
+  await("point_manage", "1 of 3");
+  press("autoESC");
+  await_sight("autoESC", false);
+  learn_move_to("part 70 40 20");
+  const std::string text = end_learning();
+  EXPECT_THAT(text, HasSubstr("\nMOVE/PROBE; 30, 40, 20\nMOVE/PROBE; 70, 40, 20\nENDOF"));
+}
+
 TEST_F(AutomaticLearning, ATipIsQualifiedAfterARefusalAndAnEscapeScreenshot) {
   write_macro("LEARN.MAC", "MOVE/PROBE; 200, 100, 90\n");
   learn_at_machine("reference 200 100 50 12.5\n");

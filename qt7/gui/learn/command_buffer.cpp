@@ -253,7 +253,8 @@ int keep_coordinates(MbNode* before, const MbNode* end, int32_t present_state,
 
 // From `last` back to `first`. Units and alignments become what they were before. Tip, wrist and
 // table stay as they are, so the commands that brought them there stay, with the ways to where that
-// happened. Another tip whose qualification goes can't be chosen.
+// happened; and so does the way to a feature, since the probe has gone it. Another tip whose
+// qualification goes can't be chosen.
 int remove_nodes(MbNode* first, MbNode* last,
                  const std::function<void(const pcd& p, const MbNode& node)>& undo) {
   const int32_t state = first->state;
@@ -284,8 +285,9 @@ int remove_nodes(MbNode* first, MbNode* last,
     const bool changes =
         in_use.contains(node) || (in_force && changes_probe_or_table(p) && !uses_one_of(gone, p));
     leads_there |= changes;
-    const bool stays =
-        !sets_coordinates && (changes || (in_force && leads_there && p.major == cmd::kMove));
+    const bool is_way =
+        (node->attributes & kBufWayHere) || (in_force && leads_there && p.major == cmd::kMove);
+    const bool stays = !sets_coordinates && (changes || is_way);
     MbNode* const removed = std::exchange(node, node->prev);
     if (stays && realize(removed) == kOk) continue;  // its macro may go, too
     undo(p, *removed);

@@ -81,7 +81,8 @@ enum BufferAttribute : uint32_t {
   kBufScanEnd = 0x400,
   kBufRealized = 0x1000,
   kBufNominal = 0x2000,
-  kBufRunsLater = 0x4000  // as it is written
+  kBufRunsLater = 0x4000,  // as it is written
+  kBufWayHere = 0x8000     // a move that stays when its feature is thrown away
 };
 
 enum LearnState : int { kAllArguments = 1, kUnderControl = 2, kWithDefaults = 8 };

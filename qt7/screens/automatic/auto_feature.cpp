@@ -7,6 +7,7 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/tips/tip_qualify.h"
 #include "qt7/gui/frame/command_messages.h"
+#include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/macro/argument_request.h"
@@ -177,6 +178,8 @@ std::string and_way_here(const std::string& instruction) {
 
 void learn_way_here(const std::string& instruction) {
   if (const int error = learn_move_here()) return void(show_error(error));
+  // Who cancels for another kind of feature has come out of the last one.
+  if (MbNode* move = buf_current()) move->attributes |= kBufWayHere;
   auto_text(instruction + "\n\n" + GetTextPtr(kText20, kWayLearnedText));
 }
 
