@@ -169,6 +169,14 @@ TEST_F(Display, ARunThatFindsTheHeadTurnedAsksBeforeItsFirstMove) {
   for (const int question : {kWristMoveQuestion, 142})
     EXPECT_EQ(OkayToDoDCC(question, co, 0, 0), 0);
   EXPECT_EQ(questions.size(), 1u) << "this one says itself how the head stands";
+
+  EXPECT_EQ(InitExecDisplay(), 0);
+  EXPECT_EQ(OkayToDoDCC(142, co, 0, 0), 0);
+  EXPECT_EQ(questions.size(), 1u) << "the next part of a batch isn't asked about again";
+  cv()->counter_a = 45;
+  EXPECT_EQ(InitExecDisplay(), 0);
+  EXPECT_EQ(OkayToDoDCC(142, co, 0, 0), 0);
+  EXPECT_EQ(questions.size(), 2u) << "the head stands otherwise";
   vtalk.wrist = 0;
 }
 

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cmath>
+#include <set>
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
@@ -59,6 +60,10 @@ struct DisplayState {
 };
 DisplayState state;
 
+// Programs with the angles at which their first move was agreed to: the next part, and the rest of
+// a batch, go on without that question.
+std::set<std::string> agreed_with_turned_head;
+
 std::string text(int n) { return GetTextPtr(kText20, n); }
 
 // Moves
@@ -95,7 +100,11 @@ int confirm_move(const MoveQuestion& move, const std::string& values) {
   // A program that hasn't said how the head stands may have been learned with one that hung down.
   const bool says_it = std::exchange(state.has_moved, true) || move.move_class == kWristMoves;
   std::string wrist = says_it ? "" : turned_wrist_text();
-  if (!wrist.empty()) state.DCCPrompt = true, wrist += '\n';
+  const std::string program_and_wrist = GetNameRTL(-1) + "\n" + wrist;
+  if (!wrist.empty()) {
+    if (!agreed_with_turned_head.contains(program_and_wrist)) state.DCCPrompt = true;
+    wrist += '\n';
+  }
   if (setting != kAsItIs && setting != kAsItIsButNoAnalogServo) state.DCCPrompt = setting != kNever;
   if (!state.DCCPrompt) {
     if (std::exchange(state.DidManual, false)) display_screens().MeasureScreenClear();
@@ -106,6 +115,7 @@ int confirm_move(const MoveQuestion& move, const std::string& values) {
   const int result = pause_with(text(kMachineMoves) + "\n" + wrist + text(move.text) + "\n" +
                                 values + "?\n" + text(kHowToRefuse));
   state.asks_to_move = false;
+  if (result == 0 && !wrist.empty()) agreed_with_turned_head.insert(program_and_wrist);
   return result;
 }
 
