@@ -5,7 +5,7 @@ namespace qt7 {
 
 inline constexpr int kNotCompensated = -1, kNotFromFile = 1;  // as rbyteoffset of the current tip
 
-void tip_init();  // back to the configured tip; "temptip" is emptied
+void tip_init();        // back to the configured tip; "temptip" is emptied
 bool has_tip_in_use();  // else the configured one counts
 void tip_diameter(double diameter);
 void tip_compensate(bool on);
