@@ -5,9 +5,11 @@
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/geometry/tips/tip_file.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learn_screen.h"
 #include "qt7/gui/learn/learned_commands.h"
+#include "qt7/gui/learn/without_tip.h"
 #include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/life_cycle.h"
@@ -54,6 +56,19 @@ class LearnedRun : public Requests {
     return tree.read(kText);
   }
 };
+
+// It would take the recalled one's place without a word.
+TEST_F(LearnedRun, ANewTipIsNotNamedLikeARecalledOne) {
+  const auto proposed = [](int32_t code) {
+    std::string name;
+    EXPECT_GE(new_label(code, name), 0);
+    return name;
+  };
+  EXPECT_EQ(proposed(op::kQualifyNewTip), "TIP1");
+  for (const char* recalled : {"TIP1", "TIP2"}) ASSERT_EQ(tip_write(kTempTip, recalled), 0);
+  cv()->tip.file_name = "STAR";
+  EXPECT_EQ(proposed(op::kQualifyNewTip), "TIP3");
+}
 
 TEST_F(LearnedRun, RunFirstAndWrittenWithTheBlock) {
   EXPECT_EQ(learn(command('=', op::kNumberAssignment, {"A", "2+3"})), 0);

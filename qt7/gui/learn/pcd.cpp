@@ -1,4 +1,5 @@
 #include "qt7/gui/learn/pcd.h"
+#include "qt7/gui/learn/without_tip.h"
 
 #include <algorithm>
 #include <cstring>
@@ -17,7 +18,6 @@
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/learn/pcd_line.h"
 #include "qt7/measure/machine_state.h"
-#include "qt7/store/features/feature_names.h"
 #include "qt7/store/program/program_number.h"
 #include "qt7/store/records.h"
 #include "qt7/store/roles/argument_defaults.h"
@@ -234,7 +234,7 @@ void pcd_attr(pcd& p) {
 
 int pcd_deflabel(pcd& p) {
   std::string name;
-  if (const int bad = GetNewName(p.minor, name); bad < 0) return bad;
+  if (const int bad = new_label(p.minor, name); bad < 0) return bad;
   if (!the_macros().macro_first_command()) {
     set_slot_text(p, 0, name);
     return kOk;

@@ -1,4 +1,5 @@
 #include "qt7/gui/macro/language/functions.h"
+#include "qt7/gui/learn/without_tip.h"
 
 #include <algorithm>
 
@@ -8,7 +9,6 @@
 #include "qt7/gui/macro/language/variables.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
-#include "qt7/store/features/feature_names.h"
 #include "qt7/store/roles/argument_defaults.h"
 
 namespace qt7 {
@@ -63,7 +63,7 @@ int macro_deflabel(int32_t option, std::string_view label, std::string& name) {
   if (option == op::kTextAssignment || option == op::kNumberAssignment) option = 0;
   const auto [base, extension] = sep_varext(label);
   name = base;
-  const int result = GetNewName(option, name);
+  const int result = new_label(option, name);
   name += extension;
   return std::min(result, 0);
 }
