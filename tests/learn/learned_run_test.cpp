@@ -9,7 +9,7 @@
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learn_screen.h"
 #include "qt7/gui/learn/learned_commands.h"
-#include "qt7/gui/learn/without_tip.h"
+#include "qt7/gui/learn/tips_while_learning.h"
 #include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/life_cycle.h"

@@ -22,7 +22,7 @@
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/learn/pcd_line.h"
 #include "qt7/gui/learn/place_of_turn.h"
-#include "qt7/gui/learn/without_tip.h"
+#include "qt7/gui/learn/tips_while_learning.h"
 #include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/scan/append_buffer.h"

@@ -1,5 +1,4 @@
 #include "qt7/gui/learn/pcd.h"
-#include "qt7/gui/learn/without_tip.h"
 
 #include <algorithm>
 #include <cstring>
@@ -17,6 +16,7 @@
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/learn/pcd_line.h"
+#include "qt7/gui/learn/tips_while_learning.h"
 #include "qt7/measure/machine_state.h"
 #include "qt7/store/program/program_number.h"
 #include "qt7/store/records.h"

@@ -19,7 +19,7 @@
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/learn/pcd_line.h"
-#include "qt7/gui/learn/without_tip.h"
+#include "qt7/gui/learn/tips_while_learning.h"
 #include "qt7/gui/macro/end_of_program.h"
 #include "qt7/gui/macro/language/engine.h"
 #include "qt7/gui/macro/macro_screens.h"

@@ -1,10 +1,10 @@
 #include "qt7/gui/macro/language/functions.h"
-#include "qt7/gui/learn/without_tip.h"
 
 #include <algorithm>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/gui/learn/tips_while_learning.h"
 #include "qt7/gui/macro/language/recall_types.h"
 #include "qt7/gui/macro/language/variables.h"
 #include "qt7/interpreter/devices/file_table.h"

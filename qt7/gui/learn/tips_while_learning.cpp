@@ -1,4 +1,4 @@
-#include "qt7/gui/learn/without_tip.h"
+#include "qt7/gui/learn/tips_while_learning.h"
 
 #include <string>
 

@@ -1,4 +1,5 @@
-// The ball of the settings may be another one than those of the tips that were recalled.
+// Where tips were recalled, or qualified, learning looks after them: one must be selected, and a
+// new one has a name of its own.
 #pragma once
 #include <cstdint>
 #include <string>
