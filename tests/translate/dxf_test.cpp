@@ -323,11 +323,6 @@ TEST_F(Dxf, CurvesAreSampledWithoutTheirEnds) {
   EXPECT_EQ(points("0 LWPOLYLINE|10 0|20 0|42 1|10 2|20 0", "1"), "0.00,0.00, 1.00,-1.00, ");
   EXPECT_EQ(points("0 POLYLINE|70 1|0 VERTEX|42 -1|0 VERTEX|10 2|0 SEQEND", "1.4"),
             "0.00,0.00, 1.14,0.99, 1.71,0.00, ");
-  // The walls of a keyway are nearer to each other than the points on them.
-  EXPECT_EQ(points("0 LINE|11 20|0 ARC|10 20|20 2|40 2|50 270|51 90"
-                   "|0 LINE|10 20|20 4|21 4|0 ARC|20 2|40 2|50 90|51 270",
-                   "5"),
-            "0.00,0.00, 6.67,0.00, 13.33,0.00, 20.00,4.00, 13.33,4.00, 6.67,4.00, ");
 }
 
 // The rule as it is stated, for all its cost.

@@ -133,11 +133,10 @@ TEST(NearestPoints, AnswersAsALoopOverAllDoes) {
     for (int step = 0; step <= count; ++step) {
       int expected = -1;
       double best = 500;
-      const double least = step % 3 * 0.1;
       for (int i = 0; i < count; ++i)
-        if (const double far = length(points[i] - from); !gone[i] && far >= least && far < best)
-          best = far, expected = i;
-      const auto found = search.nearest(from, 500, least);
+        if (!gone[i] && length(points[i] - from) < best)
+          best = length(points[i] - from), expected = i;
+      const auto found = search.nearest(from, 500);
       ASSERT_EQ(found ? found->index : -1, expected);
       if (!found) break;
       search.remove(expected);

@@ -12,8 +12,7 @@ constexpr double kTooFar = 999999;
 
 }  // namespace
 
-void sort_points(std::vector<Vec3>& points, double duplicate_distance, double jump_limit,
-                 const Steps& steps) {
+void sort_points(std::vector<Vec3>& points, double duplicate_distance, double jump_limit) {
   const int count = static_cast<int>(points.size());
   // Of equally near points the one that stands first wins, so a point's rank is its place.
   NearestPoints left(points);
@@ -36,8 +35,6 @@ void sort_points(std::vector<Vec3>& points, double duplicate_distance, double ju
       points[nearest->index][0] = kDeleted;
     }
     if (!nearest) continue;
-    if (nearest->distance < steps.least)
-      if (const auto along = left.nearest(points[here], steps.most, steps.least)) nearest = along;
     if (nearest->distance > jump_limit && !restarted) {
       std::swap(order[0], order[place]);
       restarted = true;

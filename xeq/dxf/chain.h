@@ -6,15 +6,8 @@
 
 namespace qt7::dxf {
 
-// Between neighbours on a curve. A nearer point lies on another, such as the opposite wall of a
-// narrow groove, and has to wait while the curve goes on.
-struct Steps {
-  double least = 0, most = 0;
-};
-
 // From each point on to the nearest that is left; those nearer than `duplicate_distance` are
 // dropped. At the first jump over `jump_limit` the chain's end changes places with its first point.
-void sort_points(std::vector<Vec3>& points, double duplicate_distance, double jump_limit,
-                 const Steps& steps = {});
+void sort_points(std::vector<Vec3>& points, double duplicate_distance, double jump_limit);
 
 }  // namespace qt7::dxf

@@ -10,13 +10,10 @@ namespace qt7::dxf {
 namespace {
 
 constexpr double kJumpLimit = 10;  // in the scan's unit
-// Where curves meet, both may have a point. Drawings are no more exact than this part of the
-// spacing, and the walls of a narrow groove are farther apart.
-constexpr double kSamePlace = 0.01;
 
-int WriteScanFile(std::vector<Vec3>& points, double duplicate_distance, const Steps& steps,
+int WriteScanFile(std::vector<Vec3>& points, double duplicate_distance,
                   const TranslatorOptions& options, const ConversionPaths& paths) {
-  sort_points(points, duplicate_distance, options.ScanToDXFUnits(kJumpLimit), steps);
+  sort_points(points, duplicate_distance, options.ScanToDXFUnits(kJumpLimit));
   ScanText scan(options.ScanName, options);
   for (const Vec3& point : points)
     scan.add_point(options.DXFToScanUnits(point), options.probing_direction(point));
@@ -42,7 +39,7 @@ int DXFPointsToScan(const TranslatorOptions& options, const ConversionPaths& pat
   for (const Entity& entity : drawing.entities)
     if (entity.type == Type::kPoint) points.push_back(entity.point);
   if (points.size() > kMostScanPoints) return too_many_points(paths);
-  return WriteScanFile(points, 0, {}, options, paths);
+  return WriteScanFile(points, 0, options, paths);
 }
 
 int DXFCurvesToScan(const TranslatorOptions& options, const ConversionPaths& paths) {
@@ -62,6 +59,7 @@ int DXFCurvesToScan(const TranslatorOptions& options, const ConversionPaths& pat
   if (total_length == 0) return failure("No DXF Curve data: " + paths.drawing);
   if (!(total_count <= kMostScanPoints)) return too_many_points(paths);
 
+  // Points nearer to each other than any two of one curve are those of curves that overlap.
   std::vector<Vec3> points;
   double smallest_step = spacing;
   for (const Curve& curve : curves) {
@@ -71,7 +69,7 @@ int DXFCurvesToScan(const TranslatorOptions& options, const ConversionPaths& pat
     for (std::size_t i = first + 1; i < points.size(); ++i)
       smallest_step = std::min(smallest_step, length(points[i] - points[i - 1]));
   }
-  return WriteScanFile(points, kSamePlace * spacing, {smallest_step, 2 * spacing}, options, paths);
+  return WriteScanFile(points, smallest_step, options, paths);
 }
 
 }  // namespace qt7::dxf

@@ -24,7 +24,7 @@ double distance_to(const auto& box, const Vec3& from) {
 }  // namespace
 
 struct NearestPoints::Best {
-  double distance, least;
+  double distance;
   int rank = -1, index = -1;
 
   bool is_beaten_by(double other_distance, int other_rank) const {
@@ -87,9 +87,8 @@ void NearestPoints::set_rank(int index, int rank) {
   for (std::size_t box = box_of_index_[index]; box > 0; box /= 2) find_lowest_rank(box);
 }
 
-std::optional<NearestPoints::Found> NearestPoints::nearest(const Vec3& from, double limit,
-                                                           double least) const {
-  Best best{limit, least};
+std::optional<NearestPoints::Found> NearestPoints::nearest(const Vec3& from, double limit) const {
+  Best best{limit};
   search(1, 0, from, best);
   if (best.index < 0) return {};
   return Found{best.index, best.distance};
@@ -103,8 +102,7 @@ void NearestPoints::search(std::size_t number, double box_distance, const Vec3& 
     for (int i = box.begin; i < box.end; ++i) {
       const Entry& entry = entries_[i];
       const double distance = length(entry.point - from);
-      if (distance >= best.least && best.is_beaten_by(distance, entry.rank))
-        best = {distance, best.least, entry.rank, entry.index};
+      if (best.is_beaten_by(distance, entry.rank)) best = {distance, entry.rank, entry.index};
     }
     return;
   }

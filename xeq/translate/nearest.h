@@ -20,8 +20,7 @@ class NearestPoints {
     double distance;  // length(point - from)
   };
   // Of equally near points that of the lowest rank. None when no point is nearer than `limit`.
-  // Those nearer than `least` don't count.
-  std::optional<Found> nearest(const Vec3& from, double limit, double least = 0) const;
+  std::optional<Found> nearest(const Vec3& from, double limit) const;
 
   void remove(int index);
   void set_rank(int index, int rank);  // also brings a removed point back
