@@ -252,6 +252,14 @@ bool is_obstacle(int code) { return class_of(code) == kServo; }
 
 void handler_goes_well() { handlers.entered.clear(); }
 
+// A table has ended, or the operator answers that nothing more comes: all that it has led to is
+// measured.
+bool ends_a_series(int code) {
+  constexpr int kCodes[] = {kErrEndOfFile, kErrRead, kErrPortRead, kErrInputNoNumber,
+                            kErrInputTooShort};
+  return std::ranges::count(kCodes, code) != 0;
+}
+
 int aerror(const char* caller, int code) {
   if (!RecoverableError(code)) return code;
   BuildErrorStr(code);
@@ -277,13 +285,13 @@ int aerror(const char* caller, int code) {
   the_measuring().StartErrorRecovery(0);
   while (SubLevel > handler.level) {
     const int level = SubLevel;
-    note_missing_results_of_level();
+    if (!ends_a_series(code)) note_missing_results_of_level();
     if (IsSCANNominalActive()) (void)give_up_scan();
     if (SubLevel == level) CloseSub(0);
     if (SubLevel == level) return 0;  // its files can't be closed
   }
   if (IsSCANNominalActive() && drop_awaited_hits()) return 0;
-  note_missing_results_up_to(handler.label);
+  if (!ends_a_series(code)) note_missing_results_up_to(handler.label);
   return BranchRTL(handler.label) == 0 ? kJumped : 0;
 }
 

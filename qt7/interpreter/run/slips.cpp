@@ -143,7 +143,8 @@ void SlipSearch::look_at_devices(const Slip& here) {
     for (int slot = slots.first; slots.option == co.comm_opt_num && slot <= slots.last; ++slot)
       if (slot < co.num_args_act && is_plain(co.ar[slot])) devices_set_.emplace_back(here, slot);
   const bool opens = co.comm_opt_num == op::kFileOpen || co.comm_opt_num == op::kPrinterRedirect;
-  if (opens && !is_plain(co.ar[0])) opens_others_ = true;
+  const bool runs_text = co.comm_opt_num == op::kBranchRun || co.comm_opt_num == op::kBranchRuntext;
+  if (runs_text || (opens && !is_plain(co.ar[0]))) opens_others_ = true;
   // A subroutine may open what it is told to.
   if (opens || native_code(co.comm_opt_num) == op::kExecSubroutine)
     for (const CoArg& argument : co.ar) opened_.insert(argument.arg.str());
