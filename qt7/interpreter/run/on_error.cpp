@@ -104,6 +104,13 @@ bool helps(const HandlerNode& handler, int code) {
   return false;
 }
 
+// A file or port gives no more values: all that the former ones have led to is measured.
+bool ends_a_series(int code) {
+  constexpr int kCodes[] = {kErrEndOfFile, kErrRead, kErrPortRead, kErrInputNoNumber,
+                            kErrInputTooShort};
+  return std::ranges::count(kCodes, code) != 0;
+}
+
 // Whether a jump to the label would succeed once the levels below have been closed.
 bool reaches(const std::string& label, int level) {
   const int current = SubLevel;
@@ -251,14 +258,6 @@ bool may_pass(int code) {
 bool is_obstacle(int code) { return class_of(code) == kServo; }
 
 void handler_goes_well() { handlers.entered.clear(); }
-
-// A table has ended, or the operator answers that nothing more comes: all that it has led to is
-// measured.
-bool ends_a_series(int code) {
-  constexpr int kCodes[] = {kErrEndOfFile, kErrRead, kErrPortRead, kErrInputNoNumber,
-                            kErrInputTooShort};
-  return std::ranges::count(kCodes, code) != 0;
-}
 
 int aerror(const char* caller, int code) {
   if (!RecoverableError(code)) return code;
