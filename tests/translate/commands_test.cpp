@@ -269,6 +269,8 @@ TEST_F(Commands, WhatWasMadeFromAnotherFileIsntUpToDate) {
     // What a person has changed stays.
     tree.write(kCad + "M", tree.read(kCad + "M") + "! by hand\n");
     expect(to_model + "RIGHT" + model, "! by hand");
+    fs::last_write_time(tree(kCad + "RIGHT" + ending), fs::file_time_type::clock::now());
+    expect(to_model + "RIGHT" + model, "! by hand");
 
     put("A", "P = CAD/POINT; , , , , 4, 0, 0\n", 9);
     put("B", "P = CAD/POINT; , , , , 5, 0, 0\n", 9);
@@ -277,7 +279,19 @@ TEST_F(Commands, WhatWasMadeFromAnotherFileIsntUpToDate) {
   }
   put("M", "T = CAD/TEXT; , , , , 0, 0, 0, \"Made from steel\"\n", 1);
   expect("DXF/TOMODEL; LEFT.DXF, M", "steel");
-  // Models of older versions name their drawing only.
+  // Older versions named the drawing's date, which a FAT stick or a ZIP rounds.
+  const std::string drawing = tree.read(kCad + "LEFT.DXF");
+  for (const auto& [second, part] : {std::pair{"0", "by hand"}, {"2", "by hand"}, {"5", ", 1"}}) {
+    fs::last_write_time(tree(kCad + "LEFT.DXF"),
+                        std::chrono::file_clock::from_sys(
+                            std::chrono::system_clock::from_time_t(1774742401)));  // 00:00:01
+    put("M",
+        format_text("! Made from LEFT.DXF of 2026-03-29 00:00:0%s, %zu bytes\n! by hand\n", second,
+                    drawing.size()),
+        1);
+    expect("DXF/TOMODEL; LEFT.DXF, M", part);
+  }
+  // The oldest ones named the drawing only.
   put("M", "! File /u/qt7/part/P/cad/LEFT.DXF converted 31-Dec-99/23:59:59\n", 1);
   expect("DXF/TOMODEL; LEFT.DXF, M", "31-Dec-99");
   expect("DXF/TOMODEL; RIGHT.DXF, M", "CAD/POINT");

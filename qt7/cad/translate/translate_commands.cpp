@@ -245,9 +245,7 @@ int N_36026(Co& co, int) {
   if (std::ranges::count(point_files, output) > 0)
     return set_status(co, 1, refuse_point_file(output));
   const bool may_skip = (choice(co, 2) == 1) == learning();
-  if (may_skip && is_whole(output) && file_time_ns(input) < file_time_ns(output) &&
-      !is_from_another(output, input))
-    return kOk;
+  if (may_skip && is_whole(output) && is_up_to_date(output, input)) return kOk;
   for (const std::string& points : point_files)
     if (file_size(points) <= 0) return set_status(co, 0, error_about(kErrFileMissing, points));
   if (const int refused = from_model ? confirm_output(co, output) : kOk) return refused;

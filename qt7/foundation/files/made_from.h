@@ -4,12 +4,12 @@
 
 namespace qt7 {
 
-// "Made from PLATE.DXF of 2026-12-31 23:59:59, 4711 bytes", at most 72 letters for a name that
+// "Made from PLATE.DXF, 4711 bytes, checksum 0123456789abcdef", at most 72 letters for a name that
 // file_kinds.h allows. Ask before reading the source: it may change meanwhile.
 std::string made_from(const std::string& source);
 
-// Whether the head names another source, or this one as it was before a change. A file without such
-// a line doesn't.
-bool is_from_another(const std::string& converted, const std::string& source);
+// Whether the head names this source as it is now, whatever became of its date. A file without such
+// a line is up to date while it is the newer one.
+bool is_up_to_date(const std::string& converted, const std::string& source);
 
 }  // namespace qt7
