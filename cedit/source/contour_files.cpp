@@ -5,6 +5,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/text/text.h"
 
 namespace qt7::cedit {
 
@@ -32,7 +33,7 @@ bool is_in_contour_directory(const std::string& path) {
 
 std::string scan_file_name(std::string_view typed) {
   const bool has_ending = typed.find('.') != typed.npos;
-  const std::string name = std::string(typed) + (has_ending ? "" : ".NOM");
+  const std::string name = upper(typed) + (has_ending ? "" : ".NOM");
   std::string path;
   const bool fits = name.find('/') == name.npos && !name.starts_with('.') &&
                     name.size() <= kLongestScanName + 1 && f_MakeName(name, kScanFile, path) == kOk;

@@ -11,7 +11,7 @@ std::string directory_of(const std::string& path);  // with its last '/'
 std::string shown_path(const std::string& path);    // as the system knows it
 
 bool is_in_contour_directory(const std::string& path);  // of a part
-// With the ending that SCAN/PROFILE looks for, unless it has one. Empty: no scan can have that
+// As SCAN/PROFILE looks for it: in capitals, and with an ending. Empty: no scan can have that
 // name.
 std::string scan_file_name(std::string_view typed);
 

@@ -7,6 +7,7 @@
 #include "cedit/source/editor.h"
 #include "cedit/source/texts.h"
 #include "qt7/foundation/errors.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
@@ -170,7 +171,7 @@ void SaveAsCallback() {
   dialog.ask([&] {
     const std::string name = scan_file_name(StripLeading(StripTrailing(text_value(field))));
     if (name.empty()) return contourpad_err(lang_line(line::kNotPlain)), false;
-    const std::string path = editor().curr_cont_path + name;
+    const std::string path = path_in_any_case(editor().curr_cont_path + name);
     return may_replace(path) && save_contour(path);
   });
 }

@@ -111,7 +111,7 @@ TEST_F(EditedContour, WhatCannotBeOpenedChangesNothing) {
   EXPECT_FALSE(is_in_contour_directory(path_on_disk("/u/qt7/part/P/contour/../info/S.NOM")));
   for (const char* name : {"", "..", "../X", "/u/tmp/X", "A B", "NINE_LONG", "LONG_ONE.NOMI"})
     EXPECT_EQ(scan_file_name(name), "") << name;
-  EXPECT_EQ(scan_file_name("NEWC") + scan_file_name("NEWC.001"), "NEWC.NOMNEWC.001");
+  EXPECT_EQ(scan_file_name("newc") + scan_file_name("NEWC.001"), "NEWC.NOMNEWC.001");
 }
 
 TEST_F(EditedContour, IsDrawnInProportionAndCutToTheArea) {

@@ -90,7 +90,7 @@ TEST_F(Contourpad, EditsAndSavesWithScreenshot) {
       kEnd;
   tree.write(kFolder + "OTHER.NOM", "another scan");
   ASSERT_TRUE(choose("File", "fileSaveAs") && type("slineText", "../X") && is_refused());
-  ASSERT_TRUE(type("slineText", "OTHER") && comes("replaceQuery"));
+  ASSERT_TRUE(type("slineText", "other") && comes("replaceQuery"));
   EXPECT_EQ(tree.read(kFolder + "OTHER.NOM"), "another scan");
   ASSERT_TRUE(close("replaceQueryOK", "replaceQuery"));
   EXPECT_TRUE(holds("OTHER.NOM", edited));

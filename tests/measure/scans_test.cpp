@@ -302,6 +302,13 @@ TEST_F(ScanRuns, NoFeatureComesOfAnActualThatWasNotWritten) {
   EXPECT_EQ(value("S.POINTS"), 5);
 }
 
+TEST_F(ScanRuns, AFileWithSmallLettersIsFound) {
+  tree.write(kScans + "newc.nom", "S = SCAN/START;\n" + kLine + "SCAN/END;\n");
+  ASSERT_EQ(scan(kStraight, "", "SCAN/PROFILE; NEWC, XY_PLANE\n"), 0);
+  EXPECT_EQ(value("NEWC.POINTS"), 5);
+  EXPECT_TRUE(tree.exists(kScans + "NEWC.001"));
+}
+
 TEST_F(ScanRuns, PointsLearnedByHandAreAskedForOnce) {
   std::vector<int> asked;
   fakes().UpdateManual = [&](int hits) { return asked.push_back(hits), 0; };

@@ -92,10 +92,9 @@ std::string file_name(const Co& co, int slot) { return upper(co.ar[slot].arg.vie
 int find_input(Co& co, std::string& path) {
   const std::string name = file_name(co, 0);
   const int missing = f_FileExists(name, kCadFile, 0, path);
-  if (missing == kErrFileMissing)
-    for (const std::string& other : list_directory(path.substr(0, path.rfind('/'))))
-      if (other != name && upper(other) == name)
-        set_explanation(missing, "Rename " + other + " to " + name + ": names are in capitals");
+  if (const std::string other = path_in_any_case(path); missing == kErrFileMissing && other != path)
+    set_explanation(missing, "Rename " + other.substr(other.rfind('/') + 1) + " to " + name +
+                                 ": names are in capitals");
   return set_status(co, 0, missing);
 }
 

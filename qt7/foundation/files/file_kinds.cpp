@@ -15,6 +15,7 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text/text.h"
 
 namespace qt7 {
 namespace {
@@ -216,6 +217,14 @@ int f_MakeNameDefData(std::string_view name, int kind, std::string& path) {
 
 int f_FileExists(std::string_view name, int kind, int mode, std::string& path) {
   return find_file(name, kind, mode, kLongestName, path);
+}
+
+std::string path_in_any_case(const std::string& path) {
+  if (file_exists(path)) return path;
+  const std::size_t name = path.rfind('/') + 1;
+  for (const std::string& other : list_directory(path.substr(0, name)))
+    if (upper(other) == upper(path.substr(name))) return path.substr(0, name) + other;
+  return path;
 }
 
 void f_MakeDefPart(std::string_view part) {

@@ -53,6 +53,9 @@ const FileKindRow* file_kind(int kind);  // null for an unknown kind
 int f_MakeName(std::string_view name, int kind, std::string& path);
 int f_FileExists(std::string_view name, int kind, int mode, std::string& path);
 int f_MakeNameDefData(std::string_view name, int kind, std::string& path);
+// Names are in capitals, but other systems and older editors bring small letters: the file of this
+// path, else one whose name differs only in them, else the path itself.
+std::string path_in_any_case(const std::string& path);
 void f_MakeDefPart(std::string_view part);
 int f_MakePath(std::string_view part_or_path);
 // Makes the part current and names the program's files; the path is that of the ".R" file.

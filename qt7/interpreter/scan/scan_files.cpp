@@ -139,6 +139,8 @@ int ExpandScanName(int rule, std::string_view name, std::string& full_name, std:
     extension = GetSwitch(rule == kNominalName ? kNominalWord : -rule);
   }
   if (const int error = full_name_of(element, extension, full_name, path)) return error;
+  path = path_in_any_case(path);
+  full_name = path.substr(path.rfind('/') + 1);
   return f_FileExists(full_name, kScanFile, 0, path) == 0;
 }
 

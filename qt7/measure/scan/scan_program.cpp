@@ -8,6 +8,7 @@
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
+#include "qt7/foundation/text/text.h"
 #include "qt7/foundation/text/whole_numbers.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/exec_pass.h"
@@ -53,7 +54,7 @@ int full_scan_name(int rule, std::string_view name, std::string& full_name) {
 
 // Without a label the measured scan is called like its nominal.
 int name_actual(Co& co, std::string_view nominal, std::string& actual) {
-  std::string name = co.Label.empty() ? GetElementName(nominal) : co.Label.str();
+  std::string name = co.Label.empty() ? upper(GetElementName(nominal)) : co.Label.str();
   int error = fix_feature_name(name);
   if (error == 0) error = full_scan_name(kNextActual, name, actual);
   return error ? refuse_label(co, error) : 0;
@@ -179,7 +180,7 @@ int close_nominal(bool write_text) {
 
 int note_finished_scan(bool measured) {
   const std::string_view name = measured ? ScanInfo.actual_name : ScanInfo.nominal_name;
-  if (const int error = CreateScanFeature(ScanFile.kind, GetElementName(name))) return error;
+  if (const int error = CreateScanFeature(ScanFile.kind, upper(GetElementName(name)))) return error;
   note_measured(Measurement::kScan, GetElementName(ScanInfo.actual_name));
   last_scans.Cnt_Lastinp = ScanInfo.nominal_name.view();
   if (!measured) return CreateDummyActual(ScanInfo.actual_name, "");
