@@ -107,6 +107,8 @@ TEST_F(Editors, ThereIsNoWayToSaveInTheReadOnlyMode) {
 TEST_F(Editors, AFunctionIsGuardedWithScreenshots) {
   start({"pwadmin"});
   fill("password0", "Op7");
+  for (const char* password : {"password1", "password2"}) ASSERT_TRUE(hands.press(password));
+  ASSERT_TRUE(hands.strike_key("password2", "m"));
   picture("pwadmin_passwords");
   press("page2", "level5-3");
   hands.press("level5-3");
@@ -118,6 +120,8 @@ TEST_F(Editors, AFunctionIsGuardedWithScreenshots) {
   PWbin table;
   ReadPWfile(table);
   EXPECT_EQ(table.password[0], "Op7");
+  EXPECT_EQ(table.password[1], "JQ9") << "nothing was typed";
+  EXPECT_EQ(table.password[2], "m") << "not in addition to the old one";
 }
 
 TEST_F(Editors, ANominalFileIsChosenAndChangedWithScreenshots) {

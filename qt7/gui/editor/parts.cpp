@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <utility>
 
 #include "qt7/gui/toolkit/motif/buttons.h"
 #include "qt7/gui/toolkit/motif/callbacks.h"
@@ -112,8 +113,22 @@ void on_leaving(Widget field, Action action) {
 Widget add_hidden_field(Widget parent, const std::string& name, Area area, std::string& text,
                         int longest) {
   Widget field = make_field(parent, name, area, std::string(text.size(), '*'), longest);
-  on_callback(field, XmNmodifyVerifyCallback,
-              [&text, longest](void* change) { take_secret_change(change, text, longest); });
+  struct State {
+    bool shows = false, awaits_first = false;
+  };
+  const auto state = std::make_shared<State>();
+  const auto show = [field, state](std::size_t stars) {
+    state->shows = true;
+    text_set(field, std::string(stars, '*'));
+    state->shows = false;
+  };
+  on_callback(field, XmNfocusCallback, [=](void*) { show(0), state->awaits_first = true; });
+  on_callback(field, XmNlosingFocusCallback, [=, &text](void*) { show(text.size()); });
+  on_callback(field, XmNmodifyVerifyCallback, [=, &text](void* change) {
+    if (state->shows) return;
+    if (std::exchange(state->awaits_first, false)) text.clear();
+    take_secret_change(change, text, longest);
+  });
   return field;
 }
 

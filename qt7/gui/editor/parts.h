@@ -27,7 +27,8 @@ Widget add_picture_button(Widget parent, const char* name, Area, std::string_vie
 Widget add_field(Widget parent, const std::string& name, Area, std::string& text, int longest);
 void on_leaving(Widget field, Action action);  // of a field that lives as long as the program
 void show_in_field(Widget field, const std::string& text);
-// The same, showing a star for each character.
+// Shows a star for each character. It is empty while it has the focus: what is typed takes the
+// place of the old text, which nobody sees and could add to; else the old one stays.
 Widget add_hidden_field(Widget parent, const std::string& name, Area, std::string& text,
                         int longest);
 
