@@ -75,7 +75,8 @@ constexpr int kHintTop = 510, kLeastHintHeight = 26;
 // All that the window shows of the state.
 struct Shown {
   Panel panel;
-  bool busy = false, covered = false, loading = false;
+  bool busy = false, loading = false;
+  const WorkWindow* window = nullptr;  // it covers the captions
   int hint = 0;
   std::string part;
 
@@ -129,12 +130,12 @@ int resting_hint() {
 
 void paint(const Shown& now) {
   for (int row = 0; row < kMainButtons; ++row) {
-    set_usable(window.button[row], now.panel.usable[row] && !now.busy && !now.covered);
+    set_usable(window.button[row], now.panel.usable[row] && !now.busy && !now.window);
     colour(window.caption[row], now.panel.usable[row] ? "QydMainWindow" : "QydPale");
   }
   for (int row = 0; row < kLamps; ++row)
     colour(window.lamp[row], now.panel.lamp[row] ? "QydIndicatorON" : "QydIndicatorOFF");
-  manage(window.captions, !now.covered);
+  manage(window.captions, !now.window);
   show_fitted(window.part, part_line(), kFont18);
   paint_plate(window.loading, now.loading ? GetLabText(kLoading) : "");
   if (current_window()) current_window()->show_busy(now.busy);
@@ -184,8 +185,8 @@ void show_state() {
   if (!window.hint || !XtWindow(window.hint)) return;
   Shown now = {state().panel,
                is_busy(),
-               current_window() != nullptr,
                measuring().LoadingQT7(),
+               current_window(),
                window.shown ? window.shown->hint : 0,
                state().Selection};
   if (now != window.shown) {

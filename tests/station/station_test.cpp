@@ -146,6 +146,13 @@ TEST_F(Station, GuardedFunctionsAskInTheShellAndInTheMeasuringProgramWithScreens
   EXPECT_TRUE(wait_for([&] { return tree.exists("/edited"); }));
   press("xerrABORT", [&] { return hands->is_on_top("Qyd10"); });
 
+  choose("Qyd9", "QydTextEdit");
+  press("BigOK", "formdialog");
+  hands->type("text", "KOLMARTEX");
+  await("utility");
+  press("utility/BigEscape", "files");
+  press("files/BigEscape", "captions");
+
   choose("Qyd10", "QydMakePart");
   press("BigOK", "formdialog");
   kill(runner, SIGTERM);
