@@ -1,11 +1,14 @@
 #include "qyd/windows/life_cycle.h"
 
 #include <Xm/Xm.h>
+#include <pwd.h>
 #include <signal.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <cstdio>
 #include <cstdlib>
+#include <string>
 #include <utility>
 
 #include "qt7/foundation/language/lang_texts.h"
@@ -37,6 +40,18 @@ enum Text {
 };
 
 constexpr double kProgramEnd_s = 7;
+
+// Most files, and what the programs share, are for their owner only.
+bool may_start_here() {
+  const std::string folder = real_path("/u/qt7/sys_data");
+  struct stat status;
+  if (stat(folder.c_str(), &status) != 0 || access(folder.c_str(), R_OK | W_OK) == 0) return true;
+  const passwd* owner = getpwuid(status.st_uid);
+  const std::string name = owner ? owner->pw_name : "number " + std::to_string(status.st_uid);
+  std::printf("This system belongs to the account %s. Only that account can start it.\n",
+              name.c_str());
+  return false;
+}
 
 bool Check_for_QT7files() {
   bool complete = true;
@@ -121,7 +136,7 @@ void DoEnd() {
 int run_shell(int argc, char** argv) {
   std::setvbuf(stdout, nullptr, _IOLBF, 0);
   std::printf("Starting Quantora Version %lf\n", kVersion);
-  if (!Check_for_QT7files()) return after_return("Press Return to Quit");
+  if (!may_start_here() || !Check_for_QT7files()) return after_return("Press Return to Quit");
   end_on_signals();
   if (!take_over_tree()) {
     std::printf("The operator shell is already running here. Use its window, or end it first.\n");

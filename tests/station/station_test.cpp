@@ -159,6 +159,19 @@ TEST_F(Station, GuardedFunctionsAskInTheShellAndInTheMeasuringProgramWithScreens
   expect_clean_end();
 }
 
+TEST(Shell, AnotherAccountIsToldWhoseSystemItIs) {
+  const PrivateTree tree;
+  std::filesystem::permissions(tree("/"), std::filesystem::perms(0755));
+  std::filesystem::permissions(tree("/u/qt7/sys_data"), std::filesystem::perms(0555));
+  const char* as_another =
+      geteuid() == 0 ? "setpriv --reuid=65534 --regid=65534 --clear-groups " : "";
+  FILE* shell = popen((as_another + built_program("qyd") + " < /dev/null").c_str(), "r");
+  std::string said(1000, '\0');
+  said.resize(fread(said.data(), 1, said.size(), shell));
+  EXPECT_EQ(pclose(shell), 0);
+  EXPECT_THAT(said, testing::HasSubstr("belongs to the account "));
+}
+
 TEST_F(Station, ADeadServerIsToldOfAndACrashedShellIsClearedUpAfterWithScreenshot) {
   ASSERT_EQ(sim::store_program("WAITS", tree.read("/examples/waits.txt")), 0);
   start_off_line();
