@@ -14,12 +14,18 @@ install_packages() {
   done
   [ ${#missing[@]} -gt 0 ] || return 0
   echo "Installing: ${missing[*]}"
-  as_root apt-get update -q
-  as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -q --no-install-recommends "${missing[@]}"
+  # Another clone on this machine may lack them too; its apt-get would refuse to start meanwhile.
+  in_turn /var/lib/dpkg install_now "${missing[@]}"
 }
 
-# in_turn DIR COMMAND...: with the build folder for itself. Two terminals would spoil each other's
-# files, so the later one waits.
+install_now() {
+  as_root apt-get update -q &&
+    as_root env DEBIAN_FRONTEND=noninteractive apt-get install -y -q --no-install-recommends \
+      -o DPkg::Lock::Timeout=600 "$@"
+}
+
+# in_turn DIR COMMAND...: with the folder for itself. Two terminals would spoil each other's files,
+# so the later one waits.
 in_turn() {
   mkdir -p "$1"
   (

@@ -44,6 +44,18 @@ TEST(Scripts, OneTerminalBuildsAFolderAtATime) {
   EXPECT_EQ(tree.read("/said"), "begins\nends\nbegins\nends\nbegins\nends\nbegins\nends\n");
 }
 
+TEST(Scripts, OneCloneInstallsPackagesAtATime) {
+  const PrivateTree tree;
+  tree.write("/list", "no-such-package\n");
+  const std::string script = "cd " + tree("/").string() + " && . " +
+                             source_path("setup/prepare.sh") +
+                             "; as_root() { echo begins; sleep 0.3; echo ends; }"
+                             "; (install_packages list & install_packages list; wait) 2> /dev/null"
+                             " | grep -v Installing > said";
+  ASSERT_EQ(std::system(("bash -c '" + script + "'").c_str()), 0);
+  EXPECT_EQ(tree.read("/said"), "begins\nends\nbegins\nends\nbegins\nends\nbegins\nends\n");
+}
+
 TEST(Installation, HasEveryProgramUnderItsNamesAndWorksByItself) {
   const PrivateTree tree;
   const std::string root = tree("/"), xeq = tree("/u/qt7/xeq/");
