@@ -1,6 +1,7 @@
 #include "qt7/interpreter/run/slips.h"
 
 #include <algorithm>
+#include <array>
 #include <cctype>
 #include <cstdlib>
 #include <sstream>
@@ -12,6 +13,7 @@
 #include "qt7/foundation/language/argument_db.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/text/text.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/older/older_language.h"
 #include "qt7/interpreter/run/explain_failure.h"
@@ -68,31 +70,28 @@ constexpr DeviceSlots kDeviceSlots[] = {{op::kFileConfigure, 5, 5},
                                         {op::kReportAuto, 0, 3}};
 
 // Only a run opens the libraries that a program names, but its calls mean their subroutines.
-class NamedLibraries {
- public:
-  explicit NamedLibraries(std::vector<Co>& commands) {
-    for (Co& co : commands) open(co);
-  }
-  ~NamedLibraries() {
-    for (const int slot : slots_) CloseLibPriRTL(slot);
-  }
-  NamedLibraries(const NamedLibraries&) = delete;
-
- private:
-  void open(Co& co) {
+std::vector<Library> named_libraries(std::vector<Co>& commands) {
+  std::vector<Library> libraries;
+  for (Co& co : commands) {
     const OptionRec* option = GetOptId(co.comm_opt_num);
     const ArgRec* places = option ? GetArgRec(option->arguments[1]) : nullptr;
-    const int slot = FindLDSlotRTL();
-    std::string file;
-    if (!places || slot < 0 || FindLDRTL(co.ar[0].arg) >= 0 ||
-        GetStringArg(co, 2, file, kPlainText))
-      return;
-    if (OpenLibPriRTL(slot, co.ar[0].arg, switch_index(co.ar[1].arg, *places), file) == 0)
-      slots_.push_back(slot);
+    std::string file, path;
+    Library library;
+    if (places && GetStringArg(co, 2, file, kPlainText) == kOk &&
+        library_path(switch_index(co.ar[1].arg, *places), file, path) == kOk &&
+        OpenLibRTL(co.ar[0].arg, path, library) == kOk)
+      libraries.push_back(std::move(library));
   }
+  return libraries;
+}
 
-  std::vector<int> slots_;
-};
+bool may_jump(int32_t option) {
+  return (option >= op::kWhenEq && option <= op::kWhenLe) ||
+         std::ranges::count(std::array{op::kGoto, op::kBranchTest, op::kBranchText, op::kBranchRun,
+                                       op::kBranchRuntext, op::kMemoryBitTest, op::kMemoryByteTest,
+                                       op::kSignalIfbit, op::kSignalIfbyte},
+                            option) != 0;
+}
 
 }  // namespace
 
@@ -118,7 +117,9 @@ void SlipSearch::look_at(const Co& co, const std::string& line, int line_number)
   if (option == op::kLoopStart) open_loops_.push_back(here);
   if (option == op::kLoopEnd && !open_loops_.empty()) open_loops_.pop_back();
   if (option == op::kExecSubroutine) calls_.push_back(here);
-  if (option == op::kLibraryOpen && within_.empty()) libraries_.push_back(co);
+  if (option == op::kLibraryOpen && within_.empty()) opened_libraries_.push_back(co);
+  if (!co.Label.empty() || option == op::kLoopStart || option == op::kLoopEnd || may_jump(option))
+    steps_.push_back({option, co.Label.str(), line, line_number, {}});
   look_at_axes(here);
   look_at_devices(here);
 }
@@ -150,7 +151,37 @@ void SlipSearch::look_at_devices(const Slip& here) {
     for (const CoArg& argument : co.ar) opened_.insert(argument.arg.str());
 }
 
+void SlipSearch::find_targets() {
+  for (Step& step : steps_)
+    for (std::size_t i = 0; may_jump(step.option) && i < steps_.size(); ++i)
+      if (!steps_[i].label.empty() && mentions(step.line, steps_[i].label))
+        step.targets.push_back(i);
+}
+
+// Whether a way through the program leads from the loop's start to an end that is its own. Jumps
+// may lead there from several starts, and backwards.
+bool SlipSearch::may_end(const Slip& loop) const {
+  constexpr int kDeepest = 20;
+  const auto start = std::ranges::find(steps_, loop.line_number, &Step::line_number);
+  std::vector<std::pair<std::size_t, int>> ahead = {{start - steps_.begin() + 1, 1}};
+  std::set<std::pair<std::size_t, int>> known;  // steps, and how many loops are open there
+  while (!ahead.empty()) {
+    const auto [at, open] = ahead.back();
+    ahead.pop_back();
+    if (at >= steps_.size() || open > kDeepest || !known.insert({at, open}).second) continue;
+    const Step& step = steps_[at];
+    const int open_behind = open + (step.option == op::kLoopStart) - (step.option == op::kLoopEnd);
+    if (open_behind == 0) return true;
+    for (const std::size_t target : step.targets) ahead.emplace_back(target, open);
+    if (step.option != op::kGoto || step.targets.empty()) ahead.emplace_back(at + 1, open_behind);
+  }
+  return false;
+}
+
 void SlipSearch::close_loops() {
+  if (!open_loops_.empty()) find_targets();
+  std::erase_if(open_loops_, [this](const Slip& loop) { return may_end(loop); });
+  steps_.clear();
   if (open_loops_.empty()) return;
   SOSErrorCmdRTL(cmd::kLoop, op::kLoopEnd, kErrNoEnd, 98);
   for (Slip& loop : std::exchange(open_loops_, {}))
@@ -162,7 +193,7 @@ const SlipSearch::Subroutine& SlipSearch::look_through(const std::string& name) 
   Subroutine& subroutine = entry->second;
   if (!is_new) return subroutine;
   within_ = name;
-  subroutine.is_known = read_subroutine(name, [&](const Co& co) {
+  const auto look = [&](const Co& co) {
     std::string text, line;
     if (is_text(co) || command_text(co, text)) return;
     for (std::size_t at = text.find('$'); at != text.npos; at = text.find('$', at + 1)) {
@@ -174,8 +205,14 @@ const SlipSearch::Subroutine& SlipSearch::look_through(const std::string& name) 
     }
     BuildFullCmdNoPad(co, line);
     look_at(co, line.substr(std::min(line.find_first_not_of(' '), line.size())), co.Lineno);
-  });
+  };
+  subroutine.is_known = read_subroutine(name, look);
   close_loops();
+  // Which of the libraries is open at a call is known to the run alone.
+  for (const Library& library : libraries_) {
+    subroutine.is_known |= read_subroutine(name, look, &library);
+    close_loops();
+  }
   within_.clear();
   return subroutine;
 }
@@ -202,7 +239,7 @@ void SlipSearch::judge_devices() {
 }
 
 std::vector<Slip> SlipSearch::finish() {
-  const NamedLibraries open(libraries_);
+  libraries_ = named_libraries(opened_libraries_);
   close_loops();
   judge_calls();
   judge_devices();

@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "qt7/store/program/libraries.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
@@ -34,20 +35,31 @@ class SlipSearch {
     bool is_known = false, takes_any_number = false;
     int arguments = 0;
   };
+  // A command that leads on elsewhere, or to which others lead.
+  struct Step {
+    int32_t option = 0;
+    std::string label, line;
+    int line_number = 0;
+    std::vector<std::size_t> targets;
+  };
 
   void add(Slip slip, int code, std::string explanation);
   void add_argument(Slip slip, int slot, int code, std::string subject);
   void look_at_axes(const Slip& here);
   void look_at_devices(const Slip& here);
   void close_loops();
+  void find_targets();
+  bool may_end(const Slip& loop) const;
   void judge_calls();
   void judge_devices();
   const Subroutine& look_through(const std::string& name);
 
   std::vector<Slip> found_;
   std::vector<Slip> open_loops_;
+  std::vector<Step> steps_;  // of the program or subroutine that is looked at
   std::vector<Slip> calls_;
-  std::vector<Co> libraries_;
+  std::vector<Co> opened_libraries_;
+  std::vector<Library> libraries_;
   std::vector<std::pair<Slip, int>> devices_set_;  // with the slot that names the device
   std::set<std::string> opened_;
   bool opens_others_ = false;

@@ -74,25 +74,26 @@ void OpenStdLibsRTL() {
   state.order[0] = kOwnPrograms;
 }
 
-int OpenLibPriRTL(int slot, std::string_view description, int where, std::string_view name) {
-  if (!valid_slot(slot)) return kErrBadRequest;
+int library_path(int where, std::string_view name, std::string& path) {
   std::string file(name);
   if (file.size() <= kSuffix.size() || !file.ends_with(kSuffix)) file += kSuffix;
-  std::string path;
-  int result = kOk;
   switch (where) {
     case 0:
-      result = f_MakeNameDefData(file, kSubroutineFile, path);
-      break;
+      return f_MakeNameDefData(file, kSubroutineFile, path);
     case 1:
-      result = f_MakeName(file, kSubroutineFile, path);
-      break;
+      return f_MakeName(file, kSubroutineFile, path);
     case 2:
       path = file;
-      break;
+      return kOk;
     default:
       return kErrBadRequest;
   }
+}
+
+int OpenLibPriRTL(int slot, std::string_view description, int where, std::string_view name) {
+  if (!valid_slot(slot)) return kErrBadRequest;
+  std::string path;
+  int result = library_path(where, name, path);
   if (result == kOk) result = OpenLibRTL(description, path, state.slots[slot]);
   if (result != kOk) return result;
   const auto place = std::find(state.order.begin(), state.order.end(), kNoLibrary);

@@ -26,6 +26,7 @@ int search_place(int place);  // a slot, kOwnPrograms or kNoLibrary
 
 void OpenStdLibsRTL();  // the search order that each execution pass begins with
 // where: 0 the shipped subroutines, 1 the user's, 2 the name is a path.
+int library_path(int where, std::string_view name, std::string& path);
 int OpenLibPriRTL(int slot, std::string_view description, int where, std::string_view name);
 [[nodiscard]] int OpenLibRTL(std::string_view description, std::string_view path, Library& library);
 int CloseLibRTL(bool free, Library& library);

@@ -300,15 +300,16 @@ int GetSubRTL(Co& call) {
   return result;
 }
 
-bool read_subroutine(std::string_view name, const std::function<void(const Co&)>& visit) {
+bool read_subroutine(std::string_view name, const std::function<void(const Co&)>& visit,
+                     const Library* within) {
   if (SubLevel + 1 >= kProgramLevels) return false;
   const Kind called = std::exchange(state.called, kSubroutineCall);
   const int32_t inch = state.inch_outside[SubLevel + 1];
   const FileData next = program_level(SubLevel + 1);
   Library own;
-  const Library* library = nullptr;
-  int index = -1;
-  bool whole = find_program(name, own, library, index) == kOk && index >= 0;
+  const Library* library = within;
+  int index = within ? SearchLibRTL(name, *within) : -1;
+  bool whole = (within || find_program(name, own, library, index) == kOk) && index >= 0;
   if (whole) {
     SaveSubInfoRTL(SubLevel + 1, *library, index);
     ++SubLevel;

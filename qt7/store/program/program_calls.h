@@ -20,8 +20,10 @@ int32_t inch_outside(int level);  // cv()->inch when this level's program was ca
 int GetSubRTL(Co& call);
 int ExecSubRTL();
 // Visits the commands of the subroutine that a call of this name would run; each can be written as
-// text meanwhile. False when there is none, or it can't be read.
-bool read_subroutine(std::string_view name, const std::function<void(const Co&)>& visit);
+// text meanwhile. within: the library that it must be in. False when there is none, or it can't be
+// read.
+bool read_subroutine(std::string_view name, const std::function<void(const Co&)>& visit,
+                     const Library* within = nullptr);
 // Opens a fresh set for the program that the record starts; run_mode is a RunMode.
 int LearnSubRTL(Co& start, int run_mode);
 
