@@ -30,6 +30,7 @@
 #include "qt7/interpreter/run/missing_results.h"
 #include "qt7/interpreter/run/on_error.h"
 #include "qt7/interpreter/run/remarks.h"
+#include "qt7/interpreter/run/repeated_failures.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/run/single_step.h"
 #include "qt7/interpreter/run/trace_command.h"
@@ -46,7 +47,6 @@
 #include "qt7/link/controller_request.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/set_points.h"
-#include "qt7/store/features/unmeasured.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/libraries.h"
@@ -72,16 +72,6 @@ struct OpenFeature {
   int hits_taken = MeasurePtsTaken;
 };
 
-struct FailedCommand {
-  std::string program;
-  int level;
-  int64_t position;
-  int loop_counter;
-  std::vector<int64_t> calls = {};  // where the subroutines were called
-  int64_t missing = 0;              // which result
-  bool operator==(const FailedCommand&) const = default;
-};
-
 struct ExecPass {
   bool prepared = false;
   Co last_done;                  // the last command that measures until DONE/
@@ -91,9 +81,6 @@ struct ExecPass {
   int32_t last_done_number = 0;  // vtalk.command
   Co automatic;                  // the last automatic element learned
   std::optional<OpenFeature> set_aside;
-  std::vector<FailedCommand> failed;  // since anything has changed that a command reads
-  std::vector<FailedCommand> without_result;
-  std::vector<FailedCommand> stopped;  // by what the machine ran into, which may be there still
   bool show_history = true;
   int done_pause_ms = 350;
 } pass;
@@ -195,50 +182,6 @@ bool may_run_ahead(const Co& co, const OptionRec& option) {
   return false;
 }
 
-// After these a command that has failed fails in the same way.
-bool changes_nothing(const Co& co) {
-  const OptionRec* option = GetOptId(co.comm_opt_num);
-  if (option && (option->flags & option_bit::kMoves) && !(option->flags & option_bit::kHits))
-    return true;
-  for (const int32_t code :
-       {op::kComment, op::kGoto, op::kBranchTest, op::kBranchText, op::kExecSubroutine,
-        op::kSubroutineStart, op::kFileWrite, op::kTextRemark, op::kTextWrite})
-    if (co.comm_opt_num == code) return true;
-  return false;
-}
-
-// Nor does a touch take away what the machine has run into.
-bool leaves_obstacle(const Co& co) {
-  const OptionRec* option = GetOptId(co.comm_opt_num);
-  const bool measures = option && option->kind_letter == 'D';
-  const bool sets_label = co.comm_opt_num >= op::kOnErrorAll && co.comm_opt_num <= op::kOnErrorKey;
-  return measures || sets_label || co.comm_opt_num == op::kMeasure ||
-         co.comm_opt_num == op::kDone || changes_nothing(co);
-}
-
-bool is_assignment(const Co& co) {
-  return co.comm_opt_num == op::kNumberAssignment || co.comm_opt_num == op::kTextAssignment;
-}
-
-// A label whose commands lead back to the same error in values would do so for ever, and one that
-// leads back to a missing result unless that is measured meanwhile. The machine would run into the
-// same obstacle again and again.
-bool fails_for_ever(const Co& co, int result) {
-  const bool stopped = is_obstacle(result);
-  if (may_pass(result) && !stopped) return false;
-  FailedCommand failed{current_program().program_name, SubLevel, co.CommOffset, LoopCounter};
-  for (int level = 1; level <= SubLevel; ++level)
-    failed.calls.push_back(program_level(level).calling_position);
-  const bool lacks_result = result == kErrNotMeasured;
-  if (lacks_result) failed.missing = refused_last();
-  std::vector<FailedCommand>& earlier = stopped        ? pass.stopped
-                                        : lacks_result ? pass.without_result
-                                                       : pass.failed;
-  if (std::ranges::count(earlier, failed)) return earlier.clear(), true;
-  earlier.push_back(std::move(failed));
-  return false;
-}
-
 int call_handler(Co& co, int flags) {
   const Handler handler = FindFunc(co);
   if (!handler) {
@@ -325,9 +268,7 @@ int flush_devices() {
 }
 
 int run_program(int flags, Co& co) {
-  pass.failed.clear();
-  pass.without_result.clear();
-  pass.stopped.clear();
+  forget_failures();
   show_first_remarks();
   while (ReadCoRTL(co)) {
     if (XdvPassthru != kExecuteProgram || ViewBlockRTL)
@@ -384,17 +325,15 @@ int ExecComm(Co& co, int flags) {
   int result = call_handler(co, flags);
   if (result == 0 || result == kPassEnds || is_warning(result)) {
     handler_goes_well();
-    if (!changes_nothing(co)) pass.failed.clear();
-    if (!leaves_obstacle(co)) pass.stopped.clear();
+    note_success(co);
     the_argument_defaults().ArgDefUpdateDb(co);
     return result;
   }
   if (result != kJumped) result = after_moves(result);
   if (result == kJumped) return result;
   note_failure(co);
-  const bool is_final = (is_assignment(co) || result == kErrNotMeasured || is_obstacle(result)) &&
-                        fails_for_ever(co, result);
-  if (executing() && !is_final && goes_on_at_label("FunctionLayer", co, result)) return kJumped;
+  if (executing() && !fails_for_ever(co, result) && goes_on_at_label("FunctionLayer", co, result))
+    return kJumped;
   if (SubLevel < level && !learning()) take_calling_command(co);
   back_to(co);
   const bool other_feature_needed = result == kErrFeatureKind && IsCmdInDB(co.comm_opt_num);

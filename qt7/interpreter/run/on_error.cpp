@@ -241,8 +241,8 @@ bool stops_machine(int code) {
 bool may_pass(int code) {
   constexpr int kCodes[] = {
       // files
-      kErrFileMissing, kErrHeadUnreadable, kErrOnlyHead, kErrEndOfFile, kErrCreate, kErrWriteHead,
-      kErrWrite, kErrRemove, kErrRead, kErrOpen, kErrSystem,
+      kErrFileMissing, kErrHeadUnreadable, kErrOnlyHead, kErrCreate, kErrWriteHead, kErrWrite,
+      kErrRemove, kErrRead, kErrOpen, kErrSystem,
       // ports, and who types there
       kErrPortClosed, kErrPortWrite, kErrPortRead, kErrInputNoNumber, kErrInputTooShort,
       // stations and other programs
