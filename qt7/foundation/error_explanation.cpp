@@ -34,4 +34,8 @@ void forget_explanation() { latest.code = latest.subject.code = 0; }
 
 std::string explained_error(int code) { return is_explained(code) ? latest.text : GetError(code); }
 
+KeptExplanation::KeptExplanation()
+    : subject_(latest.subject), code_(latest.code), text_(latest.text) {}
+KeptExplanation::~KeptExplanation() { latest = {std::move(subject_), code_, std::move(text_)}; }
+
 }  // namespace qt7

@@ -22,4 +22,17 @@ void forget_explanation();  // and the subject
 // What the operator reads: the explanation when it is for this code, else GetError.
 std::string explained_error(int code);
 
+// What is tried out while it lives explains nothing.
+class KeptExplanation {
+ public:
+  KeptExplanation();
+  ~KeptExplanation();
+  KeptExplanation(const KeptExplanation&) = delete;
+
+ private:
+  ErrorSubject subject_;
+  int code_;
+  std::string text_;
+};
+
 }  // namespace qt7

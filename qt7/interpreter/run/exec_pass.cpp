@@ -20,6 +20,7 @@
 #include "qt7/geometry/form_plot_data.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
+#include "qt7/interpreter/older/older_language.h"
 #include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/count_commands.h"
@@ -232,8 +233,14 @@ void note_failure(const Co& co) {
   note_open_feature();
 }
 
+bool takes_values(const Co& co) {
+  const int32_t code = native_code(co.comm_opt_num);
+  return code == op::kFileRead || code == op::kPortRead || code == op::kTextPrompt ||
+         code == op::kTextString;
+}
+
 bool goes_on_at_label(const char* caller, Co& co, int result) {
-  if (aerror(caller, result) != kJumped) return false;
+  if (aerror(caller, result, takes_values(co)) != kJumped) return false;
   (void)explain_failure(co, result, result);
   the_run_display().HistoryError(explained_error(result));
   the_argument_defaults().ArgDefUpdateDb(co);

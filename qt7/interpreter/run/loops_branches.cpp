@@ -23,6 +23,7 @@
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/feature_names.h"
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/labels.h"
 #include "qt7/store/program/placement.h"
@@ -95,6 +96,7 @@ int N_9101(Co& co, int) {
   loop.end = co.ar[0].u.i;
   if (co.ar[1].ArgError == 0) loop.start = loop.counter = co.ar[1].u.i;
   if (co.ar[2].ArgError == 0) loop.increment = co.ar[2].u.i;
+  loop.stored_before = last_stored();
   if (loop.increment == 0) return co.ar[2].ArgError = kErrTextForNumber;
   if (!co.Label.empty())
     if (const int error = start_loop_feature(co, loop)) return error;
@@ -203,12 +205,7 @@ int run_command_text(Co& co) {
   if (const int error = GetStringArg(co, 3, line))
     return co.ar[3].ArgError = static_cast<int16_t>(error);
   Co command;
-  int parsed = 0;
-  {
-    const PassingTexts passing;
-    parsed = pass1(as_program_line(line), kPassParse, command);
-  }
-  ResetContinuation();
+  const int parsed = command_in_text(line, command);
   switch (command.comm_opt_num) {
     case op::kBranchRun:
     case op::kBranchRuntext:
@@ -308,6 +305,19 @@ bool is_loop_jump(std::string_view label) {
   for (const Loop& loop : stack.loops)
     if (loop.level == SubLevel) return loop_jump(label) != 0;
   return false;
+}
+
+int comparison_holds(Co co) {
+  if (const int error = CheckArguments(co, kExecute)) return error;
+  const bool of_texts = co.comm_opt_num == op::kBranchText || co.comm_opt_num == op::kBranchRuntext;
+  return of_texts ? texts_hold(co) : numbers_hold(co);
+}
+
+int command_in_text(const std::string& line, Co& command) {
+  const PassingTexts passing;
+  const int parsed = pass1(as_program_line(line), kPassParse, command);
+  ResetContinuation();
+  return parsed;
 }
 
 int BranchLoop(std::string_view label, int64_t& position) {

@@ -39,6 +39,12 @@ int BranchLoop(std::string_view label, int64_t& position);
 // Whether a jump to the label continues or leaves a loop of the current level.
 bool is_loop_jump(std::string_view label);
 
+// What a command of BRANCH would do with the present values: 1 jump or run its command, 0 nothing,
+// or an error when that can't be told.
+int comparison_holds(Co co);
+// The command of a line that BRANCH/RUN has as a text.
+int command_in_text(const std::string& line, Co& command);
+
 void register_flow_handlers();
 
 }  // namespace qt7

@@ -1,16 +1,21 @@
 #include "qt7/interpreter/run/missing_results.h"
 
 #include <algorithm>
+#include <iterator>
 #include <string>
+#include <utility>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/language/argument_db.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/older/older_language.h"
+#include "qt7/interpreter/run/count_commands.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/program_levels.h"
 #include "qt7/interpreter/run/settings_at_call.h"
+#include "qt7/interpreter/values/argument_values.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/feature_names.h"
 #include "qt7/store/features/set_points.h"
@@ -28,38 +33,76 @@ bool brings_feature(const Co& co) {
   return option && (option->kind_letter == 'D' || option->kind_letter == 'F');
 }
 
-void note(Measurement kind, std::string name) {
-  if (!name.empty() && fix_feature_name(name) == kOk) note_unmeasured(kind, GetElementName(name));
+using Result = std::pair<Measurement, std::string>;
+using Results = std::vector<Result>;
+
+bool was_made_by(const Co& co, const std::string& name) {
+  FeatureRec feature;
+  return FindNode(name, feature) == kOk &&
+         read_working_feature(feature.FeatOffset, feature) == kOk &&
+         feature.comm_opt_num == co.comm_opt_num && feature.CommAddr == co.CommOffset;
 }
 
-// Its values, if there are any, are those of an earlier turn when this command has made them.
-void note_feature(const Co& co) {
-  std::string name = co.Label.str();
-  if (name.empty() || fix_feature_name(name) != kOk) return;
-  name = GetElementName(name);
-  note_unmeasured(Measurement::kFeature, name);
-  FeatureRec former;
-  if (FindNode(name, former) == kOk && read_working_feature(former.FeatOffset, former) == kOk &&
-      former.comm_opt_num == co.comm_opt_num && former.CommAddr == co.CommOffset)
-    note_unmeasured(Measurement::kValues, name);
+// Empty when it has none, or none that the present values make.
+std::string present_name(std::string name) {
+  return name.empty() || fix_feature_name(name) ? std::string() : GetElementName(name);
 }
 
-// What the subroutine would have brought, with the arguments of this call.
-void note_results_of_call(Co call) {
+Results results_of(const Co& co) {
+  const std::string label = co.Label.str(), argument = co.ar[0].arg.str();
+  Results results;
+  const auto add = [&results](Measurement kind, const std::string& name) {
+    if (std::string present = present_name(name); !present.empty())
+      results.emplace_back(kind, std::move(present));
+  };
+  switch (native_code(co.comm_opt_num)) {
+    case op::kScanProfile:
+    case op::kScanSurface:
+      add(Measurement::kScan, label.empty() ? argument : label);
+      return results;
+    case op::kBufferSave:
+      add(Measurement::kStoredHits, argument.empty() ? label : argument);
+      return results;
+    case op::kGeomSetpoint:
+      add(Measurement::kStoredHits, label);
+      return results;
+    case op::kGeomEmpty:
+      return results;
+  }
+  if (!brings_feature(co)) return results;
+  add(Measurement::kFeature, label);
+  // Its values, if there are any, are those of an earlier turn when this command has made them.
+  if (!results.empty() && was_made_by(co, results[0].second)) add(Measurement::kValues, label);
+  if (mult_buffer_active()) add(Measurement::kStoredHits, label);
+  return results;
+}
+
+void note(const Results& results) {
+  for (const auto& [kind, name] : results) note_unmeasured(kind, name);
+}
+
+std::string_view array_of(std::string_view name) { return name.substr(0, name.find('[')); }
+
+bool is_call(const Co& co) { return native_code(co.comm_opt_num) == op::kExecSubroutine; }
+
+bool is_conditional(const Co& co) {
+  return co.comm_opt_num == op::kBranchRun || co.comm_opt_num == op::kBranchRuntext;
+}
+
+// A BRANCH/RUN becomes its command.
+void take_command(Co& co) {
+  std::string line;
+  if (is_conditional(co) && GetStringArg(co, 3, line) == kOk) (void)command_in_text(line, co);
+}
+
+// Reads in the subroutine, with the arguments of this call.
+template <typename Read>
+void in_subroutine(Co call, Read read) {
   keep_settings_of_caller(false);
   const int level = SubLevel;
   if (GetSubRTL(call) != kOk || SubLevel == level) return;
-  note_missing_results_of_level();
+  read();
   (void)CloseSub(kDropLevelText);
-}
-
-// From the read position on, which stays.
-template <typename Ends>
-void note_while_reading(Ends ends) {
-  const KeptPlace kept;
-  for (Co next; ReadCoRTL(next) && !ends(next);)
-    native_code(next.comm_opt_num) == op::kExecSubroutine ? note_results_of_call(next)
-                                                          : note_missing_result(next);
 }
 
 // The feature that the argument names, when this run has failed to measure it.
@@ -79,40 +122,94 @@ bool builds_on_features(int32_t code) {
 
 }  // namespace
 
-void note_missing_result(const Co& co) {
-  const std::string label = co.Label.str(), argument = co.ar[0].arg.str();
-  switch (native_code(co.comm_opt_num)) {
-    case op::kScanProfile:
-    case op::kScanSurface:
-      return note(Measurement::kScan, label.empty() ? argument : label);
-    case op::kBufferSave:
-      return note(Measurement::kStoredHits, argument.empty() ? label : argument);
-    case op::kGeomSetpoint:
-      return note(Measurement::kStoredHits, label);
-    case op::kGeomEmpty:
-      return;
-  }
-  if (!brings_feature(co)) return;
-  note_feature(co);
-  if (mult_buffer_active()) note(Measurement::kStoredHits, label);
-}
+void note_missing_result(const Co& co) { note(results_of(co)); }
 
-void note_missing_results_up_to(std::string_view label) {
-  if (is_loop_jump(label)) {
-    int inner_loops = 0;
-    return note_while_reading([&](const Co& next) {
-      const int32_t code = native_code(next.comm_opt_num);
-      if (code == op::kLoopStart) ++inner_loops;
-      return code == op::kLoopEnd && inner_loops-- == 0;
-    });
-  }
+void PassedOver::to_end_of_level() { follow(kEver, false); }
+
+void PassedOver::to_label(std::string_view label) {
+  const KeptExplanation kept;
   int64_t position = 0;
-  if (FindLabelRTL(label, position)) return;
-  note_while_reading([&](const Co& next) { return next.CommOffset >= position; });
+  if (is_loop_jump(label))
+    follow(kEver, true);
+  else if (FindLabelRTL(label, position) == kOk)
+    follow(position, false);
 }
 
-void note_missing_results_of_level() {
-  note_while_reading([](const Co&) { return false; });
+void PassedOver::note() const { qt7::note(results_); }
+
+void PassedOver::follow(int64_t end, bool only_turn) {
+  const KeptPlace place;
+  const KeptExplanation explanation;
+  std::vector<Loop> loops;
+  std::ranges::copy_if(open_loops(), std::back_inserter(loops),
+                       [](const Loop& loop) { return loop.level == SubLevel; });
+  int not_begun = 0;
+  for (Co next; ReadCoRTL(next) && next.CommOffset < end;) {
+    const int32_t code = native_code(next.comm_opt_num);
+    if (code == op::kLoopStart) {
+      ++not_begun;
+    } else if (code == op::kLoopEnd && not_begun > 0) {
+      --not_begun;
+    } else if (code == op::kLoopEnd) {
+      if (!loops.empty()) end_loop(loops.back(), next.CommOffset);
+      if (!loops.empty()) loops.pop_back();
+      if (only_turn) return;
+    } else if (not_begun > 0) {  // for all of its turns
+      take_command(next);
+      add(next);
+      add_former(next, kEver);
+    } else if (!is_conditional(next) || comparison_holds(next) != 0) {
+      const int64_t here = next.CommOffset;
+      take_command(next);
+      jump(next, here);
+      add(next);
+    }
+  }
+}
+
+void PassedOver::jump(const Co& co, int64_t from) {
+  const int32_t code = native_code(co.comm_opt_num);
+  const bool compares = code == op::kBranchTest || code == op::kBranchText;
+  if (code != op::kGoto && !(compares && comparison_holds(co) > 0)) return;
+  const std::string label = co.ar[compares ? 3 : 0].arg.str();
+  int64_t position = 0;
+  if (is_loop_jump(label))
+    (void)CountCommands(op::kLoopEnd, false);
+  else if (FindLabelRTL(label, position) == kOk && position > from)
+    (void)SetPosRTL(kCommandSection, position);
+  else if (values_have_ended_)
+    results_.clear();  // this turn's
+}
+
+void PassedOver::end_loop(const Loop& loop, int64_t end) {
+  if (values_have_ended_) results_.clear();
+  const KeptPlace place;
+  if (SetPosRTL(kCommandSection, loop.body)) return;
+  for (Co line; ReadCoRTL(line) && line.CommOffset < end;) add_former(line, loop.stored_before);
+}
+
+void PassedOver::add(const Co& co) {
+  if (is_call(co)) return in_subroutine(co, [this] { follow(kEver, false); });
+  std::ranges::move(results_of(co), std::back_inserter(results_));
+}
+
+// What the command has brought until then, under whichever index.
+void PassedOver::add_former(const Co& co, int64_t stored_before) {
+  if (is_call(co))
+    return in_subroutine(co, [&] {
+      for (Co line; ReadCoRTL(line);) add_former(line, stored_before);
+    });
+  const std::string name = brings_feature(co) ? present_name(co.Label.str()) : std::string();
+  if (name.empty()) return;
+  std::vector<std::string> former;
+  for_each_feature([&](const NamedFeature& feature) {
+    if (feature.stored <= stored_before && array_of(feature.name) == array_of(name))
+      former.emplace_back(feature.name);
+  });
+  for (const std::string& element : former)
+    if (was_made_by(co, element))
+      for (const Measurement kind : {Measurement::kFeature, Measurement::kValues})
+        results_.emplace_back(kind, element);
 }
 
 NeedsMissing check_for_missing(Co& co, int checked) {

@@ -1,18 +1,44 @@
 // What an error has kept a program from measuring, and what becomes of the commands that need it.
 #pragma once
 #include <cstdint>
+#include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
+#include "qt7/interpreter/values/loop_stack.h"
+#include "qt7/store/features/unmeasured.h"
 #include "qt7/store/records.h"
 
 namespace qt7 {
 
 // The feature, scan or stored hits that the command was to bring.
 void note_missing_result(const Co& co);
-// Likewise for the commands up to the label, or to the end of the loop when the label is its
-// variable, or else to the program's end.
-void note_missing_results_up_to(std::string_view label);
-void note_missing_results_of_level();
+
+// What the commands behind the read position would have brought with the present values, when an
+// error leads past them. Where their jumps lead ahead, the commands between are another part's.
+//
+// A loop that ends for want of values is complete: only what its commands have brought before it
+// began is missing. That holds, too, for the later turns of one that an error has left.
+class PassedOver {
+ public:
+  explicit PassedOver(bool values_have_ended) : values_have_ended_(values_have_ended) {}
+  void to_end_of_level();
+  void to_label(std::string_view label);
+  void note() const;
+
+ private:
+  static constexpr int64_t kEver = INT64_MAX;
+
+  void follow(int64_t end, bool only_turn);
+  void end_loop(const Loop& loop, int64_t end);
+  void jump(const Co& co, int64_t from);
+  void add(const Co& co);
+  void add_former(const Co& co, int64_t stored_before);
+
+  const bool values_have_ended_;
+  std::vector<std::pair<Measurement, std::string>> results_;
+};
 
 // For a command that names a feature which is missing. checked: the result of its argument check.
 struct NeedsMissing {

@@ -104,13 +104,6 @@ bool helps(const HandlerNode& handler, int code) {
   return false;
 }
 
-// A file or port gives no more values: all that the former ones have led to is measured.
-bool ends_a_series(int code) {
-  constexpr int kCodes[] = {kErrEndOfFile, kErrRead, kErrPortRead, kErrInputNoNumber,
-                            kErrInputTooShort};
-  return std::ranges::count(kCodes, code) != 0;
-}
-
 // Whether a jump to the label would succeed once the levels below have been closed.
 bool reaches(const std::string& label, int level) {
   const int current = SubLevel;
@@ -259,7 +252,7 @@ bool is_obstacle(int code) { return class_of(code) == kServo; }
 
 void handler_goes_well() { handlers.entered.clear(); }
 
-int aerror(const char* caller, int code) {
+int aerror(const char* caller, int code, bool values_have_ended) {
   if (!RecoverableError(code)) return code;
   BuildErrorStr(code);
   const ErrorClass error_class = class_of(code);
@@ -282,15 +275,17 @@ int aerror(const char* caller, int code) {
   SystemErrNo = is_missed_touch(code) ? kErrMissedTouch : code;
   SystemErrMsg = explained_error(code);
   the_measuring().StartErrorRecovery(0);
+  PassedOver passed(values_have_ended);
   while (SubLevel > handler.level) {
     const int level = SubLevel;
-    if (!ends_a_series(code)) note_missing_results_of_level();
+    passed.to_end_of_level();
     if (IsSCANNominalActive()) (void)give_up_scan();
     if (SubLevel == level) CloseSub(0);
     if (SubLevel == level) return 0;  // its files can't be closed
   }
   if (IsSCANNominalActive() && drop_awaited_hits()) return 0;
-  if (!ends_a_series(code)) note_missing_results_up_to(handler.label);
+  passed.to_label(handler.label);
+  passed.note();
   return BranchRTL(handler.label) == 0 ? kJumped : 0;
 }
 

@@ -11,8 +11,9 @@ void PopOnErrorCurrLevel();
 int ResetON_ERROR(int scope, int error_class);
 
 // Routes one error: kJumped when execution goes on at a handler, the code itself when no handler
-// may take it, 0 when none does.
-int aerror(const char* caller, int code);
+// may take it, 0 when none does. values_have_ended: nothing more comes from a file, a port or the
+// operator.
+int aerror(const char* caller, int code, bool values_have_ended = false);
 bool RecoverableError(int code);
 bool stops_machine(int code);  // amid its moves: a servo error, or the operator
 bool may_pass(int code);       // without a change of the program or its values

@@ -14,6 +14,7 @@ struct Loop {
   int level = 0;
   std::string feature;  // empty: the loop has none
   int32_t identity = 0;
+  int64_t stored_before = 0;  // how many features, as last_stored counts
 };
 
 struct LoopStack {
