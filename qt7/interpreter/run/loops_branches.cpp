@@ -96,7 +96,7 @@ int N_9101(Co& co, int) {
   loop.end = co.ar[0].u.i;
   if (co.ar[1].ArgError == 0) loop.start = loop.counter = co.ar[1].u.i;
   if (co.ar[2].ArgError == 0) loop.increment = co.ar[2].u.i;
-  loop.stored_before = last_stored();
+  loop.stored_before = loop.stored_before_turn = last_stored();
   if (loop.increment == 0) return co.ar[2].ArgError = kErrTextForNumber;
   if (!co.Label.empty())
     if (const int error = start_loop_feature(co, loop)) return error;
@@ -115,6 +115,7 @@ int N_9102(Co&, int) {
   const bool finished = loop.increment < 0 ? loop.end > next : loop.end < next;
   if (!finished) {
     loop.counter = static_cast<int32_t>(next);
+    loop.stored_before_turn = last_stored();
     if (const int error = UpdateLoopFeature(true))
       return fatal_position_error(error, "LOOP_END(PutLoop)");
   }

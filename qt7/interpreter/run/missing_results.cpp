@@ -43,6 +43,12 @@ bool was_made_by(const Co& co, const std::string& name) {
          feature.comm_opt_num == co.comm_opt_num && feature.CommAddr == co.CommOffset;
 }
 
+// The outermost loop leads from part to part.
+bool is_of_earlier_turn(const std::string& name) {
+  const std::vector<Loop>& loops = open_loops();
+  return !loops.empty() && last_stored(name) <= loops.front().stored_before_turn;
+}
+
 // Empty when it has none, or none that the present values make.
 std::string present_name(std::string name) {
   return name.empty() || fix_feature_name(name) ? std::string() : GetElementName(name);
@@ -71,8 +77,10 @@ Results results_of(const Co& co) {
   }
   if (!brings_feature(co)) return results;
   add(Measurement::kFeature, label);
-  // Its values, if there are any, are those of an earlier turn when this command has made them.
-  if (!results.empty() && was_made_by(co, results[0].second)) add(Measurement::kValues, label);
+  // Of a rougher measurement on this part the values stay.
+  if (results.empty()) return results;
+  const std::string& name = results[0].second;
+  if (was_made_by(co, name) || is_of_earlier_turn(name)) add(Measurement::kValues, label);
   if (mult_buffer_active()) add(Measurement::kStoredHits, label);
   return results;
 }

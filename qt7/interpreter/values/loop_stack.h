@@ -15,6 +15,7 @@ struct Loop {
   std::string feature;  // empty: the loop has none
   int32_t identity = 0;
   int64_t stored_before = 0;  // how many features, as last_stored counts
+  int64_t stored_before_turn = 0;
 };
 
 struct LoopStack {
