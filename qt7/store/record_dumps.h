@@ -16,14 +16,23 @@ enum RecordDumpKind {
   kDumpCheckedCommand = 7     // Co; the second value is the result of its argument check
 };
 
+// In which positions are judged and polar values count.
+struct StandardPlane {
+  int16_t number = 0;  // 0 XY, 1 YZ, 2 ZX
+  // 1: by REPORT/STD_PLANE. Otherwise it is the last one that something was measured in.
+  int16_t is_named = 0;
+
+  bool operator==(const StandardPlane&) const = default;
+};
+constexpr StandardPlane measured_plane(int number) { return {static_cast<int16_t>(number), 0}; }
+constexpr StandardPlane named_plane(int number) { return {static_cast<int16_t>(number), 1}; }
+
 // Three values for each report axis, in the order XYZUVLMNIJKRDAFSTP, and what follows them.
 struct AxisTable {
   double values[3][18];
-  int32_t stdplane;    // of tolerances
-  int32_t lower_sign;  // 1: typed lower tolerances carry their own sign
-  double bonus;        // of results
-  // By REPORT/STD_PLANE. Otherwise it is the last standard plane that something was measured in.
-  bool stdplane_is_named = false;
+  StandardPlane stdplane;  // of tolerances
+  int32_t lower_sign;      // 1: typed lower tolerances carry their own sign
+  double bonus;            // of results
 };
 
 struct CommandReference {

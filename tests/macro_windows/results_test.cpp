@@ -171,9 +171,11 @@ TEST_F(Results, AHoleInASideFaceIsJudgedAndLearnedInThePlaneOfThatFace) {
         tolerate(axis::Z, "40", "", "");
     type("tolNORM", axis::T, "0.2");
     press("tolOK");
+    choose_in_menu("resSTDPLAN", {1}), choose_in_menu("resSTDPLAN", {0});  // as it was
     EXPECT_THAT(preview(), HasSubstr("0.200      1.000"));
     press("resOK");
-    EXPECT_THAT(added(), AllOf(HasSubstr("NOMINAL;Z,40"), Not(HasSubstr("NOMINAL;Y"))));
+    EXPECT_THAT(added(), AllOf(HasSubstr("NOMINAL;Z,40"), Not(HasSubstr("NOMINAL;Y")),
+                               Not(HasSubstr("STD_PLANE"))));
   }
 }
 

@@ -99,10 +99,10 @@ class InForce {
  private:
   void follow(const Co& co) {
     ++place_;
-    const std::string former = work_plane_.standard;
+    const int former = work_plane_.standard.number;
     work_plane_.follow(co);
-    if (work_plane_.standard != former && co.comm_opt_num != op::kReportStdPlane) {
-      set(kPlane, {work_plane_.standard});
+    if (work_plane_.standard.number != former && co.comm_opt_num != op::kReportStdPlane) {
+      set(kPlane, {work_plane_.standard_name()});
       settings[kPlane].place = 0;  // it wasn't meant for the reports behind it
     }
     const auto text = [&co](int slot) {
@@ -203,7 +203,7 @@ std::string settings_at_start() {
   add(angles, lines);
   // What else a subroutine's reports begin with depends on the caller.
   if (SubLevel == 0) lines += "REPORT/GLOBAL; , , , , , , " + GetSwitch(kMeasuredWord) + '\n';
-  return lines + "REPORT/STD_PLANE; " + FollowedPlane().standard + '\n';
+  return lines + "REPORT/STD_PLANE; " + FollowedPlane().standard_name() + '\n';
 }
 
 std::string restated_settings(std::string_view above, std::string_view text,

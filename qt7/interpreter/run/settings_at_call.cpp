@@ -51,7 +51,7 @@ void put_back_tip(const TipBlock& tip) {
 void put_back(const SettingsAtCall& settings) {
   put_back(settings.coordinates);
   Tolerance = settings.tolerance;
-  (void)UpdateStdPlane(Tolerance.stdplane);
+  (void)UpdateStdPlane(Tolerance.stdplane.number);
   Misc.refpl = settings.work_plane;
   Misc.msystem = settings.msystem;
   if (is_same_tip(settings.tip)) put_back_tip(settings.tip);

@@ -39,10 +39,11 @@ std::string argument(const Co& co, int slot) {
   return given(co, slot) ? co.ar[slot].arg.str() : "";
 }
 
-bool is_standard(std::string_view plane) {
+// -1: it is none.
+int standard_number(std::string_view plane) {
   for (int i = 0; i < kStandardPlanes; ++i)
-    if (plane == GetSwitch(kXyPlaneWord + i)) return true;
-  return false;
+    if (plane == GetSwitch(kXyPlaneWord + i)) return i;
+  return -1;
 }
 
 FollowedPlane planes_behind(std::string_view text) {
@@ -64,34 +65,36 @@ std::string_view without_sign(std::string_view plane) {
   return plane.substr(plane.starts_with('-'));
 }
 
-FollowedPlane::FollowedPlane() : standard(GetSwitch(kXyPlaneWord)) {
+FollowedPlane::FollowedPlane() {
   const SettingsAtCall* call = settings_at_call();
-  if (call)
-    standard =
-        GetSwitch(kXyPlaneWord + std::clamp(call->tolerance.stdplane, 0, kStandardPlanes - 1));
-  polar = standard;
-  name = call ? call->plane_name : SubLevel == 0 ? standard : "";
+  if (call) polar = standard = call->tolerance.stdplane;
+  name = call ? call->plane_name : SubLevel == 0 ? standard_name() : "";
+}
+
+std::string FollowedPlane::standard_name() const {
+  return standard.number < 0 ? "" : GetSwitch(kXyPlaneWord + standard.number);
 }
 
 bool FollowedPlane::follow(const Co& co) {
   const std::string chosen = chosen_by(co);
-  if (co.comm_opt_num == op::kReportStdPlane) standard = argument(co, 0);
+  if (co.comm_opt_num == op::kReportStdPlane)
+    standard = named_plane(standard_number(argument(co, 0)));
   if (co.comm_opt_num == op::kReportFeature || co.comm_opt_num == op::kReportStdPlane)
     polar = standard;
   if (co.comm_opt_num == op::kExecSubroutine) return name.clear(), true;
   if (!chosen.empty()) planes_.insert(name = chosen);
-  const std::string_view plane = without_sign(name);
-  if (row_of(co) != std::end(kRows) && is_standard(plane)) standard = plane;
+  const int plane = standard_number(without_sign(name));
+  if (row_of(co) != std::end(kRows) && plane >= 0) standard = measured_plane(plane);
   return !chosen.empty();
 }
 
 std::string FollowedPlane::chosen_by(const Co& co) const {
   constexpr int kDirection = 1;
-  if (co.comm_opt_num == op::kMacroStart) return standard;
+  if (co.comm_opt_num == op::kMacroStart) return standard_name();
   if (co.comm_opt_num == op::kGeomPlane) return co.Label.str();
   if (co.comm_opt_num == op::kGeomPoint) {
     const std::string direction = argument(co, kDirection);
-    const bool is_plane = is_standard(direction) || planes_.contains(direction);
+    const bool is_plane = standard_number(direction) >= 0 || planes_.contains(direction);
     return is_plane ? direction : "";  // it may be a line's
   }
   const auto row = row_of(co);

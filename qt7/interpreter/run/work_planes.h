@@ -4,6 +4,8 @@
 #include <string>
 #include <string_view>
 
+#include "qt7/store/record_dumps.h"
+
 namespace qt7 {
 
 struct Co;
@@ -21,9 +23,12 @@ class FollowedPlane {
   FollowedPlane();
   bool follow(const Co& co);  // whether the command has chosen one
 
-  std::string name;      // empty: only a run knows
-  std::string standard;  // that of reports, which follows features in one of the part's own planes
-  std::string polar;     // that of values such as C1.U, which follows reports
+  std::string standard_name() const;  // as REPORT/STD_PLANE takes it
+
+  std::string name;  // empty: only a run knows
+  // That of reports, which follows features in one of the part's own planes, and that of values
+  // such as C1.U, which follows reports. Only a run knows those below 0.
+  StandardPlane standard, polar;
 
  private:
   std::string chosen_by(const Co& co) const;

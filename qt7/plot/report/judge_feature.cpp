@@ -193,8 +193,8 @@ int across_position(int32_t feature_id, const Vec3& direction, std::string_view 
   const auto missing = [axes](int axis) { return axes.find(kReportAxes[axis]) == axes.npos; };
   if (missing(axis::X) + missing(axis::Y) + missing(axis::Z) == 1)
     return missing(axis::X) ? axis::X : missing(axis::Y) ? axis::Y : axis::Z;
-  const int own = tolerance.stdplane_is_named ? -1 : own_axis(feature_id, direction);
-  return own < 0 ? (tolerance.stdplane + 2) % 3 : own;
+  const int own = tolerance.stdplane.is_named ? -1 : own_axis(feature_id, direction);
+  return own < 0 ? (tolerance.stdplane.number + 2) % 3 : own;
 }
 
 Judgement build_tol_table(const FeatureRec& feature, const AxisTable& tolerance, int layout,

@@ -179,7 +179,7 @@ void show_device_rows() {
   show_word(rows.statistics, choices.resFD[kStatisticsFile].FileDesc);
   manage(rows.mode, choices.resMODE != kNoMode);
   if (choices.resMODE != kNoMode) show_word(rows.mode, results_mode_names().at(choices.resMODE));
-  show_word(rows.plane, standard_plane_names().at(choices.Tolppv.stdplane));
+  show_word(rows.plane, standard_plane_names().at(choices.Tolppv.stdplane.number));
 }
 
 void fileCmds(std::string_view command) {
@@ -228,9 +228,10 @@ void modeCmds(std::string_view) {
 }
 
 void stdplanCmds(std::string_view) {
-  choose_one(rows.plane, standard_plane_names(), report_choices().Tolppv.stdplane, [](int plane) {
-    if (const int error = report_choices().set_standard_plane(plane)) show_error(error);
-  });
+  choose_one(rows.plane, standard_plane_names(), report_choices().Tolppv.stdplane.number,
+             [](int plane) {
+               if (const int error = report_choices().set_standard_plane(plane)) show_error(error);
+             });
 }
 
 }  // namespace qt7

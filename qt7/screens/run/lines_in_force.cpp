@@ -187,7 +187,7 @@ void insertion_ends() {
     return;
   if (!repeatable) {
     Tolerance = end->tolerance;
-    (void)UpdateStdPlane(Tolerance.stdplane);
+    (void)UpdateStdPlane(Tolerance.stdplane.number);
   }
   level() = {true, false, lines_before(kBehindEnd)};
 }

@@ -102,12 +102,6 @@ bool settings_follow_the_text(int64_t limit) {
   return no == kOk;
 }
 
-int32_t standard_plane(std::string_view name) {
-  const auto found =
-      std::ranges::find(StandList, name, [](const FeatureRec& plane) { return plane.name.view(); });
-  return static_cast<int32_t>(found - std::begin(StandList));
-}
-
 int take_planes_above(int64_t position) {
   FollowedPlane planes;
   const int error = for_each_line(position, [&planes](const Co& co, Effect) {
@@ -116,9 +110,8 @@ int take_planes_above(int64_t position) {
   });
   if (error || planes.name.empty()) return error;
   (void)WorkPlane(planes.name);  // perhaps its line hasn't run
-  const int32_t standard = standard_plane(planes.standard);
-  if (UpdateStdPlane(standard) == kOk) Tolerance.stdplane = standard;  // else it has no name there
-  (void)UpdateStdPlane(standard_plane(planes.polar));
+  if (UpdateStdPlane(planes.standard.number) == kOk) Tolerance.stdplane = planes.standard;
+  (void)UpdateStdPlane(planes.polar.number);
   return kOk;
 }
 
@@ -176,10 +169,10 @@ int use_settings_at_start() {
     Tolerance = call->tolerance;
     Misc.msystem = call->msystem;
   } else if (SubLevel == 0) {
-    Tolerance = {.values = {}, .stdplane = 0, .lower_sign = Tolerance.lower_sign, .bonus = 0};
+    Tolerance = {.values = {}, .stdplane = {}, .lower_sign = Tolerance.lower_sign, .bonus = 0};
     Misc.msystem = 0;
   }
-  if (const int error = UpdateStdPlane(Tolerance.stdplane)) return error;
+  if (const int error = UpdateStdPlane(Tolerance.stdplane.number)) return error;
   return use_units_at_start();
 }
 

@@ -23,7 +23,6 @@ int for_each_setting(int64_t limit, const UseOfLine& use);
 // What a called subroutine sets, and what is jumped over, only a run knows.
 bool settings_follow_the_text(int64_t limit = kBehindEnd);
 
-int32_t standard_plane(std::string_view name);  // its number. That of reports is one
 // Features behind are measured in the last lines' work plane, and reported in their standard one.
 [[nodiscard]] int take_planes_above(int64_t position);
 // Whether the planes are those that the lines in front of the goal make.

@@ -57,8 +57,7 @@ Between set_between(int64_t one, int64_t other) {
   const auto [first, last] = std::minmax(one, other);
   const int error = for_each_line(last, [&](const Co& co, Effect effect) {
     const bool chosen =
-        planes.follow(co) &&
-        (planes.name != work_plane || standard_plane(planes.standard) != Tolerance.stdplane);
+        planes.follow(co) && (planes.name != work_plane || planes.standard != Tolerance.stdplane);
     if (co.CommOffset < first) return kOk;
     const bool sets = counts_for_reports(co);
     set.units |= GetComId(co.Command) == cmd::kUnits;
@@ -134,7 +133,7 @@ int judge_by(const CountedThen& then) {
   (void)WorkPlane(then.work_plane);  // one that is gone stays
   Tolerance = then.nominals;
   Misc.msystem = then.system;
-  return UpdateStdPlane(Tolerance.stdplane);
+  return UpdateStdPlane(Tolerance.stdplane.number);
 }
 
 // Those of the lines from `first` on.

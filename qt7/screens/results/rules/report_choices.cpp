@@ -84,7 +84,7 @@ int ReportChoices::begin(const pcd& record) {
   for (int number = 0; number < kDevices; ++number)
     if (reports[number] && resFD[number].PrtAxes.empty() && number != kStatisticsFile)
       resFD[number].PrtAxes = usual_axes();
-  return set_standard_plane(Tolppv.stdplane);
+  return set_standard_plane(Tolppv.stdplane.number);
 }
 
 // A report command that names its axes proposes them: for the file that it names, else for all
@@ -269,8 +269,8 @@ void ReportChoices::set_mode(int mode) {
 
 int ReportChoices::set_standard_plane(int plane) {
   if (const int error = GetMeasAxesUser(plane, measured)) return error;
-  if (plane != Tolppv.stdplane) Tolppv.stdplane_is_named = true;
-  Tolppv.stdplane = plane;
+  const StandardPlane& present = held.tolerance.stdplane;  // chosen again, it is no other one
+  Tolppv.stdplane = plane == present.number ? present : named_plane(plane);
   return kOk;
 }
 

@@ -148,8 +148,7 @@ class Follower {
 
   void plane(std::string_view name) {
     const int number = place_among(standard_plane_names(), name);
-    held.tolerance.stdplane = number < 0 ? live_.tolerance.stdplane : number;
-    held.tolerance.stdplane_is_named = true;
+    held.tolerance.stdplane = named_plane(number < 0 ? live_.tolerance.stdplane.number : number);
     held.plane_in_doubt = false;
   }
 
@@ -254,7 +253,7 @@ void RestorePreview(const char* reason) {
   }
   Tolerance = _ppv.Tolerance;
   Misc.refpl = _ppv.plane;
-  (void)UpdateStdPlane(Tolerance.stdplane);
+  (void)UpdateStdPlane(Tolerance.stdplane.number);
 }
 
 }  // namespace qt7
