@@ -19,13 +19,17 @@ enum RecordDumpKind {
 // In which positions are judged and polar values count.
 struct StandardPlane {
   int16_t number = 0;  // 0 XY, 1 YZ, 2 ZX
-  // 1: by REPORT/STD_PLANE. Otherwise it is the last one that something was measured in.
+  // 1: the program has chosen it. Otherwise it is the last one that something was measured in.
   int16_t is_named = 0;
 
   bool operator==(const StandardPlane&) const = default;
 };
 constexpr StandardPlane measured_plane(int number) { return {static_cast<int16_t>(number), 0}; }
-constexpr StandardPlane named_plane(int number) { return {static_cast<int16_t>(number), 1}; }
+// By REPORT/STD_PLANE. With XY each program begins, so it chooses none: the system writes that
+// line, too, where it puts back what an inserted line has changed.
+constexpr StandardPlane named_plane(int number) {
+  return {static_cast<int16_t>(number), static_cast<int16_t>(number != 0)};
+}
 
 // Three values for each report axis, in the order XYZUVLMNIJKRDAFSTP, and what follows them.
 struct AxisTable {

@@ -179,6 +179,18 @@ TEST_F(Results, AHoleInASideFaceIsJudgedAndLearnedInThePlaneOfThatFace) {
   }
 }
 
+TEST_F(Results, RadiusAndAngleAreProposedInThePlaneInWhichTheyAreJudged) {
+  choices().resMODE = kPolar;
+  open("B = DEFINE/CIRCLE; 30, 7, 40, 0, -1, 0, 8, INNER\nREPORT/GLOBAL; SCREEN,,,, UV",
+       "MACRO/REPORT; B");
+  choose_in_menu("resTOL0", {kTruePosition});
+  press("resNOMINAL");
+  EXPECT_THAT(text_value(part("tolNORM-" + std::to_string(axis::U))), HasSubstr(" 50.000"));
+  press("tolOK");
+  EXPECT_THAT(preview(), HasSubstr("0.000      0.000"));
+  press("resOK");
+}
+
 TEST_F(Results, InEveryUnitTheReportIsThePreview) {
   const std::string cone = "B = DEFINE/CONE; 1.00004, -2, 3, 0, 0, 1, 29.5959\n";
   const struct {

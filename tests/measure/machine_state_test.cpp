@@ -83,7 +83,7 @@ TEST_F(MachineStates, WithoutMovesOnlyPlanesAndSettingsComeBack) {
 
 TEST_F(MachineStates, AWorkPlaneThatWasMeasuredAgainComesBackWhereItWasLast) {
   Misc.refpl.name = "TOP";
-  Tolerance.stdplane = named_plane(0);
+  Tolerance.stdplane = named_plane(2);
   SaveNewState(&saved);
   Misc.refpl.xyz[2] = -25;
   EXPECT_EQ(compare(), 0) << "nothing to ask about";
@@ -96,8 +96,8 @@ TEST_F(MachineStates, AWorkPlaneThatWasMeasuredAgainComesBackWhereItWasLast) {
     restore_settings(saved);
     EXPECT_EQ(Misc.refpl.name, "TOP");
     EXPECT_EQ(Misc.refpl.xyz[2], -25);
-    EXPECT_EQ(Tolerance.stdplane, named_plane(0));
-    EXPECT_EQ(stdplXYZ[0], 0) << "polar values count in it";
+    EXPECT_EQ(Tolerance.stdplane, named_plane(2));
+    EXPECT_EQ(stdplXYZ[0], 2) << "polar values count in it";
   }
 }
 

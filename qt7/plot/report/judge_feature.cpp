@@ -82,11 +82,8 @@ struct Judge {
   }
 
   void build_standard() {
-    std::copy(stdplXYZ, stdplXYZ + 3, out.plane);
-    const AlignRec& part = cv()->part_alignment;
     double position[3];
-    a_mach2part(feature.xyz, !(feature.id & kUntranslated), part, position);
-    a_mach2part(feature.ijk, false, part, measured + axis::I);
+    a_mach2part(feature.xyz, !(feature.id & kUntranslated), cv()->part_alignment, position);
     take_position(position);
     measured[axis::R] = feature.scn[0];
     measured[axis::D] = feature.scn[1];
@@ -185,6 +182,10 @@ int own_axis(int32_t feature_id, const Vec3& direction) {
   return std::abs(direction[axis]) > kNearlyAlong ? axis : -1;
 }
 
+int across_standard_plane(const AxisTable& tolerance) {
+  return (tolerance.stdplane.number + 2) % 3;
+}
+
 }  // namespace
 
 int across_position(int32_t feature_id, const Vec3& direction, std::string_view reported,
@@ -194,7 +195,18 @@ int across_position(int32_t feature_id, const Vec3& direction, std::string_view 
   if (missing(axis::X) + missing(axis::Y) + missing(axis::Z) == 1)
     return missing(axis::X) ? axis::X : missing(axis::Y) ? axis::Y : axis::Z;
   const int own = tolerance.stdplane.is_named ? -1 : own_axis(feature_id, direction);
-  return own < 0 ? (tolerance.stdplane.number + 2) % 3 : own;
+  return own < 0 ? across_standard_plane(tolerance) : own;
+}
+
+int across_polar_values(int32_t feature_id, const Vec3& direction, int layout,
+                        std::string_view reported, std::string_view counted,
+                        const AxisTable& tolerance) {
+  const auto any = [&](std::string_view axes) {
+    return has_any(reported, axes) || has_any(counted, axes);
+  };
+  const bool judges_position = any("UV") && (layout != kByAxis || any("T"));
+  return judges_position ? across_position(feature_id, direction, reported, counted, tolerance)
+                         : across_standard_plane(tolerance);
 }
 
 Judgement build_tol_table(const FeatureRec& feature, const AxisTable& tolerance, int layout,
@@ -206,9 +218,12 @@ Judgement build_tol_table(const FeatureRec& feature, const AxisTable& tolerance,
   if (feature.id & kTwoFeatures) {
     judge.build_tol_featfeat();
   } else {
-    judge.build_standard();
     judge.polar = has_any(axes, "UV");
+    a_mach2part(feature.ijk, false, cv()->part_alignment, judge.measured + axis::I);
     const Vec3 direction = judge.measured + axis::I;
+    judge.set_plane(
+        across_polar_values(feature.id, direction, layout, reported, counted, tolerance));
+    judge.build_standard();
     if (!judge.polar)
       judge.set_plane(across_position(feature.id, direction, reported, counted, tolerance));
   }

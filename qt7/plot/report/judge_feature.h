@@ -31,6 +31,11 @@ struct Judgement {
 // the one across a hole's or shaft's own axis. direction: in the part's coordinates.
 int across_position(int32_t feature_id, const Vec3& direction, std::string_view reported,
                     std::string_view counted, const AxisTable& tolerance);
+// The same for U and V. Where they give a position that is judged, its plane is theirs, too;
+// otherwise they count in the standard plane, as they do everywhere in a program.
+int across_polar_values(int32_t feature_id, const Vec3& direction, int layout,
+                        std::string_view reported, std::string_view counted,
+                        const AxisTable& tolerance);
 
 // Letters of the values that are reported, and of those that go to the statistics. They decide by
 // which coordinates the position is judged and whether a size counts.

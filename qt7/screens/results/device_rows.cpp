@@ -229,9 +229,7 @@ void modeCmds(std::string_view) {
 
 void stdplanCmds(std::string_view) {
   choose_one(rows.plane, standard_plane_names(), report_choices().Tolppv.stdplane.number,
-             [](int plane) {
-               if (const int error = report_choices().set_standard_plane(plane)) show_error(error);
-             });
+             [](int plane) { report_choices().set_standard_plane(plane); });
 }
 
 }  // namespace qt7

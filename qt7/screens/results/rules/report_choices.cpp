@@ -84,7 +84,15 @@ int ReportChoices::begin(const pcd& record) {
   for (int number = 0; number < kDevices; ++number)
     if (reports[number] && resFD[number].PrtAxes.empty() && number != kStatisticsFile)
       resFD[number].PrtAxes = usual_axes();
-  return set_standard_plane(Tolppv.stdplane.number);
+  find_measured();
+  return kOk;
+}
+
+void ReportChoices::find_measured() {
+  const Device device = has_report(fileACTIVE) ? device_of(fileACTIVE) : Device();
+  const int across = across_polar_values(feature.id, feature.ijk, device.TolMode, device.PrtAxes,
+                                         statistics_axes(), Tolppv);
+  (void)GetMeasAxesUser((across + 1) % 3, measured);
 }
 
 // A report command that names its axes proposes them: for the file that it names, else for all
@@ -267,11 +275,9 @@ void ReportChoices::set_mode(int mode) {
   set_PrtAxes();
 }
 
-int ReportChoices::set_standard_plane(int plane) {
-  if (const int error = GetMeasAxesUser(plane, measured)) return error;
+void ReportChoices::set_standard_plane(int plane) {
   const StandardPlane& present = held.tolerance.stdplane;  // chosen again, it is no other one
   Tolppv.stdplane = plane == present.number ? present : named_plane(plane);
-  return kOk;
 }
 
 int ReportChoices::preview(std::string& report) const {

@@ -26,7 +26,8 @@ class ReportChoices {
   FeatureRec feature;
   int32_t PP() const { return feature.id; }
   bool has_position() const;
-  double measured[axis::kCount] = {};  // for the edited standard plane
+  double measured[axis::kCount] = {};
+  void find_measured();  // U and V as the previewed row's device would report them
   AxisFlags featON = {};
 
   HeldReportState held;  // what the edited copies are compared with
@@ -62,7 +63,7 @@ class ReportChoices {
   void set_FILE_TOL(int tolerance_mode);
   void set_format(int format, std::string_view user_format = {});
   void set_mode(int mode);
-  [[nodiscard]] int set_standard_plane(int plane);
+  void set_standard_plane(int plane);
 
   // The report of the previewed row's device; empty without one.
   [[nodiscard]] int preview(std::string& report) const;
