@@ -196,10 +196,9 @@ int Layout::summary(int title, std::string_view gap, int width, double tolerance
 
 int Layout::by_position() {
   constexpr int kFirstTitle = 63;
-  const auto is_position = [](int axis) { return axis <= axis::N; };
   if (format() == kOnlyOutside) {
     bool any = is_outside(axis::T);
-    for (const int axis : run_.axes) any |= axis >= axis::N && is_outside(axis);
+    for (const int axis : run_.axes) any |= run_.judges(axis) && is_outside(axis);
     if (!any) {
       judge(axis::T);
       return 0;
@@ -208,7 +207,7 @@ int Layout::by_position() {
   if (const int error = DoBanner(run_, 1 + lines_in_plane(), Banner::kTruePosition)) return error;
   for (const int axis : run_.axes) {
     int error = 0;
-    if (is_position(axis))
+    if (!run_.judges(axis))
       error = axis_line(axis, kPositionColumns);
     else if (format() != kOnlyOutside || is_outside(axis))
       error = size_line(axis);

@@ -7,6 +7,7 @@
 
 #include "qt7/plot/report/judge_feature.h"
 #include "qt7/plot/report/report.h"
+#include "qt7/plot/report/report_axes.h"
 
 namespace qt7 {
 
@@ -38,6 +39,16 @@ struct ReportRun {
   int decimals = 0;
 
   bool reports(int axis) const { return std::ranges::find(axes, axis) != axes.end(); }
+  // Whether the axis counts, in whichever layout. Where the position is judged, its coordinates
+  // don't count once more.
+  bool judges(int axis) const {
+    if (judged.layout == kByAxis) return reports(axis);
+    if (axis == axis::T) return true;
+    if (judged.layout == kFeatureToFeature)
+      return (axis == axis::D && judged.pair.first_bonus) ||
+             (axis == axis::R && judged.pair.second_bonus);
+    return axis > axis::N && reports(axis);
+  }
 };
 
 std::string MakeReportName(int width, const FeatureRec& feature);

@@ -10,7 +10,6 @@
 #include <cctype>
 #include <cmath>
 #include <optional>
-#include <span>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
@@ -71,17 +70,6 @@ class Expander {
   UserLine line_;
 };
 
-// The axes that were asked for. Layouts for positions always judge the position, and not its
-// coordinates once more.
-bool is_judged(const ReportRun& run, int axis) {
-  if (run.judged.layout != kByAxis) {
-    if (axis == axis::T) return true;
-    const std::span in_plane(run.judged.plane, 2);
-    if (std::ranges::count(in_plane, axis) || axis == axis::U || axis == axis::V) return false;
-  }
-  return run.reports(axis);
-}
-
 std::optional<int> axis_at(std::string_view text, std::size_t place) {
   if (place >= text.size()) return {};
   const std::size_t axis = kReportAxes.find(upper(text[place]));
@@ -133,7 +121,7 @@ std::string Expander::value_text(int axis, char selector, int width, int decimal
   double value = measured[axis];
   switch (selector) {
     case 'O':
-      if (judges_named_ && !is_judged(run_, axis))
+      if (judges_named_ && !run_.judges(axis))
         return std::string(static_cast<std::size_t>(width), ' ');
       judged_[axis] = true;
       check_outtol(run_.judged.results, axis);
@@ -267,7 +255,7 @@ int userformat(ReportRun& run) {
     if (expanded.length) lines.push_back(std::move(expanded));
   }
   for (int axis = 0; judges_named && axis < axis::kCount; ++axis)
-    if (is_judged(run, axis) && !expander.shows_verdict_on(axis) &&
+    if (run.judges(axis) && !expander.shows_verdict_on(axis) &&
         check_outtol(run.judged.results, axis))
       lines.push_back(expander.line_of(axis));
   const auto banners = std::ranges::count_if(lines, &UserLine::is_banner);
