@@ -177,6 +177,13 @@ TEST_F(Display, ARunThatFindsTheHeadTurnedAsksBeforeItsFirstMove) {
   EXPECT_EQ(InitExecDisplay(), 0);
   EXPECT_EQ(OkayToDoDCC(142, co, 0, 0), 0);
   EXPECT_EQ(questions.size(), 2u) << "the head stands otherwise";
+
+  SubLevel = 1;  // as if the first program's move had stood in this subroutine, too
+  program_level(1).base_path = std::exchange(program_level(0).base_path, "another program");
+  EXPECT_EQ(InitExecDisplay(), 0);
+  EXPECT_EQ(OkayToDoDCC(142, co, 0, 0), 0);
+  EXPECT_EQ(questions.size(), 3u) << "another program, though its subroutine moves first";
+  SubLevel = 0;
   vtalk.wrist = 0;
 }
 

@@ -100,7 +100,8 @@ int confirm_move(const MoveQuestion& move, const std::string& values) {
   // A program that hasn't said how the head stands may have been learned with one that hung down.
   const bool says_it = std::exchange(state.has_moved, true) || move.move_class == kWristMoves;
   std::string wrist = says_it ? "" : turned_wrist_text();
-  const std::string program_and_wrist = GetNameRTL(-1) + "\n" + wrist;
+  // The move may stand in a subroutine, which other programs call, too.
+  const std::string program_and_wrist = program_level(0).base_path + "\n" + wrist;
   if (!wrist.empty()) {
     if (!agreed_with_turned_head.contains(program_and_wrist)) state.DCCPrompt = true;
     wrist += '\n';
