@@ -253,6 +253,34 @@ TEST_F(MeasureScreen, ARunGoesAroundWhatWasTouchedFromOutside) {
   await_text("20.00 20.00 24.00.");
 }
 
+// The probe stands there, and the next feature is measured from there.
+TEST_F(MeasureScreen, TheWayToAFeatureStaysWhenItsHitsAreThrownAway) {
+  set_setting(setting::kMoveMode, 1);
+  measure("HOLE = MACRO/CIRCLE;\n");
+  const auto learn_move = [this](const char* place) {
+    at_machine("jog " + std::string(place) + "\n");
+    at_machine("print\n");
+    await("measure"), await("measure");
+  };
+  learn_move("20 20 20");
+  press("MEAS_RESET");
+  await("msg_manage");
+  press("msgOK");
+  await_hits(0);
+  press("MEAS_MOVE");
+  await("move_manage");
+  jog("50 40 20");
+  press("autoOK");
+  await_hits(0);
+  touch_all({kBore[0]});
+  learn_move("50 40 -5");
+  press("MEAS_ESC");
+  await("msg_manage");
+  press("msgOK");
+  await_sight("measFORM", false);
+  EXPECT_THAT(learned(), HasSubstr("3\nMOVE/PROBE;20,20,20\nMOVE/PROBE;50,40,20\nENDOF"));
+}
+
 TEST_F(MeasureScreen, TouchesAreLearnedAndRepeatedInInchesToo) {
   set_setting(setting::kMoveMode, 1);
   measure("UNITS/INCH;\nMOVE/CONFIRM; NEVER, NEVER\nHOLE = MACRO/CIRCLE;\n");

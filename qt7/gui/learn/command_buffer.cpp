@@ -207,6 +207,20 @@ std::set<const MbNode*> qualification_in_force(MbNode* first, const MbNode* last
   return nodes;
 }
 
+// The probe has gone the way to a feature by hand, so it stays when the feature goes. Behind the
+// first hit a move leads from there.
+int mark_ways_to_features(MbNode* first, const MbNode* last) {
+  bool awaits_hit = false;
+  for (MbNode* node = first; node; node = node == last ? nullptr : node->next) {
+    pcd p;
+    if (const int bad = buf_get_data(p, node->record)) return bad;
+    awaits_hit |= (node->attributes & kBufFeature) != 0;
+    awaits_hit &= !(node->attributes & kBufPoint) && p.minor != op::kDone;
+    if (awaits_hit && p.minor == op::kMoveProbe) node->attributes |= kBufWayHere;
+  }
+  return kOk;
+}
+
 // A command that stays goes on counting as it did, but to choose a tip or turn the wrist counts in
 // any coordinates, and a place in a recalled alignment stands on the machine.
 int settle(MbNode& node, const PartCoordinates& outside, const MbNode* before) {
@@ -257,6 +271,7 @@ int keep_coordinates(MbNode* before, const MbNode* end, int32_t present_state,
 // qualification goes can't be chosen.
 int remove_nodes(MbNode* first, MbNode* last,
                  const std::function<void(const pcd& p, const MbNode& node)>& undo) {
+  if (const int bad = mark_ways_to_features(first, last)) return bad;
   const int32_t state = first->state;
   MbNode* const before = first->prev;
   MbNode* const end = last->next;
