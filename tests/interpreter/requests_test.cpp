@@ -177,6 +177,10 @@ TEST_F(Requests, AHandlerThatFailsItselfEndsTheProgram) {
   EXPECT_EQ(execute(), -29);
   EXPECT_EQ(screen, "G");
   EXPECT_EQ(gm->co.Lineno, 2);
+  ASSERT_EQ(compile("ON_ERROR/GENERAL; G\nG = FILE/WRITE; SCREEN, \"G\"\n"
+                    "BRANCH/RUN; 1, EQ, 1, \"A = MISSING\"\n"),
+            0);
+  EXPECT_EQ(execute(), -29);
 
   screen.clear();
   ASSERT_EQ(compile("ON_ERROR/GENERAL; LOOP.CONTINUE\nLOOP/START; 3\nA = MISSING\nLOOP/END;\n"

@@ -124,8 +124,11 @@ std::string missing_input(const Co& co, const OptionRec& option, int slot) {
   return unmeasured(Measurement::kFeature, name) ? name : std::string();
 }
 
-bool builds_on_features(int32_t code) {
-  return code == op::kAlignPart || code == op::kAlignRotate || code == op::kRecallFeature;
+// Another part's alignment, work plane or values would do for none of them.
+bool needs_its_values(const Co& co, const OptionRec& option) {
+  const int32_t code = co.comm_opt_num;
+  return option.kind_letter == 'D' || code == op::kAlignPart || code == op::kAlignRotate ||
+         code == op::kRecallFeature || code == op::kFeatureList;
 }
 
 }  // namespace
@@ -135,7 +138,6 @@ void note_missing_result(const Co& co) { note(results_of(co)); }
 void PassedOver::to_end_of_level() { follow(kEver, false); }
 
 void PassedOver::to_label(std::string_view label) {
-  const KeptExplanation kept;
   int64_t position = 0;
   if (is_loop_jump(label))
     follow(kEver, true);
@@ -233,7 +235,7 @@ NeedsMissing check_for_missing(Co& co, int checked) {
       status = kOk;
       return {false, checked == kErrNoFeature ? kOk : checked};
     }
-    if (!builds_on_features(co.comm_opt_num)) continue;
+    if (!needs_its_values(co, *option)) continue;
     status = kErrNotMeasured;
     return {false, refuse_unmeasured(Measurement::kFeature, name)};
   }

@@ -101,7 +101,7 @@ bool fails_for_ever(const Co& co, int result) {
   Failure failure{current_program().program_name, place_of(co), loop_counts(),
                   lacks_result ? refused_last() : 0};
   std::vector<Failure>& earlier = lacks_result ? lacking_result : failures;
-  if (std::ranges::count(earlier, failure)) return earlier.clear(), true;
+  if (std::ranges::count(earlier, failure)) return true;
   earlier.push_back(std::move(failure));
   return false;
 }
