@@ -188,13 +188,19 @@ int paths_for(const NamedFile& file, std::vector<std::string>& paths) {
   if (const int error = f_MakeName(file.name, file.kind, path)) return error;
   paths = {path};
   if (kUsualExtension.contains(file.kind)) paths.push_back(path + kUsualExtension.at(file.kind));
-  if (file.kind == kScanFile && nominal_scan_name(file.name) != file.name)
-    paths.insert(paths.end(), {path + "." + GetSwitch(kNominalWord), newest_actual(path)});
+  if (file.kind != kScanFile) return 0;
+  paths.push_back(path.substr(0, path.rfind('/') + 1) + nominal_scan_name(file.name));
+  if (file.name.find('.') == file.name.npos) paths.push_back(newest_actual(path));
   return 0;
 }
 
 std::string nominal_scan_name(const std::string& name) {
-  return name.find('.') == name.npos ? name + "." + GetSwitch(kNominalWord) : name;
+  const std::string full =
+      name.find('.') == name.npos ? name + "." + GetSwitch(kNominalWord) : name;
+  std::string path;
+  if (f_MakeName(full, kScanFile, path) != 0) return full;
+  path = path_in_any_case(path);
+  return path.substr(path.rfind('/') + 1);
 }
 
 }  // namespace qt7

@@ -35,6 +35,7 @@ std::vector<NamedFile> files_named_by(const ListedCommand& command);
 
 // The paths that such a name may stand for in the default part, whether they exist or not.
 [[nodiscard]] int paths_for(const NamedFile& file, std::vector<std::string>& paths);
-std::string nominal_scan_name(const std::string& name);  // one with an extension stays
+// With an extension, and with small letters where its file has them.
+std::string nominal_scan_name(const std::string& name);
 
 }  // namespace qt7

@@ -123,11 +123,13 @@ TEST_F(PartFileList, CalledTextsAreCompiledAsideAndTheTextCountsBeforeItsLibrary
   write("usr_data/321sub/AL.R", "of a run that is going on");
   write("usr_data/321nom/NOMS");
   write("part/P/contour/SC.NOM", "SC = SCAN/START;\nSCAN/END;\n");
+  write("part/P/contour/from_pc.nom", "SC = SCAN/START;\nSCAN/END;\n");
   write("part/P/program/llf.B");
   std::filesystem::last_write_time(tree("/u/qt7/part/P/program/llf.B"),
                                    std::chrono::file_clock::now() + std::chrono::hours(1));
-  EXPECT_THAT(list("A321/EXECUTE; AL\nSC = SCAN/PROFILE; SC"),
-              ElementsAre("part/P/contour/SC.NOM", "usr_data/321nom/NOMS", "usr_data/321sub/AL"));
+  EXPECT_THAT(list("A321/EXECUTE; AL\nSC = SCAN/PROFILE; SC\nSCAN/PROFILE; FROM_PC"),
+              ElementsAre("part/P/contour/SC.NOM", "part/P/contour/from_pc.nom",
+                          "usr_data/321nom/NOMS", "usr_data/321sub/AL"));
   EXPECT_EQ(tree.read("/u/qt7/usr_data/321sub/AL.R"), "of a run that is going on");
   EXPECT_THAT(list_directory("/u/tmp"), ElementsAre("in", "out"));
 }
