@@ -160,7 +160,7 @@ TEST_F(Commands, ADrawingGoesThroughAScanIntoEveryFormat) {
 
 // The scan is 25.4 mm long, and its program isn't in the unit of those that read the drawings.
 TEST_F(Commands, OurOwnDrawingsKeepTheirSizeInAProgramOfTheOtherUnit) {
-  tree.write(kContour + "S.NOM",
+  tree.write(kContour + "s.nom",  // as a stick has brought it
              "S = SCAN/START;\n SCAN/SETUP; METRIC, PROFILE, OPEN, NO\n"
              " MEAS/; 0, 0, 0, 0, 0, -1\n MEAS/; 25.4, 0, 0, 0, 0, -1\n SCAN/END;\n");
   for (const char* line : {"DXF/FROMSCAN; S, A.DXF, 3", "VDA/FROMSCAN; S, A.VDA, 3",

@@ -89,6 +89,7 @@ int part_file(std::string_view part, std::string_view name, int kind, std::strin
     return failure(GetError(bad) + ": " + std::string(part));
   if (const int bad = f_MakeName(name, kind, path))
     return failure(GetError(bad) + ": " + std::string(name));
+  if (kind == kScanFile) path = path_in_any_case(path);
   return kOk;
 }
 
