@@ -276,6 +276,13 @@ TEST_F(Commands, WhatWasMadeFromAnotherFileIsntUpToDate) {
     put("B", "P = CAD/POINT; , , , , 5, 0, 0\n", 9);
     expect(format + "/FROMMODEL; A, OUT" + ending, format == "DXF" ? " 10\n4\n" : "116,4.");
     expect(format + "/FROMMODEL; B, OUT" + ending, format == "DXF" ? " 10\n5\n" : "116,5.");
+
+    put("C", "P = CAD/POLYLINE; , , , , PTS\n", 9);
+    for (const std::string x : {"6", "7"}) {  // the curve was measured again
+      put("PTS", "0 0 0\n" + x + " 0 0\n", 0);
+      expect(format + "/FROMMODEL; C, CURVE" + ending,
+             format == "DXF" ? " 10\n" + x + "\n" : "," + x + ".");
+    }
   }
   put("M", "T = CAD/TEXT; , , , , 0, 0, 0, \"Made from steel\"\n", 1);
   expect("DXF/TOMODEL; LEFT.DXF, M", "steel");

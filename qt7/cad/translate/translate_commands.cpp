@@ -244,7 +244,10 @@ int N_36026(Co& co, int) {
   if (std::ranges::count(point_files, output) > 0)
     return set_status(co, 1, refuse_point_file(output));
   const bool may_skip = (choice(co, 2) == 1) == learning();
-  if (may_skip && is_whole(output) && is_up_to_date(output, input)) return kOk;
+  const bool has_new_points = std::ranges::any_of(point_files, [&](const std::string& points) {
+    return file_time_ns(points) >= file_time_ns(output);
+  });
+  if (may_skip && is_whole(output) && !has_new_points && is_up_to_date(output, input)) return kOk;
   for (const std::string& points : point_files)
     if (file_size(points) <= 0) return set_status(co, 0, error_about(kErrFileMissing, points));
   if (const int refused = from_model ? confirm_output(co, output) : kOk) return refused;
