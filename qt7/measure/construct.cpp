@@ -97,7 +97,13 @@ int angle_between(const Inputs& in, FeatureRec& out) {
   return t_angle_between(axes[0], axes[1], out);
 }
 
+// Where a hole or shaft ends, the point belongs to the surface in which it does.
 int intersection_point(const Inputs& in, FeatureRec& out) {
+  const auto runs = [](const FeatureRec& feature) {
+    return kind_of(feature) == kCylinder || kind_of(feature) == kCone;
+  };
+  if (runs(in.first) && kind_of(in.second) == kPlane) out.refplane = in.second.name.view();
+  if (runs(in.second) && kind_of(in.first) == kPlane) out.refplane = in.first.name.view();
   return int_point(in.first, in.second, out);
 }
 

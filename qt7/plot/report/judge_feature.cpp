@@ -10,6 +10,7 @@
 #include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/plot/report/report_axes.h"
+#include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/standard_plane.h"
 
 namespace qt7 {
@@ -172,12 +173,18 @@ struct Judge {
   }
 };
 
-// The part's axis along which a hole or shaft runs, -1 without one. Not one that leans much, or
-// parts on both sides of 45 degrees would be judged differently.
-int own_axis(int32_t feature_id, const Vec3& direction) {
+// The part's axis along which a hole, shaft or slot runs, also where a point is its end; -1 without
+// one. Not one that leans much, or parts on both sides of 45 degrees would be judged differently.
+int own_axis(const FeatureRec& feature, Vec3 direction) {
   constexpr double kNearlyAlong = 0.9;
-  const int kind = feature_id & kKindBits;
-  if (kind != kCircle && kind != kCylinder && kind != kCone) return -1;
+  const int kind = feature.id & kKindBits;
+  if (kind == kSlot || kind == kPoint) {  // a slot's own direction is that of its length
+    FeatureRec plane;
+    if (GetFeatData(feature.refplane, 0, kPlane, plane)) return -1;
+    a_mach2part(plane.ijk, false, cv()->part_alignment, direction.v);
+  } else if (kind != kCircle && kind != kCylinder && kind != kCone) {
+    return -1;
+  }
   const int axis = largest_component(direction);
   return std::abs(direction[axis]) > kNearlyAlong ? axis : -1;
 }
@@ -188,24 +195,24 @@ int across_standard_plane(const AxisTable& tolerance) {
 
 }  // namespace
 
-int across_position(int32_t feature_id, const Vec3& direction, std::string_view reported,
+int across_position(const FeatureRec& feature, const Vec3& direction, std::string_view reported,
                     std::string_view counted, const AxisTable& tolerance) {
   const std::string_view axes = has_any(reported, "XYZ") ? reported : counted;
   const auto missing = [axes](int axis) { return axes.find(kReportAxes[axis]) == axes.npos; };
   if (missing(axis::X) + missing(axis::Y) + missing(axis::Z) == 1)
     return missing(axis::X) ? axis::X : missing(axis::Y) ? axis::Y : axis::Z;
-  const int own = tolerance.stdplane.is_named ? -1 : own_axis(feature_id, direction);
+  const int own = tolerance.stdplane.is_named ? -1 : own_axis(feature, direction);
   return own < 0 ? across_standard_plane(tolerance) : own;
 }
 
-int across_polar_values(int32_t feature_id, const Vec3& direction, int layout,
+int across_polar_values(const FeatureRec& feature, const Vec3& direction, int layout,
                         std::string_view reported, std::string_view counted,
                         const AxisTable& tolerance) {
   const auto any = [&](std::string_view axes) {
     return has_any(reported, axes) || has_any(counted, axes);
   };
   const bool judges_position = any("UV") && (layout != kByAxis || any("T"));
-  return judges_position ? across_position(feature_id, direction, reported, counted, tolerance)
+  return judges_position ? across_position(feature, direction, reported, counted, tolerance)
                          : across_standard_plane(tolerance);
 }
 
@@ -221,11 +228,10 @@ Judgement build_tol_table(const FeatureRec& feature, const AxisTable& tolerance,
     judge.polar = has_any(axes, "UV");
     a_mach2part(feature.ijk, false, cv()->part_alignment, judge.measured + axis::I);
     const Vec3 direction = judge.measured + axis::I;
-    judge.set_plane(
-        across_polar_values(feature.id, direction, layout, reported, counted, tolerance));
+    judge.set_plane(across_polar_values(feature, direction, layout, reported, counted, tolerance));
     judge.build_standard();
     if (!judge.polar)
-      judge.set_plane(across_position(feature.id, direction, reported, counted, tolerance));
+      judge.set_plane(across_position(feature, direction, reported, counted, tolerance));
   }
   double measured;
   calc_vecttol(feature, tolerance, measured, judge.deviation[axis::P], judge.out_tol[axis::P]);

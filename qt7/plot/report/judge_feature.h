@@ -28,12 +28,13 @@ struct Judgement {
 
 // 0 X, 1 Y, 2 Z: the axis across the plane in which a feature's position is judged. That plane is
 // the one of two coordinates that are reported with it, else the one that the program names, else
-// the one across a hole's or shaft's own axis. direction: in the part's coordinates.
-int across_position(int32_t feature_id, const Vec3& direction, std::string_view reported,
+// the one across the axis of a hole, shaft or slot. direction: the feature's, in the part's
+// coordinates.
+int across_position(const FeatureRec& feature, const Vec3& direction, std::string_view reported,
                     std::string_view counted, const AxisTable& tolerance);
 // The same for U and V. Where they give a position that is judged, its plane is theirs, too;
 // otherwise they count in the standard plane, as they do everywhere in a program.
-int across_polar_values(int32_t feature_id, const Vec3& direction, int layout,
+int across_polar_values(const FeatureRec& feature, const Vec3& direction, int layout,
                         std::string_view reported, std::string_view counted,
                         const AxisTable& tolerance);
 

@@ -46,7 +46,7 @@ std::string judged_axes(const Device& device, const FeatureRec& feature, const A
   if (feature.id & kTwoFeatures) return axes + "XYZUVRDT";
   const auto prints = [&](const char* any) { return axes.find_first_of(any) != axes.npos; };
   const std::string_view in_plane = std::string_view("YZXY").substr(
-      across_position(feature.id, feature.ijk, axes, statistics_axes, tolerance), 2);
+      across_position(feature, feature.ijk, axes, statistics_axes, tolerance), 2);
   if (judges_position(device.TolMode) || prints("T")) {
     axes += statistics_axes;
     axes.append(prints("UV") ? "UV" : in_plane).push_back('T');
@@ -90,7 +90,7 @@ int ReportChoices::begin(const pcd& record) {
 
 void ReportChoices::find_measured() {
   const Device device = has_report(fileACTIVE) ? device_of(fileACTIVE) : Device();
-  const int across = across_polar_values(feature.id, feature.ijk, device.TolMode, device.PrtAxes,
+  const int across = across_polar_values(feature, feature.ijk, device.TolMode, device.PrtAxes,
                                          statistics_axes(), Tolppv);
   (void)GetMeasAxesUser((across + 1) % 3, measured);
 }
