@@ -253,6 +253,67 @@ TEST_F(MeasureScreen, ARunGoesAroundWhatWasTouchedFromOutside) {
   await_text("20.00 20.00 24.00.");
 }
 
+// Straight from each to the next it would go through one of them.
+TEST_F(MeasureScreen, ARunFindsItsWayFromOneFeatureToTheNext) {
+  set_setting(setting::kMoveMode, 1);
+  leans = true;
+  measure(
+      "MOVE/CONFIRM; NEVER, NEVER\nA = MACRO/CIRCLE;\nB = MACRO/CIRCLE;\nC = MACRO/CIRCLE;\n"
+      "D = MACRO/CIRCLE;\nE = MACRO/POINT;\nF = MACRO/POINT;\n",
+      "plane 0 0 0  0 0 1\ncylinder 50 40 0  0 0 1  10 30\ncylinder 50 110 0  0 0 1  10 30\n"
+      "bore 120 40 0  0 0 -1  10  25\nbore 120 110 0  0 0 -1  10  25\n"
+      "block 200 50 0  210 100 30\n");
+  const Places features[] = {
+      {"80 40 10  -1 0 0", "50 70 10  0 -1 0", "20 40 10  1 0 0", "50 10 10  0 1 0"},
+      {"50 140 10  0 -1 0", "80 110 10  -1 0 0", "50 80 10  0 1 0", "20 110 10  1 0 0"},
+      {"120 40 -5  1 0 0", "120 40 -5  0 1 0", "120 40 -5  -1 0 0", "120 40 -5  0 -1 0"},
+      {"120 110 -5  1 0 0", "120 110 -5  0 1 0", "120 110 -5  -1 0 0", "120 110 -5  0 -1 0"},
+      {"180 75 10  1 0 0"},
+      {"230 75 10  -1 0 0"}};
+  for (const Places& touches : features) {
+    if (&touches != features) await_hits(0);
+    if (touches.size() == 1 && touches[0].starts_with("180")) {
+      for (const char* place : {"120 110 50", "180 75 50"}) {
+        at_machine("jog " + std::string(place) + "\n");
+        at_machine("print\n");
+        await_hits(0), await_hits(0);
+      }
+    }
+    touch_all(touches);
+    press("MEAS_OK");
+  }
+  end_learning();
+  tell_machine("jog 120 20 40\n");
+  run_with("FILE/WRITE; SCREEN, \"%.1f %.1f %.1f %.1f %.1f.\", A.D, B.D, C.D, D.D, F.X - E.X\n");
+  await_text("20.0 20.0 20.0 20.0 10.0.");
+}
+
+TEST_F(MeasureScreen, WhoseRunWouldGoThroughTheWallOfABoreIsAskedForMovesScreenshot) {
+  set_setting(setting::kMoveMode, 1);
+  measure("MOVE/CONFIRM; NEVER, NEVER\nA = MACRO/CIRCLE;\nB = MACRO/CIRCLE;\n",
+          std::string(kPlate) + "bore 100 40 0  0 0 -1  10  25\n");
+  touch_all(kBore);
+  press("MEAS_OK");
+  await_hits(0);
+  const Places next = {"100 40 -5  1 0 0", "100 40 -5  0 1 0", "100 40 -5  -1 0 0"};
+  touch_all(next);
+  at_machine("done\n");
+  await("msge_manage", "through what was touched before");
+  picture("no-way");
+  press("msgeAUX");
+  await_hits(0);
+  for (const char* place : {"50 40 20", "100 40 20"}) {
+    at_machine("jog " + std::string(place) + "\n");
+    at_machine("print\n");
+    await("measure"), await("measure");
+  }
+  touch_all(next);
+  at_machine("done\n");
+  await_sight("measFORM", false);
+  EXPECT_THAT(learned(), HasSubstr("B = GEOM/CIRCLE;XY_PLANE\nMOVE/PROBE;50,40,20\n"
+                                   "MOVE/PROBE;100,40,20\nMEASURE/;108,40,-5,1,0,0\n"));
+}
+
 // The probe stands there, and the next feature is measured from there.
 TEST_F(MeasureScreen, TheWayToAFeatureStaysWhenItsHitsAreThrownAway) {
   set_setting(setting::kMoveMode, 1);

@@ -216,7 +216,7 @@ int mark_ways_to_features(MbNode* first, const MbNode* last) {
     if (const int bad = buf_get_data(p, node->record)) return bad;
     awaits_hit |= (node->attributes & kBufFeature) != 0;
     awaits_hit &= !(node->attributes & kBufPoint) && p.minor != op::kDone;
-    if (awaits_hit && p.minor == op::kMoveProbe) node->attributes |= kBufWayHere;
+    if (awaits_hit && p.minor == op::kMoveProbe && node->place) node->attributes |= kBufWayHere;
   }
   return kOk;
 }

@@ -11,6 +11,7 @@
 namespace qt7 {
 
 struct PartCoordinates;
+struct PlaceInRun;
 
 struct MbNode {
   MbNode* next = nullptr;
@@ -21,6 +22,7 @@ struct MbNode {
   int32_t state = 0;        // the stored machine state
   int hits = 1;             // of a command that takes hits: a recall may bring many
   std::shared_ptr<const PartCoordinates> coordinates;  // in which it counts
+  std::shared_ptr<const PlaceInRun> place;             // of the probe behind it; null: as before it
 };
 
 int buf_init();

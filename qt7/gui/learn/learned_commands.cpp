@@ -21,6 +21,7 @@
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/learn/pcd_line.h"
+#include "qt7/gui/learn/place_in_run.h"
 #include "qt7/gui/learn/place_of_turn.h"
 #include "qt7/gui/learn/tips_while_learning.h"
 #include "qt7/interpreter/commands/setting_commands.h"
@@ -295,7 +296,7 @@ int count_point(const pcd& p, OnScreen action) {
 
 // The commands of a frame that goes: taken back after an error, else freed from its variables.
 int close_frame(int rc) {
-  if (rc != 0) return forget_place_in_run(), (void)buf_del(kMarkMacro), rc;
+  if (rc != 0) return (void)buf_del(kMarkMacro), rc;
   return the_learn_screens().IsAcqOk() ? do_buffer(0) : buf_realize(0);
 }
 
@@ -334,15 +335,15 @@ int do_pcd(pcd& p, LearnAction action, Interpret mode, int command, int32_t code
   const int shown = var_pcd(p, action.screen);
   if (!goes_on(shown)) return finish(p, shown);
   const bool refused = warning == as_warning(kErrTooManyHits);  // a hit that isn't counted
-  if (action.buffer == InBuffer::kInsert) {
+  const bool inserts = action.buffer == InBuffer::kInsert && !refused;
+  if (inserts)
     if (const int bad = before.learn(p, state)) return finish(p, bad);
-    note_place_in_run(p, moves_machine(p, mode));
-  }
   const int kept = refused ? kOk
                            : after_interpreter(p, action.buffer, state, hits,
                                                same_texts(ran, p) ? -1 : buf_save_data(ran),
                                                later ? uint32_t{kBufRunsLater} : 0);
   if (!goes_on(kept)) return finish(p, kept);
+  if (inserts) note_place_in_run(p, moves_machine(p, mode));
 
   if (warning == kOk || warning == as_warning(kErrNoProgram)) return warning;
   the_learn_screens().MsgeWarningPCD("ARGWARNING", p, as_error(warning));
@@ -433,6 +434,7 @@ int do_buffer(int rc) {
   const Busy busy;
   const bool scan_finished = the_learn_screens().IsAcqOk();
   ResetBlock();
+  keep_place_in_run();
   pcd p;
   writing = true;
   int result = buf_traverse(p, BlockWriter(), 0xFFF0);
@@ -460,7 +462,6 @@ int write_buffer_only() {
 }
 
 int discard_buffer(int rc) {
-  forget_place_in_run();
   if (!writing && learning() && buf_keep_in_force()) (void)do_buffer(0);
   return buf_reset(rc);
 }

@@ -22,8 +22,4 @@ class PlaceOfTurn {
   double table_;
 };
 
-// Behind each learned command: where a run stands then. moved: the machine has carried it out.
-void note_place_in_run(const pcd& p, bool moved);
-void forget_place_in_run();
-
 }  // namespace qt7

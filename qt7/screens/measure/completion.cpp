@@ -5,6 +5,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/language/database_records.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/geometry/construct/orientation.h"
@@ -109,6 +110,13 @@ void meas_done_err(int error) {
   if (answer == kAnswerOk) meas_done_reset();
 }
 
+// What the operator wants of a feature that he was asked about.
+bool stays(int answer) {
+  if (answer == kAnswerEsc) meas_abort();
+  if (answer == kAnswerAux) meas_done_reset();
+  return answer == kAnswerOk;
+}
+
 // Whether the feature may stay.
 bool meas_formerr() {
   FeatureRec feature;
@@ -118,10 +126,16 @@ bool meas_formerr() {
       CalcFormErrUser(feature, form_error))
     return true;
   if (!(CurFeat.form > form_error_limit)) return true;  // the limit is in mm
-  const int answer = MsgeFormErr("FORMERR", format_text("FORM ERROR: %10.4f", form_error));
-  if (answer == kAnswerEsc) meas_abort();
-  if (answer == kAnswerAux) meas_done_reset();
-  return answer == kAnswerOk;
+  return stays(MsgeFormErr("FORMERR", format_text("FORM ERROR: %10.4f", form_error)));
+}
+
+// Where no clear way is known.
+bool may_go_straight() {
+  constexpr int kStraightText = 1634, kLearnMovesText = 1635, kLeaveItText = 1636;
+  std::string question;
+  for (const int text : {kStraightText, kLearnMovesText, kLeaveItText})
+    question += GetTextPtr(kText20, text) + "\n";
+  return stays(MsgeFormErr("MEASURE", question));
 }
 
 void go_on() {
@@ -167,7 +181,9 @@ int qual_entry() {
 
 int meas_epilog() {
   meas_pause();
-  if (const int error = learn_ways_between_touches()) return error;
+  bool ways_known = false;
+  if (const int error = learn_ways_between_touches(ways_known)) return error;
+  if (!ways_known && !may_go_straight()) return kOk;
   if (const int error = learn_screen_text(kBufFeature)) return error;
   if (in_macro())
     if (const int error = EEstdplan_get()) return error;

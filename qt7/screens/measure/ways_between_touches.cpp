@@ -1,7 +1,9 @@
 #include "qt7/screens/measure/ways_between_touches.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -9,8 +11,10 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text/units.h"
 #include "qt7/geometry/feature_frame.h"
+#include "qt7/geometry/tips/tip_offset.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learned_commands.h"
+#include "qt7/gui/learn/place_in_run.h"
 #include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
@@ -27,11 +31,56 @@ namespace {
 // In machine coordinates.
 struct Touch {
   MbNode* node = nullptr;
-  Vec3 ball, direction;
+  Vec3 ball = {}, direction = {};
+  Vec3 into_face = {};   // no hand pushes quite that way
   bool follows = false;  // the touch before it, directly
 
   Vec3 begin() const { return ball - vtalk.prehit * direction; }
   Vec3 end() const { return ball - vtalk.retract * direction; }
+};
+
+// If it lies near one.
+Vec3 along_part_axis(const Vec3& direction) {
+  constexpr double kNear = 0.94;  // 20 degrees
+  Vec3 local, axis;
+  a_mach2part(direction.v, false, cv()->part_alignment, local.v);
+  const int largest = largest_component(local);
+  if (std::abs(local[largest]) < kNear) return direction;
+  axis[largest] = 1;
+  a_part2mach(axis.v, false, cv()->part_alignment, axis.v);
+  return axis;
+}
+
+struct TouchedFeature {
+  FeatureRec feature;
+  std::vector<Touch> touches;
+
+  Vec3 from_axis(const Vec3& place) const {
+    Vec3 way = place - Vec3(feature.xyz);
+    if (feature.id & kHasDirection) way = way - dot(way, feature.ijk) * Vec3(feature.ijk);
+    return way;
+  }
+  double radius_at(const Touch& touch) const {
+    return length(from_axis(touch.ball)) - probe_radius();
+  }
+  bool is_round() const {
+    const int32_t id = feature.id;
+    return (id & kHasPosition) && (id & (kHasSize | kHasAngle)) && !(id & kHasTwoSizes);
+  }
+  // A boss, shaft or ball.
+  bool stands_up() const {
+    return is_round() && !touches.empty() &&
+           dot(touches[0].direction, from_axis(touches[0].ball)) <= 0;
+  }
+  void find_faces() {
+    for (Touch& touch : touches) {
+      Vec3 normal = is_plane(feature.id) ? Vec3(feature.ijk)
+                    : is_round()         ? from_axis(touch.ball)
+                                         : along_part_axis(touch.direction);
+      if (normalise(normal)) normal = touch.direction;
+      touch.into_face = dot(normal, touch.direction) < 0 ? -normal : normal;
+    }
+  }
 };
 
 // Not one whose direction was left to the way there.
@@ -59,21 +108,11 @@ int read_touches(std::vector<Touch>& touches) {
     pcd command;
     if (const int error = buf_get_data(command, node->record)) return error;
     if (command.minor != op::kMeasure) continue;
-    Touch touch{.node = node, .ball = {}, .direction = {}};
+    Touch touch{.node = node};
     touch.follows = !touches.empty() && touches.back().node == before;
     if (read_touch(command, touch)) touches.push_back(touch);
   }
   return kOk;
-}
-
-bool is_round(int32_t id) {
-  return (id & kHasPosition) && (id & (kHasSize | kHasAngle)) && !(id & kHasTwoSizes);
-}
-
-Vec3 from_axis(const Vec3& place) {
-  Vec3 way = place - Vec3(CurFeat.xyz);
-  if (CurFeat.id & kHasDirection) way = way - dot(way, CurFeat.ijk) * Vec3(CurFeat.ijk);
-  return way;
 }
 
 Vec3 in_frame(const Vec3& place) {
@@ -85,31 +124,117 @@ Vec3 in_frame(const Vec3& place) {
 // The frame in which the way turns, and the places that tell on which side. A ball is gone round in
 // the plane of the way's ends; from one side to the other over the middle of all touches, for its
 // stem is elsewhere.
-int place_frame_between(const Vec3& from, const Vec3& to, const std::vector<Touch>& touches,
+int place_frame_between(const Vec3& from, const Vec3& to, const TouchedFeature& round,
                         std::vector<Vec3>& places) {
   constexpr double kOpposite = -0.9;
   std::vector<Vec3> known = {from, to};
-  Vec3 axis = CurFeat.ijk;
-  if (CurFeat.id & kHasDirection) {
-    for (const Touch& touch : touches) known.insert(known.end(), {touch.begin(), touch.end()});
+  const Vec3 centre = round.feature.xyz;
+  Vec3 axis = round.feature.ijk;
+  if (round.feature.id & kHasDirection) {
+    for (const Touch& touch : round.touches)
+      known.insert(known.end(), {touch.begin(), touch.end()});
   } else {
-    const Vec3 begin = from_axis(from), end = from_axis(to);
+    const Vec3 begin = from - centre, end = to - centre;
     axis = cross(begin, end);
     if (dot(begin, end) < kOpposite * length(begin) * length(end)) {
       Vec3 middle;
-      for (const Touch& touch : touches) middle = middle - touch.direction;
+      for (const Touch& touch : round.touches) middle = middle - touch.direction;
       axis = cross(begin, middle);
-      known.push_back(Vec3(CurFeat.xyz) + middle);
+      known.push_back(centre + middle);
     }
   }
   if (normalise(axis)) return kErrDegenerate;
-  if (const int error = place_frame(CurFeat.xyz, axis)) return error;
+  if (const int error = place_frame(centre.v, axis)) return error;
   for (const Vec3& place : known) places.push_back(in_frame(place));
   return kOk;
 }
 
-int learn_move(MbNode& before, const Vec3& local) {
-  Vec3 place = in_machine(local, true);
+using Places = std::vector<Vec3>;
+using Way = Places(const Vec3& from, const Vec3& to, double radius, std::span<const Vec3> places);
+
+Places way_around(Way way, const TouchedFeature& round, const Vec3& from, const Vec3& to,
+                  double radius) {
+  Places places;
+  if (place_frame_between(from, to, round, places)) return {};  // they lie in one line
+  Places corners = way(in_frame(from), in_frame(to), radius, places);
+  for (Vec3& corner : corners) corner = in_machine(corner, true);
+  return corners;
+}
+
+// To the side from which the straight way to there leads off.
+Places way_to_other_side(const TouchedFeature& round, const Vec3& from, const Vec3& to) {
+  const Vec3 here = round.from_axis(from), there = round.from_axis(to);
+  const Vec3 side = from - here + length(here) / length(there) * there;
+  Places way = way_around(way_past_touches, round, from, side, round.radius_at(round.touches[0]));
+  way.push_back(side);
+  return way;
+}
+
+// Whether the straight way leads through a face that was touched from the side where it begins.
+// Well above all touches the faces have ended.
+bool leaves_through(std::span<const Touch> touches, const Vec3& from, const Vec3& to) {
+  constexpr double kWellAbove_mm = 1;
+  double highest = -D_EP12;
+  for (const Touch& touch : touches) highest = std::max(highest, touch.ball[2]);
+  return std::min(from[2], to[2]) < highest + kWellAbove_mm &&
+         std::ranges::any_of(touches, [&](const Touch& touch) {
+           const auto depth = [&](const Vec3& at) { return dot(at - touch.ball, touch.into_face); };
+           return depth(from) <= 0 && depth(to) > 0;
+         });
+}
+
+using Height = std::optional<double>;
+
+// Over what was touched here and there: at the present height, at that of the next place, or at
+// that from which the operator came. Empty where the straight way is clear; none where no way is
+// known.
+std::optional<Places> way_over(const Vec3& from, const Vec3& to, std::span<const Touch> here,
+                               std::span<const Touch> there, Height height) {
+  const auto is_clear = [&](const Vec3& a, const Vec3& b) {
+    return !leaves_through(here, a, b) && !leaves_through(there, b, a);
+  };
+  if (is_clear(from, to)) return Places();
+  for (const double top : {from[2], to[2], height.value_or(from[2])}) {
+    const Vec3 up = {from[0], from[1], top}, above = {to[0], to[1], top};
+    if (top < from[2] || top < to[2] || !is_clear(up, above) || leaves_through(here, from, up) ||
+        leaves_through(there, to, above))
+      continue;
+    Places way;
+    if (top > from[2]) way.push_back(up);
+    if (top > to[2]) way.push_back(above);
+    return way;
+  }
+  return std::nullopt;
+}
+
+// From beside the feature that was measured before it, or from where a move has led.
+std::optional<Places> way_to_feature(const TouchedFeature& feature, Vec3 from,
+                                     const TouchedFeature& last, Height height) {
+  const Vec3 to = feature.touches[0].begin();
+  const bool goes_around = feature.stands_up();
+  const auto arrives = goes_around ? std::span<const Touch>() : feature.touches;
+  Places way;
+  auto over = way_over(from, to, last.touches, arrives, height);
+  if (!over && last.stands_up()) {
+    way = way_to_other_side(last, from, to);
+    from = way.back();
+    over = way_over(from, to, {}, arrives, height);
+  }
+  if (!over) return over;
+  if (goes_around) {
+    const bool rises = !over->empty() && over->front()[2] > from[2];
+    Places around = way_around(way_to_first_touch, feature, rises ? over->front() : from, to,
+                               feature.radius_at(feature.touches[0]));
+    if (!around.empty()) {
+      if (rises) around.insert(around.begin(), over->front());
+      *over = around;
+    }
+  }
+  way.insert(way.end(), over->begin(), over->end());
+  return way;
+}
+
+int learn_move(MbNode& before, Vec3 place) {
   a_mach2part(place.v, true, cv()->part_alignment, place.v);
   for (double& value : place.v) UserAxis(kLength, value);
   buf_mark_node(before);
@@ -141,38 +266,51 @@ bool read_move_before(const Touch& first, Vec3& place) {
   return true;
 }
 
-using Way = std::vector<Vec3>(const Vec3& from, const Vec3& to, double radius,
-                              std::span<const Vec3> places);
-
-int learn_way(Way way, const Vec3& from, const Touch& next, double radius,
-              const std::vector<Touch>& touches) {
-  std::vector<Vec3> places;
-  if (place_frame_between(from, next.begin(), touches, places)) return kOk;  // they lie in one line
-  for (const Vec3& corner : way(in_frame(from), in_frame(next.begin()), radius, places))
-    if (const int error = learn_move(*next.node, corner)) return error;
-  return kOk;
+TouchedFeature last_feature(const PlaceInRun& place) {
+  TouchedFeature last{place.feature, {}};
+  for (const SetPoint& hit : place.hits)
+    last.touches.push_back({.ball = hit.xyz, .direction = hit.ijk});
+  last.find_faces();
+  return last;
 }
 
 }  // namespace
 
-int learn_ways_between_touches() {
-  if (!is_round(CurFeat.id)) return kOk;
-  std::vector<Touch> touches;
-  if (const int error = read_touches(touches)) return error;
-  if (touches.empty() || dot(touches[0].direction, from_axis(touches[0].ball)) > 0) return kOk;
-  const auto radius_at = [](const Touch& touch) {
-    return length(from_axis(touch.ball)) - probe_radius();
+int learn_ways_between_touches(bool& all_known) {
+  all_known = true;
+  TouchedFeature feature{CurFeat, {}};
+  const std::vector<Touch>& touches = feature.touches;
+  if (const int error = read_touches(feature.touches)) return error;
+  if (touches.empty()) return kOk;
+  feature.find_faces();
+
+  const Vec3 offset = offset_in_force(cv()->tip.data.xyz);
+  const auto height_before = [&](const Touch& touch) {
+    const Height height = place_behind(touch.node->prev).height;
+    return height ? Height(*height + offset[2]) : height;
   };
-  const Touch& first = touches[0];
-  if (Vec3 from; read_move_before(first, from))
-    if (const int error = learn_way(way_to_first_touch, from, first, radius_at(first), touches))
+  const auto learn = [&](const Touch& next, const std::optional<Places>& way) {
+    all_known &= way.has_value();
+    for (const Vec3& place : way.value_or(Places()))
+      if (const int error = learn_move(*next.node, place)) return error;
+    return int{kOk};
+  };
+
+  const PlaceInRun& start = place_behind(touches[0].node->prev);
+  Vec3 from = start.scales.value_or(Vec3()) + offset;
+  if (start.scales || read_move_before(touches[0], from))
+    if (const int error = learn(touches[0], way_to_feature(feature, from, last_feature(start),
+                                                           height_before(touches[0]))))
       return error;
   for (std::size_t i = 1; i < touches.size(); ++i) {
     const Touch &last = touches[i - 1], &next = touches[i];
     if (!next.follows) continue;
-    const double radius = std::max(radius_at(last), radius_at(next));
-    if (const int error = learn_way(way_past_touches, last.end(), next, radius, touches))
-      return error;
+    const double radius = std::max(feature.radius_at(last), feature.radius_at(next));
+    const auto way =
+        feature.stands_up()
+            ? way_around(way_past_touches, feature, last.end(), next.begin(), radius)
+            : way_over(last.end(), next.begin(), {&last, 1}, {&next, 1}, height_before(next));
+    if (const int error = learn(next, way)) return error;
   }
   return kOk;
 }

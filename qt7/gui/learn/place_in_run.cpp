@@ -1,0 +1,98 @@
+#include "qt7/gui/learn/place_in_run.h"
+
+#include <algorithm>
+#include <memory>
+#include <span>
+#include <utility>
+
+#include "qt7/foundation/language/database_records.h"
+#include "qt7/foundation/language/option_bits.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/geometry/tips/tip_offset.h"
+#include "qt7/gui/learn/command_buffer.h"
+#include "qt7/gui/learn/pcd_line.h"
+#include "qt7/link/controller.h"
+#include "qt7/measure/features/feature_commands.h"
+#include "qt7/measure/machine_state.h"
+#include "qt7/store/features/feature_db.h"
+
+namespace qt7 {
+namespace {
+
+PlaceInRun written;
+
+// What it went past since it has left a feature counts, too.
+void raise(PlaceInRun& place, double height) {
+  place.height = std::max(place.height.value_or(height), height);
+}
+
+PlaceInRun at_move(PlaceInRun place, const Vec3& scales) {
+  if (!place.hits.empty()) place = {};
+  place.scales = scales;
+  raise(place, scales[2]);
+  return place;
+}
+
+// Where it retracts from the last hit, unless the feature was left by then.
+PlaceInRun beside_feature(PlaceInRun place) {
+  FeatureHits taken;
+  if (take_hits(taken) || taken.count == 0) return place;
+  const std::span<SetPoint> hits = taken;
+  const Vec3 offset = offset_in_force(cv()->tip.data.xyz);
+  for (const SetPoint& hit : hits) {
+    place.scales = Vec3(hit.xyz) - vtalk.retract * Vec3(hit.ijk) - offset;
+    raise(place, (*place.scales)[2]);
+  }
+  place.feature = CurFeat;
+  place.hits.assign(hits.begin(), hits.end());
+  return place;
+}
+
+bool calls_program(const pcd& p) {
+  const uint8_t option_class = fields_of(p).option_class;
+  return option_class == kCallsProgram || option_class == kCallsProgram2;
+}
+
+PlaceInRun place_after(const pcd& p, bool moved, PlaceInRun place) {
+  const bool moves = p.servo & (option_bit::kMoves | option_bit::kMovesScanning);
+  if (p.minor == op::kMoveProbe || (moved && moves && p.major == cmd::kMove))
+    return at_move(std::move(place), scales_now());
+  if ((moves && p.major == cmd::kMove) || p.major == cmd::kManual || calls_program(p)) return {};
+  if (p.minor == op::kDone && !place.scales) return beside_feature(std::move(place));
+  if (moves || (p.type & kAutomaticElement)) place.scales.reset(), place.hits.clear();
+  return place;
+}
+
+void put_behind_current(PlaceInRun place) {
+  if (MbNode* node = buf_current())
+    node->place = std::make_shared<const PlaceInRun>(std::move(place));
+}
+
+}  // namespace
+
+const PlaceInRun& place_behind(const MbNode* node) {
+  while (node && !node->place) node = node->prev;
+  return node ? *node->place : written;
+}
+
+void note_place_in_run(const pcd& p, bool moved) {
+  if (without_controller() || turns_in_place(p)) return;
+  put_behind_current(place_after(p, moved, place_behind(buf_current())));
+}
+
+void note_place_in_run(const Vec3& scales) {
+  put_behind_current(at_move(place_behind(buf_current()), scales));
+}
+
+void keep_place_in_run() { written = place_behind(buf_current()); }
+void forget_place_in_run() { written = {}; }
+
+Vec3 scales_now() { return Vec3(cv()->counter_xyz) - offset_in_force(cv()->tip.data.xyz); }
+
+bool turns_in_place(const pcd& p) {
+  constexpr uint8_t kTurns = option_bit::kTurnsWrist | option_bit::kTurnsTable;
+  const uint8_t flags = fields_of(p).flags;
+  return (flags & kTurns) && !(flags & option_bit::kMoves);
+}
+
+}  // namespace qt7

@@ -1,0 +1,36 @@
+// Where a run stands behind a learned command. The operator may have the probe elsewhere.
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "qt7/geometry/vector_matrix.h"
+#include "qt7/gui/learn/pcd.h"
+#include "qt7/ipc/segments/machine_records.h"
+#include "qt7/store/records.h"
+
+namespace qt7 {
+
+struct MbNode;
+
+// Machine coordinates.
+struct PlaceInRun {
+  std::optional<Vec3> scales;    // the probe's; none: nobody knows
+  std::optional<double> height;  // the highest to which it went since a feature was left
+  FeatureRec feature;            // beside which it stands,
+  std::vector<SetPoint> hits;    // with its hits; none: it has gone away from there
+};
+
+// Of a node in the command buffer; null: in front of the buffer.
+const PlaceInRun& place_behind(const MbNode* node);
+
+// Behind each learned command, once it is in the buffer. moved: the machine has carried it out.
+void note_place_in_run(const pcd& p, bool moved);
+void note_place_in_run(const Vec3& scales);  // of a move
+void keep_place_in_run();                    // the buffer is written, and will be empty
+void forget_place_in_run();
+
+Vec3 scales_now();
+// Whether the command turns wrist or table, and leaves the probe on the scales where it is.
+bool turns_in_place(const pcd& p);
+
+}  // namespace qt7
