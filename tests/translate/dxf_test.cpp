@@ -23,6 +23,15 @@ class Dxf : public TranslatorRun {
     std::filesystem::copy_file(kSamples + name, tree(kCad + "A.DXF"),
                                std::filesystem::copy_options::overwrite_existing);
   }
+  std::string points(const std::string& entities, const std::string& spacing) {
+    draw(entities);
+    dxf("DXFCURVESTOSCAN", "DECRES 2\nMINDISTANCE " + spacing);
+    std::string list;
+    std::istringstream lines(scan_body());
+    for (std::string meas, x, y, rest; lines >> meas >> x >> y && std::getline(lines, rest);)
+      list += x + y + " ";
+    return list;
+  }
   std::string written_drawing() { return seen_by_another_reader(tree(kCad + "A.DXF")); }
 };
 
@@ -308,15 +317,6 @@ TEST_F(Dxf, PointsBecomeAScanAndComeBack) {
 }
 
 TEST_F(Dxf, CurvesAreSampledWithoutTheirEnds) {
-  const auto points = [&](const std::string& entities, const std::string& spacing) {
-    draw(entities);
-    dxf("DXFCURVESTOSCAN", "DECRES 2\nMINDISTANCE " + spacing);
-    std::string list;
-    std::istringstream lines(scan_body());
-    for (std::string meas, x, y, rest; lines >> meas >> x >> y && std::getline(lines, rest);)
-      list += x + y + " ";
-    return list;
-  };
   EXPECT_EQ(points("0 LINE|11 1|0 LINE|11 1", "0.25"), "0.00,0.00, 0.33,0.00, 0.67,0.00, ");
   EXPECT_EQ(points("0 ARC|40 1|50 270|51 90|230 -1", "1"), "0.00,-1.00, -1.00,0.00, ");
   // Half a circle below the x axis, or above it; then straight back.
@@ -325,8 +325,39 @@ TEST_F(Dxf, CurvesAreSampledWithoutTheirEnds) {
             "0.00,0.00, 1.14,0.99, 1.71,0.00, ");
 }
 
+// The keyway is narrower than the spacing, the corners of the pocket are shorter.
+TEST_F(Dxf, AScanFollowsTheOutlineHoweverItIsDrawn) {
+  const std::string front = "0 LINE|11 20", back = "|0 LINE|10 20|20 4|21 4",
+                    left = "|0 ARC|20 2|40 2|50 90|51 270",
+                    right = "|0 ARC|10 20|20 2|40 2|50 270|51 90";
+  const std::string keyways[] = {
+      front + right + back + left,
+      front + left + "|0 LINE|20 4|11 19.99|21 4" + right,  // backwards, and with a gap
+      front + right + back + left + "|0 LINE|10 9|20 4|11 18|21 4",
+      front + right + back + left +
+          "|0 LWPOLYLINE|70 1|10 0|20 0|10 20|20 0|42 1|10 20|20 4|10 0|20 4|42 1",
+  };
+  for (const std::string& keyway : keyways)
+    EXPECT_EQ(points(keyway, "5\nDECRES 1"),
+              "0.0,0.0, -2.0,2.0, 0.0,4.0, 6.7,4.0, 13.3,4.0, 20.0,4.0, 22.0,2.0, 20.0,0.0, "
+              "13.3,0.0, 6.7,0.0, ")
+        << keyway;
+  EXPECT_EQ(points("0 LINE|10 3|11 37|0 ARC|10 37|20 3|40 3|50 270|0 LINE|10 40|20 3|11 40|21 17"
+                   "|0 ARC|10 37|20 17|40 3|51 90|0 LINE|10 37|20 20|11 3|21 20"
+                   "|0 ARC|10 3|20 17|40 3|50 90|51 180|0 LINE|20 17|21 3"
+                   "|0 ARC|10 3|20 3|40 3|50 180|51 270|0 CIRCLE|10 20|20 10|40 4",
+                   "5"),
+            "3.00,0.00, 0.00,3.00, 0.00,10.00, 0.00,17.00, 3.00,20.00, 8.67,20.00, 14.33,20.00, "
+            "20.00,20.00, 25.67,20.00, 31.33,20.00, 37.00,20.00, 40.00,17.00, 40.00,10.00, "
+            "40.00,3.00, 37.00,0.00, 31.33,0.00, 25.67,0.00, 20.00,0.00, 14.33,0.00, 8.67,0.00, "
+            "16.00,10.00, 20.00,6.00, 24.00,10.00, 20.00,14.00, ");
+  // Short lines count as one up to the next corner.
+  EXPECT_EQ(points("0 LINE|11 1|0 LINE|10 1|11 2|0 LINE|10 2|11 3|0 LINE|10 3|11 3|21 1", "2"),
+            "0.00,0.00, 1.50,0.00, 3.00,0.00, ");
+}
+
 // The rule as it is stated, for all its cost.
-std::vector<Vec3> chained_by_double_loop(std::vector<Vec3> points, double duplicate, double jump) {
+std::vector<Vec3> chained_by_double_loop(std::vector<Vec3> points, double jump) {
   const auto deleted = [](const Vec3& point) { return point[0] == 999999; };
   bool restarted = false;
   for (std::size_t i = 0; i + 1 < points.size(); ++i) {
@@ -335,10 +366,7 @@ std::vector<Vec3> chained_by_double_loop(std::vector<Vec3> points, double duplic
     for (std::size_t j = i + 1; j < points.size() && !deleted(points[i]); ++j) {
       if (deleted(points[j])) continue;
       const double distance = length(points[j] - points[i]);
-      if (distance < duplicate)
-        points[j][0] = 999999;
-      else if (distance < best)
-        best = distance, nearest = j;
+      if (distance < best) best = distance, nearest = j;
     }
     if (nearest && best > jump && !std::exchange(restarted, true))
       std::swap(points[i], points[0]);
@@ -355,9 +383,8 @@ TEST(Chain, HasTheOrderOfTheDoubleLoopTiesIncluded) {
     std::vector<Vec3> points;
     for (int i = 0; i < round * 5; ++i)
       points.emplace_back(random() % 9 + random() % 3 * 50, random() % 9, 0);
-    const double duplicate = round % 3 * 0.6;
-    const std::vector<Vec3> expected = chained_by_double_loop(points, duplicate, 10);
-    dxf::sort_points(points, duplicate, 10);
+    const std::vector<Vec3> expected = chained_by_double_loop(points, 10);
+    dxf::sort_points(points, 10);
     ASSERT_TRUE(std::ranges::equal(points, expected, [](auto& a, auto& b) {
       return length(a - b) == 0;
     })) << round;

@@ -12,7 +12,7 @@ constexpr double kTooFar = 999999;
 
 }  // namespace
 
-void sort_points(std::vector<Vec3>& points, double duplicate_distance, double jump_limit) {
+void sort_points(std::vector<Vec3>& points, double jump_limit) {
   const int count = static_cast<int>(points.size());
   // Of equally near points the one that stands first wins, so a point's rank is its place.
   NearestPoints left(points);
@@ -28,12 +28,7 @@ void sort_points(std::vector<Vec3>& points, double duplicate_distance, double ju
     const int here = order[place];
     if (is_deleted(here)) continue;
     left.remove(here);
-    auto nearest = left.nearest(points[here], kTooFar);
-    for (; nearest && nearest->distance < duplicate_distance;
-         nearest = left.nearest(points[here], kTooFar)) {
-      left.remove(nearest->index);
-      points[nearest->index][0] = kDeleted;
-    }
+    const auto nearest = left.nearest(points[here], kTooFar);
     if (!nearest) continue;
     if (nearest->distance > jump_limit && !restarted) {
       std::swap(order[0], order[place]);

@@ -6,8 +6,8 @@
 
 namespace qt7::dxf {
 
-// From each point on to the nearest that is left; those nearer than `duplicate_distance` are
-// dropped. At the first jump over `jump_limit` the chain's end changes places with its first point.
-void sort_points(std::vector<Vec3>& points, double duplicate_distance, double jump_limit);
+// From each point on to the nearest that is left. At the first jump over `jump_limit` the chain's
+// end changes places with its first point.
+void sort_points(std::vector<Vec3>& points, double jump_limit);
 
 }  // namespace qt7::dxf

@@ -1,6 +1,7 @@
 #include "xeq/dxf/curves.h"
 
 #include <algorithm>
+#include <cfloat>
 
 #include "xeq/translate/entity_frame.h"
 
@@ -47,6 +48,22 @@ double Piece::length() const { return qt7::length(u) * (sweep_rad == 0 ? 1 : swe
 Vec3 Piece::at(double t) const {
   if (sweep_rad == 0) return origin + t * u;
   return origin + std::cos(sweep_rad * t) * u + std::sin(sweep_rad * t) * v;
+}
+
+double Piece::nearest(const Vec3& point) const {
+  const Vec3 way = point - origin;
+  if (sweep_rad == 0) return std::clamp(dot(way, u) / std::max(dot(u, u), DBL_MIN), 0.0, 1.0);
+  const double angle = std::atan2(dot(way, v), dot(way, u));
+  const double beyond = (angle < 0 ? angle + D_2PI : angle) - sweep_rad;
+  if (beyond <= 0) return 1 + beyond / sweep_rad;
+  return beyond < (D_2PI - sweep_rad) / 2 ? 1 : 0;
+}
+
+Piece Piece::part(double from, double to) const {
+  if (sweep_rad == 0) return {at(from), (to - from) * u, {}};
+  const double c = std::cos(sweep_rad * from), s = std::sin(sweep_rad * from);
+  return {origin, c * u + s * v, (to < from ? -1 : 1) * (c * v - s * u),
+          sweep_rad * std::abs(to - from)};
 }
 
 std::vector<Vec3> Piece::extremes() const {

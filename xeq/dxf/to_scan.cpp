@@ -3,17 +3,17 @@
 
 #include "xeq/dxf/chain.h"
 #include "xeq/dxf/conversions.h"
-#include "xeq/dxf/curves.h"
+#include "xeq/dxf/outlines.h"
 #include "xeq/translate/reply.h"
 
 namespace qt7::dxf {
 namespace {
 
-constexpr double kJumpLimit = 10;  // in the scan's unit
+constexpr double kJumpLimit = 10;      // in the scan's unit
+constexpr double kSamePlaceMm = 0.05;  // between the ends of curves that meet
 
-int WriteScanFile(std::vector<Vec3>& points, double duplicate_distance,
-                  const TranslatorOptions& options, const ConversionPaths& paths) {
-  sort_points(points, duplicate_distance, options.ScanToDXFUnits(kJumpLimit));
+int WriteScanFile(const std::vector<Vec3>& points, const TranslatorOptions& options,
+                  const ConversionPaths& paths) {
   ScanText scan(options.ScanName, options);
   for (const Vec3& point : points)
     scan.add_point(options.DXFToScanUnits(point), options.probing_direction(point));
@@ -22,10 +22,6 @@ int WriteScanFile(std::vector<Vec3>& points, double duplicate_distance,
 
 int too_many_points(const ConversionPaths& paths) {
   return failure("More than ten million points: " + paths.drawing);
-}
-
-double sample_count(const Curve& curve, double spacing) {
-  return std::trunc(length_of(curve) / spacing - 0.5);
 }
 
 }  // namespace
@@ -39,7 +35,8 @@ int DXFPointsToScan(const TranslatorOptions& options, const ConversionPaths& pat
   for (const Entity& entity : drawing.entities)
     if (entity.type == Type::kPoint) points.push_back(entity.point);
   if (points.size() > kMostScanPoints) return too_many_points(paths);
-  return WriteScanFile(points, 0, options, paths);
+  sort_points(points, options.ScanToDXFUnits(kJumpLimit));
+  return WriteScanFile(points, options, paths);
 }
 
 int DXFCurvesToScan(const TranslatorOptions& options, const ConversionPaths& paths) {
@@ -50,26 +47,18 @@ int DXFCurvesToScan(const TranslatorOptions& options, const ConversionPaths& pat
                                       "Could not read DXF Curve file: ", drawing))
     return bad;
   std::vector<Curve> curves;
-  double total_length = 0, total_count = 0;
-  for (const Entity& entity : drawing.entities) {
-    const Curve& curve = curves.emplace_back(curve_of(entity));
-    total_length += length_of(curve);
-    total_count += sample_count(curve, spacing);
-  }
-  if (total_length == 0) return failure("No DXF Curve data: " + paths.drawing);
-  if (!(total_count <= kMostScanPoints)) return too_many_points(paths);
+  for (const Entity& entity : drawing.entities)
+    if (Curve curve = curve_of(entity); length_of(curve) > 0) curves.push_back(std::move(curve));
+  if (curves.empty()) return failure("No DXF Curve data: " + paths.drawing);
 
-  // Points nearer to each other than any two of one curve are those of curves that overlap.
-  std::vector<Vec3> points;
-  double smallest_step = spacing;
-  for (const Curve& curve : curves) {
-    const int count = static_cast<int>(sample_count(curve, spacing));
-    const std::size_t first = points.size();
-    if (count > 0) sample(curve, count, points);
-    for (std::size_t i = first + 1; i < points.size(); ++i)
-      smallest_step = std::min(smallest_step, length(points[i] - points[i - 1]));
-  }
-  return WriteScanFile(points, smallest_step, options, paths);
+  // Points are always farther from each other than this.
+  const double tolerance = std::min(in_other_unit(kSamePlaceMm, 0, options.DXFUnits), spacing / 4);
+  const std::vector<Outline> outlines = outlines_of(curves, spacing, tolerance);
+  double count = 0;
+  for (const Outline& outline : outlines)
+    for (const Stretch& stretch : outline) count += stretch.count;
+  if (!(count <= kMostScanPoints)) return too_many_points(paths);
+  return WriteScanFile(points_along(outlines, tolerance), options, paths);
 }
 
 }  // namespace qt7::dxf

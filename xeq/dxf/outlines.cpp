@@ -1,0 +1,285 @@
+#include "xeq/dxf/outlines.h"
+
+#include <algorithm>
+#include <deque>
+#include <span>
+#include <utility>
+
+#include "xeq/translate/nearest.h"
+
+namespace qt7::dxf {
+namespace {
+
+constexpr double kCornerRad = 30 * CCDEGTORAD;     // less is a finely divided curve
+constexpr double kMostTurnRad = 130 * CCDEGTORAD;  // of an arc from point to point
+
+Vec3 start_of(const Curve& curve) { return curve.front().at(0); }
+Vec3 end_of(const Curve& curve) { return curve.back().at(1); }
+
+Curve reversed(const Curve& curve) {
+  Curve back;
+  for (auto piece = curve.rbegin(); piece != curve.rend(); ++piece)
+    back.push_back(piece->part(1, 0));
+  return back;
+}
+
+// ---- What is drawn twice
+
+struct DrawnPiece {
+  Piece piece;
+  std::size_t curve;
+  Vec3 low, high;
+  std::vector<const Piece*> earlier = {};  // of other curves, that may lie under it
+};
+
+std::vector<DrawnPiece> pieces_of(const std::vector<Curve>& curves) {
+  std::vector<DrawnPiece> pieces;
+  for (std::size_t curve = 0; curve < curves.size(); ++curve) {
+    for (const Piece& piece : curves[curve]) {
+      DrawnPiece& drawn = pieces.emplace_back(piece, curve, piece.at(0), piece.at(0));
+      for (const Vec3& point : piece.extremes()) {
+        for (int axis = 0; axis < 3; ++axis) {
+          drawn.low[axis] = std::min(drawn.low[axis], point[axis]);
+          drawn.high[axis] = std::max(drawn.high[axis], point[axis]);
+        }
+      }
+    }
+  }
+  return pieces;
+}
+
+// Goes through the drawing from left to right, so that only what stands above each other is
+// compared.
+void find_earlier(std::vector<DrawnPiece>& pieces, double tolerance) {
+  std::vector<DrawnPiece*> from_left, here;
+  for (DrawnPiece& piece : pieces) from_left.push_back(&piece);
+  std::ranges::stable_sort(from_left, {}, [](const DrawnPiece* piece) { return piece->low[0]; });
+  for (DrawnPiece* piece : from_left) {
+    std::erase_if(here, [&](auto* other) { return other->high[0] < piece->low[0] - tolerance; });
+    for (DrawnPiece* other : here) {
+      if (other->curve == piece->curve) continue;
+      const auto is_apart = [&](int axis) {
+        return other->high[axis] < piece->low[axis] - tolerance ||
+               piece->high[axis] < other->low[axis] - tolerance;
+      };
+      if (is_apart(1) || is_apart(2)) continue;
+      const auto [first, second] =
+          std::minmax(piece, other, [](auto* a, auto* b) { return a->curve < b->curve; });
+      second->earlier.push_back(&first->piece);
+    }
+    here.push_back(piece);
+  }
+}
+
+struct Span {
+  double from, to;
+};
+
+// Where a piece lies on none of the earlier ones. Between two ends of these all of it does, or
+// nothing.
+std::vector<Span> free_spans(const DrawnPiece& drawn, double tolerance) {
+  const Piece& piece = drawn.piece;
+  const double long_enough = tolerance / std::max(piece.length(), tolerance);
+  // What only meets a very short piece isn't yet on it.
+  const double near = std::min(tolerance, piece.length() / 4);
+  const auto is_on = [near](const Piece& other, const Vec3& point) {
+    return length(other.at(other.nearest(point)) - point) <= near;
+  };
+  std::vector<double> limits = {0};
+  for (const Piece* other : drawn.earlier) {
+    for (const Vec3& end : {other->at(0), other->at(1)})
+      if (is_on(piece, end)) limits.push_back(piece.nearest(end));
+  }
+  std::ranges::sort(limits);
+
+  std::vector<Span> spans;
+  double from = 0;
+  for (std::size_t i = 1; i <= limits.size(); ++i) {
+    const double to = i < limits.size() ? limits[i] : 1;
+    if (i < limits.size() && (to - from < long_enough || 1 - to < long_enough)) continue;
+    // Curves that only cross have fewer points in common than are compared here.
+    const bool is_covered = std::ranges::any_of(drawn.earlier, [&](const Piece* other) {
+      return std::ranges::all_of(
+          std::initializer_list<double>{0, 0.25, 0.5, 0.75, 1},
+          [&](double t) { return is_on(*other, piece.at(from + t * (to - from))); });
+    });
+    if (!is_covered && !spans.empty() && spans.back().to == from)
+      spans.back().to = to;
+    else if (!is_covered)
+      spans.push_back({from, to});
+    from = to;
+  }
+  return spans;
+}
+
+std::vector<Curve> drawn_once(const std::vector<Curve>& curves, double tolerance) {
+  std::vector<DrawnPiece> pieces = pieces_of(curves);
+  find_earlier(pieces, tolerance);
+  std::vector<Curve> once;
+  std::size_t open_curve = curves.size();  // that the last one of `once` can go on with
+  for (const DrawnPiece& drawn : pieces) {
+    const std::vector<Span> spans = free_spans(drawn, tolerance);
+    for (const auto& [from, to] : spans) {
+      if (from > 0 || open_curve != drawn.curve) once.emplace_back();
+      const bool is_whole = from == 0 && to == 1;
+      once.back().push_back(is_whole ? drawn.piece : drawn.piece.part(from, to));
+    }
+    open_curve = !spans.empty() && spans.back().to == 1 ? drawn.curve : curves.size();
+  }
+  return once;
+}
+
+// ---- Curves that follow each other
+
+std::vector<std::deque<Curve>> joined(std::vector<Curve> curves, double tolerance) {
+  std::vector<Vec3> ends;  // two of each curve
+  for (const Curve& curve : curves) {
+    ends.push_back(start_of(curve));
+    ends.push_back(end_of(curve));
+  }
+  NearestPoints left(ends);
+  const auto take = [&](std::size_t curve) {
+    left.remove(static_cast<int>(2 * curve));
+    left.remove(static_cast<int>(2 * curve + 1));
+    return std::exchange(curves[curve], {});
+  };
+
+  std::vector<std::deque<Curve>> rows;
+  for (std::size_t first = 0; first < curves.size(); ++first) {
+    if (curves[first].empty()) continue;
+    std::deque<Curve>& row = rows.emplace_back();
+    row.push_back(take(first));
+    while (const auto next = left.nearest(end_of(row.back()), tolerance)) {
+      const Curve curve = take(next->index / 2);
+      row.push_back(next->index % 2 == 0 ? curve : reversed(curve));
+    }
+    while (const auto next = left.nearest(start_of(row.front()), tolerance)) {
+      const Curve curve = take(next->index / 2);
+      row.push_front(next->index % 2 == 1 ? curve : reversed(curve));
+    }
+  }
+  return rows;
+}
+
+bool goes_on_smoothly(const Curve& curve, const Curve& next) {
+  const Vec3 end = -curve.back().part(1, 0).first_direction();
+  const Vec3 start = next.front().first_direction();
+  return dot(end, start) >= std::cos(kCornerRad) * length(end) * length(start);
+}
+
+// ---- Points
+
+double usual_count(double length, double spacing) { return std::trunc(length / spacing - 0.5); }
+
+// A curve of one and a half spacings or more has its own points. Shorter ones count as one up to
+// the next corner, so that each wall has a point, and a finely divided curve no more than others.
+Outline spread(const std::deque<Curve>& row, double spacing) {
+  Outline outline;
+  for (const Curve& curve : row) {
+    double count = usual_count(length_of(curve), spacing);
+    if (count >= 1 && curve.size() == 1)  // not straight across a round end
+      count = std::max(count, std::ceil(curve.front().sweep_rad / kMostTurnRad));
+    if (count < 1 && !outline.empty() && outline.back().count < 1 &&
+        goes_on_smoothly(outline.back().curve, curve))
+      outline.back().curve.insert(outline.back().curve.end(), curve.begin(), curve.end());
+    else
+      outline.push_back({curve, count});
+  }
+  for (Stretch& stretch : outline)
+    if (stretch.count < 1) stretch.count = std::ceil(length_of(stretch.curve) / spacing);
+  return outline;
+}
+
+void sample(const Outline& outline, std::vector<Vec3>& points) {
+  for (const Stretch& stretch : outline)
+    sample(stretch.curve, static_cast<int>(stretch.count), points);
+}
+
+Outline reversed(const Outline& outline) {
+  Outline back;
+  for (auto stretch = outline.rbegin(); stretch != outline.rend(); ++stretch)
+    back.push_back({reversed(stretch->curve), stretch->count});
+  return back;
+}
+
+// Where outlines cross or touch, several may have a point.
+void drop_doubles(std::vector<Vec3>& points, double tolerance) {
+  NearestPoints left(points);
+  std::vector<bool> is_double(points.size());
+  std::vector<Vec3> once;
+  for (std::size_t i = 0; i < points.size(); ++i) {
+    if (is_double[i]) continue;
+    once.push_back(points[i]);
+    left.remove(static_cast<int>(i));
+    while (const auto found = left.nearest(points[i], tolerance)) {
+      left.remove(found->index);
+      is_double[found->index] = true;
+    }
+  }
+  points = std::move(once);
+}
+
+// Around a closed outline from one of its points, and first to the nearer neighbour.
+void go_round(std::span<const Vec3> ring, std::size_t from, std::vector<Vec3>& points) {
+  points.insert(points.end(), ring.begin() + from, ring.end());
+  points.insert(points.end(), ring.begin(), ring.begin() + from);
+  const auto first = points.end() - ring.size();
+  if (ring.size() > 1 && length(points.back() - *first) < length(first[1] - *first))
+    std::reverse(first + 1, points.end());
+}
+
+}  // namespace
+
+std::vector<Outline> outlines_of(const std::vector<Curve>& curves, double spacing,
+                                 double tolerance) {
+  std::vector<Outline> outlines;
+  for (const std::deque<Curve>& row : joined(drawn_once(curves, tolerance), tolerance)) {
+    double length = 0;
+    for (const Curve& curve : row) length += length_of(curve);
+    if (usual_count(length, spacing) >= 1) outlines.push_back(spread(row, spacing));
+  }
+  return outlines;
+}
+
+std::vector<Vec3> points_along(const std::vector<Outline>& outlines, double tolerance) {
+  // A closed outline can begin at each of its points, an open one at its two ends.
+  struct Way {
+    const Outline& outline;
+    bool is_closed;
+    std::size_t first, last;  // of its starts
+  };
+  std::vector<Way> ways;
+  std::vector<Vec3> starts;
+  for (const Outline& outline : outlines) {
+    const Vec3 start = start_of(outline.front().curve), end = end_of(outline.back().curve);
+    const bool is_closed = length(end - start) <= tolerance;
+    const std::size_t first = starts.size();
+    if (is_closed)
+      sample(outline, starts);
+    else
+      starts.insert(starts.end(), {start, end});
+    ways.push_back({outline, is_closed, first, starts.size()});
+  }
+
+  std::vector<Vec3> points;
+  NearestPoints left(starts);
+  Vec3 here = starts.empty() ? Vec3() : starts.front();
+  while (const auto next = left.nearest(here, HUGE_VAL)) {
+    const auto chosen = static_cast<std::size_t>(next->index);
+    const auto& [outline, is_closed, first, last] =
+        *std::ranges::upper_bound(ways, chosen, {}, &Way::last);
+    for (std::size_t i = first; i < last; ++i) left.remove(static_cast<int>(i));
+    if (is_closed) {
+      go_round(std::span(starts).subspan(first, last - first), chosen - first, points);
+      here = points.back();
+    } else {
+      const bool is_forward = chosen == first;
+      sample(is_forward ? outline : reversed(outline), points);
+      here = starts[is_forward ? first + 1 : first];
+    }
+  }
+  drop_doubles(points, tolerance);
+  return points;
+}
+
+}  // namespace qt7::dxf
