@@ -358,22 +358,16 @@ TEST_F(Dxf, AScanFollowsTheOutlineHoweverItIsDrawn) {
 
 // The rule as it is stated, for all its cost.
 std::vector<Vec3> chained_by_double_loop(std::vector<Vec3> points, double jump) {
-  const auto deleted = [](const Vec3& point) { return point[0] == 999999; };
-  bool restarted = false;
-  for (std::size_t i = 0; i + 1 < points.size(); ++i) {
-    std::size_t nearest = 0;
-    double best = 999999;
-    for (std::size_t j = i + 1; j < points.size() && !deleted(points[i]); ++j) {
-      if (deleted(points[j])) continue;
-      const double distance = length(points[j] - points[i]);
-      if (distance < best) best = distance, nearest = j;
+  bool has_turned = false;
+  for (auto here = points.begin(); here != points.end() && here + 1 != points.end(); ++here) {
+    const auto distance = [&](const Vec3& point) { return length(point - *here); };
+    auto next = std::ranges::min_element(here + 1, points.end(), {}, distance);
+    if (distance(*next) > jump && !std::exchange(has_turned, true)) {
+      std::reverse(points.begin(), here + 1);
+      next = std::ranges::min_element(here + 1, points.end(), {}, distance);
     }
-    if (nearest && best > jump && !std::exchange(restarted, true))
-      std::swap(points[i], points[0]);
-    else if (nearest)
-      std::swap(points[i + 1], points[nearest]);
+    std::swap(here[1], *next);
   }
-  std::erase_if(points, deleted);
   return points;
 }
 
@@ -389,6 +383,15 @@ TEST(Chain, HasTheOrderOfTheDoubleLoopTiesIncluded) {
       return length(a - b) == 0;
     })) << round;
   }
+}
+
+TEST(Chain, BegunInTheMiddleGoesOnFromThereAtTheOtherSide) {
+  std::vector<Vec3> points;
+  for (const double x : {20, 25, 30, 35, 10, 80, 15}) points.emplace_back(x, 0, 0);
+  dxf::sort_points(points, 10);
+  std::vector<double> order;
+  for (const Vec3& point : points) order.push_back(point[0]);
+  EXPECT_THAT(order, testing::ElementsAre(35, 30, 25, 20, 15, 10, 80));
 }
 
 TEST_F(Dxf, APlotFitsItsWindowInEveryView) {

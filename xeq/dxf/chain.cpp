@@ -1,6 +1,8 @@
 #include "xeq/dxf/chain.h"
 
+#include <algorithm>
 #include <numeric>
+#include <utility>
 
 #include "xeq/translate/nearest.h"
 
@@ -13,37 +15,31 @@ constexpr double kTooFar = 999999;
 }  // namespace
 
 void sort_points(std::vector<Vec3>& points, double jump_limit) {
+  std::erase_if(points, [](const Vec3& point) { return point[0] == kDeleted; });
   const int count = static_cast<int>(points.size());
   // Of equally near points the one that stands first wins, so a point's rank is its place.
   NearestPoints left(points);
   std::vector<int> order(count), place_of(count);
   std::iota(order.begin(), order.end(), 0);
   std::iota(place_of.begin(), place_of.end(), 0);
-  const auto is_deleted = [&](int point) { return points[point][0] == kDeleted; };
-  for (int point = 0; point < count; ++point)
-    if (is_deleted(point)) left.remove(point);
 
-  bool restarted = false;
+  bool has_turned = false;
   for (int place = 0; place + 1 < count; ++place) {
-    const int here = order[place];
-    if (is_deleted(here)) continue;
-    left.remove(here);
-    const auto nearest = left.nearest(points[here], kTooFar);
-    if (!nearest) continue;
-    if (nearest->distance > jump_limit && !restarted) {
-      std::swap(order[0], order[place]);
-      restarted = true;
-      continue;
+    left.remove(order[place]);
+    auto nearest = left.nearest(points[order[place]], kTooFar);
+    if (nearest && nearest->distance > jump_limit && !std::exchange(has_turned, true)) {
+      std::reverse(order.begin(), order.begin() + place + 1);
+      nearest = left.nearest(points[order[place]], kTooFar);
     }
+    if (!nearest) continue;
     const int displaced = order[place + 1], freed = place_of[nearest->index];
     std::swap(order[place + 1], order[freed]);
     place_of[displaced] = freed;
-    if (!is_deleted(displaced)) left.set_rank(displaced, freed);
+    left.set_rank(displaced, freed);
   }
 
   std::vector<Vec3> chain;
-  for (const int point : order)
-    if (!is_deleted(point)) chain.push_back(points[point]);
+  for (const int point : order) chain.push_back(points[point]);
   points = std::move(chain);
 }
 
