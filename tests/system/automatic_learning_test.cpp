@@ -216,13 +216,15 @@ TEST_F(AutomaticLearning, OneMoreTakesTheWayToTheNextBoreScreenshot) {
   jog("part 70 30 20");
   at_machine("print\n");
   measure("70 30 -5");
+  press("resREPEAT");
+  measure("30 30 -5");  // where nobody learns a way, the run finds one
   press("resOK");
   await_sight("resOK", false);
   learn_move_to("part 70 30 20");
   EXPECT_THAT(end_learning(),
               HasSubstr("SCREEN\nMOVE/PROBE; 30, 30, 20\nMOVE/PROBE; 70, 30, 20\nCIR2 = "));
-  run_with("FILE/WRITE; SCREEN, \"%.2f %.2f.\", CIR1.D, CIR2.D\n");
-  for (const char* bore : {"CIR1", "CIR2"}) await("PPVScreen", bore), press("xresOK");
+  run_with("FILE/WRITE; SCREEN, \"%.2f %.2f.\", CIR3.D, CIR2.D\n");
+  for (const char* bore : {"CIR1", "CIR2", "CIR3"}) await("PPVScreen", bore), press("xresOK");
   await_text("20.00 16.00.");
 }
 

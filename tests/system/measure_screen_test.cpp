@@ -273,11 +273,9 @@ TEST_F(MeasureScreen, ARunFindsItsWayFromOneFeatureToTheNext) {
   for (const Places& touches : features) {
     if (&touches != features) await_hits(0);
     if (touches.size() == 1 && touches[0].starts_with("180")) {
-      for (const char* place : {"120 110 50", "180 75 50"}) {
-        at_machine("jog " + std::string(place) + "\n");
-        at_machine("print\n");
-        await_hits(0), await_hits(0);
-      }
+      at_machine("jog 180 75 50\n");
+      at_machine("print\n");
+      await_hits(0), await_hits(0);
     }
     touch_all(touches);
     press("MEAS_OK");

@@ -19,6 +19,7 @@
 #include "qt7/screens/automatic/auto_window.h"
 #include "qt7/screens/display/display_services.h"
 #include "qt7/screens/measure/hits.h"
+#include "qt7/screens/measure/ways_between_touches.h"
 
 namespace qt7 {
 namespace {
@@ -79,9 +80,10 @@ int learn_place(bool touched) {
     return learn({ValuesFrom::kVariables, InBuffer::kInsert,
                   touched ? OnScreen::kUpdate : OnScreen::kTakePosition},
                  Interpret::kNothing);
-  return in_run() ? kOk
-                  : learn({ValuesFrom::kVariables, InBuffer::kInsert, OnScreen::kUpdate},
-                          code == op::kMoveAll ? Interpret::kRunOnMachineAndWait : Interpret::kRun);
+  if (in_run()) return kOk;
+  if (const int error = learn_way_out(true)) return error;
+  return learn({ValuesFrom::kVariables, InBuffer::kInsert, OnScreen::kUpdate},
+               code == op::kMoveAll ? Interpret::kRunOnMachineAndWait : Interpret::kRun);
 }
 
 void move_button(AutoButton button) {

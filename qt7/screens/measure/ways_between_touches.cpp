@@ -207,36 +207,50 @@ std::optional<Places> way_over(const Vec3& from, const Vec3& to, std::span<const
   return std::nullopt;
 }
 
-// From beside the feature that was measured before it, or from where a move has led.
-std::optional<Places> way_to_feature(const TouchedFeature& feature, Vec3 from,
-                                     const TouchedFeature& last, Height height) {
-  const Vec3 to = feature.touches[0].begin();
-  const bool goes_around = feature.stands_up();
-  const auto arrives = goes_around ? std::span<const Touch>() : feature.touches;
+// Away from the feature beside which a run stands. The touches of a boss don't tell how high it is,
+// so only a move that was learned leads over it.
+std::optional<Places> way_from(const TouchedFeature& last, Vec3 from, const Vec3& to, bool is_move,
+                               std::span<const Touch> there, Height height) {
+  std::span<const Touch> here = last.touches;
   Places way;
-  auto over = way_over(from, to, last.touches, arrives, height);
-  if (!over && last.stands_up()) {
+  const bool lies_beside = length(last.from_axis(to)) >= length(last.from_axis(from));
+  if (last.stands_up() && lies_beside && !is_move && leaves_through(here, from, to)) {
     way = way_to_other_side(last, from, to);
     from = way.back();
-    over = way_over(from, to, {}, arrives, height);
+    here = {};
   }
+  const auto over = way_over(from, to, here, there, height);
   if (!over) return over;
-  if (goes_around) {
-    const bool rises = !over->empty() && over->front()[2] > from[2];
-    Places around = way_around(way_to_first_touch, feature, rises ? over->front() : from, to,
-                               feature.radius_at(feature.touches[0]));
-    if (!around.empty()) {
-      if (rises) around.insert(around.begin(), over->front());
-      *over = around;
-    }
-  }
   way.insert(way.end(), over->begin(), over->end());
   return way;
 }
 
-int learn_move(MbNode& before, Vec3 place) {
+// Also from where a move has led.
+std::optional<Places> way_to_feature(const TouchedFeature& feature, const Vec3& from,
+                                     const TouchedFeature& last, Height height) {
+  const Vec3 to = feature.touches[0].begin();
+  const bool goes_around = feature.stands_up();
+  const auto there = goes_around ? std::span<const Touch>() : feature.touches;
+  auto way = way_from(last, from, to, false, there, height);
+  if (!way || !goes_around) return way;
+  Places above;
+  if (!way->empty() && way->back()[0] == to[0] && way->back()[1] == to[1])
+    above.push_back(way->back()), way->pop_back();
+  const Places around = way_around(way_to_first_touch, feature, way->empty() ? from : way->back(),
+                                   to, feature.radius_at(feature.touches[0]));
+  const Places& rest = around.empty() ? above : around;
+  way->insert(way->end(), rest.begin(), rest.end());
+  return way;
+}
+
+Vec3 in_program(Vec3 place) {
   a_mach2part(place.v, true, cv()->part_alignment, place.v);
   for (double& value : place.v) UserAxis(kLength, value);
+  return place;
+}
+
+int learn_move(MbNode& before, const Vec3& corner) {
+  const Vec3 place = in_program(corner);
   buf_mark_node(before);
   pcd Dt;
   return do_pcd(Dt, {ValuesFrom::kMeasured, InBuffer::kInsertBeforeMark}, Interpret::kNothing,
@@ -275,6 +289,24 @@ TouchedFeature last_feature(const PlaceInRun& place) {
 }
 
 }  // namespace
+
+int learn_way_out(bool is_move) {
+  const PlaceInRun start = place_behind(buf_current());
+  if (!start.scales || start.hits.empty()) return kOk;
+  const Vec3 offset = offset_in_force(cv()->tip.data.xyz);
+  const Vec3 from = *start.scales + offset, to = cv()->counter_xyz;
+  const auto way = way_from(last_feature(start), from, to, is_move, {}, *start.height + offset[2]);
+  for (const Vec3& corner : way.value_or(Places())) {
+    const Vec3 place = in_program(corner);
+    pcd move;
+    if (const int error = to_pcd(move, ValuesFrom::kMeasured, cmd::kMove, op::kMoveProbe,
+                                 {{}, {place.v, place.v + 3}}))
+      return error;
+    if (const int error = buf_insert(move, st_put(), kBufWayHere)) return error;
+    note_place_in_run(corner - offset);
+  }
+  return kOk;
+}
 
 int learn_ways_between_touches(bool& all_known) {
   all_known = true;
