@@ -53,8 +53,11 @@ bool calls_program(const pcd& p) {
   return option_class == kCallsProgram || option_class == kCallsProgram2;
 }
 
-PlaceInRun place_after(const pcd& p, bool moved, PlaceInRun place) {
+// A distance counts from where the run stands.
+PlaceInRun place_after(const pcd& p, bool moved, const Vec3& way, PlaceInRun place) {
   const bool moves = p.servo & (option_bit::kMoves | option_bit::kMovesScanning);
+  if (p.minor == op::kMoveRelative)
+    return moved && place.scales ? at_move(place, *place.scales + way) : PlaceInRun();
   if (p.minor == op::kMoveProbe || (moved && moves && p.major == cmd::kMove))
     return at_move(std::move(place), scales_now());
   if ((moves && p.major == cmd::kMove) || p.major == cmd::kManual || calls_program(p)) return {};
@@ -75,9 +78,9 @@ const PlaceInRun& place_behind(const MbNode* node) {
   return node ? *node->place : written;
 }
 
-void note_place_in_run(const pcd& p, bool moved) {
+void note_place_in_run(const pcd& p, bool moved, const Vec3& way) {
   if (without_controller() || turns_in_place(p)) return;
-  put_behind_current(place_after(p, moved, place_behind(buf_current())));
+  put_behind_current(place_after(p, moved, way, place_behind(buf_current())));
 }
 
 void note_place_in_run(const Vec3& scales) {
