@@ -158,6 +158,20 @@ TEST_F(Commands, ADrawingGoesThroughAScanIntoEveryFormat) {
   EXPECT_THAT(tree.read(kPlot + "PIC"), HasSubstr("F(\"9x15\")"));
 }
 
+TEST_F(Commands, ARunTellsWhatAScanLacksOfItsDrawing) {
+  std::string said;
+  fakes().UpdateText = [&](std::string_view text) { said += text; };
+  const std::string to_scan = "DXF/CURVESTOSCAN; A.DXF, S, 3, OPEN, DCC, PL1, 0, 0, 9, 0, 0, 0, 1";
+  for (const auto& [more, lacks] :
+       {std::pair{"|0 POINT|0 SPLINE|67 1", ""},
+        {"|0 SPLINE|0 ELLIPSE|0 SPLINE", "polylines:\n1 ELLIPSE\n2 SPLINE\n"}}) {
+    tree.write(kCad + "A.DXF", drawing_of(std::string("0 LINE|11 4") + more));
+    ASSERT_EQ(run(to_scan), 0);
+    EXPECT_THAT(said, EndsWith(lacks));
+    EXPECT_EQ(said.empty(), *lacks == 0);
+  }
+}
+
 // The scan is 25.4 mm long, and its program isn't in the unit of those that read the drawings.
 TEST_F(Commands, OurOwnDrawingsKeepTheirSizeInAProgramOfTheOtherUnit) {
   tree.write(kContour + "s.nom",  // as a stick has brought it

@@ -1,6 +1,7 @@
 // What this system knows of a DXF drawing, and its file.
 #pragma once
 #include <deque>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -84,6 +85,7 @@ struct Drawing {
   std::vector<Layer> layers;
   std::vector<Block> blocks;
   Entities entities;
+  std::map<std::string, int> curves_left_out = {};  // how many splines and the like weren't read
   std::optional<bool> inches = {};  // what the model says, or a drawing that we wrote
 };
 

@@ -279,6 +279,13 @@ std::optional<Entity> read_entity(Records& record) {
   return entity;
 }
 
+bool is_curve_left_out(Records& record) {
+  constexpr std::string_view kKinds[] = {"SPLINE", "ELLIPSE", "INSERT"};
+  int on_sheet = 0;
+  record.get(67, on_sheet);
+  return !on_sheet && std::ranges::count(kKinds, record.kind()) > 0;
+}
+
 void read_section(Records& records, std::string_view name, Drawing& drawing) {
   Entities* list = name == "ENTITIES" ? &drawing.entities : nullptr;
   Entity* polyline = nullptr;  // whose vertices follow
@@ -298,6 +305,8 @@ void read_section(Records& records, std::string_view name, Drawing& drawing) {
     } else if (std::optional<Entity> entity = list ? read_entity(records) : std::nullopt) {
       list->push_back(std::move(*entity));
       if (kind == "POLYLINE") polyline = &list->back();
+    } else if (list == &drawing.entities && is_curve_left_out(records)) {
+      ++drawing.curves_left_out[std::string(kind)];
     }
   }
   records.refuse("cut off inside a section");

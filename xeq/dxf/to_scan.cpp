@@ -1,5 +1,6 @@
 // The points of a drawing, or points along its curves, become a scan program.
 #include <algorithm>
+#include <cstdio>
 
 #include "xeq/dxf/chain.h"
 #include "xeq/dxf/conversions.h"
@@ -50,6 +51,9 @@ int DXFCurvesToScan(const TranslatorOptions& options, const ConversionPaths& pat
   for (const Entity& entity : drawing.entities)
     if (Curve curve = curve_of(entity); length_of(curve) > 0) curves.push_back(std::move(curve));
   if (curves.empty()) return failure("No DXF Curve data: " + paths.drawing);
+
+  for (const auto& [kind, count] : drawing.curves_left_out)
+    std::printf("WARNING: %d %s\n", count, kind.c_str());
 
   // Points are always farther from each other than this.
   const double tolerance = std::min(in_other_unit(kSamePlaceMm, 0, options.DXFUnits), spacing / 4);

@@ -17,6 +17,7 @@
 #include "qt7/foundation/text/units.h"
 #include "qt7/interpreter/roles/contour_analysis.h"
 #include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/run/remarks.h"
 #include "qt7/interpreter/run/trace_command.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/text/model_files.h"
@@ -29,6 +30,7 @@ namespace qt7 {
 namespace {
 
 constexpr int kQuestionOverwrite = 100;
+constexpr int kLeavesOutText = 1656;
 constexpr uint32_t kTraceScans = 0x8000000;
 
 DrawingPlot* drawing_plot = nullptr;
@@ -74,6 +76,7 @@ class OptionFile {
   }
 
   int run() const { return call_translator(translator(), text_, conversion_.also_success); }
+  std::string warnings() const { return warnings_of(translator()); }
 
  private:
   const TranslatorInfo& translator() const { return TRANSINFO[conversion_.format]; }
@@ -191,6 +194,8 @@ int N_36023(Co& co, int) {
   file.add_names(scan, file_name(co, 0));
   if (const int bad = add_scan_settings(co, file)) return bad;
   if (const int bad = file.run()) return bad;
+  if (const std::string left_out = file.warnings(); !left_out.empty())
+    remark_on(co, kLeavesOutText, left_out);
   const bool analyse = (co.comm_opt_num == op::kIgesPointstoscan && choice(co, 12) == 1) ||
                        (co.comm_opt_num == op::kIgesCurvestoscan && choice(co, 13) == 1);
   return analyse ? the_contour_analysis().RunContourAnalysis(scan) : kOk;

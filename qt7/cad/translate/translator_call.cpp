@@ -59,6 +59,15 @@ int call_translator(const TranslatorInfo& translator, std::string_view options,
   return judge_reply(reply, also_success);
 }
 
+std::string warnings_of(const TranslatorInfo& translator) {
+  constexpr std::string_view kMark = "WARNING: ";
+  std::string reply, warnings;
+  if (read_file(translator.reply_file, reply) != kOk) return {};
+  for (const std::string_view line : lines_of(reply))
+    if (line.starts_with(kMark)) warnings.append(line.substr(kMark.size())).push_back('\n');
+  return warnings;
+}
+
 int judge_reply(std::string_view reply, AlsoSuccess also_success) {
   if (reply.empty() && also_success == AlsoSuccess::kZeroOrSilence) return kOk;
   const std::vector<std::string_view> lines = lines_of(reply);

@@ -26,4 +26,7 @@ enum class AlsoSuccess { kNothingElse, kZero, kZeroOrSilence };
 // message, or kErrDrawingTranslation without one.
 [[nodiscard]] int judge_reply(std::string_view reply, AlsoSuccess also_success);
 
+// What the last reply warns of, in lines of their own.
+std::string warnings_of(const TranslatorInfo& translator);
+
 }  // namespace qt7
