@@ -356,6 +356,18 @@ TEST_F(Dxf, AScanFollowsTheOutlineHoweverItIsDrawn) {
             "0.00,0.00, 1.50,0.00, 3.00,0.00, ");
 }
 
+// From a point in the middle of a long pocket the ball would else come along its walls.
+TEST_F(Dxf, WallsAreProbedSquareAndCornersBetweenTheirWalls) {
+  draw(
+      "0 LINE|11 40|0 LINE|10 40|11 40|21 6|0 ARC|10 37|20 6|40 3|51 90|0 LINE|10 37|20 9|21 9"
+      "|0 LINE|20 9");
+  dxf("DXFCURVESTOSCAN", "DECRES 1\nMINDISTANCE 15\nDIRPT 20 4 0");
+  EXPECT_EQ(scan_body(),
+            " MEAS/; 0.0, 0.0, 0.0, -0.9, -0.4, 0.0\n MEAS/; 0.0, 9.0, 0.0, -0.9, 0.4, 0.0\n"
+            " MEAS/; 37.0, 9.0, 0.0, 0.0, 1.0, 0.0\n MEAS/; 40.0, 0.0, 0.0, 0.9, -0.4, 0.0\n"
+            " MEAS/; 20.0, 0.0, 0.0, 0.0, -1.0, 0.0\n");
+}
+
 // The rule as it is stated, for all its cost.
 std::vector<Vec3> chained_by_double_loop(std::vector<Vec3> points, double jump) {
   bool has_turned = false;

@@ -50,6 +50,11 @@ Vec3 Piece::at(double t) const {
   return origin + std::cos(sweep_rad * t) * u + std::sin(sweep_rad * t) * v;
 }
 
+Vec3 Piece::direction(double t) const {
+  if (sweep_rad == 0) return u;
+  return std::cos(sweep_rad * t) * v - std::sin(sweep_rad * t) * u;
+}
+
 double Piece::nearest(const Vec3& point) const {
   const Vec3 way = point - origin;
   if (sweep_rad == 0) return std::clamp(dot(way, u) / std::max(dot(u, u), DBL_MIN), 0.0, 1.0);

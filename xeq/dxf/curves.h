@@ -13,10 +13,10 @@ struct Piece {
 
   double length() const;
   Vec3 at(double t) const;
-  Vec3 first_direction() const { return sweep_rad == 0 ? u : v; }  // of any length
-  double nearest(const Vec3& point) const;                         // its t
-  Piece part(double from, double to) const;                        // 1 to 0: backwards
-  std::vector<Vec3> extremes() const;  // points whose box is that of the piece
+  Vec3 direction(double t) const;            // of any length
+  double nearest(const Vec3& point) const;   // its t
+  Piece part(double from, double to) const;  // 1 to 0: backwards
+  std::vector<Vec3> extremes() const;        // points whose box is that of the piece
 };
 
 // Of a circle or an arc. An arc that ends where it starts is a full one.

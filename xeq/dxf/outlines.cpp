@@ -162,8 +162,7 @@ std::vector<std::deque<Curve>> joined(std::vector<Curve> curves, double toleranc
 }
 
 bool goes_on_smoothly(const Curve& curve, const Curve& next) {
-  const Vec3 end = -curve.back().part(1, 0).first_direction();
-  const Vec3 start = next.front().first_direction();
+  const Vec3 end = curve.back().direction(1), start = next.front().direction(0);
   return dot(end, start) >= std::cos(kCornerRad) * length(end) * length(start);
 }
 

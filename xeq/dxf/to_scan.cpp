@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "xeq/dxf/approach.h"
 #include "xeq/dxf/chain.h"
 #include "xeq/dxf/conversions.h"
 #include "xeq/dxf/outlines.h"
@@ -12,12 +13,20 @@ namespace {
 
 constexpr double kJumpLimit = 10;      // in the scan's unit
 constexpr double kSamePlaceMm = 0.05;  // between the ends of curves that meet
+constexpr double kBesideMm = 2;        // a wall that the ball would touch, too
 
-int WriteScanFile(const std::vector<Vec3>& points, const TranslatorOptions& options,
-                  const ConversionPaths& paths) {
+std::vector<Vec3> probing_directions(const std::vector<Vec3>& points,
+                                     const TranslatorOptions& options) {
+  std::vector<Vec3> directions;
+  for (const Vec3& point : points) directions.push_back(options.probing_direction(point));
+  return directions;
+}
+
+int WriteScanFile(const std::vector<Vec3>& points, const std::vector<Vec3>& directions,
+                  const TranslatorOptions& options, const ConversionPaths& paths) {
   ScanText scan(options.ScanName, options);
-  for (const Vec3& point : points)
-    scan.add_point(options.DXFToScanUnits(point), options.probing_direction(point));
+  for (std::size_t i = 0; i < points.size(); ++i)
+    scan.add_point(options.DXFToScanUnits(points[i]), directions[i]);
   return std::move(scan).write(paths.other, paths.drawing);
 }
 
@@ -37,7 +46,7 @@ int DXFPointsToScan(const TranslatorOptions& options, const ConversionPaths& pat
     if (entity.type == Type::kPoint) points.push_back(entity.point);
   if (points.size() > kMostScanPoints) return too_many_points(paths);
   sort_points(points, options.ScanToDXFUnits(kJumpLimit));
-  return WriteScanFile(points, options, paths);
+  return WriteScanFile(points, probing_directions(points, options), options, paths);
 }
 
 int DXFCurvesToScan(const TranslatorOptions& options, const ConversionPaths& paths) {
@@ -62,7 +71,10 @@ int DXFCurvesToScan(const TranslatorOptions& options, const ConversionPaths& pat
   for (const Outline& outline : outlines)
     for (const Stretch& stretch : outline) count += stretch.count;
   if (!(count <= kMostScanPoints)) return too_many_points(paths);
-  return WriteScanFile(points_along(outlines, tolerance), options, paths);
+  const std::vector<Vec3> points = points_along(outlines, tolerance);
+  std::vector<Vec3> directions = probing_directions(points, options);
+  turn_square(curves, points, tolerance, in_other_unit(kBesideMm, 0, options.DXFUnits), directions);
+  return WriteScanFile(points, directions, options, paths);
 }
 
 }  // namespace qt7::dxf
