@@ -30,6 +30,8 @@ struct ReportSettings {
   int32_t BlankPerFeature = 0;
   int16_t columns[12] = {};  // colour of each kind of field, on printers and in files
   bool NeedBanner = false;   // the headline is due
+
+  bool operator==(const ReportSettings&) const = default;
 };
 
 }  // namespace qt7

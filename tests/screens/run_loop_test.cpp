@@ -230,34 +230,34 @@ TEST_F(Run, AJumpIsJudgedByTheNominalsOfItsLine) {
       {wide + x + stop + tight + x + stop, {4, 2, 5}, "0.5 0.02 0.5 0.02 "},
       {wide + x + stop + pass + x + stop, {4, 2, 7}, "0.5 0.02 0.5 0.02 "},
       {wide + x + stop + tight + x, {5}, "0.5 0.02 "},
-      {wide + x + stop + pass + x, {7}, "0.5 ?0.5 "},
+      {wide + x + stop + pass + x, {7}, "0.5 ?0.02 "},
       // In its next turn a loop has another tolerance.
       {"A=0.5\nLOOP/START; 2\n" + by_value + x + "V=SQRT(A-0.1)\n" + x + "A=0.02\nLOOP/END;\n",
        {6},
        "0.5 0.5 0.02 0.02 "},
       {"A=0.5\nLOOP/START; 2\nV=SQRT(A-0.1)\n" + by_value + x + "A=0.02\nLOOP/END;\n",
        {5},
-       "0.5 ?0.5 "},
+       "0.5 ?0.02 "},
       {"LOOP/START; 1\n" + x + stop + tight + "LOOP/END;\n", {2}, "0 0 "},
       // What runs again may come to another value.
       {"A=1\nA=A/2\n" + by_value + x + stop + x + stop, {6, 2, 6}, "0.5 0.5 0.25 0.25 "},
-      {"A=0.02\n" + wide + x + stop + by_value + x + stop, {6, 2, 6}, "0.5 ?0.5 0.5 ?0.5 "},
+      {"A=0.02\n" + wide + x + stop + by_value + x + stop, {6, 2, 6}, "0.5 ?0.02 0.5 ?0.02 "},
       {wide + "LOOP/START; 2\nV=SQRT(1.5-LOOP.COUNT)\n" + x + tight +
            "V=SQRT(1.5-LOOP.COUNT)\nLOOP/END;\n",
        {6, 4},
-       "0.5 ?0.02 "},
-      {x + stop + pass + x + stop, {3, 0, 6}, "0 0.02 0 ?0 "},
+       "0.5 0.02 "},
+      {x + stop + pass + x + stop, {3, 0, 6}, "0 0.02 0 ?0.02 "},
       {wide + stop + "BRANCH/RUN; 1, EQ, 1, \"" + tight.substr(0, tight.size() - 1) + "\"\n" + x,
        {4},
        "?0.5 "},
       {wide + stop + "Q=DISTANCE/PLANE; ORIGIN, ORIGIN, -YZ_PLANE\n" + x, {4}, "0.5y "},
       {wide + stop + "Q=DISTANCE/PLANE; ORIGIN, ORIGIN, FACE\n" + x, {4}, "?0.5 "},
-      {wide + x + "REPORT/FORMAT; TOLERANCE, TP_RFS, SCREEN\n" + stop, {2}, "0.5 ?0.5 "},
+      {wide + x + "REPORT/FORMAT; TOLERANCE, TP_RFS, SCREEN\n" + stop, {2}, "0.5 0.5 "},
       {"REPORT/FORMAT; TOLERANCE, TP_RFS, SCREEN\n" + wide + x + stop, {0, 3}, "0.5 0.5 0.5 "},
       {stop + "GOTO/; L\nUNITS/INCH;\nL=" + x, {4}, "?0i "},
       {wide + x + stop + "REPORT/NOMINAL; D, 20, 0,02, 0\n" + x, {5}, "0.5 ?0.5 "},
       {wide + x + stop + x, {3}, "0.5 0.02 ", tight + x + "V=1\n" + x},
-      {wide + x + stop + x, {4}, "0.5 ?0.5 ", "A=0.02\n" + by_value + "V=1\n" + x},
+      {wide + x + stop + x, {4}, "0.5 ?0 ", "A=0.02\n" + by_value + "V=1\n" + x},
       {x + stop + "SYSTEM/3D;\n" + x + stop, {4, 1, 4}, "0 03 0 03 "},
       {x + stop + x, {4}, "0 03 ", "SYSTEM/3D;\n" + x + "V=1\n" + x},
   };
@@ -287,6 +287,22 @@ TEST_F(Run, AJumpIsJudgedByTheNominalsOfItsLine) {
     execute_text(c.program);
     EXPECT_EQ(screen, c.judged);
   }
+}
+
+TEST_F(Run, WhatCountedInFrontOfAnEditIsStillKnown) {
+  fakes().UpdateText = [this](auto) { screen += format_text("%g ", Tolerance.values[1][axis::D]); };
+  fake_screens().EditScreen = [&](auto...) {
+    std::string text = tree.read(kText);
+    text.replace(text.find("NOSUCH"), 6, "1");
+    return tree.write(kText, text), 0;
+  };
+  fake_screens().jump2line_entry = [](int64_t& position, int) {
+    EXPECT_FALSE(doubts_at_jump(position, position).judging);
+    return 0;
+  };
+  answers = {kEditProgram, kJumpToLine};
+  execute_text("A=0.5\nREPORT/NOMINAL; D, 20, A, 0\nV=NOSUCH\nFILE/WRITE; SCREEN, \"x\"\n");
+  EXPECT_EQ(screen, "0.5 ");
 }
 
 TEST_F(Run, AJumpOverWhatSetsTheAlignmentSaysSo) {

@@ -445,14 +445,15 @@ TEST_F(Correcting, AWorkPlaneThatAnotherLineHasMadeIsAskedAbout) {
                     stop = "V = NOSUCH\n", here = "HERE = PROGRAM/DELAY; 0\n",
                     other = "Q = DISTANCE/PLANE; ORIGIN, ORIGIN, XY_PLANE\n",
                     top = "TOP = GEOM/PLANE;\nMEASURE/; 5, 5, 0, 0, 0, -1\n",
-                    rest = "MEASURE/; 95, 5, 0, 0, 0, -1\nMEASURE/; 5, 75, 0, 0, 0, -1\nDONE/;\n";
+                    rest = "MEASURE/; 95, 5, 0, 0, 0, -1\nMEASURE/; 5, 75, 0, 0, 0, -1\nDONE/;\n",
+                    aligned = "REPORT/NOMINAL; D, 20, 0.5, 0\nFILE/WRITE; SCREEN, \"old\"\n" + top +
+                              rest + "ALIGN/MOVE; 0, 0, 5\n";
   const struct {
     std::string program;
     bool fails;
     bool learns;  // else jumps to HERE
     bool asks;
     std::string edit = "";
-    bool jumps_first = false;
   } cases[] = {
       {first + here + second, false, false, true},
       {first + here + first, false, false, true},
@@ -468,13 +469,15 @@ TEST_F(Correcting, AWorkPlaneThatAnotherLineHasMadeIsAskedAbout) {
       {top + rest + here, false, false, false, "$a ! edited"},
       {top + rest + here, false, false, true, "s/5, 75, 0/5, 75, -2/"},
       {top + rest + top + stop + rest + here, true, false, true},
-      {first + other + here + second, false, false, true},
+      {first + other + here + second, false, false, false},
       {first + stop + second, true, true, true},
       {first + second, false, true, true, "s/-3/-4/"},
       {first + second, false, true, false, "$a ! edited"},
       {by_value + choice + here, false, false, true, "s/= 0/= 4/"},
       {by_value + choice, false, true, true, "s/= 0/= 4/"},
-      {by_value + choice + here, false, true, true, "s/= 0/= 4/", true},
+      {aligned, false, true, false, "s/0.5/0.4/"},
+      {aligned, false, true, false, "s/old/new/"},
+      {aligned, false, true, true, "s/95, 5, 0/95, 5, 1/"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.program + c.edit);
@@ -484,11 +487,10 @@ TEST_F(Correcting, AWorkPlaneThatAnotherLineHasMadeIsAskedAbout) {
     if (c.fails) give_up_failed_run();
     question("AppendScreen");
     if (!c.edit.empty()) press("xappendEDIT"), question("AppendScreen");
-    if (!c.learns || c.jumps_first) {
+    if (!c.learns) {
       EXPECT_EQ(ask_to_jump_to_here().find("planes") != std::string::npos, c.asks);
       press("msgeOK"), question("AppendScreen");
-    }
-    if (c.learns) {
+    } else {
       press("xappendCONTINUE");
       EXPECT_EQ(question(c.asks ? "msge_manage" : "ContinueLearn").find("run") != std::string::npos,
                 c.asks);

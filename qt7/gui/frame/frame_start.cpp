@@ -6,19 +6,15 @@
 namespace qt7 {
 
 FrameStart frame_start(int64_t position) {
-  FrameStart start{.position = position,
-                   .coordinates = present_coordinates(),
-                   .settings = {},
-                   .tolerance = Tolerance,
-                   .last_stored = last_stored()};
+  FrameStart start{
+      .position = position, .counted = what_counts(), .settings = {}, .last_stored = last_stored()};
   SaveNewState(&start.settings);
   return start;
 }
 
 void go_back_to(const FrameStart& start) {
   delete_features_since(start.last_stored);
-  put_back(start.coordinates);
-  Tolerance = start.tolerance;
+  put_back(start.counted);
   restore_settings(start.settings);
 }
 

@@ -3,17 +3,15 @@
 #pragma once
 #include <cstdint>
 
-#include "qt7/geometry/alignment/coordinates.h"
+#include "qt7/interpreter/run/what_counts.h"
 #include "qt7/measure/machine_state.h"
-#include "qt7/store/features/tolerance.h"
 
 namespace qt7 {
 
 struct FrameStart {
   int64_t position = 0;  // in the stored program
-  PartCoordinates coordinates;
+  WhatCounts counted;
   MachineStateRec settings;
-  AxisTable tolerance;
   int64_t last_stored = 0;  // of the features
 };
 

@@ -63,6 +63,8 @@ struct ReportDefaults {
   FixedText<25> StatAxes;
   int32_t TolMode = 0, TolFormat = 0;
   FixedText<26> UserFmt;
+
+  bool operator==(const ReportDefaults&) const = default;
 };
 
 struct FileTable {

@@ -8,7 +8,7 @@
 
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/language/option_bits.h"
-#include "qt7/interpreter/run/counted_then.h"
+#include "qt7/interpreter/run/begun_lines.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/places_before_moves.h"
 #include "qt7/interpreter/run/program_levels.h"
@@ -36,7 +36,6 @@ struct Place {
   std::vector<Loop> loops;
   MoveStart start;
   MoveStart awaited;  // ahead.chosen behind it
-  Turn turn;
 };
 
 struct {
@@ -87,7 +86,6 @@ void follow_motion(int32_t code) {
 void forget_places() {
   ahead.probe = {};
   ahead.table = {};
-  forget_turns();
 }
 
 // The interrupted command begins where it did. What it doesn't move is still awaited elsewhere.
@@ -121,7 +119,7 @@ CommandAhead::CommandAhead(const Co& co)
   vtalk.line = co.Lineno;
   vtalk.command = ++ahead.last_number;
   if (ahead.places.size() == kMostPlaces) ahead.places.pop_front();
-  ahead.places.push_back({vtalk.command, SubLevel, co.CommOffset, false, {}, {}, {}, {}});
+  ahead.places.push_back({vtalk.command, SubLevel, co.CommOffset, false, {}, {}, {}});
   if (!(cv()->LearnMode & kExecuteMode)) ahead.chosen = {};  // the operator has gone on learning
   const auto interrupted = std::exchange(ahead.interrupted, std::nullopt);
   const bool again =
@@ -130,7 +128,7 @@ CommandAhead::CommandAhead(const Co& co)
   move_start = machine_stood = {};
   ahead.probe.command_begins(vtalk.command, {SubLevel, co.CommOffset}, interrupted_start.probe);
   ahead.table.command_begins(vtalk.command, {SubLevel, co.CommOffset}, interrupted_start.table);
-  note_begin(vtalk.command, {SubLevel, co.CommOffset});
+  line_begins(co);
 }
 
 CommandAhead::~CommandAhead() {
@@ -148,7 +146,6 @@ CommandAhead::~CommandAhead() {
     own->loops = open_loops();
     own->start = move_start;
     own->awaited = ahead.chosen;
-    own->turn = present_turn(own->level);
   }
   interrupted_start = {};
   ahead.running_level = outer_level_;
@@ -168,7 +165,7 @@ int CommandAhead::let_machine_catch_up() const {
 void level_closes() {
   ahead.probe.forget_level(SubLevel);
   ahead.table.forget_level(SubLevel);
-  forget_turns(SubLevel);
+  level_ends();
   for (Place& place : ahead.places) {
     if (place.level != SubLevel) continue;
     place.position = current_program().calling_position;
@@ -179,6 +176,7 @@ void level_closes() {
 
 void follow_commands_ahead(int64_t position, int64_t shift) {
   forget_places();
+  forget_begun_lines(position);
   // The new command and the interrupted one behind it begin where that did, until something moves.
   if (ahead.interrupted && ahead.interrupted->level == SubLevel &&
       ahead.interrupted->position == position)
@@ -203,7 +201,6 @@ void forget_commands_ahead() {
   ahead.places.clear();
   ahead.interrupted.reset();
   ahead.chosen = {};
-  doubt_what_counts(false);
   forget_places();
 }
 
@@ -211,7 +208,6 @@ void program_goes_on_at(int64_t position) {
   const CommandPlace command = {SubLevel, position};
   ahead.interrupted.reset();
   ahead.chosen = {ahead.probe.before(command), ahead.table.before(command), true};
-  operator_goes_on_at(position);
 }
 
 std::optional<Vec3> first_place_at(int64_t position) {
@@ -242,9 +238,6 @@ bool return_to_machine(Co& co) {
   ahead.chosen = there.awaited;  // later moves haven't been made
   if (there.start.returns && there.start.probe) ahead.chosen.probe = there.start.probe;
   if (!there.is_behind) ahead.interrupted = there;
-  // A call counts in its own level's turn.
-  turn_back_to(number, {SubLevel, co.CommOffset},
-               there.is_behind ? present_turn(SubLevel) : there.turn);
   return SetPosRTL(kCommandSection, co.CommOffset) == 0;
 }
 

@@ -27,7 +27,6 @@
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/explain_failure.h"
 #include "qt7/interpreter/run/loops_branches.h"
-#include "qt7/interpreter/run/made_planes.h"
 #include "qt7/interpreter/run/missing_results.h"
 #include "qt7/interpreter/run/on_error.h"
 #include "qt7/interpreter/run/remarks.h"
@@ -208,7 +207,6 @@ int call_handler(Co& co, int flags) {
     CheckForDelete(flags, result, co);
     return result;
   }
-  follow_made_planes(co);
   if (!option || !(option->controller & option_bit::kUpdatesProbe)) return 0;
   if (const int error = fpxvaltalk(CCUPDATEPROBE)) return error;
   return ScanDiameter();

@@ -18,6 +18,7 @@
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text/format_text.h"
+#include "qt7/interpreter/run/begun_lines.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/run/restated_settings.h"
 #include "qt7/interpreter/run/work_planes.h"
@@ -180,6 +181,7 @@ int change_to(const std::string& path) {
   FileData& program = current_program();
   const std::string before = program.base_path;
   const int run_mode = program.run_mode, lines = TotalLines(false);
+  program_changes_place();
   name_level(path);
   const int error = compile();
   if (!error) return kOk;

@@ -38,6 +38,7 @@
 #include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/roles/statistics.h"
+#include "qt7/interpreter/run/begun_lines.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/loops_branches.h"
@@ -234,7 +235,9 @@ int reset_tree() {
   the_argument_defaults().InitArgDefaults();
   tell_controller(CCINITDEFAULTS);
   the_measuring().begin_program();
-  return real_part ? reset_real_part() : 0;
+  const int error = real_part ? reset_real_part() : 0;
+  program_begins();
+  return error;
 }
 
 int close_programs(bool delete_program) {

@@ -14,13 +14,13 @@
 #include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/text/units.h"
 #include "qt7/interpreter/roles/learning.h"
+#include "qt7/interpreter/run/begun_lines.h"
 #include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/level_text.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/on_error.h"
 #include "qt7/interpreter/run/request.h"
-#include "qt7/interpreter/run/settings_at_call.h"
 #include "qt7/interpreter/text/pass1.h"
 #include "qt7/interpreter/text/text_reader.h"
 #include "qt7/interpreter/text/write_text.h"
@@ -195,7 +195,7 @@ int end_called_program(Co& end) {
 
 int CloseSub(int flags) {
   if (SubLevel == 0) return 0;
-  const SettingsAtCall* call = settings_at_call();
+  const auto before_learning = counted_before_learning();
   if (binsert_on()) {
     if (const int error = bBuildAscii("CloseSub")) return error;
     flags = kDropLevelText;  // the program stands as it is now, also when learning was aborted
@@ -212,7 +212,7 @@ int CloseSub(int flags) {
   if (written) subroutine_ends(SubLevel);
   level_closes();
   const int upper = --SubLevel;
-  if (call && call->is_learned) put_back(*call);
+  if (before_learning) put_back(*before_learning);
   if (const int error = RestoreAllBlocksRTL()) return error;
 
   const int run_mode = current_program().run_mode;

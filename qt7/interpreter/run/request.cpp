@@ -20,6 +20,7 @@
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/roles/learning.h"
+#include "qt7/interpreter/run/begun_lines.h"
 #include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/explain_failure.h"
@@ -341,6 +342,7 @@ int compile_program(int flags, RequestRecord& request) {
   else
     forget_commands_ahead();
   const FollowingLoops loops;
+  const FollowingBegunLines begun_lines;
   if (const int error = DeleteAllRTL()) return fail(error, "DeleteAllRTL()");
   the_program_view().DeleteAllBlocks();
   if (flags & kBuildViewBlocks) ResetBlock();

@@ -1,13 +1,14 @@
 #include "qt7/interpreter/run/work_planes.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/language/switch_db.h"
 #include "qt7/geometry/vector_matrix.h"
-#include "qt7/interpreter/run/settings_at_call.h"
+#include "qt7/interpreter/run/begun_lines.h"
 #include "qt7/interpreter/text/text_commands.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/program/program_set.h"
@@ -46,6 +47,11 @@ int standard_number(std::string_view plane) {
   return -1;
 }
 
+bool measures(const Co& co) {
+  const OptionRec* option = GetOptId(co.comm_opt_num);
+  return option && option->kind_letter == 'D';
+}
+
 FollowedPlane planes_behind(std::string_view text) {
   FollowedPlane plane;
   for_each_command(text, [&plane](const Co& co) { plane.follow(co); });
@@ -66,9 +72,15 @@ std::string_view without_sign(std::string_view plane) {
 }
 
 FollowedPlane::FollowedPlane() {
-  const SettingsAtCall* call = settings_at_call();
-  if (call) polar = standard = call->tolerance.stdplane;
-  name = call ? call->plane_name : SubLevel == 0 ? standard_name() : "";
+  if (const auto call = counted_at_call())
+    stands_at(*call);
+  else if (SubLevel == 0)
+    name = standard_name();
+}
+
+void FollowedPlane::stands_at(const WhatCounts& counted) {
+  name = counted.plane_name;
+  polar = standard = counted.tolerance.stdplane;
 }
 
 std::string FollowedPlane::standard_name() const {
@@ -88,10 +100,11 @@ bool FollowedPlane::follow(const Co& co) {
   return !chosen.empty();
 }
 
-std::string FollowedPlane::chosen_by(const Co& co) const {
+std::string FollowedPlane::chosen_by(const Co& co) {
   constexpr int kDirection = 1;
   if (co.comm_opt_num == op::kMacroStart) return standard_name();
-  if (co.comm_opt_num == op::kGeomPlane) return co.Label.str();
+  if (measures(co)) in_work_ = co.comm_opt_num == op::kGeomPlane ? co.Label.view() : "";
+  if (co.comm_opt_num == op::kDone) return std::exchange(in_work_, {});
   if (co.comm_opt_num == op::kGeomPoint) {
     const std::string direction = argument(co, kDirection);
     const bool is_plane = standard_number(direction) >= 0 || planes_.contains(direction);
@@ -103,8 +116,8 @@ std::string FollowedPlane::chosen_by(const Co& co) const {
 
 bool may_choose_work_plane(const Co& co) {
   return row_of(co) != std::end(kRows) || co.comm_opt_num == op::kGeomPlane ||
-         co.comm_opt_num == op::kGeomPoint || co.comm_opt_num == op::kMacroStart ||
-         co.comm_opt_num == op::kExecSubroutine;
+         co.comm_opt_num == op::kDone || co.comm_opt_num == op::kGeomPoint ||
+         co.comm_opt_num == op::kMacroStart || co.comm_opt_num == op::kExecSubroutine;
 }
 
 void keep_work_plane(std::string_view above, std::string_view text, std::string& tail) {

@@ -10,6 +10,7 @@ namespace qt7 {
 
 struct Co;
 struct FeatureRec;
+struct WhatCounts;
 
 // A line may have reversed it, as -XY_PLANE.
 std::string signed_name(const FeatureRec& plane);
@@ -17,10 +18,11 @@ std::string_view without_sign(std::string_view plane);
 
 bool may_choose_work_plane(const Co& co);
 
-// From the start of the current level on.
+// From the start of the current level on, or from another place above which it was followed too.
 class FollowedPlane {
  public:
   FollowedPlane();
+  void stands_at(const WhatCounts& counted);
   bool follow(const Co& co);  // whether the command has chosen one
 
   std::string standard_name() const;  // as REPORT/STD_PLANE takes it
@@ -31,9 +33,10 @@ class FollowedPlane {
   StandardPlane standard, polar;
 
  private:
-  std::string chosen_by(const Co& co) const;
+  std::string chosen_by(const Co& co);
 
   std::set<std::string> planes_;
+  std::string in_work_;  // a plane that is being measured
 };
 
 // The tail followed `above` and comes behind `text` now, which begins with that. Where its first

@@ -12,9 +12,9 @@
 namespace qt7 {
 
 bool may_make_a_value(const Co& co) {
-  const bool moves_probe =
-      co.comm_opt_num == op::kMoveProbe || co.comm_opt_num == op::kMoveRelative;
-  return !moves_probe && co.comm_opt_num != op::kComment && GetComId(co.Command) != cmd::kReport;
+  constexpr int32_t kNone[] = {op::kMoveProbe, op::kMoveRelative, op::kComment,
+                               op::kFileWrite, op::kTextRemark,   op::kTextWrite};
+  return !std::ranges::count(kNone, co.comm_opt_num) && GetComId(co.Command) != cmd::kReport;
 }
 
 bool names_a_value(const Co& co) {

@@ -127,9 +127,10 @@ void a_entry(RunRequest& request) {
   if (cv()->LearnMode == kIdleMode) return;  // terminated before it began
   const BusyScope busy("a_entry");
   // Below a finished subroutine lies a program that may have been left in the middle of a run.
-  if (!(xq.kind & kRunEndOfSubroutine))
+  if (request.process & kCompileText)
+    insertion_ends();  // its text has just been joined
+  else if (!(xq.kind & kRunEndOfSubroutine))
     lines_were_learned(xq.kind & kRunSubroutine ? request.from : kBehindEnd);
-  if (request.process & kCompileText) insertion_ends();  // its text has just been joined
   xset_func(15, 0);
   TextScreen("");
   x_down("a_entry");

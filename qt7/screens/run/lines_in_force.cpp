@@ -13,19 +13,14 @@
 #include "qt7/foundation/text/text.h"
 #include "qt7/geometry/alignment/alignment.h"
 #include "qt7/geometry/alignment/coordinates.h"
-#include "qt7/geometry/tips/tips.h"
+#include "qt7/interpreter/run/begun_lines.h"
 #include "qt7/interpreter/run/commands_ahead.h"
-#include "qt7/interpreter/run/made_planes.h"
-#include "qt7/interpreter/run/settings_at_call.h"
-#include "qt7/interpreter/run/work_planes.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/interpreter/values/line_values.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/screens/run/run_record.h"
+#include "qt7/screens/run/settings_at_jump.h"
 #include "qt7/store/features/feature_db.h"
-#include "qt7/store/features/standard_plane.h"
-#include "qt7/store/features/tolerance.h"
-#include "qt7/store/measuring_context.h"
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/program_set.h"
 #include "qt7/store/roles/cad_model.h"
@@ -34,9 +29,8 @@ namespace qt7 {
 namespace {
 
 struct Lines {
-  std::string made;      // up to the last that sets alignment or tip in a run
-  std::string settings;  // those that can be repeated
-  std::string work_plane;
+  std::string made;   // up to the last that sets alignment or tip in a run
+  std::string modes;  // those that can be repeated
   bool operator==(const Lines&) const = default;
 };
 struct Level {
@@ -55,37 +49,33 @@ struct ProgramLine {
 
 // At the program's end, while lines are inserted that had all been carried out before.
 struct EndBeforeInsertion {
-  PartCoordinates coordinates;
-  TipBlock tip;
-  AxisTable tolerance;
+  WhatCounts counted;
   std::vector<ProgramLine> lines;  // up to the last that sets alignment or tip in a run
 };
 std::optional<EndBeforeInsertion> end_before_insertion;
 
 Lines lines_before(int64_t limit) {
   Lines lines;
-  FollowedPlane planes;
   std::string behind;
-  const int error = for_each_line(limit, [&](const Co& co, Effect effect) {
-    if (planes.follow(co)) lines.work_plane = planes.name;
+  const int error = for_each_line(limit, [&](const Co& co, int effect) {
     std::string text;
     const int unreadable = command_text(co, text);
-    if (effect == Effect::kSets) lines.settings += text;
+    if (effect & kSetsModes) lines.modes += text;
     if (may_make_a_value(co)) behind += text;
-    if (effect == Effect::kSetsInARun) lines.made += std::exchange(behind, {});
+    if (effect & kSetsAlignment) lines.made += std::exchange(behind, {});
     return unreadable;
   });
-  return error ? Lines{"?", "?", "?"} : lines;
+  return error ? Lines{"?", "?"} : lines;
 }
 
 int read_lines_for_alignment_and_tip(std::vector<ProgramLine>& lines) {
   std::size_t last = 0;
-  const int error = for_each_line(kBehindEnd, [&](const Co& co, Effect effect) {
-    const bool sets = effect == Effect::kSetsInARun || GetComId(co.Command) == cmd::kProbe;
+  const int error = for_each_line(kBehindEnd, [&](const Co& co, int effect) {
+    const bool sets = (effect & kSetsAlignment) || GetComId(co.Command) == cmd::kProbe;
     const bool reads = co.comm_opt_num == op::kFileRead || co.comm_opt_num == op::kPortRead;
     ProgramLine& line = lines.emplace_back();
     line.name = GetElementName(co.Label);
-    line.may_change_them = sets || reads || effect == Effect::kJumps;
+    line.may_change_them = sets || reads || (effect & kJumps);
     if (sets) last = lines.size();
     return command_text(co, line.text);
   });
@@ -108,40 +98,55 @@ bool are_set_as_before(const std::vector<ProgramLine>& former) {
   return std::equal(rest, former.end(), last, same) && std::none_of(first, last, matters);
 }
 
-// Some may need features that aren't there.
-enum class Values { kAllNeeded, kOnlyUnitsNeeded };
-
-// The diameter of a tip isn't that of one that is chosen or qualified behind it.
-int take_settings_above(Values values) {
-  if (const int error = use_settings_at_start()) return error;
-  int64_t last_tip = -1;
-  const int unread = for_each_setting(kBehindEnd, [&last_tip](const Co& co, Effect effect) {
-    if (effect == Effect::kSetsInARun && changes_tip(co)) last_tip = co.CommOffset;
-    return kOk;
-  });
-  if (unread) return unread;
-  const int not_set = for_each_setting(kBehindEnd, [=](const Co& co, Effect effect) {
-    const int command = GetComId(co.Command);
-    const bool counts =
-        effect == Effect::kSets && (command != cmd::kProbe || co.CommOffset > last_tip);
-    const int error = counts ? carry_out(co) : kOk;
-    return values == Values::kAllNeeded || command == cmd::kUnits ? error : kOk;
-  });
-  return not_set ? not_set : take_planes_above(kBehindEnd);
-}
-
 // The alignment in force may be that of lines behind an insertion.
 int leave_alignment_behind() {
   bool may_align = false;
-  const int error = for_each_setting(kBehindEnd, [&may_align](const Co& co, Effect effect) {
-    may_align |= effect != Effect::kSets && !changes_tip(co);
+  const int error = for_each_line(kBehindEnd, [&may_align](const Co& co, int effect) {
+    may_align |= (effect & (kSetsAlignment | kJumps)) && !changes_tip(co);
     return kOk;
   });
   if (error || may_align) return error;
-  if (const SettingsAtCall* call = settings_at_call()) put_back(call->coordinates);
+  if (const auto call = counted_at_call()) put_back(call->coordinates);
   if (SubLevel > 0 || !cv()->part_alignment.state) return kOk;
   leave_part_alignment();
   return the_cad_model().CadAlignState(false);
+}
+
+// The diameter of a tip isn't that of one that is chosen or qualified behind it.
+int set_machine_as_above() {
+  if (const int error = leave_alignment_behind()) return error;
+  int64_t last_tip = -1;
+  const int unread = for_each_line(kBehindEnd, [&last_tip](const Co& co, int effect) {
+    if ((effect & kSetsAlignment) && changes_tip(co)) last_tip = co.CommOffset;
+    return kOk;
+  });
+  if (unread) return unread;
+  return for_each_line(kBehindEnd, [=](const Co& co, int effect) {
+    const bool counts = GetComId(co.Command) != cmd::kProbe || co.CommOffset > last_tip;
+    if ((effect & kSetsModes) && counts) (void)carry_out(co);
+    return kOk;
+  });
+}
+
+bool machine_is_set_as_above() {
+  return !level().unknown && lines_before(kBehindEnd) == level().lines;
+}
+
+bool can_set_machine_as_above() {
+  return for_each_line(kBehindEnd, [](const Co& co, int effect) {
+           const bool is_known =
+               (effect & kSetsModes) ? !names_a_value(co) : !(effect & (kSetsAlignment | kJumps));
+           return is_known ? kOk : 1;
+         }) == kOk;
+}
+
+// A caller that isn't being learned has run up to its call only.
+void levels_were_learned(int64_t limit) {
+  const int present = SubLevel;
+  for (SubLevel = 0; SubLevel <= present; ++SubLevel)
+    if (!level().unknown && (SubLevel == present || current_program().run_mode == kLearnMode))
+      level() = {true, false, lines_before(SubLevel == present ? limit : kBehindEnd)};
+  SubLevel = present;
 }
 
 int64_t call_from(int level) {
@@ -154,62 +159,52 @@ int64_t call_from(int level) {
 }  // namespace
 
 LinesAbove lines_above() {
-  const Lines above = lines_before(kBehindEnd);
-  const auto& [complete, unknown, carried_out] = level();
-  const bool has_planes = has_planes_above(kBehindEnd, kBehindEnd);
-  if (above == carried_out && !unknown && has_planes) return LinesAbove::kInForce;
-  return above.made.empty() && has_planes && settings_follow_the_text() ? LinesAbove::kRepeatable
-                                                                        : LinesAbove::kOnlyByARun;
+  const JumpDoubts doubts = doubts_at_jump(kBehindEnd, kBehindEnd);
+  if (doubts.judging) return LinesAbove::kOnlyByARun;
+  if (machine_is_set_as_above())
+    return doubts.others_count ? LinesAbove::kRepeatable : LinesAbove::kInForce;
+  return can_set_machine_as_above() ? LinesAbove::kRepeatable : LinesAbove::kOnlyByARun;
 }
 
 int repeat_lines_above() {
-  if (const int error = leave_alignment_behind()) return error;
-  const int result = take_settings_above(Values::kAllNeeded);
-  if (!result) lines_were_learned();
-  return result;
+  if (!machine_is_set_as_above())
+    if (const int error = set_machine_as_above()) return error;
+  if (const int error = take_settings_at(kBehindEnd, kBehindEnd)) return error;
+  lines_were_learned();
+  return kOk;
 }
 
 void insertion_begins() {
   end_before_insertion.reset();
   std::vector<ProgramLine> lines;
   if (lines_above() == LinesAbove::kInForce && !read_lines_for_alignment_and_tip(lines))
-    end_before_insertion = {present_coordinates(), cv()->tip, Tolerance, std::move(lines)};
+    end_before_insertion = {what_counts(), std::move(lines)};
 }
 
 void insertion_ends() {
   const auto end = std::exchange(end_before_insertion, std::nullopt);
+  levels_were_learned(kBehindEnd);
   level() = {};
   if (!end || !are_set_as_before(end->lines)) return;
-  put_back(end->coordinates);
-  put_back_tip(end->tip);
-  const bool repeatable = settings_follow_the_text();
-  if (repeatable ? take_settings_above(Values::kOnlyUnitsNeeded) : take_planes_above(kBehindEnd))
-    return;
-  if (!repeatable) {
-    Tolerance = end->tolerance;
-    (void)UpdateStdPlane(Tolerance.stdplane.number);
-  }
+  put_back(end->counted);
+  put_back_tip(end->counted.tip);
+  const bool is_known = !doubts_at_jump(kBehindEnd, kBehindEnd).judging;
+  if (is_known ? take_settings_at(kBehindEnd, kBehindEnd) : take_planes_above(kBehindEnd)) return;
   level() = {true, false, lines_before(kBehindEnd)};
+  program_stands_at(kBehindEnd);
 }
 
-// A caller that isn't being learned has run up to its call only.
 void lines_were_learned(int64_t limit) {
-  const int present = SubLevel;
-  for (SubLevel = 0; SubLevel <= present; ++SubLevel)
-    if (!level().unknown && (SubLevel == present || current_program().run_mode == kLearnMode))
-      level() = {true, false, lines_before(SubLevel == present ? limit : kBehindEnd)};
-  SubLevel = present;
-  PlaneLines planes;
-  if (!for_each_line(limit, [&planes](const Co& co, Effect) { return planes.follow(co); }))
-    planes_were_learned(planes);
+  levels_were_learned(limit);
+  program_stands_at(limit);
 }
 void call_has_returned(int calling_level) {
   if (SubLevel == calling_level && level().complete && xq.err[SubLevel] == 0) lines_were_learned();
 }
 int lines_stay_unknown() {
   level() = {false, true, {}};
-  if (const int error = leave_alignment_behind()) return error;
-  return take_settings_above(Values::kOnlyUnitsNeeded);
+  const int error = set_machine_as_above();
+  return error ? error : take_settings_at(kBehindEnd, kBehindEnd);
 }
 void forget_lines_in_force() {
   std::fill(levels.begin() + SubLevel, levels.end(), Level());
@@ -221,9 +216,8 @@ void run_begins_at(int64_t position) {
   first_level = SubLevel;
   const Lines above = lines_before(position), &carried_out = level().lines;
   // Behind a jump back over it, an alignment would be moved twice.
-  level() = {carried_out.made == above.made && carried_out.settings.starts_with(above.settings),
-             false,
-             {}};
+  level() = {
+      carried_out.made == above.made && carried_out.modes.starts_with(above.modes), false, {}};
 }
 
 void run_has_stopped(int64_t position, bool at_the_end) {

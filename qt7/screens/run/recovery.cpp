@@ -13,10 +13,10 @@
 #include "qt7/foundation/text/text.h"
 #include "qt7/foundation/text/units.h"
 #include "qt7/interpreter/roles/plot_view.h"
+#include "qt7/interpreter/run/begun_lines.h"
 #include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/request.h"
-#include "qt7/interpreter/run/settings_at_call.h"
 #include "qt7/interpreter/text/compile_text.h"
 #include "qt7/interpreter/text/text_line.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
@@ -125,7 +125,7 @@ std::string line_place(const Co& co) {
 std::string recovery_question(int button) {
   if (button == kRecoveryRestart) {
     const int64_t stopped_at = gm->co.CommOffset;
-    const SettingsAtCall* call = settings_at_call();
+    const auto call = counted_at_call();
     const bool tip_stays = call && !is_same_tip(call->tip);
     const std::string wrist = turned_wrist_text();
     return restart_label() + (tip_stays ? "\n" + GetTextPtr(kText20, kTipStays) : "") +

@@ -17,12 +17,11 @@
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/learn/pcd.h"
 #include "qt7/interpreter/roles/plot_view.h"
+#include "qt7/interpreter/run/begun_lines.h"
 #include "qt7/interpreter/run/commands_ahead.h"
-#include "qt7/interpreter/run/counted_then.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/request.h"
-#include "qt7/interpreter/run/settings_at_call.h"
 #include "qt7/interpreter/run/single_step.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/scan/scan_recovery.h"
@@ -139,6 +138,7 @@ int x_doexecute() {
   if (!(XdvRun & kMayRecover)) xq.valid[SubLevel] = kAbortBit;
   xq.start[SubLevel] = gm->co.CommOffset;
   xq.ran_to_end = result == 0;
+  program_stands_at(xq.ran_to_end ? kBehindEnd : xq.start[SubLevel]);
   if (leads_to_learning) run_has_stopped(xq.start[SubLevel], result == 0);
   set_block_position(xq.start[SubLevel]);
   return result;
@@ -152,6 +152,7 @@ int go_on_at(int64_t goal, int64_t from = stopped_at()) {
   xq.start[SubLevel] = goal;
   if (goal != from) program_goes_on_at(goal);
   if (goal <= from) values_come_again_from(goal);
+  program_stands_at(goal);
   return kOk;
 }
 
@@ -288,9 +289,7 @@ int x_process_action(const char* name, int action, bool& scan_check) {
     case kRestart:
       action = x_beginoffset();
       if (action == 0) action = go_on_at(xq.start[SubLevel]);
-      another_turn_begins();
-      if (SubLevel == 0) doubt_what_counts(false);
-      if (const SettingsAtCall* call = settings_at_call(); call && action == 0) put_back(*call);
+      if (const auto call = counted_at_call(); call && action == 0) put_back(*call);
       if (action == 0) process = kResetAll | kResetTree | kExecuteProgramStep;
       break;
     case kRetryFeature:

@@ -1,191 +1,145 @@
 #include "qt7/screens/run/settings_at_jump.h"
 
 #include <algorithm>
+#include <set>
+#include <string>
 
 #include "qt7/foundation/error_codes.h"
-#include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/option_codes.h"
-#include "qt7/interpreter/run/counted_then.h"
+#include "qt7/geometry/vector_matrix.h"
+#include "qt7/interpreter/run/begun_lines.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/work_planes.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/line_values.h"
-#include "qt7/ipc/segments/status_segment.h"
-#include "qt7/measure/learning/modify_command.h"
 #include "qt7/screens/run/setting_lines.h"
 #include "qt7/store/features/feature_db.h"
-#include "qt7/store/features/standard_plane.h"
-#include "qt7/store/features/tolerance.h"
-#include "qt7/store/measuring_context.h"
+#include "qt7/store/features/feature_names.h"
 #include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 namespace {
 
-bool counts_for_reports(const Co& co) {
-  const int command = GetComId(co.Command);
-  if (command == cmd::kUnits || command == cmd::kSystem || command == cmd::kAxisnominal ||
-      command == cmd::kTolrange)
-    return true;
-  constexpr int32_t kSettings[] = {op::kReportNominal, op::kReportNomaxes, op::kReportStdPlane,
-                                   op::kReportFormat, op::kReportGlobal};
-  return std::ranges::count(kSettings, co.comm_opt_num) != 0;
+// It may set something else the next time.
+bool calculates(Co co, int effect) {
+  return (effect & kRunsOtherLines) ||
+         ((effect & kSetsJudging) && (names_a_value(co) || CheckArguments(co, 0) != kOk));
 }
 
-bool runs_other_lines(const Co& co) {
-  return co.comm_opt_num == op::kExecSubroutine || co.comm_opt_num == op::kBranchRun ||
-         co.comm_opt_num == op::kBranchRuntext;
-}
-
-// Without a feature it sets the axes of later reports.
-bool sets_axes(const Co& co) {
-  return co.comm_opt_num == op::kReportFeature && co.ar[0].arg.empty();
-}
-
-bool fails(Co co) { return CheckArguments(co, 0) != kOk; }
-
-struct Between {
-  bool units = false, planes = false, formats = false, alignment_or_tip = false;
-  bool judging = false;     // any of what features are measured and judged by
-  bool jumps = false;       // perhaps over it
-  bool calculates = false;  // it, perhaps otherwise the next time
-};
-Between set_between(int64_t one, int64_t other) {
-  Between set;
-  FollowedPlane planes;
-  const std::string work_plane = signed_name(Misc.refpl);
-  const auto [first, last] = std::minmax(one, other);
-  const int error = for_each_line(last, [&](const Co& co, Effect effect) {
-    const bool chosen =
-        planes.follow(co) && (planes.name != work_plane || planes.standard != Tolerance.stdplane);
-    if (co.CommOffset < first) return kOk;
-    const bool sets = counts_for_reports(co);
-    set.units |= GetComId(co.Command) == cmd::kUnits;
-    set.planes |= chosen || co.comm_opt_num == op::kReportStdPlane;
-    set.formats |= sets_axes(co) || co.comm_opt_num == op::kReportFormat ||
-                   co.comm_opt_num == op::kReportGlobal;
-    set.alignment_or_tip |= effect == Effect::kSetsInARun;
-    set.judging |= chosen || sets || runs_other_lines(co) || sets_axes(co);
-    set.jumps |= effect == Effect::kJumps;
-    set.calculates |=
-        runs_other_lines(co) || sets_axes(co) || (sets && (names_a_value(co) || fails(co)));
+bool calculates_between(int64_t first, int64_t goal) {
+  bool found = false;
+  const int error = for_each_line(goal, [&](const Co& co, int effect) {
+    found |= co.CommOffset >= first && calculates(co, effect);
     return kOk;
   });
-  return error ? Between{} : set;
+  return found || error;
 }
 
-// In its later turns a loop has what lines behind the position have set.
-bool text_tells(int64_t position) {
-  const auto is_around = [position](const Loop& loop) {
-    return loop.level == SubLevel && loop.body <= position;
-  };
-  const int may_go_elsewhere = for_each_line(position, [](const Co& co, Effect) {
-    const bool may = GetComId(co.Command) == cmd::kOnError || (counts_for_reports(co) && fails(co));
-    return may ? 1 : kOk;
+// In its later turns it has what lines behind the goal have set.
+bool enters_loop(int64_t from, int64_t goal) {
+  return std::ranges::any_of(open_loops(), [=](const Loop& loop) {
+    return loop.level == SubLevel && loop.body > from && loop.body <= goal;
   });
-  return !may_go_elsewhere && settings_follow_the_text(position) &&
-         std::ranges::none_of(open_loops(), is_around);
 }
 
-// It may have been measured elsewhere since, or turned with the alignment.
-bool stands_as_then(const CountedThen& then) {
-  constexpr double kSameDirection = 0.99999;
-  FeatureRec plane;
-  // The part's own planes come anew with each alignment.
-  return GetFeatData(then.work_plane, 0, kPlane, plane) == kOk &&
-         (plane.comm_opt_num == 0 || plane.time == then.made_at) &&
-         dot(Vec3(plane.ijk), then.normal) > kSameDirection;
-}
-
-enum class Source { kPresent, kLinesBetween, kWhenItRan, kLinesAbove };
-struct Decision {
-  Source source;
+// From the last line whose beginning tells what counts behind it.
+struct Way {
+  BegunLine from;
+  FollowedPlane planes = {};
+  bool has_planes = false;  // chosen on the way
+  bool sets = false;        // anything
   bool is_known = true;
 };
-Decision decide(int64_t goal, int64_t stopped_at) {
-  if (goal == stopped_at && has_begun()) return {Source::kPresent};
-  const Between between = set_between(stopped_at, goal);
-  const bool is_ahead = goal > stopped_at;
-  if (is_ahead && has_begun() && !(between.judging && (between.jumps || between.calculates)))
-    return {Source::kLinesBetween, has_planes_above(goal, stopped_at)};
-  if (const CountedThen* then = counted_then(goal))
-    return {Source::kWhenItRan, !then->in_doubt && !between.formats &&
-                                    !(is_ahead && between.calculates) && stands_as_then(*then) &&
-                                    has_planes_above(goal, stopped_at)};
-  if (text_tells(goal))
-    return {Source::kLinesAbove, !between.formats && has_planes_above(goal, stopped_at)};
-  return {Source::kPresent, false};
+
+// It may have been measured elsewhere since, or turned with the alignment.
+bool work_plane_stands(const Way& way) {
+  constexpr double kSameDirection = 0.99999;
+  if (way.planes.name.ends_with(']')) return true;  // of an array only a run knows which one
+  FeatureRec plane;
+  if (GetFeatData(way.planes.name, 0, kPlane, plane) != kOk) return false;
+  if (way.has_planes) return true;
+  const WhatCounts& then = *way.from.counted;
+  // The part's own planes come anew with each alignment.
+  const bool is_own = plane.comm_opt_num == 0;
+  return (is_own ||
+          (plane.time == then.work_plane.time && last_stored(plane.name) == then.plane_stored)) &&
+         dot(Vec3(plane.ijk), Vec3(then.work_plane.ijk)) > kSameDirection;
 }
 
-bool inches_at(int64_t goal, int64_t stopped_at, Source source) {
-  if (source == Source::kWhenItRan) return counted_then(goal)->inches;
-  if (source != Source::kLinesAbove && !set_between(stopped_at, goal).units) return cv()->inch;
-  bool inch = level_begins_in_inches();
-  const int error = for_each_setting(goal, [&inch](const Co& co, Effect) {
-    if (co.comm_opt_num == op::kUnitsInch) inch = true;
-    if (co.comm_opt_num == op::kUnitsMm) inch = false;
+Way way_to(int64_t goal, int64_t stopped_at) {
+  Way way{.from = begun_above(goal)};
+  if (way.from.position > stopped_at && calculates_between(stopped_at, way.from.position))
+    way.from = begun_above(stopped_at);
+  const int64_t from = way.from.position;
+  int error = for_each_line(from, [&](const Co& co, int) { return way.planes.follow(co), kOk; });
+  way.planes.stands_at(*way.from.counted);
+
+  int effects = 0;
+  bool is_calculated = false, chooses_itself = false;
+  std::set<std::string> made;  // perhaps otherwise than it stands
+  const auto follow = [&](const Co& co, int effect) {
+    if (co.CommOffset < from) return kOk;
+    if (co.CommOffset == goal) return chooses_itself = FollowedPlane(way.planes).follow(co), kOk;
+    const bool is_chosen = way.planes.follow(co);
+    way.has_planes |= is_chosen;
+    effects |= effect;
+    is_calculated |= calculates(co, effect);
+    if (co.CommOffset < features_stand_to()) return kOk;
+    if (!co.Label.empty()) made.insert(GetElementName(co.Label));
+    if (is_chosen && co.comm_opt_num == op::kDone) made.insert(way.planes.name);
     return kOk;
-  });
-  return error ? cv()->inch : inch;
+  };
+  if (!error) error = for_each_line(std::min(goal, kBehindEnd - 1) + 1, follow);
+  way.sets = (effects & kSetsJudging) || way.has_planes;
+  const bool has_plane =
+      chooses_itself ||
+      (!made.contains(GetElementName(without_sign(way.planes.name))) && work_plane_stands(way));
+  way.is_known = !error && !is_calculated && !(way.sets && (effects & kJumps)) && has_plane &&
+                 !enters_loop(from, goal);
+  return way;
 }
 
-int judge_by(const CountedThen& then) {
-  (void)WorkPlane(then.work_plane);  // one that is gone stays
-  Tolerance = then.nominals;
-  Misc.msystem = then.system;
-  return UpdateStdPlane(Tolerance.stdplane.number);
-}
-
-// Those of the lines from `first` on.
-int carry_out_lines(int64_t first, int64_t goal, bool planes_change) {
-  const int error = for_each_setting(goal, [first](const Co& co, Effect) {
-    // One that fails is passed over; the question has said so.
-    if (co.CommOffset >= first && counts_for_reports(co)) (void)carry_out(co);
+// One that fails is passed over; the question has said so.
+int carry_out_lines(int64_t from, int64_t goal) {
+  return for_each_line(goal, [from](const Co& co, int effect) {
+    if (co.CommOffset >= from && (effect & kSetsJudging)) (void)carry_out(co);
     return kOk;
-  });
-  return error || !planes_change ? error : take_planes_above(goal);
-}
-
-int carry_out_lines_above(int64_t goal) {
-  const int error = use_settings_at_start();
-  return error ? error : carry_out_lines(0, goal, true);
-}
-
-int take_units_above(int64_t position) {
-  if (const int error = use_units_at_start()) return error;
-  return for_each_setting(position, [](const Co& co, Effect) {
-    return GetComId(co.Command) == cmd::kUnits ? carry_out(co) : kOk;
   });
 }
 
 }  // namespace
 
 int take_settings_at(int64_t goal, int64_t stopped_at) {
-  const auto [source, is_known] = decide(goal, stopped_at);
-  if (goal == stopped_at && source == Source::kPresent && is_known) return kOk;
-  const Between between = set_between(stopped_at, goal);
-  if (source == Source::kLinesBetween) {
-    if (!is_known) doubt_what_counts(true);
-    return carry_out_lines(stopped_at, goal, between.planes);
-  }
-  doubt_what_counts(!is_known);
-  if (source == Source::kLinesAbove) return carry_out_lines_above(goal);
-  const bool inches = inches_at(goal, stopped_at, source);
-  if (between.units)
-    if (const int error = take_units_above(goal)) return error;
-  if (inches != cv()->inch)
-    if (const int error = count_lengths_in(inches)) return error;
-  if (source == Source::kWhenItRan) return judge_by(*counted_then(goal));
+  const Way way = way_to(goal, stopped_at);
+  judge_as(*way.from.counted);
+  const int error = carry_out_lines(way.from.position, goal);
   // A probe that searches in another plane finds no surface.
-  return goal == stopped_at ? kOk : take_planes_above(goal);
+  if (!error && way.has_planes) take_planes(way.planes);
+  return error;
 }
 
 bool counts_inches_at(int64_t goal, int64_t stopped_at) {
-  return inches_at(goal, stopped_at, decide(goal, stopped_at).source);
+  const Way way = way_to(goal, stopped_at);
+  bool inches = way.from.counted->coordinates.inch;
+  (void)for_each_line(goal, [&](const Co& co, int) {
+    if (co.CommOffset < way.from.position) return kOk;
+    if (co.comm_opt_num == op::kUnitsInch) inches = true;
+    if (co.comm_opt_num == op::kUnitsMm) inches = false;
+    return kOk;
+  });
+  return inches;
 }
 
 JumpDoubts doubts_at_jump(int64_t goal, int64_t stopped_at) {
-  return {set_between(stopped_at, goal).alignment_or_tip, !decide(goal, stopped_at).is_known};
+  const Way way = way_to(goal, stopped_at);
+  JumpDoubts doubts{.judging = !way.is_known,
+                    .others_count = way.sets || !judges_as_now(*way.from.counted)};
+  const auto [first, last] = std::minmax(goal, stopped_at);
+  (void)for_each_line(last, [&](const Co& co, int effect) {
+    doubts.alignment_or_tip |= co.CommOffset >= first && (effect & kSetsAlignment);
+    return kOk;
+  });
+  return doubts;
 }
 
 }  // namespace qt7
