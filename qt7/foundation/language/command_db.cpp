@@ -2,6 +2,7 @@
 #include "qt7/foundation/language/command_db.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
@@ -46,6 +47,7 @@ struct CommandDb {
   std::vector<OptionPlace> by_code;
   std::vector<std::string> default_names;
   const OptionPlace* last_found = nullptr;
+  std::optional<int32_t> last_missed;  // assignments have none
 };
 CommandDb db;
 
@@ -155,10 +157,12 @@ void freeall() {
 const OptionPlace* find_option(int32_t code) {
   dberr = 0;
   if (db.last_found && db.last_found->code == code) return db.last_found;
+  if (db.last_missed == code) return dberr = kErrOptionNumber, nullptr;
   const auto found = std::lower_bound(
       db.by_code.begin(), db.by_code.end(), code,
       [](const OptionPlace& place, int32_t wanted) { return place.code < wanted; });
   if (found != db.by_code.end() && found->code == code) return db.last_found = &*found;
+  db.last_missed = code;
   dberr = kErrOptionNumber;
   return nullptr;
 }
