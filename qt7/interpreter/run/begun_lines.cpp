@@ -11,6 +11,7 @@
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/interpreter/values/line_values.h"
 #include "qt7/ipc/segments/status_segment.h"
+#include "qt7/link/controller_request.h"
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/program_set.h"
 
@@ -24,6 +25,8 @@ struct Level {
   bool is_learned = false;            // from its start on
   std::vector<BegunLine> lines = {};  // by position
   int64_t features_stand_to = 0;
+  std::vector<BegunLine> replaced = {};  // by the last line that began otherwise
+  int32_t replaced_by = 0;               // vtalk.command
 };
 std::array<Level, kProgramLevels + 1> levels;
 Level& level() { return levels[SubLevel]; }
@@ -55,7 +58,11 @@ void note(int64_t position) {
   if (as_before) {
     place->reported = the_statistics().reported();
   } else {
-    lines.erase(place, lines.end());
+    if (place != lines.end()) {
+      level().replaced.assign(place, lines.end());
+      level().replaced_by = vtalk.command;
+      lines.erase(place, lines.end());
+    }
     lines.push_back({position, counted, the_statistics().reported()});
   }
   level().features_stand_to = lines.back().position;
@@ -115,6 +122,16 @@ void program_stands_at(int64_t position) {
   note(std::min(position, program_end()));
 }
 
+void program_had_read_ahead(int32_t number) {
+  Level& program = level();
+  if (program.replaced.empty() || program.replaced_by <= number) return;
+  std::erase_if(program.lines, [from = program.replaced.front().position](const BegunLine& line) {
+    return line.position >= from;
+  });
+  program.lines.insert(program.lines.end(), program.replaced.begin(), program.replaced.end());
+  program.replaced.clear();
+}
+
 BegunLine begun_above(int64_t position) {
   const std::vector<BegunLine>& lines = level().lines;
   const auto behind = std::ranges::upper_bound(lines, position, {}, &BegunLine::position);
@@ -124,6 +141,7 @@ BegunLine begun_above(int64_t position) {
 }
 
 void forget_begun_lines(int64_t behind) {
+  level().replaced.clear();
   std::erase_if(level().lines, [=](const BegunLine& line) { return line.position > behind; });
 }
 

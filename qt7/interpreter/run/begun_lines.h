@@ -25,6 +25,8 @@ struct BegunLine {
 };
 void line_begins(const Co& co);
 void program_stands_at(int64_t position);
+// The machine was at the command of that number: what began later hasn't begun.
+void program_had_read_ahead(int32_t number);
 // On the current level. The last line at or above the position; at -1 the level's start.
 BegunLine begun_above(int64_t position);
 void forget_begun_lines(int64_t behind);

@@ -238,6 +238,7 @@ bool return_to_machine(Co& co) {
   ahead.chosen = there.awaited;  // later moves haven't been made
   if (there.start.returns && there.start.probe) ahead.chosen.probe = there.start.probe;
   if (!there.is_behind) ahead.interrupted = there;
+  program_had_read_ahead(number);
   return SetPosRTL(kCommandSection, co.CommOffset) == 0;
 }
 
