@@ -218,6 +218,11 @@ int CheckOutTol() {
   return limit != kNoLimit && limit < count ? kErrOutOfTolerance : 0;
 }
 
+std::string handler_label(int code) {
+  const HandlerStack& stack = handlers.stack[class_of(code)];
+  return stack.empty() ? std::string() : stack.back().label;
+}
+
 bool RecoverableError(int code) {
   for (const int fatal :
        {kErrMissingHits, kErrFatal, kErrAborted, kErrProgramChanging, kJumped, kErrServoFatal})

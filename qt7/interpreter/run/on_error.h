@@ -14,6 +14,7 @@ int ResetON_ERROR(int scope, int error_class);
 // may take it, 0 when none does. values_have_ended: nothing more comes from a file, a port or the
 // operator.
 int aerror(const char* caller, int code, bool values_have_ended = false);
+std::string handler_label(int code);  // where the error would lead; empty: nowhere
 bool RecoverableError(int code);
 bool stops_machine(int code);  // amid its moves: a servo error, or the operator
 bool may_pass(int code);       // without a change of the program or its values

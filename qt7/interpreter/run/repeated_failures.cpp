@@ -30,12 +30,15 @@ struct Failure {
   std::string program;
   Place place;
   LoopCounts loops;
-  int64_t missing = 0;  // which result
+  std::string handler;                    // the label of ON_ERROR
+  std::map<std::string, Place> assigned;  // where variables have got their values
+  int64_t missing = 0;                    // which result
   bool operator==(const Failure&) const = default;
 };
 
-// Of those that lack a result the next attempt to measure it counts, and nothing else.
+// Of those that lack a result the next attempt to measure it counts, and no counter.
 std::vector<Failure> failures, lacking_result;
+std::map<std::string, Place> assigned;  // since the first of them
 
 Place place_of(const Co& co) {
   Place place;
@@ -68,6 +71,11 @@ bool measures(const Co& co) {
   return option && option->kind_letter == 'D';
 }
 
+// TRIED = 1, which the label may ask for
+bool assigns(const Co& co) {
+  return co.comm_opt_num == op::kNumberAssignment || co.comm_opt_num == op::kTextAssignment;
+}
+
 // From the operator, a file, another program or station; or time has passed.
 bool brings_news(const Co& co) {
   return counts_on(co) || (measures(co) && CanDoDCC('X') != 0) ||
@@ -86,7 +94,8 @@ void forget_failures() {
 }
 
 void note_success(const Co& co) {
-  if (failures.empty()) return;
+  if (failures.empty() && lacking_result.empty()) return;
+  if (assigns(co)) assigned[co.Label.str()] = place_of(co);
   if (brings_news(co)) return failures.clear();
   if (!measures(co) && co.comm_opt_num != op::kReportFeature) return;
   const Place here = place_of(co);
@@ -97,9 +106,10 @@ bool fails_for_ever(const Co& co, int result) {
   const bool may_come = may_pass(result) && !stops_machine(result);
   const bool asks_again = is_one_of(co.comm_opt_num, {op::kTextPrompt, op::kTextString});
   if (may_come || asks_again || result == kAskPause || !RecoverableError(result)) return false;
+  if (failures.empty() && lacking_result.empty()) assigned.clear();
   const bool lacks_result = result == kErrNotMeasured;
   Failure failure{current_program().program_name, place_of(co), loop_counts(),
-                  lacks_result ? refused_last() : 0};
+                  handler_label(result),          assigned,     lacks_result ? refused_last() : 0};
   std::vector<Failure>& earlier = lacks_result ? lacking_result : failures;
   if (std::ranges::count(earlier, failure)) return true;
   earlier.push_back(std::move(failure));

@@ -7,7 +7,8 @@ namespace qt7 {
 void forget_failures();  // a run begins
 void note_success(const Co& co);
 // Whether the command has failed like this before, and nothing since can have helped it: nothing
-// was counted, read or asked for, and nothing behind it was measured or reported.
+// was counted, noted in a variable, read or asked for, nothing behind it was measured or reported,
+// and the error would lead to the same label.
 bool fails_for_ever(const Co& co, int result);
 
 }  // namespace qt7
