@@ -16,6 +16,7 @@
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/program_levels.h"
 #include "qt7/interpreter/values/argument_values.h"
+#include "qt7/interpreter/values/expression.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/feature_names.h"
 #include "qt7/store/features/set_points.h"
@@ -90,6 +91,11 @@ void note(const Results& results) {
 }
 
 std::string_view array_of(std::string_view name) { return name.substr(0, name.find('[')); }
+
+bool is_measured_element(const Co& co) {
+  const std::string label = co.Label.str(), name = present_name(label);
+  return array_of(label) != label && was_made_by(co, name) && !is_of_earlier_turn(name);
+}
 
 bool is_call(const Co& co) { return native_code(co.comm_opt_num) == op::kExecSubroutine; }
 
@@ -198,8 +204,27 @@ void PassedOver::end_loop(const Loop& loop, int64_t end) {
   for (Co line; ReadCoRTL(line) && line.CommOffset < end;) add_former(line, loop.stored_before);
 }
 
+// N = N + 1, and BORE[N] is the next one.
+void PassedOver::count_on(const Co& co) {
+  constexpr int kLongestSum = 200;
+  if (co.comm_opt_num != op::kNumberAssignment) return;
+  const std::string name = present_name(co.Label.str());
+  std::string sum;
+  double present = 0, next = 0;
+  if (!read_variable(name, present) || GetQuotedString(co.txt, sum) != kOk) return;
+  if (fix_feature_name(sum, kLongestSum) || expr(sum, next) != kOk) return;
+  if (change_variable(name, next)) present_.emplace_back(name, present);
+}
+
+PassedOver::~PassedOver() {
+  for (; !present_.empty(); present_.pop_back())
+    (void)change_variable(present_.back().first, present_.back().second);
+}
+
 void PassedOver::add(const Co& co) {
   if (is_call(co)) return in_subroutine(co, [this] { follow(kEver, false); });
+  count_on(co);
+  if (values_have_ended_ && is_measured_element(co)) return;
   std::ranges::move(results_of(co), std::back_inserter(results_));
 }
 

@@ -19,10 +19,14 @@ void note_missing_result(const Co& co);
 // error leads past them. Where their jumps lead ahead, the commands between are another part's.
 //
 // A loop that ends for want of values is complete: only what its commands have brought before it
-// began is missing. That holds, too, for the later turns of one that an error has left.
+// began is missing. That holds, too, for the later turns of one that an error has left. Of one that
+// a GOTO/ closes, the elements that it has measured are complete.
 class PassedOver {
  public:
   explicit PassedOver(bool values_have_ended) : values_have_ended_(values_have_ended) {}
+  PassedOver(const PassedOver&) = delete;
+  PassedOver& operator=(const PassedOver&) = delete;
+  ~PassedOver();  // variables have their present values again
   void to_end_of_level();
   void to_label(std::string_view label);
   void note() const;
@@ -33,11 +37,13 @@ class PassedOver {
   void follow(int64_t end, bool only_turn);
   void end_loop(const Loop& loop, int64_t end);
   void jump(const Co& co, int64_t from);
+  void count_on(const Co& co);
   void add(const Co& co);
   void add_former(const Co& co, int64_t stored_before);
 
   const bool values_have_ended_;
   std::vector<std::pair<Measurement, std::string>> results_;
+  std::vector<std::pair<std::string, double>> present_;  // of the variables that were counted on
 };
 
 // For a command that names a feature which is missing. checked: the result of its argument check.
