@@ -99,6 +99,26 @@ TEST_F(ExecutedProgram, GoesOnAtTheChosenLine) {
   EXPECT_EQ(written, "12 ");
 }
 
+// The second part's bores don't have the first one's values.
+TEST_F(ExecutedProgram, AJumpInALoopLeavesWhatItPassesOverUnmeasured) {
+  execute(
+      "MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER\nQUALIFY/DIAMETER; TIP1, 4\n"
+      "TOP = GEOM/CIRCLE; , INNER, 4, 0, 50, -5, 30\nDONE/;\nLOOP/START; 2\nSIZE = 20\n"
+      "BRANCH/RUN; LOOP.COUNT, EQ, 2, \"SIZE = 3\"\n"
+      "A = GEOM/CIRCLE; , INNER, 4, 30, 50, -5, SIZE\nDONE/;\n"
+      "B = GEOM/CIRCLE; , INNER, 4, 60, 50, -5, 20\nDONE/;\n"
+      "HERE = FILE/WRITE; SCREEN, \"%g \", TOP.D\nFILE/WRITE; SCREEN, \"%g \", B.D\nLOOP/END;\n");
+  EXPECT_EQ(next_state(), kErrProbeTooLarge);
+  answer("ErrorRecScreen", "xerrJUMP2LINE");
+  EXPECT_EQ(next_state(), kHasContinued);
+  question("jump2line_entry");
+  hands.type("xjumpSEARCHTEXT", "HERE");
+  hands.press("xjumpOK");
+  answer("msge_manage", "msgeOK");
+  expect_to_stop_with(kErrNotMeasured);
+  EXPECT_EQ(written, "30 20 30 ");
+}
+
 TEST_F(ExecutedProgram, AJumpTakesTheUnitsOfTheLinesAbove) {
   const auto jump_to = [this](const char* label) {
     answer("ErrorRecScreen", "xerrJUMP2LINE");

@@ -151,6 +151,13 @@ void PassedOver::to_label(std::string_view label) {
     follow(position, false);
 }
 
+void PassedOver::to_line(int64_t from, int64_t goal) {
+  const KeptPlace place;
+  if (SetPosRTL(kCommandSection, from)) return;
+  follow(goal, false);
+  std::erase_if(results_, [](const Result& result) { return !is_of_earlier_turn(result.second); });
+}
+
 void PassedOver::note() const { qt7::note(results_); }
 
 void PassedOver::follow(int64_t end, bool only_turn) {

@@ -29,6 +29,8 @@ class PassedOver {
   ~PassedOver();  // variables have their present values again
   void to_end_of_level();
   void to_label(std::string_view label);
+  // By the operator. Other results of this part stay as they are.
+  void to_line(int64_t from, int64_t goal);
   void note() const;
 
  private:

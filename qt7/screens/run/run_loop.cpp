@@ -21,6 +21,7 @@
 #include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/loops_branches.h"
+#include "qt7/interpreter/run/missing_results.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/run/single_step.h"
 #include "qt7/interpreter/scan/scan_files.h"
@@ -146,8 +147,15 @@ int x_doexecute() {
 
 int64_t stopped_at() { return xq.has_run ? gm->co.CommOffset : 0; }
 
+void note_passed_over(int64_t from, int64_t goal) {
+  PassedOver passed(false);
+  passed.to_line(from, goal);
+  passed.note();
+}
+
 int go_on_at(int64_t goal, int64_t from = stopped_at()) {
   if (const int error = take_settings_at(goal, from)) return error;
+  if (goal > from) note_passed_over(from, goal);
   keep_loops_around(goal);
   xq.start[SubLevel] = goal;
   if (goal != from) program_goes_on_at(goal);
