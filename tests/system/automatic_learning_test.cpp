@@ -217,6 +217,7 @@ TEST_F(AutomaticLearning, OneMoreTakesTheWayToTheNextBoreScreenshot) {
   at_machine("print\n");
   measure("70 30 -5");
   press("resREPEAT");
+  jog("part 30 30 20");
   measure("30 30 -5");  // where nobody learns a way, the run finds one
   press("resOK");
   await_sight("resOK", false);

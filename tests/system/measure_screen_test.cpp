@@ -272,6 +272,8 @@ TEST_F(MeasureScreen, ARunFindsItsWayFromOneFeatureToTheNext) {
       {"230 75 10  -1 0 0"}};
   for (const Places& touches : features) {
     if (&touches != features) await_hits(0);
+    if (touches[0].starts_with("120")) jog("120 75 20");
+    if (touches[0].starts_with("230")) jog("205 75 50");
     if (touches.size() == 1 && touches[0].starts_with("180")) {
       at_machine("jog 180 75 50\n");
       at_machine("print\n");
@@ -284,6 +286,27 @@ TEST_F(MeasureScreen, ARunFindsItsWayFromOneFeatureToTheNext) {
   tell_machine("jog 120 20 40\n");
   run_with("FILE/WRITE; SCREEN, \"%.1f %.1f %.1f %.1f %.1f.\", A.D, B.D, C.D, D.D, F.X - E.X\n");
   await_text("20.0 20.0 20.0 20.0 10.0.");
+}
+
+// Over the boss that stands between the two bores. A move was learned for its height.
+TEST_F(MeasureScreen, ARunGoesAsHighAsTheOperatorWentFromOneFeatureToTheNext) {
+  set_setting(setting::kMoveMode, 1);
+  measure("MOVE/CONFIRM; NEVER, NEVER\nA = MACRO/CIRCLE;\nB = MACRO/CIRCLE;\n",
+          std::string(kPlate) + "bore 130 40 0  0 0 -1  8  25\ncylinder 90 40 0  0 0 1  10 30\n");
+  jog("20 20 20");
+  at_machine("print\n");
+  await_hits(0), await_hits(0);
+  jog("20 20 80");
+  touch_all(kBore);
+  press("MEAS_OK");
+  await_hits(0);
+  jog("90 40 45");
+  touch_all({"130 40 -5  1 0 0", "130 40 -5  0 1 0", "130 40 -5  -1 0 0", "130 40 -5  0 -1 0"});
+  press("MEAS_OK");
+  end_learning();
+  tell_machine("jog 50 40 20\n");
+  run_with("FILE/WRITE; SCREEN, \"%.2f %.2f.\", A.D, B.D\n");
+  await_text("20.00 16.00.");
 }
 
 TEST_F(MeasureScreen, WhoseRunWouldGoThroughTheWallOfABoreIsAskedForMovesScreenshot) {

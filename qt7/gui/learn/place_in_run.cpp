@@ -20,16 +20,11 @@ namespace qt7 {
 namespace {
 
 PlaceInRun written;
+std::optional<double> by_hand;
 
-// What it went past since it has left a feature counts, too.
-void raise(PlaceInRun& place, double height) {
-  place.height = std::max(place.height.value_or(height), height);
-}
-
-PlaceInRun at_move(PlaceInRun place, const Vec3& scales) {
-  if (!place.hits.empty()) place = {};
+PlaceInRun at_move(const Vec3& scales) {
+  PlaceInRun place;
   place.scales = scales;
-  raise(place, scales[2]);
   return place;
 }
 
@@ -39,10 +34,8 @@ PlaceInRun beside_feature(PlaceInRun place) {
   if (take_hits(taken) || taken.count == 0) return place;
   const std::span<SetPoint> hits = taken;
   const Vec3 offset = offset_in_force(cv()->tip.data.xyz);
-  for (const SetPoint& hit : hits) {
-    place.scales = Vec3(hit.xyz) - vtalk.retract * Vec3(hit.ijk) - offset;
-    raise(place, (*place.scales)[2]);
-  }
+  const SetPoint& last = hits.back();
+  place.scales = Vec3(last.xyz) - vtalk.retract * Vec3(last.ijk) - offset;
   place.feature = CurFeat;
   place.hits.assign(hits.begin(), hits.end());
   return place;
@@ -57,9 +50,9 @@ bool calls_program(const pcd& p) {
 PlaceInRun place_after(const pcd& p, bool moved, const Vec3& way, PlaceInRun place) {
   const bool moves = p.servo & (option_bit::kMoves | option_bit::kMovesScanning);
   if (p.minor == op::kMoveRelative)
-    return moved && place.scales ? at_move(place, *place.scales + way) : PlaceInRun();
+    return moved && place.scales ? at_move(*place.scales + way) : PlaceInRun();
   if (p.minor == op::kMoveProbe || (moved && moves && p.major == cmd::kMove))
-    return at_move(std::move(place), scales_now());
+    return at_move(scales_now());
   if ((moves && p.major == cmd::kMove) || p.major == cmd::kManual || calls_program(p)) return {};
   if (p.minor == op::kDone && !place.scales) return beside_feature(std::move(place));
   if (moves || (p.type & kAutomaticElement)) place.scales.reset(), place.hits.clear();
@@ -83,12 +76,20 @@ void note_place_in_run(const pcd& p, bool moved, const Vec3& way) {
   put_behind_current(place_after(p, moved, way, place_behind(buf_current())));
 }
 
-void note_place_in_run(const Vec3& scales) {
-  put_behind_current(at_move(place_behind(buf_current()), scales));
-}
+void note_place_in_run(const Vec3& scales) { put_behind_current(at_move(scales)); }
 
 void keep_place_in_run() { written = place_behind(buf_current()); }
-void forget_place_in_run() { written = {}; }
+void forget_place_in_run() {
+  written = {};
+  forget_height_by_hand();
+}
+
+void watch_height() { by_hand = highest_by_hand(); }
+double highest_by_hand() {
+  const double height = scales_now()[2];
+  return std::max(by_hand.value_or(height), height);
+}
+void forget_height_by_hand() { by_hand.reset(); }
 
 Vec3 scales_now() { return Vec3(cv()->counter_xyz) - offset_in_force(cv()->tip.data.xyz); }
 

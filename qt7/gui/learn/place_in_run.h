@@ -14,10 +14,9 @@ struct MbNode;
 
 // Machine coordinates.
 struct PlaceInRun {
-  std::optional<Vec3> scales;    // the probe's; none: nobody knows
-  std::optional<double> height;  // the highest to which it went since a feature was left
-  FeatureRec feature;            // beside which it stands,
-  std::vector<SetPoint> hits;    // with its hits; none: it has gone away from there
+  std::optional<Vec3> scales;  // the probe's; none: nobody knows
+  FeatureRec feature;          // beside which it stands,
+  std::vector<SetPoint> hits;  // with its hits; none: it has gone away from there
 };
 
 // Of a node in the command buffer; null: in front of the buffer.
@@ -29,6 +28,12 @@ void note_place_in_run(const pcd& p, bool moved, const Vec3& way);
 void note_place_in_run(const Vec3& scales);  // of a move
 void keep_place_in_run();                    // the buffer is written, and will be empty
 void forget_place_in_run();
+
+// The highest place on the scales to which the operator has led the probe since a way was last
+// learned. The machine tells where it is while the window waits.
+void watch_height();
+double highest_by_hand();
+void forget_height_by_hand();
 
 Vec3 scales_now();
 // Whether the command turns wrist or table, and leaves the probe on the scales where it is.

@@ -171,9 +171,9 @@ Places way_to_other_side(const TouchedFeature& round, const Vec3& from, const Ve
 }
 
 // Whether the straight way leads through a face that was touched from the side where it begins.
-// Well above all touches the faces have ended.
+// Well above all touches the faces have ended; who goes round them keeps about their height.
 bool leaves_through(std::span<const Touch> touches, const Vec3& from, const Vec3& to) {
-  constexpr double kWellAbove_mm = 1;
+  constexpr double kWellAbove_mm = 5;
   double highest = -D_EP12;
   for (const Touch& touch : touches) highest = std::max(highest, touch.ball[2]);
   return std::min(from[2], to[2]) < highest + kWellAbove_mm &&
@@ -183,34 +183,28 @@ bool leaves_through(std::span<const Touch> touches, const Vec3& from, const Vec3
          });
 }
 
-using Height = std::optional<double>;
-
-// Over what was touched here and there: at the present height, at that of the next place, or at
-// that from which the operator came. Empty where the straight way is clear; none where no way is
-// known.
+// Over what was touched here and there, as high as the operator went. Empty where the straight way
+// is clear; none where no way is known.
 std::optional<Places> way_over(const Vec3& from, const Vec3& to, std::span<const Touch> here,
-                               std::span<const Touch> there, Height height) {
+                               std::span<const Touch> there, double height) {
   const auto is_clear = [&](const Vec3& a, const Vec3& b) {
     return !leaves_through(here, a, b) && !leaves_through(there, b, a);
   };
   if (is_clear(from, to)) return Places();
-  for (const double top : {from[2], to[2], height.value_or(from[2])}) {
-    const Vec3 up = {from[0], from[1], top}, above = {to[0], to[1], top};
-    if (top < from[2] || top < to[2] || !is_clear(up, above) || leaves_through(here, from, up) ||
-        leaves_through(there, to, above))
-      continue;
-    Places way;
-    if (top > from[2]) way.push_back(up);
-    if (top > to[2]) way.push_back(above);
-    return way;
-  }
-  return std::nullopt;
+  const double top = std::max({from[2], to[2], height});
+  const Vec3 up = {from[0], from[1], top}, above = {to[0], to[1], top};
+  if (!is_clear(up, above) || leaves_through(here, from, up) || leaves_through(there, to, above))
+    return std::nullopt;
+  Places way;
+  if (top > from[2]) way.push_back(up);
+  if (top > to[2]) way.push_back(above);
+  return way;
 }
 
 // Away from the feature beside which a run stands. The touches of a boss don't tell how high it is,
 // so only a move that was learned leads over it.
 std::optional<Places> way_from(const TouchedFeature& last, Vec3 from, const Vec3& to, bool is_move,
-                               std::span<const Touch> there, Height height) {
+                               std::span<const Touch> there, double height) {
   std::span<const Touch> here = last.touches;
   Places way;
   const bool lies_beside = length(last.from_axis(to)) >= length(last.from_axis(from));
@@ -227,7 +221,7 @@ std::optional<Places> way_from(const TouchedFeature& last, Vec3 from, const Vec3
 
 // Also from where a move has led.
 std::optional<Places> way_to_feature(const TouchedFeature& feature, const Vec3& from,
-                                     const TouchedFeature& last, Height height) {
+                                     const TouchedFeature& last, double height) {
   const Vec3 to = feature.touches[0].begin();
   const bool goes_around = feature.stands_up();
   const auto there = goes_around ? std::span<const Touch>() : feature.touches;
@@ -292,10 +286,12 @@ TouchedFeature last_feature(const PlaceInRun& place) {
 
 int learn_way_out(bool is_move) {
   const PlaceInRun start = place_behind(buf_current());
-  if (!start.scales || start.hits.empty()) return kOk;
   const Vec3 offset = offset_in_force(cv()->tip.data.xyz);
+  const double height = highest_by_hand() + offset[2];
+  forget_height_by_hand();
+  if (!start.scales || start.hits.empty()) return kOk;
   const Vec3 from = *start.scales + offset, to = cv()->counter_xyz;
-  const auto way = way_from(last_feature(start), from, to, is_move, {}, *start.height + offset[2]);
+  const auto way = way_from(last_feature(start), from, to, is_move, {}, height);
   for (const Vec3& corner : way.value_or(Places())) {
     const Vec3 place = in_program(corner);
     pcd move;
@@ -313,14 +309,12 @@ int learn_ways_between_touches(bool& all_known) {
   TouchedFeature feature{CurFeat, {}};
   const std::vector<Touch>& touches = feature.touches;
   if (const int error = read_touches(feature.touches)) return error;
+  const Vec3 offset = offset_in_force(cv()->tip.data.xyz);
+  const double height = highest_by_hand() + offset[2];
+  forget_height_by_hand();
   if (touches.empty()) return kOk;
   feature.find_faces();
 
-  const Vec3 offset = offset_in_force(cv()->tip.data.xyz);
-  const auto height_before = [&](const Touch& touch) {
-    const Height height = place_behind(touch.node->prev).height;
-    return height ? Height(*height + offset[2]) : height;
-  };
   const auto learn = [&](const Touch& next, const std::optional<Places>& way) {
     all_known &= way.has_value();
     for (const Vec3& place : way.value_or(Places()))
@@ -330,18 +324,20 @@ int learn_ways_between_touches(bool& all_known) {
 
   const PlaceInRun& start = place_behind(touches[0].node->prev);
   Vec3 from = start.scales.value_or(Vec3()) + offset;
-  if (start.scales || read_move_before(touches[0], from))
-    if (const int error = learn(touches[0], way_to_feature(feature, from, last_feature(start),
-                                                           height_before(touches[0]))))
-      return error;
+  if (start.scales || read_move_before(touches[0], from)) {
+    const TouchedFeature last = last_feature(start);
+    std::optional<Places> way;
+    if (last.touches.empty()) way = way_to_feature(feature, from, last, from[2]);  // of a move
+    if (!way) way = way_to_feature(feature, from, last, height);
+    if (const int error = learn(touches[0], way)) return error;
+  }
   for (std::size_t i = 1; i < touches.size(); ++i) {
     const Touch &last = touches[i - 1], &next = touches[i];
     if (!next.follows) continue;
     const double radius = std::max(feature.radius_at(last), feature.radius_at(next));
-    const auto way =
-        feature.stands_up()
-            ? way_around(way_past_touches, feature, last.end(), next.begin(), radius)
-            : way_over(last.end(), next.begin(), {&last, 1}, {&next, 1}, height_before(next));
+    const auto way = feature.stands_up()
+                         ? way_around(way_past_touches, feature, last.end(), next.begin(), radius)
+                         : way_over(last.end(), next.begin(), {&last, 1}, {&next, 1}, height);
     if (const int error = learn(next, way)) return error;
   }
   return kOk;
