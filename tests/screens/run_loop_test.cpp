@@ -258,6 +258,11 @@ TEST_F(Run, AJumpIsJudgedByTheNominalsOfItsLine) {
       {wide + x + stop + "REPORT/NOMINAL; D, 20, 0,02, 0\n" + x, {5}, "0.5 ?0.5 "},
       {wide + x + stop + x, {3}, "0.5 0.02 ", tight + x + "V=1\n" + x},
       {wide + x + stop + x, {4}, "0.5 ?0 ", "A=0.02\n" + by_value + "V=1\n" + x},
+      // The loop's end was what was wrong in its second turn.
+      {"LOOP/START; 2\n" + x + "V=SQRT(1.5-LOOP.COUNT)\nUNITS/INCH;\nLOOP/END;\n",
+       {2},
+       "0 0i ?0 ",
+       "LOOP/START; 2\n" + x + "V=1\nUNITS/INCH;\nUNITS/MM;\nLOOP/END;\n"},
       {x + stop + "SYSTEM/3D;\n" + x + stop, {4, 1, 4}, "0 03 0 03 "},
       {x + stop + x, {4}, "0 03 ", "SYSTEM/3D;\n" + x + "V=1\n" + x},
   };

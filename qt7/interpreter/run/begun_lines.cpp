@@ -78,6 +78,7 @@ struct StoredLine {
   int64_t position;
   std::string text;  // empty: the program's end
   bool makes_value;
+  int64_t turns_from;  // the start of the outermost loop around it; else its own position
 };
 std::vector<StoredLine> stored_before;  // it was compiled anew
 
@@ -85,11 +86,16 @@ std::vector<StoredLine> stored_lines() {
   const KeptPlace kept;
   std::vector<StoredLine> lines;
   if (level().lines.empty() || SetPosRTL(kCommandSection, 0)) return lines;
+  int open_loops = 0;
   for (Co co; ReadCoRTL(co);) {
-    StoredLine& line = lines.emplace_back(co.CommOffset, "", may_make_a_value(co));
+    const int64_t turns_from = open_loops > 0 ? lines.back().turns_from : co.CommOffset;
+    StoredLine& line = lines.emplace_back(co.CommOffset, "", may_make_a_value(co), turns_from);
     if (command_text(co, line.text)) return {};
+    if (co.comm_opt_num == op::kLoopStart) ++open_loops;
+    if (co.comm_opt_num == op::kLoopEnd && open_loops > 0) --open_loops;
   }
-  lines.emplace_back(program_end(), "", false);
+  const int64_t end = program_end();
+  lines.emplace_back(end, "", false, end);
   return lines;
 }
 
@@ -171,7 +177,8 @@ FollowingBegunLines::~FollowingBegunLines() {
     const auto line = std::ranges::lower_bound(before, position, {}, &StoredLine::position);
     return std::min(line - before.begin(), std::ssize(before) - 1);
   };
-  forget_begun_lines(before[change].position);
+  // A loop's first lines have begun with what its last ones have set.
+  forget_begun_lines(before[change].turns_from);
   for (BegunLine& line : program.lines) line.position = now[line_at(line.position)].position;
   const std::ptrdiff_t stood = line_at(program.features_stand_to),
                        behind = stood + std::ssize(now) - std::ssize(before);
