@@ -1,6 +1,9 @@
 // The port process and the link process between the measuring program and a simulated machine.
 #include <sys/prctl.h>
 
+#include "qt7/foundation/error_codes.h"
+#include "qt7/link/controller.h"
+#include "qt7/link/controller_request.h"
 #include "tests/support/build_tree.h"
 #include "tests/support/source_text.h"
 #include "tests/system/running_machine.h"
@@ -62,6 +65,18 @@ TEST_F(RunningMachine, AnotherControllerInThePortTableStopsThePortProcess) {
   // It ends a moment later, and then waits for this process to notice.
   const std::string living = "pgrep -r R,S,D,T -P " + std::to_string(getpid()) + " vrxctllink";
   EXPECT_TRUE(wait_for([&] { return output_of(living).empty(); }));
+}
+
+// As the distances are put back behind a pattern, when an error is left for the next request.
+TEST_F(RunningMachine, AFullQueueIsNotAwaitedForEverWhenNobodyTakesItsLines) {
+  start_machine(kPlate);
+  open_instance();
+  ASSERT_EQ(fpxvaltalk(CCINIT), 0);
+  kill(cv()->link_process, SIGSTOP);
+  const LeaveLinkErrors for_later;
+  int error = 0;
+  for (int i = 0; i < kRingSlots && !error; ++i) error = fpxvaltalk(CCMOVEDEFAULT);
+  EXPECT_EQ(error, kErrServo);
 }
 
 // The example as a user runs it, and what happens when one of its touches meets nothing.

@@ -202,7 +202,12 @@ double GETservovalue(int index) { return controller().GETservovalue(index); }
 void SETservovalue(int index, double value) { controller().SETservovalue(index, value); }
 int GETservotypemodel(int& type, int& model) { return controller().GETservotypemodel(type, model); }
 void SETservotypemodel(int type, int model) { controller().SETservotypemodel(type, model); }
-int CheckCtllinkError() { return link_state.leaves_errors ? 0 : controller().CheckCtllinkError(); }
+
+int CheckCtllinkError() {
+  if (!link_state.leaves_errors) return controller().CheckCtllinkError();
+  watch_link();  // who waits must see that nobody answers any more
+  return 0;
+}
 
 LeaveLinkErrors::LeaveLinkErrors() : outer_(std::exchange(link_state.leaves_errors, true)) {}
 LeaveLinkErrors::~LeaveLinkErrors() { link_state.leaves_errors = outer_; }
