@@ -34,26 +34,24 @@ TEST(MeasuringProgram, HasAHandlerForEveryOption) {
   CloseDb();
 }
 
-TEST(Scripts, OneTerminalBuildsAFolderAtATime) {
-  const PrivateTree tree;
-  const std::string script = "cd " + tree("/").string() + " && . " +
-                             source_path("setup/prepare.sh") +
-                             "; cmake() { echo begins; sleep 0.3; echo ends; }"
-                             "; (build_tree out & build_tree out; wait) > said 2> /dev/null";
-  ASSERT_EQ(std::system(("bash -c '" + script + "'").c_str()), 0);
-  EXPECT_EQ(tree.read("/said"), "begins\nends\nbegins\nends\nbegins\nends\nbegins\nends\n");
-}
-
-TEST(Scripts, OneCloneInstallsPackagesAtATime) {
+// Of two that run at once. Each calls `says` twice.
+void expect_turns(const std::string& commands) {
   const PrivateTree tree;
   tree.write("/list", "no-such-package\n");
   const std::string script = "cd " + tree("/").string() + " && . " +
                              source_path("setup/prepare.sh") +
-                             "; as_root() { echo begins; sleep 0.3; echo ends; }"
-                             "; (install_packages list & install_packages list; wait) 2> /dev/null"
-                             " | grep -v Installing > said";
+                             "; says() { echo begins; sleep 0.3; echo ends; }; " + commands +
+                             " 2> /dev/null | grep -v Installing > said";
   ASSERT_EQ(std::system(("bash -c '" + script + "'").c_str()), 0);
   EXPECT_EQ(tree.read("/said"), "begins\nends\nbegins\nends\nbegins\nends\nbegins\nends\n");
+}
+
+TEST(Scripts, OneTerminalBuildsAFolderAtATime) {
+  expect_turns("cmake() { says; }; (build_tree out & build_tree out; wait)");
+}
+
+TEST(Scripts, OneCloneInstallsPackagesAtATime) {
+  expect_turns("as_root() { says; }; (install_packages list & install_packages list; wait)");
 }
 
 TEST(Installation, HasEveryProgramUnderItsNamesAndWorksByItself) {

@@ -27,6 +27,7 @@
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/explain_failure.h"
 #include "qt7/interpreter/run/loops_branches.h"
+#include "qt7/interpreter/run/missing_inputs.h"
 #include "qt7/interpreter/run/missing_results.h"
 #include "qt7/interpreter/run/on_error.h"
 #include "qt7/interpreter/run/remarks.h"

@@ -1,4 +1,4 @@
-// What an error has kept a program from measuring, and what becomes of the commands that need it.
+// What an error, or a jump of the operator, has kept a program from measuring.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -47,12 +47,5 @@ class PassedOver {
   std::vector<std::pair<Measurement, std::string>> results_;
   std::vector<std::pair<std::string, double>> present_;  // of the variables that were counted on
 };
-
-// For a command that names a feature which is missing. checked: the result of its argument check.
-struct NeedsMissing {
-  bool has_no_result = false;  // what is made of the feature is missing too
-  int checked = 0;
-};
-NeedsMissing check_for_missing(Co& co, int checked);
 
 }  // namespace qt7
