@@ -21,9 +21,9 @@
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/macros.h"
 #include "qt7/gui/learn/pcd_line.h"
-#include "qt7/gui/learn/place_in_run.h"
-#include "qt7/gui/learn/place_of_turn.h"
 #include "qt7/gui/learn/tips_while_learning.h"
+#include "qt7/gui/learn/ways/place_in_run.h"
+#include "qt7/gui/learn/ways/way_here.h"
 #include "qt7/interpreter/commands/setting_commands.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/scan/append_buffer.h"
@@ -327,7 +327,8 @@ int do_pcd(pcd& p, LearnAction action, Interpret mode, int command, int32_t code
   const bool later = runs_later(p, mode);
   const int hits_before = all_hits();
   const bool waits = later && p.minor == op::kReportFeature && mode != Interpret::kNothing;
-  const PlaceOfTurn before(p);
+  const WayHere before(p);
+  if (action.buffer == InBuffer::kInsert && !before.may_be_learned()) return finish(p, kErrAborted);
   const Vec3 scales_before = scales_now();
   const int run = intp_pcd(p, waits ? Interpret::kCheck : mode);  // nothing is printed twice
   const int hits = p.type & kPointRecord ? all_hits() - hits_before : 0;

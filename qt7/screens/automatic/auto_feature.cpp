@@ -25,7 +25,6 @@
 #include "qt7/screens/automatic/auto_window.h"
 #include "qt7/screens/display/display_services.h"
 #include "qt7/screens/measure/hits.h"
-#include "qt7/screens/measure/ways_between_touches.h"
 #include "qt7/store/features/set_points.h"
 #include "qt7/store/measuring_context.h"
 
@@ -92,7 +91,6 @@ int auto_execok(bool with_moves) {
     PromptForDCC(!with_moves);  // the run asks, unless the operator has just been asked
     return hand_back_to_run();
   }
-  if (const int error = learn_way_out(false)) return autoerr_down(error);
   pcd& record = *AR.record;
   if (const int error = do_pcd(record, kLearnRecord,
                                with_moves ? Interpret::kRunOnMachineAndWait : Interpret::kRun,

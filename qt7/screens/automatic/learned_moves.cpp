@@ -19,7 +19,6 @@
 #include "qt7/screens/automatic/auto_window.h"
 #include "qt7/screens/display/display_services.h"
 #include "qt7/screens/measure/hits.h"
-#include "qt7/screens/measure/ways_between_touches.h"
 
 namespace qt7 {
 namespace {
@@ -81,7 +80,6 @@ int learn_place(bool touched) {
                   touched ? OnScreen::kUpdate : OnScreen::kTakePosition},
                  Interpret::kNothing);
   if (in_run()) return kOk;
-  if (const int error = learn_way_out(true)) return error;
   return learn({ValuesFrom::kVariables, InBuffer::kInsert, OnScreen::kUpdate},
                code == op::kMoveAll ? Interpret::kRunOnMachineAndWait : Interpret::kRun);
 }

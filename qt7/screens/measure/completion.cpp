@@ -15,6 +15,7 @@
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/learned_commands.h"
+#include "qt7/gui/learn/ways/ways_between_touches.h"
 #include "qt7/gui/macro/language/engine.h"
 #include "qt7/gui/toolkit/popups/popups.h"
 #include "qt7/interpreter/devices/file_table.h"
@@ -35,7 +36,6 @@
 #include "qt7/screens/measure/probe_compensation.h"
 #include "qt7/screens/measure/recognition_dialog.h"
 #include "qt7/screens/measure/sphere_on_machine.h"
-#include "qt7/screens/measure/ways_between_touches.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/program/program_set.h"
 

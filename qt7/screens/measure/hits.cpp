@@ -15,7 +15,6 @@
 #include "qt7/measure/machine_state.h"
 #include "qt7/screens/common/state_confirmation.h"
 #include "qt7/screens/measure/measure_screen.h"
-#include "qt7/screens/measure/ways_between_touches.h"
 #include "qt7/screens/measure/work_area.h"
 #include "qt7/store/features/set_points.h"
 
@@ -107,7 +106,6 @@ void meas_measresp() {
 }
 
 int learn_move_here() {
-  if (const int error = learn_way_out(true)) return error;
   pcd Dt;
   return do_pcd(Dt, kLearnMeasured, Interpret::kNothing, cmd::kMove, op::kMoveProbe, position());
 }

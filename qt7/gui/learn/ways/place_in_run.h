@@ -1,5 +1,6 @@
 // Where a run stands behind a learned command. The operator may have the probe elsewhere.
 #pragma once
+#include <cstdint>
 #include <optional>
 #include <vector>
 
@@ -17,6 +18,7 @@ struct PlaceInRun {
   std::optional<Vec3> scales;  // the probe's; none: nobody knows
   FeatureRec feature;          // beside which it stands,
   std::vector<SetPoint> hits;  // with its hits; none: it has gone away from there
+  int64_t when = 0;            // the operator had the probe there, as way_by_hand counts
 };
 
 // Of a node in the command buffer; null: in front of the buffer.
@@ -28,12 +30,6 @@ void note_place_in_run(const pcd& p, bool moved, const Vec3& way);
 void note_place_in_run(const Vec3& scales);  // of a move
 void keep_place_in_run();                    // the buffer is written, and will be empty
 void forget_place_in_run();
-
-// The highest place on the scales to which the operator has led the probe since a way was last
-// learned. The machine tells where it is while the window waits.
-void watch_height();
-double highest_by_hand();
-void forget_height_by_hand();
 
 Vec3 scales_now();
 // Whether the command turns wrist or table, and leaves the probe on the scales where it is.

@@ -1,6 +1,5 @@
-#include "qt7/gui/learn/place_in_run.h"
+#include "qt7/gui/learn/ways/place_in_run.h"
 
-#include <algorithm>
 #include <memory>
 #include <span>
 #include <utility>
@@ -11,6 +10,7 @@
 #include "qt7/geometry/tips/tip_offset.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/pcd_line.h"
+#include "qt7/gui/learn/ways/way_by_hand.h"
 #include "qt7/link/controller.h"
 #include "qt7/measure/features/feature_commands.h"
 #include "qt7/measure/machine_state.h"
@@ -20,13 +20,14 @@ namespace qt7 {
 namespace {
 
 PlaceInRun written;
-std::optional<double> by_hand;
 
-PlaceInRun at_move(const Vec3& scales) {
+PlaceInRun at_move(const std::optional<Vec3>& scales) {
   PlaceInRun place;
   place.scales = scales;
+  place.when = moment_of_hand();
   return place;
 }
+PlaceInRun nowhere() { return at_move(std::nullopt); }
 
 // Where it retracts from the last hit, unless the feature was left by then.
 PlaceInRun beside_feature(PlaceInRun place) {
@@ -50,13 +51,13 @@ bool calls_program(const pcd& p) {
 PlaceInRun place_after(const pcd& p, bool moved, const Vec3& way, PlaceInRun place) {
   const bool moves = p.servo & (option_bit::kMoves | option_bit::kMovesScanning);
   if (p.minor == op::kMoveRelative)
-    return moved && place.scales ? at_move(*place.scales + way) : PlaceInRun();
+    return moved && place.scales ? at_move(*place.scales + way) : nowhere();
   if (p.minor == op::kMoveProbe || (moved && moves && p.major == cmd::kMove))
     return at_move(scales_now());
-  if ((moves && p.major == cmd::kMove) || p.major == cmd::kManual || calls_program(p)) return {};
+  if ((moves && p.major == cmd::kMove) || p.major == cmd::kManual || calls_program(p))
+    return nowhere();
   if (p.minor == op::kDone && !place.scales) return beside_feature(std::move(place));
-  if (moves || (p.type & kAutomaticElement)) place.scales.reset(), place.hits.clear();
-  return place;
+  return moves || (p.type & kAutomaticElement) ? nowhere() : place;
 }
 
 void put_behind_current(PlaceInRun place) {
@@ -79,17 +80,7 @@ void note_place_in_run(const pcd& p, bool moved, const Vec3& way) {
 void note_place_in_run(const Vec3& scales) { put_behind_current(at_move(scales)); }
 
 void keep_place_in_run() { written = place_behind(buf_current()); }
-void forget_place_in_run() {
-  written = {};
-  forget_height_by_hand();
-}
-
-void watch_height() { by_hand = highest_by_hand(); }
-double highest_by_hand() {
-  const double height = scales_now()[2];
-  return std::max(by_hand.value_or(height), height);
-}
-void forget_height_by_hand() { by_hand.reset(); }
+void forget_place_in_run() { written = nowhere(); }
 
 Vec3 scales_now() { return Vec3(cv()->counter_xyz) - offset_in_force(cv()->tip.data.xyz); }
 

@@ -1,4 +1,4 @@
-#include "qt7/screens/measure/ways_between_touches.h"
+#include "qt7/gui/learn/ways/ways_between_touches.h"
 
 #include <algorithm>
 #include <cmath>
@@ -14,7 +14,9 @@
 #include "qt7/geometry/tips/tip_offset.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learned_commands.h"
-#include "qt7/gui/learn/place_in_run.h"
+#include "qt7/gui/learn/ways/place_in_run.h"
+#include "qt7/gui/learn/ways/touched_feature.h"
+#include "qt7/gui/learn/ways/way_by_hand.h"
 #include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
@@ -27,61 +29,6 @@
 
 namespace qt7 {
 namespace {
-
-// In machine coordinates.
-struct Touch {
-  MbNode* node = nullptr;
-  Vec3 ball = {}, direction = {};
-  Vec3 into_face = {};   // no hand pushes quite that way
-  bool follows = false;  // the touch before it, directly
-
-  Vec3 begin() const { return ball - vtalk.prehit * direction; }
-  Vec3 end() const { return ball - vtalk.retract * direction; }
-};
-
-// If it lies near one.
-Vec3 along_part_axis(const Vec3& direction) {
-  constexpr double kNear = 0.94;  // 20 degrees
-  Vec3 local, axis;
-  a_mach2part(direction.v, false, cv()->part_alignment, local.v);
-  const int largest = largest_component(local);
-  if (std::abs(local[largest]) < kNear) return direction;
-  axis[largest] = 1;
-  a_part2mach(axis.v, false, cv()->part_alignment, axis.v);
-  return axis;
-}
-
-struct TouchedFeature {
-  FeatureRec feature;
-  std::vector<Touch> touches;
-
-  Vec3 from_axis(const Vec3& place) const {
-    Vec3 way = place - Vec3(feature.xyz);
-    if (feature.id & kHasDirection) way = way - dot(way, feature.ijk) * Vec3(feature.ijk);
-    return way;
-  }
-  double radius_at(const Touch& touch) const {
-    return length(from_axis(touch.ball)) - probe_radius();
-  }
-  bool is_round() const {
-    const int32_t id = feature.id;
-    return (id & kHasPosition) && (id & (kHasSize | kHasAngle)) && !(id & kHasTwoSizes);
-  }
-  // A boss, shaft or ball.
-  bool stands_up() const {
-    return is_round() && !touches.empty() &&
-           dot(touches[0].direction, from_axis(touches[0].ball)) <= 0;
-  }
-  void find_faces() {
-    for (Touch& touch : touches) {
-      Vec3 normal = is_plane(feature.id) ? Vec3(feature.ijk)
-                    : is_round()         ? from_axis(touch.ball)
-                                         : along_part_axis(touch.direction);
-      if (normalise(normal)) normal = touch.direction;
-      touch.into_face = dot(normal, touch.direction) < 0 ? -normal : normal;
-    }
-  }
-};
 
 // Not one whose direction was left to the way there.
 bool read_touch(pcd& command, Touch& touch) {
@@ -121,6 +68,19 @@ Vec3 in_frame(const Vec3& place) {
   return local;
 }
 
+Places ball_in_hand(int64_t begin, int64_t end) {
+  const Vec3 offset = offset_in_force(cv()->tip.data.xyz);
+  Places places = way_by_hand(begin, end);
+  for (Vec3& place : places) place = place + offset;
+  return places;
+}
+
+double highest(const Places& places) {
+  double height = cv()->counter_xyz[2];
+  for (const Vec3& place : places) height = std::max(height, place[2]);
+  return height;
+}
+
 // The frame in which the way turns, and the places that tell on which side. A ball is gone round in
 // the plane of the way's ends; from one side to the other over the middle of all touches, for its
 // stem is elsewhere.
@@ -149,7 +109,6 @@ int place_frame_between(const Vec3& from, const Vec3& to, const TouchedFeature& 
   return kOk;
 }
 
-using Places = std::vector<Vec3>;
 using Way = Places(const Vec3& from, const Vec3& to, double radius, std::span<const Vec3> places);
 
 Places way_around(Way way, const TouchedFeature& round, const Vec3& from, const Vec3& to,
@@ -170,19 +129,6 @@ Places way_to_other_side(const TouchedFeature& round, const Vec3& from, const Ve
   return way;
 }
 
-// Whether the straight way leads through a face that was touched from the side where it begins.
-// Well above all touches the faces have ended; who goes round them keeps about their height.
-bool leaves_through(std::span<const Touch> touches, const Vec3& from, const Vec3& to) {
-  constexpr double kWellAbove_mm = 5;
-  double highest = -D_EP12;
-  for (const Touch& touch : touches) highest = std::max(highest, touch.ball[2]);
-  return std::min(from[2], to[2]) < highest + kWellAbove_mm &&
-         std::ranges::any_of(touches, [&](const Touch& touch) {
-           const auto depth = [&](const Vec3& at) { return dot(at - touch.ball, touch.into_face); };
-           return depth(from) <= 0 && depth(to) > 0;
-         });
-}
-
 // Over what was touched here and there, as high as the operator went. Empty where the straight way
 // is clear; none where no way is known.
 std::optional<Places> way_over(const Vec3& from, const Vec3& to, std::span<const Touch> here,
@@ -201,11 +147,39 @@ std::optional<Places> way_over(const Vec3& from, const Vec3& to, std::span<const
   return way;
 }
 
+void keep_corners(std::span<const Vec3> way, Places& corners) {
+  constexpr double kStraight_mm = 1;
+  if (way.size() < 3) return;
+  const Vec3 begin = way.front(), along = way.back() - begin;
+  const auto aside = [&](const Vec3& place) {
+    const double part = dot(place - begin, along) / std::max(dot(along, along), D_EN12);
+    return length(place - begin - std::clamp(part, 0.0, 1.0) * along);
+  };
+  const auto corner = std::ranges::max_element(way, {}, aside);
+  if (aside(*corner) <= kStraight_mm) return;
+  const std::size_t at = corner - way.begin();
+  keep_corners(way.first(at + 1), corners);
+  corners.push_back(*corner);
+  keep_corners(way.subspan(at), corners);
+}
+
+// As the operator went; none where that wasn't seen.
+std::optional<Places> way_of_hand(const Vec3& from, const Vec3& to, std::span<const Touch> here,
+                                  std::span<const Touch> there, Places hand) {
+  hand.insert(hand.begin(), from), hand.push_back(to);
+  Places way;
+  keep_corners(hand, way);
+  if (way.empty() || leaves_through(here, from, way.front()) ||
+      leaves_through(there, to, way.back()))
+    return std::nullopt;
+  return way;
+}
+
 // Away from the feature beside which a run stands. The touches of a boss don't tell how high it is,
 // so only a move that was learned leads over it.
 std::optional<Places> way_from(const TouchedFeature& last, Vec3 from, const Vec3& to, bool is_move,
                                std::span<const Touch> there, double height) {
-  std::span<const Touch> here = last.touches;
+  std::span<const Touch> here = last.walls;
   Places way;
   const bool lies_beside = length(last.from_axis(to)) >= length(last.from_axis(from));
   if (last.stands_up() && lies_beside && !is_move && leaves_through(here, from, to)) {
@@ -224,7 +198,7 @@ std::optional<Places> way_to_feature(const TouchedFeature& feature, const Vec3& 
                                      const TouchedFeature& last, double height) {
   const Vec3 to = feature.touches[0].begin();
   const bool goes_around = feature.stands_up();
-  const auto there = goes_around ? std::span<const Touch>() : feature.touches;
+  const auto there = goes_around ? std::span<const Touch>() : feature.walls;
   auto way = way_from(last, from, to, false, there, height);
   if (!way || !goes_around) return way;
   Places above;
@@ -237,18 +211,11 @@ std::optional<Places> way_to_feature(const TouchedFeature& feature, const Vec3& 
   return way;
 }
 
-Vec3 in_program(Vec3 place) {
-  a_mach2part(place.v, true, cv()->part_alignment, place.v);
-  for (double& value : place.v) UserAxis(kLength, value);
-  return place;
-}
-
 int learn_move(MbNode& before, const Vec3& corner) {
-  const Vec3 place = in_program(corner);
   buf_mark_node(before);
   pcd Dt;
   return do_pcd(Dt, {ValuesFrom::kMeasured, InBuffer::kInsertBeforeMark}, Interpret::kNothing,
-                cmd::kMove, op::kMoveProbe, {{}, {place.v, place.v + 3}});
+                cmd::kMove, op::kMoveProbe, place_of_move(corner));
 }
 
 // The move that was learned in front of the first touch, or of the feature.
@@ -274,34 +241,22 @@ bool read_move_before(const Touch& first, Vec3& place) {
   return true;
 }
 
-TouchedFeature last_feature(const PlaceInRun& place) {
-  TouchedFeature last{place.feature, {}};
-  for (const SetPoint& hit : place.hits)
-    last.touches.push_back({.ball = hit.xyz, .direction = hit.ijk});
-  last.find_faces();
-  return last;
-}
-
 }  // namespace
 
-int learn_way_out(bool is_move) {
-  const PlaceInRun start = place_behind(buf_current());
-  const Vec3 offset = offset_in_force(cv()->tip.data.xyz);
-  const double height = highest_by_hand() + offset[2];
-  forget_height_by_hand();
-  if (!start.scales || start.hits.empty()) return kOk;
-  const Vec3 from = *start.scales + offset, to = cv()->counter_xyz;
-  const auto way = way_from(last_feature(start), from, to, is_move, {}, height);
-  for (const Vec3& corner : way.value_or(Places())) {
-    const Vec3 place = in_program(corner);
-    pcd move;
-    if (const int error = to_pcd(move, ValuesFrom::kMeasured, cmd::kMove, op::kMoveProbe,
-                                 {{}, {place.v, place.v + 3}}))
-      return error;
-    if (const int error = buf_insert(move, st_put(), kBufWayHere)) return error;
-    note_place_in_run(corner - offset);
-  }
-  return kOk;
+LearnedValues place_of_move(Vec3 ball) {
+  a_mach2part(ball.v, true, cv()->part_alignment, ball.v);
+  for (double& value : ball.v) UserAxis(kLength, value);
+  return {{}, {ball.v, ball.v + 3}};
+}
+
+std::optional<std::vector<Vec3>> way_out(const PlaceInRun& start, bool is_move) {
+  const Vec3 from = *start.scales + offset_in_force(cv()->tip.data.xyz), to = cv()->counter_xyz;
+  TouchedFeature last = last_feature(start);
+  Places hand = ball_in_hand(start.when, moment_of_hand());
+  const double height = highest(hand);
+  last.leave(from, hand);
+  auto way = way_from(last, from, to, is_move, {}, height);
+  return way ? way : way_of_hand(from, to, last.walls, {}, hand);
 }
 
 int learn_ways_between_touches(bool& all_known) {
@@ -309,9 +264,6 @@ int learn_ways_between_touches(bool& all_known) {
   TouchedFeature feature{CurFeat, {}};
   const std::vector<Touch>& touches = feature.touches;
   if (const int error = read_touches(feature.touches)) return error;
-  const Vec3 offset = offset_in_force(cv()->tip.data.xyz);
-  const double height = highest_by_hand() + offset[2];
-  forget_height_by_hand();
   if (touches.empty()) return kOk;
   feature.find_faces();
 
@@ -322,13 +274,22 @@ int learn_ways_between_touches(bool& all_known) {
     return int{kOk};
   };
 
-  const PlaceInRun& start = place_behind(touches[0].node->prev);
-  Vec3 from = start.scales.value_or(Vec3()) + offset;
+  const PlaceInRun start = place_behind(touches[0].node->prev);
+  const double height = highest(ball_in_hand(start.when, moment_of_hand()));
+  Vec3 from = start.scales.value_or(Vec3()) + offset_in_force(cv()->tip.data.xyz);
   if (start.scales || read_move_before(touches[0], from)) {
-    const TouchedFeature last = last_feature(start);
+    const Vec3 to = touches[0].begin();
+    TouchedFeature last = last_feature(start);
+    Places hand;
+    if (start.scales) hand = ball_in_hand(start.when, place_behind(touches[0].node).when);
+    last.leave(from, hand);
+    std::ranges::reverse(hand);
+    feature.leave(to, hand);
+    std::ranges::reverse(hand);
     std::optional<Places> way;
     if (last.touches.empty()) way = way_to_feature(feature, from, last, from[2]);  // of a move
     if (!way) way = way_to_feature(feature, from, last, height);
+    if (!way) way = way_of_hand(from, to, last.walls, feature.walls, hand);
     if (const int error = learn(touches[0], way)) return error;
   }
   for (std::size_t i = 1; i < touches.size(); ++i) {

@@ -1,0 +1,129 @@
+#include "qt7/gui/learn/ways/touched_feature.h"
+
+#include <algorithm>
+#include <cmath>
+#include <ranges>
+#include <utility>
+
+#include "qt7/geometry/feature_frame.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
+#include "qt7/measure/machine.h"
+#include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/feature_ids.h"
+
+namespace qt7 {
+namespace {
+
+constexpr double kBentProbe_mm = 3;  // so far into a wall the ball can seem to stand
+
+// If it lies near one.
+Vec3 along_part_axis(const Vec3& direction) {
+  constexpr double kNear = 0.94;  // 20 degrees
+  Vec3 local, axis;
+  a_mach2part(direction.v, false, cv()->part_alignment, local.v);
+  const int largest = largest_component(local);
+  if (std::abs(local[largest]) < kNear) return direction;
+  axis[largest] = 1;
+  a_part2mach(axis.v, false, cv()->part_alignment, axis.v);
+  return axis;
+}
+
+// The hand may have come back for another look.
+template <typename Here>
+void erase_until_last(Places& way, Here is_here) {
+  way.erase(way.begin(), std::find_if(way.rbegin(), way.rend(), is_here).base());
+}
+
+}  // namespace
+
+Vec3 TouchedFeature::from_axis(const Vec3& place) const {
+  Vec3 way = place - Vec3(feature.xyz);
+  if (feature.id & kHasDirection) way = way - dot(way, feature.ijk) * Vec3(feature.ijk);
+  return way;
+}
+
+double TouchedFeature::radius_at(const Touch& touch) const {
+  return length(from_axis(touch.ball)) - probe_radius();
+}
+
+bool TouchedFeature::is_round() const { return has_size() && !(feature.id & kHasTwoSizes); }
+bool TouchedFeature::stands_up() const { return is_round() && !is_touched_from_inside(); }
+
+bool TouchedFeature::has_size() const {
+  return (feature.id & kHasPosition) && (feature.id & (kHasSize | kHasAngle));
+}
+bool TouchedFeature::is_touched_from_inside() const {
+  return touches.empty() || dot(touches[0].direction, from_axis(touches[0].ball)) > 0;
+}
+
+void TouchedFeature::find_faces() {
+  for (Touch& touch : touches) {
+    Vec3 normal = is_plane(feature.id) ? Vec3(feature.ijk)
+                  : is_round()         ? from_axis(touch.ball)
+                                       : along_part_axis(touch.direction);
+    if (normalise(normal)) normal = touch.direction;
+    touch.into_face = dot(normal, touch.direction) < 0 ? -normal : normal;
+  }
+  walls = touches;
+}
+
+void TouchedFeature::leave(const Vec3& from, Places& way) {
+  if (leave_along_axis(from, way)) return;
+  erase_until_last(way, [&](const Vec3& place) { return length(place - from) <= vtalk.retract; });
+  const double near = vtalk.retract + kBentProbe_mm;
+  const auto away = [&](const Vec3& place) { return length(place - from) > near; };
+  way.erase(way.begin(), std::ranges::find_if(way, away));
+}
+
+bool TouchedFeature::leave_along_axis(const Vec3& from, Places& way) {
+  constexpr double kOut_mm = 1;
+  if (touches.empty() || !has_size() || !(feature.id & kHasDirection) || !is_touched_from_inside())
+    return false;
+  std::vector<Touch> all_round = touches;
+  for (Touch touch : touches) {
+    touch.ball = touch.ball - 2.0 * from_axis(touch.ball);
+    touch.into_face = -touch.into_face;
+    all_round.push_back(touch);
+  }
+  const auto is_beside = [&](const Vec3& place) {
+    return std::ranges::any_of(
+        all_round, [&](const Touch& wall) { return wall.depth(place) > kBentProbe_mm; });
+  };
+  const Vec3 axis = feature.ijk;
+  const auto level = [&](const Vec3& place) { return dot(place - from, axis); };
+  const auto [lowest, highest] = std::ranges::minmax(
+      touches | std::views::transform([&](const Touch& touch) { return level(touch.ball); }));
+  const auto side = [&](const Vec3& place) {  // 0: among the touches
+    return (level(place) > highest + kOut_mm) - (level(place) < lowest - kOut_mm);
+  };
+  erase_until_last(way, [&](const Vec3& place) { return !side(place) && !is_beside(place); });
+
+  const auto beside = std::ranges::find_if(way, is_beside);
+  if (beside == way.begin() || beside == way.end()) return false;
+  Vec3& last = beside[-1];
+  const int out = side(last);
+  last = from + out * std::max(out * level(last), out * level(*beside)) * axis;
+  way.erase(way.begin(), beside - 1);
+  walls = std::move(all_round);
+  return true;
+}
+
+TouchedFeature last_feature(const PlaceInRun& place) {
+  TouchedFeature last{place.feature, {}};
+  for (const SetPoint& hit : place.hits)
+    last.touches.push_back({.ball = hit.xyz, .direction = hit.ijk});
+  last.find_faces();
+  return last;
+}
+
+bool leaves_through(std::span<const Touch> touches, const Vec3& from, const Vec3& to) {
+  constexpr double kWellAbove_mm = 5;
+  double highest = -D_EP12;
+  for (const Touch& touch : touches) highest = std::max(highest, touch.ball[2]);
+  return std::min(from[2], to[2]) < highest + kWellAbove_mm &&
+         std::ranges::any_of(touches, [&](const Touch& touch) {
+           return touch.depth(from) <= 0 && touch.depth(to) > 0;
+         });
+}
+
+}  // namespace qt7

@@ -1,0 +1,34 @@
+#include "qt7/gui/learn/ways/way_by_hand.h"
+
+#include <deque>
+
+#include "qt7/gui/learn/ways/place_in_run.h"
+
+namespace qt7 {
+namespace {
+
+struct {
+  std::deque<Vec3> places;
+  int64_t forgotten = 0;  // of the first ones
+} seen;
+
+}  // namespace
+
+void watch_hand() {
+  constexpr double kApart_mm = 0.5;
+  constexpr std::size_t kMost = 20000;
+  const Vec3 place = scales_now();
+  if (!seen.places.empty() && length(place - seen.places.back()) < kApart_mm) return;
+  seen.places.push_back(place);
+  if (seen.places.size() > kMost) seen.places.pop_front(), ++seen.forgotten;
+}
+
+int64_t moment_of_hand() { return seen.forgotten + std::ssize(seen.places); }
+
+std::vector<Vec3> way_by_hand(int64_t begin, int64_t end) {
+  if (begin < seen.forgotten || end > moment_of_hand() || begin > end) return {};
+  const auto first = seen.places.begin() - seen.forgotten;
+  return {first + begin, first + end};
+}
+
+}  // namespace qt7

@@ -1,0 +1,88 @@
+#include "qt7/gui/learn/ways/way_here.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/language/database_records.h"
+#include "qt7/foundation/language/lang_texts.h"
+#include "qt7/foundation/language/option_bits.h"
+#include "qt7/foundation/operator.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/gui/learn/command_buffer.h"
+#include "qt7/gui/learn/ways/place_in_run.h"
+#include "qt7/gui/learn/ways/ways_between_touches.h"
+#include "qt7/ipc/segments/status_segment.h"
+#include "qt7/link/controller.h"
+#include "qt7/measure/machine_state.h"
+#include "qt7/store/features/set_points.h"
+
+namespace qt7 {
+namespace {
+
+constexpr double kSamePlace_mm = 1;
+
+// Not a distance, which counts from where the run stands, nor a touch.
+bool moves_from_here(const pcd& p) {
+  constexpr uint8_t kMoves = option_bit::kMoves | option_bit::kMovesScanning;
+  return p.minor == op::kMoveProbe || (p.type & kAutomaticElement) ||
+         ((p.servo & kMoves) && p.minor != op::kMoveRelative && p.minor != op::kMeasure);
+}
+
+}  // namespace
+
+WayHere::WayHere(const pcd& p) {
+  const bool turns = turns_in_place(p);
+  if (!(turns || moves_from_here(p)) || without_controller() || CanDoDCC('X') != 0 || WriteManual())
+    return;
+  counts_ = true;
+  ball_ = cv()->counter_xyz;
+  scales_ = scales_now();
+  wrist_[0] = cv()->counter_a;
+  wrist_[1] = cv()->counter_b;
+  table_ = cv()->table_angle;
+  const PlaceInRun& start = place_behind(buf_current());
+  const bool beside_feature = start.scales && !start.hits.empty();
+  if (beside_feature) out_ = way_out(start, turns || p.major == cmd::kMove);
+  const double away = start.scales ? length(*start.scales - scales_) : D_EP12;
+  // Who has shown the machine a feature has the probe at its wall.
+  const bool was_shown = (p.type & kAutomaticElement) && PointsRequested > 0;
+  went_away_ = turns ? away > kSamePlace_mm
+                     : beside_feature && !was_shown && away > vtalk.retract + kSamePlace_mm;
+}
+
+bool WayHere::may_be_learned() const {
+  constexpr int kStraightText = 1637, kLearnItText = 1638;
+  return out_ || the_operator().MsgeConfirm("MOVES", GetTextPtr(kText20, kStraightText) + "\n\n" +
+                                                         GetTextPtr(kText20, kLearnItText));
+}
+
+bool WayHere::has_turned() const {
+  constexpr double kSameAngle_deg = 1;
+  const auto same_angle = [](double a, double b) { return std::abs(a - b) < kSameAngle_deg; };
+  const bool wrist_turned =
+      CanDoDCC('W') == 0 && !std::equal(wrist_, wrist_ + 2, cv()->tip.data.wrist, same_angle);
+  return wrist_turned || table_ != cv()->table_angle;
+}
+
+int WayHere::learn_move(const Vec3& ball, int32_t state, uint32_t extra) const {
+  pcd move;
+  if (const int bad =
+          to_pcd(move, ValuesFrom::kMeasured, cmd::kMove, op::kMoveProbe, place_of_move(ball)))
+    return bad;
+  if (const int bad = buf_insert(move, state, extra)) return bad;
+  note_place_in_run(ball - (ball_ - scales_));
+  return kOk;
+}
+
+int WayHere::learn(const pcd& p, int32_t state) const {
+  const bool turns = turns_in_place(p);
+  if (!counts_ || (turns && !(went_away_ && has_turned()))) return kOk;
+  for (const Vec3& corner : out_.value_or(std::vector<Vec3>()))
+    if (const int bad = learn_move(corner, state, kBufWayHere)) return bad;
+  const bool leads_here = p.major == cmd::kMove && length(scales_now() - scales_) <= kSamePlace_mm;
+  if (!went_away_ || (!turns && leads_here)) return kOk;
+  return learn_move(ball_, state, turns ? 0u : +kBufWayHere);
+}
+
+}  // namespace qt7

@@ -1,0 +1,34 @@
+// A run begins a command where the operator did: the way on which he has driven the probe there
+// since the last learned command is learned in front of it.
+#pragma once
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "qt7/geometry/vector_matrix.h"
+#include "qt7/gui/learn/pcd.h"
+
+namespace qt7 {
+
+// How the machine stands before a command that is to be learned.
+class WayHere {
+ public:
+  explicit WayHere(const pcd& p);
+  // Asks where a run would go through what was touched.
+  bool may_be_learned() const;
+  // Once it has run; state: the machine's before it.
+  [[nodiscard]] int learn(const pcd& p, int32_t state) const;
+
+ private:
+  [[nodiscard]] int learn_move(const Vec3& ball, int32_t state, uint32_t extra) const;
+  bool has_turned() const;
+
+  bool counts_ = false;  // whether a run begins the command at its place
+  std::optional<std::vector<Vec3>> out_ = std::vector<Vec3>();  // of the last feature
+  Vec3 ball_, scales_;
+  bool went_away_ = false;  // from where the run stands
+  double wrist_[2] = {};
+  double table_ = 0;
+};
+
+}  // namespace qt7

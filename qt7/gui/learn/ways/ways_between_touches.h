@@ -1,0 +1,24 @@
+// A run goes straight from place to place, but the hand that has learned them went around.
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "qt7/geometry/vector_matrix.h"
+#include "qt7/gui/learn/learned_commands.h"
+#include "qt7/gui/learn/ways/place_in_run.h"
+
+namespace qt7 {
+
+// Moves around the boss, shaft or ball that has just been measured, or over other faces, wherever
+// the straight way to the first touch, or from one to the next, leads through what was touched;
+// else as the operator went. Where he has learned moves, they are left to him. all_known: false
+// when nothing tells how to get past.
+[[nodiscard]] int learn_ways_between_touches(bool& all_known);
+
+// Likewise from the feature beside which a run stands to where the probe is now. In machine
+// coordinates, of the ball; none where no way is known.
+std::optional<std::vector<Vec3>> way_out(const PlaceInRun& start, bool is_move);
+
+LearnedValues place_of_move(Vec3 ball);
+
+}  // namespace qt7

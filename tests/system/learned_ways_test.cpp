@@ -1,0 +1,270 @@
+// Where a run goes between what was measured by hand, and from there on.
+#include "tests/support/pictures.h"
+#include "tests/system/learn_sitting.h"
+
+namespace qt7::test {
+namespace {
+
+using testing::AllOf;
+using testing::HasSubstr;
+
+const std::vector<std::string> kBore = {"50 40 -5  1 0 0", "50 40 -5  0 1 0", "50 40 -5  -1 0 0",
+                                        "50 40 -5  0 -1 0"};
+// Bores in its front, back and top, and a boss between those in front.
+constexpr const char* kBlock =
+    "block 0 0 -50  200 100 0\ncut cylinder 50 -1 -12  0 1 0  8 25\n"
+    "cut cylinder 130 -1 -12  0 1 0  8 25\ncut cylinder 50 101 -12  0 -1 0  8 25\n"
+    "cut cylinder 50 50 1  0 0 -1  8 25\ncut cylinder 150 50 1  0 0 -1  8 25\n"
+    "cylinder 90 0 -12  0 -1 0  8 15\n";
+const Places kFront = {"50 8 -12  1 0 0", "50 8 -12  0 0 1", "50 8 -12  -1 0 0",
+                       "50 8 -12  0 0 -1"},
+             kTop = {"150 50 -8  1 0 0", "150 50 -8  0 1 0", "150 50 -8  -1 0 0",
+                     "150 50 -8  0 -1 0"};
+
+class LearnedWays : public LearnSitting {
+ protected:
+  void measure_by_hand(const std::string& macro, const std::string& part = kPlate) {
+    set_setting(setting::kDccMode, 0);
+    write_macro("LEARN.MAC", macro);
+    learn_at_machine(part);
+    await_hits(0);
+  }
+  std::string learned() { return std::regex_replace(end_learning(), std::regex("([;,]) "), "$1"); }
+  void jog_along(const Places& way) {
+    for (const std::string& place : way) jog(place);
+  }
+};
+
+// As the joystick has, also when a touch lies on the opposite side.
+TEST_F(LearnedWays, ARunGoesAroundWhatWasTouchedFromOutside) {
+  measure_by_hand(
+      "MOVE/CONFIRM; NEVER, NEVER\nA = MACRO/CIRCLE;\nB = MACRO/CYLINDER;\nC = MACRO/SPHERE;\n",
+      "plane 0 0 0  0 0 1\ncylinder 50 40 0  0 0 1  10 30\nsphere 120 40 40 12\n"
+      "cylinder 120 40 0  0 0 1  4 30\n");
+  const Places boss = {"80 40 10  -1 0 0", "50 70 10  0 -1 0", "20 40 10  1 0 0",
+                       "50 10 10  0 1 0"};
+  const struct {
+    const char* above;
+    Places touches;
+  } features[] = {{"50 40 50", boss},
+                  {"80 40 40",
+                   {boss[0], boss[2], boss[1], boss[3], "80 40 20  -1 0 0", "50 10 20  0 1 0",
+                    "20 40 20  1 0 0", "50 70 20  0 -1 0"}},
+                  {"120 40 70",
+                   {"120 40 70  0 0 -1", "150 40 40  -1 0 0", "90 40 40  1 0 0",
+                    "120 70 40  0 -1 0", "120 10 40  0 1 0"}}};
+  for (const auto& [above, touches] : features) {
+    if (&touches != &features[0].touches) await_hits(0);
+    at_machine("jog " + std::string(above) + "\n");
+    at_machine("print\n");
+    await_hits(0), await_hits(0);
+    touch_all(touches);
+    press("MEAS_OK");
+  }
+  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,40,50\nMOVE/PROBE;64.54,40,50\n"
+                                   "MEASURE/;62,40,10,-1,0,0\nMOVE/PROBE;62.592,47.27,10\n"
+                                   "MOVE/PROBE;57.27,52.592,10\nMEASURE/;50,52,10,0,-1,0\n"));
+  run_with("FILE/WRITE; SCREEN, \"%.2f %.2f %.2f.\", A.D, B.D, C.D\n");
+  await_text("20.00 20.00 24.00.");
+}
+
+// Straight from each to the next it would go through one of them.
+TEST_F(LearnedWays, ARunFindsItsWayFromOneFeatureToTheNext) {
+  leans = true;
+  measure_by_hand(
+      "MOVE/CONFIRM; NEVER, NEVER\nA = MACRO/CIRCLE;\nB = MACRO/CIRCLE;\nC = MACRO/CIRCLE;\n"
+      "D = MACRO/CIRCLE;\nE = MACRO/POINT;\nF = MACRO/POINT;\n",
+      "plane 0 0 0  0 0 1\ncylinder 50 40 0  0 0 1  10 30\ncylinder 50 110 0  0 0 1  10 30\n"
+      "bore 120 40 0  0 0 -1  10  25\nbore 120 110 0  0 0 -1  10  25\n"
+      "block 200 50 0  210 100 30\n");
+  const Places features[] = {
+      {"80 40 10  -1 0 0", "50 70 10  0 -1 0", "20 40 10  1 0 0", "50 10 10  0 1 0"},
+      {"50 140 10  0 -1 0", "80 110 10  -1 0 0", "50 80 10  0 1 0", "20 110 10  1 0 0"},
+      {"120 40 -5  1 0 0", "120 40 -5  0 1 0", "120 40 -5  -1 0 0", "120 40 -5  0 -1 0"},
+      {"120 110 -5  1 0 0", "120 110 -5  0 1 0", "120 110 -5  -1 0 0", "120 110 -5  0 -1 0"},
+      {"180 75 10  1 0 0"},
+      {"230 75 10  -1 0 0"}};
+  for (const Places& touches : features) {
+    if (&touches != features) await_hits(0);
+    if (touches[0].starts_with("120")) jog("120 75 20");
+    if (touches[0].starts_with("230")) jog("205 75 50");
+    if (touches.size() == 1 && touches[0].starts_with("180")) {
+      at_machine("jog 180 75 50\n");
+      at_machine("print\n");
+      await_hits(0), await_hits(0);
+    }
+    touch_all(touches);
+    press("MEAS_OK");
+  }
+  end_learning();
+  tell_machine("jog 120 20 40\n");
+  run_with("FILE/WRITE; SCREEN, \"%.1f %.1f %.1f %.1f %.1f.\", A.D, B.D, C.D, D.D, F.X - E.X\n");
+  await_text("20.0 20.0 20.0 20.0 10.0.");
+}
+
+// Over the boss that stands between the two bores. A move was learned for its height.
+TEST_F(LearnedWays, ARunGoesAsHighAsTheOperatorWentFromOneFeatureToTheNext) {
+  measure_by_hand(
+      "MOVE/CONFIRM; NEVER, NEVER\nA = MACRO/CIRCLE;\nB = MACRO/CIRCLE;\n",
+      std::string(kPlate) + "bore 130 40 0  0 0 -1  8  25\ncylinder 90 40 0  0 0 1  10 30\n");
+  jog("20 20 20");
+  at_machine("print\n");
+  await_hits(0), await_hits(0);
+  jog("20 20 80");
+  touch_all(kBore);
+  press("MEAS_OK");
+  await_hits(0);
+  jog("90 40 45");
+  touch_all({"130 40 -5  1 0 0", "130 40 -5  0 1 0", "130 40 -5  -1 0 0", "130 40 -5  0 -1 0"});
+  press("MEAS_OK");
+  end_learning();
+  tell_machine("jog 50 40 20\n");
+  run_with("FILE/WRITE; SCREEN, \"%.2f %.2f.\", A.D, B.D\n");
+  await_text("20.00 16.00.");
+}
+
+TEST_F(LearnedWays, WhoseRunWouldGoThroughTheWallOfABoreIsAskedForMovesScreenshot) {
+  measure_by_hand("MOVE/CONFIRM; NEVER, NEVER\nA = MACRO/CIRCLE;\nB = MACRO/CIRCLE;\n",
+                  std::string(kPlate) + "bore 100 40 0  0 0 -1  10  25\n");
+  touch_all(kBore);
+  press("MEAS_OK");
+  await_hits(0);
+  const Places next = {"100 40 -5  1 0 0", "100 40 -5  0 1 0", "100 40 -5  -1 0 0"};
+  touch_all(next);
+  at_machine("done\n");
+  await("msge_manage", "through what was touched before");
+  picture("no-way");
+  press("msgeAUX");
+  await_hits(0);
+  for (const char* place : {"50 40 20", "100 40 20"}) {
+    at_machine("jog " + std::string(place) + "\n");
+    at_machine("print\n");
+    await("measure"), await("measure");
+  }
+  touch_all(next);
+  at_machine("done\n");
+  await_sight("measFORM", false);
+  EXPECT_THAT(learned(), HasSubstr("B = GEOM/CIRCLE;XY_PLANE\nMOVE/PROBE;50,40,20\n"
+                                   "MOVE/PROBE;100,40,20\nMEASURE/;108,40,-5,1,0,0\n"));
+}
+
+// The probe stands there, and the next feature is measured from there.
+TEST_F(LearnedWays, TheWayToAFeatureStaysWhenItsHitsAreThrownAway) {
+  measure_by_hand("HOLE = MACRO/CIRCLE;\n");
+  const auto learn_move = [this](const char* place) {
+    at_machine("jog " + std::string(place) + "\n");
+    at_machine("print\n");
+    await("measure"), await("measure");
+  };
+  learn_move("20 20 20");
+  press("MEAS_RESET");
+  await("msg_manage");
+  press("msgOK");
+  await_hits(0);
+  press("MEAS_MOVE");
+  await("move_manage");
+  jog("50 40 20");
+  press("autoOK");
+  await_hits(0);
+  touch_all({kBore[0]});
+  learn_move("50 40 -5");
+  press("MEAS_ESC");
+  await("msg_manage");
+  press("msgOK");
+  await_sight("measFORM", false);
+  EXPECT_THAT(learned(), HasSubstr("3\nMOVE/PROBE;20,20,20\nMOVE/PROBE;50,40,20\nENDOF"));
+}
+
+// A tip that points sideways gets into bores that no way from above leads to.
+TEST_F(LearnedWays, ARunGoesAsTheOperatorWentWhereNoOtherWayIsKnown) {
+  measure_by_hand(
+      "MOVE/CONFIRM; NEVER, NEVER\nA = MACRO/CIRCLE; ZX_PLANE\nB = MACRO/CIRCLE; ZX_PLANE\n"
+      "C = MACRO/CIRCLE;\nD = MACRO/CIRCLE; ZX_PLANE\nE = MACRO/POINT;\nF = MACRO/POINT;\n",
+      kBlock);
+  const struct {
+    Places way, touches;
+  } features[] = {
+      {{"50 -20 -12"}, kFront},
+      {{"50 -20 -12", "50 -40 -12", "130 -40 -12"},
+       {"130 8 -12  1 0 0", "130 8 -12  0 0 1", "130 8 -12  -1 0 0", "130 8 -12  0 0 -1"}},
+      {{"130 -20 -12", "130 -20 40", "150 50 40"}, kTop},
+      {{"150 50 40", "50 130 40", "50 130 -12"},
+       {"50 92 -12  1 0 0", "50 92 -12  0 0 1", "50 92 -12  -1 0 0", "50 92 -12  0 0 -1"}},
+      {{"50 130 -12", "190 130 -12"}, {"190 110 -12  0 -1 0"}},
+      {{"190 120 -12", "230 120 -12", "230 50 -12"}, {"210 50 -12  -1 0 0"}}};
+  for (const auto& [way, touches] : features) {
+    if (&touches != &features[0].touches) await_hits(0);
+    jog_along(way);
+    touch_all(touches);
+    press("MEAS_OK");
+  }
+  EXPECT_THAT(learned(), HasSubstr("B = GEOM/CIRCLE;ZX_PLANE\nMOVE/PROBE;50,-40,-15.46\n"
+                                   "MOVE/PROBE;133.46,-40,-12\nMEASURE/;136,8,-12,1,0,0\n"));
+  tell_machine("jog 50 -20 -12\n");
+  run_with("FILE/WRITE; SCREEN, \"%.1f %.1f %.1f %.1f %.1f.\", A.D, B.D, C.D, D.D, F.X\n");
+  await_text("16.0 16.0 16.0 16.0 200.0.");
+}
+
+TEST_F(LearnedWays, ARunLeavesABoreBeforeItMovesOrTurnsScreenshot) {
+  set_setting(setting::kMotorWrist, 1);
+  measure_by_hand(
+      "MOVE/CONFIRM; NEVER, NEVER\nA = MACRO/CIRCLE; ZX_PLANE\nB = MACRO/CIRCLE;\n"
+      "C = MACRO/CIRCLE; ZX_PLANE\n",
+      kBlock);
+  jog("50 -20 -12");
+  touch_all(kFront);
+  press("MEAS_OK");
+  await_hits(0);
+  jog_along({"50 -20 -12", "50 -20 40", "100 50 40"});
+  at_machine("print\n");
+  await_hits(0), await_hits(0);
+  touch_all(kTop);
+  press("MEAS_OK");
+  await_hits(0);
+  jog_along({"150 50 40", "50 -20 40", "50 -20 -12"});
+  touch_all(kFront);
+  press("MEAS_OK");
+  await_sight("measFORM", false);
+  jog("100 20 30");  // nobody can have gone there like that
+  key_in("MOVE/WRIST; 15, 30");
+  await("msge_manage", "A run would go straight here");
+  picture("straight-out");
+  press("msgeESC");
+  await("arg_popup");
+  picture("again");
+  jog_along({"50 8 -12", "50 -20 -12", "50 -20 30", "100 20 30"});
+  press("argOK");
+  await("keyboard", "OK");
+  EXPECT_THAT(learned(), HasSubstr("DONE/;\nMOVE/PROBE;50,-20,-15.46\nMOVE/PROBE;50,-20,30\n"
+                                   "MOVE/PROBE;100,20,30\nMOVE/WRIST;15,30\n"));
+  tell_machine("jog 50 -20 -12\n");
+  run_with("FILE/WRITE; SCREEN, \"%.1f %.1f %.1f.\", A.D, B.D, C.D\n");
+  await_text("16.0 16.0 16.0.");
+}
+
+TEST_F(LearnedWays, TheMachineMeasuresFromWhereTheOperatorHasBroughtIt) {
+  learn_at_machine(kBlock);
+  choose(kMeasuring, "ME_CIRCLE", "autoESC");
+  await("point_manage");
+  press("autoAUTOOFF");
+  await_hits(0);
+  jog("150 50 20");
+  touch_all(kTop);
+  press("MEAS_OK");
+  await("res_entry");
+  press("resOK");
+  await_sight("resOK", false);
+  jog("150 50 30");
+  key_in("B = GEOM/CIRCLE; XY_PLANE, INNER, 4, 50, 50, -8, 16");
+  await("exec_manage");
+  press("autoEXEC");
+  await("keyboard", "OK");
+  learn("DONE/;");
+  jog("50 50 30");
+  learn("MOVE/PROBE; 60, 60, 20");
+  EXPECT_THAT(learned(), AllOf(HasSubstr("SCREEN\nMOVE/PROBE;150,50,30\nB = GEOM/CIRCLE;"),
+                               HasSubstr("MOVE/PROBE;50,50,30\nMOVE/PROBE;60,60,20\n")));
+}
+
+}  // namespace
+}  // namespace qt7::test
