@@ -30,6 +30,18 @@ class LearnedWays : public LearnSitting {
     await_hits(0);
   }
   std::string learned() { return std::regex_replace(end_learning(), std::regex("([;,]) "), "$1"); }
+  void measure_circle(const Places& touches) {
+    has_keyboard = false;
+    choose(kMeasuring, "ME_CIRCLE", "autoESC");
+    await("point_manage");
+    press("autoAUTOOFF");
+    await_hits(0);
+    touch_all(touches);
+    press("MEAS_OK");
+    await("res_entry");
+    press("resOK");
+    await_sight("resOK", false);
+  }
   void jog_along(const Places& way) {
     for (const std::string& place : way) jog(place);
   }
@@ -244,16 +256,8 @@ TEST_F(LearnedWays, ARunLeavesABoreBeforeItMovesOrTurnsScreenshot) {
 
 TEST_F(LearnedWays, TheMachineMeasuresFromWhereTheOperatorHasBroughtIt) {
   learn_at_machine(kBlock);
-  choose(kMeasuring, "ME_CIRCLE", "autoESC");
-  await("point_manage");
-  press("autoAUTOOFF");
-  await_hits(0);
   jog("150 50 20");
-  touch_all(kTop);
-  press("MEAS_OK");
-  await("res_entry");
-  press("resOK");
-  await_sight("resOK", false);
+  measure_circle(kTop);
   jog("150 50 30");
   key_in("B = GEOM/CIRCLE; XY_PLANE, INNER, 4, 50, 50, -8, 16");
   await("exec_manage");
@@ -264,6 +268,32 @@ TEST_F(LearnedWays, TheMachineMeasuresFromWhereTheOperatorHasBroughtIt) {
   learn("MOVE/PROBE; 60, 60, 20");
   EXPECT_THAT(learned(), AllOf(HasSubstr("SCREEN\nMOVE/PROBE;150,50,30\nB = GEOM/CIRCLE;"),
                                HasSubstr("MOVE/PROBE;50,50,30\nMOVE/PROBE;60,60,20\n")));
+}
+
+// As with a star probe: the bore in the top is measured with a tip that points down.
+TEST_F(LearnedWays, ATipIsLedOutOfItsBoreAlsoWhenAnotherOneGoesOn) {
+  tree.write("/temp/block.part", std::string(kBlock) + "probe 4\n");
+  start_with_part("");
+  execute(
+      "MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER\nQUALIFY/DIAMETER; ROUGH, 4\n"
+      "QUALIFY/SETUP; 25, 0, 0, 0\n"
+      "DOWN = QUALIFY/NEW_TIP; , OUTER, 3, 4, 300,50,50, 25, 0,0,1, 0, 90\nDONE/;\n"
+      "BACK = QUALIFY/NEW_TIP; , OUTER, 3, 4, 300,30,30, 25, 0,0,1, 0, 90\nDONE/;\n"
+      "QUALIFY/SAVE; STAR\nENDOF/PROGRAM;\n");
+  EXPECT_EQ(next_state(), kIsIdle);
+  tell_machine("part " + tree("/temp/block.part").string() + "\n");
+  begin_learning();
+  learn("QUALIFY/RECALL; STAR");
+  learn("QUALIFY/TIP; DOWN");
+  jog("part 150 50 20");
+  measure_circle(kTop);
+  jog("part 150 50 40");
+  learn("QUALIFY/TIP; BACK");
+  tell_machine("probe 4 0 20 20\n");
+  jog_along({"part 50 -20 40", "part 50 -20 -12"});
+  measure_circle(kFront);
+  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;150,66.54,60\nMOVE/PROBE;50,-20,40\n"
+                                   "MOVE/PROBE;53.46,-20,-12\nMEASURE/;56,8,-12,1,0,0\n"));
 }
 
 }  // namespace

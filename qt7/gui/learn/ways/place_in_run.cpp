@@ -20,6 +20,10 @@ namespace qt7 {
 namespace {
 
 PlaceInRun written;
+// When another tip has been chosen, the machine tells a little later where that one's ball is.
+struct {
+  Vec3 ball, offset;
+} told;
 
 PlaceInRun at_move(const std::optional<Vec3>& scales) {
   PlaceInRun place;
@@ -35,10 +39,12 @@ PlaceInRun beside_feature(PlaceInRun place) {
   if (take_hits(taken) || taken.count == 0) return place;
   const std::span<SetPoint> hits = taken;
   const Vec3 offset = offset_in_force(cv()->tip.data.xyz);
-  const SetPoint& last = hits.back();
-  place.scales = Vec3(last.xyz) - vtalk.retract * Vec3(last.ijk) - offset;
-  place.feature = CurFeat;
   place.hits.assign(hits.begin(), hits.end());
+  for (SetPoint& hit : place.hits) (Vec3(hit.xyz) - offset).copy_to(hit.xyz);
+  place.feature = CurFeat;
+  (Vec3(CurFeat.xyz) - offset).copy_to(place.feature.xyz);
+  const SetPoint& last = place.hits.back();
+  place.scales = Vec3(last.xyz) - vtalk.retract * Vec3(last.ijk);
   return place;
 }
 
@@ -82,7 +88,11 @@ void note_place_in_run(const Vec3& scales) { put_behind_current(at_move(scales))
 void keep_place_in_run() { written = place_behind(buf_current()); }
 void forget_place_in_run() { written = nowhere(); }
 
-Vec3 scales_now() { return Vec3(cv()->counter_xyz) - offset_in_force(cv()->tip.data.xyz); }
+Vec3 scales_now() {
+  const Vec3 ball = cv()->counter_xyz, offset = offset_in_force(cv()->tip.data.xyz);
+  if (length(ball - told.ball) > 0 || length(offset - told.offset) == 0) told = {ball, offset};
+  return ball - told.offset;
+}
 
 bool turns_in_place(const pcd& p) {
   constexpr uint8_t kTurns = option_bit::kTurnsWrist | option_bit::kTurnsTable;

@@ -13,7 +13,7 @@ namespace qt7 {
 
 struct MbNode;
 
-// Machine coordinates.
+// On the machine's scales, since another tip may have been chosen there.
 struct PlaceInRun {
   std::optional<Vec3> scales;  // the probe's; none: nobody knows
   FeatureRec feature;          // beside which it stands,

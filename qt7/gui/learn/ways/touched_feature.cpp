@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "qt7/geometry/feature_frame.h"
+#include "qt7/geometry/tips/tip_offset.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/measure/machine.h"
 #include "qt7/store/features/feature_db.h"
@@ -109,9 +110,11 @@ bool TouchedFeature::leave_along_axis(const Vec3& from, Places& way) {
 }
 
 TouchedFeature last_feature(const PlaceInRun& place) {
+  const Vec3 offset = offset_in_force(cv()->tip.data.xyz);
   TouchedFeature last{place.feature, {}};
+  (Vec3(place.feature.xyz) + offset).copy_to(last.feature.xyz);
   for (const SetPoint& hit : place.hits)
-    last.touches.push_back({.ball = hit.xyz, .direction = hit.ijk});
+    last.touches.push_back({.ball = Vec3(hit.xyz) + offset, .direction = hit.ijk});
   last.find_faces();
   return last;
 }
