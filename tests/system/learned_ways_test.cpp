@@ -270,6 +270,23 @@ TEST_F(LearnedWays, TheMachineMeasuresFromWhereTheOperatorHasBroughtIt) {
                                HasSubstr("MOVE/PROBE;50,50,30\nMOVE/PROBE;60,60,20\n")));
 }
 
+// The probe stands somewhere, and a run has nothing to do there.
+TEST_F(LearnedWays, WhoLetsTheMachineStandLearnsWhatHeTypes) {
+  learn_at_machine(kBlock);
+  jog("190 10 80");
+  const std::string typed =
+      "MOVE/PROBE; 50, -30, -12\nB = GEOM/CIRCLE; ZX_PLANE, INNER, 4, 50, 8, -12, 16\nDONE/;\n"
+      "MOVE/PROBE; 50, -30, 40\nC = GEOM/CIRCLE; XY_PLANE, INNER, 4, 50, 50, -8, 16\nDONE/;\n"
+      "MOVE/PROBE; 50, 50, 20\n";
+  std::istringstream lines(typed);
+  for (std::string line; std::getline(lines, line);) {
+    key_in(line);
+    if (line.find("GEOM") != line.npos) await("exec_manage"), press("autoNOEXEC");
+    await("keyboard", "OK");
+  }
+  EXPECT_THAT(end_learning(), HasSubstr(typed + "ENDOF"));
+}
+
 // As with a star probe: the bore in the top is measured with a tip that points down.
 TEST_F(LearnedWays, ATipIsLedOutOfItsBoreAlsoWhenAnotherOneGoesOn) {
   tree.write("/temp/block.part", std::string(kBlock) + "probe 4\n");

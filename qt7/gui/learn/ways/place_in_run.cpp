@@ -63,7 +63,10 @@ PlaceInRun place_after(const pcd& p, bool moved, const Vec3& way, PlaceInRun pla
   if ((moves && p.major == cmd::kMove) || p.major == cmd::kManual || calls_program(p))
     return nowhere();
   if (p.minor == op::kDone && !place.scales) return beside_feature(std::move(place));
-  return moves || (p.type & kAutomaticElement) ? nowhere() : place;
+  if (!moves && !(p.type & kAutomaticElement)) return place;
+  place = nowhere();
+  place.only_planned = (p.type & kAutomaticElement) && !moved;
+  return place;
 }
 
 void put_behind_current(PlaceInRun place) {

@@ -19,6 +19,7 @@ struct PlaceInRun {
   FeatureRec feature;          // beside which it stands,
   std::vector<SetPoint> hits;  // with its hits; none: it has gone away from there
   int64_t when = 0;            // the operator had the probe there, as way_by_hand counts
+  bool only_planned = false;   // the machine hasn't measured it yet
 };
 
 // Of a node in the command buffer; null: in front of the buffer.

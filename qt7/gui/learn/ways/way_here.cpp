@@ -44,11 +44,14 @@ WayHere::WayHere(const pcd& p) {
   const PlaceInRun& start = place_behind(buf_current());
   const bool beside_feature = start.scales && !start.hits.empty();
   if (beside_feature) out_ = way_out(start, turns || p.major == cmd::kMove);
+  from_plan_ = start.only_planned && !turns;
+  if (from_plan_ && !out_) out_.emplace();
   const double away = start.scales ? length(*start.scales - scales_) : D_EP12;
   // Who has shown the machine a feature has the probe at its wall.
   const bool was_shown = (p.type & kAutomaticElement) && PointsRequested > 0;
-  went_away_ = turns ? away > kSamePlace_mm
-                     : beside_feature && !was_shown && away > vtalk.retract + kSamePlace_mm;
+  went_away_ =
+      turns ? away > kSamePlace_mm
+            : beside_feature && !was_shown && !from_plan_ && away > vtalk.retract + kSamePlace_mm;
 }
 
 bool WayHere::may_be_learned() const {
@@ -78,9 +81,10 @@ int WayHere::learn_move(const Vec3& ball, int32_t state, uint32_t extra) const {
 int WayHere::learn(const pcd& p, int32_t state) const {
   const bool turns = turns_in_place(p);
   if (!counts_ || (turns && !(went_away_ && has_turned()))) return kOk;
+  const bool leads_here = p.major == cmd::kMove && length(scales_now() - scales_) <= kSamePlace_mm;
+  if (from_plan_ && p.major == cmd::kMove && !leads_here) return kOk;
   for (const Vec3& corner : out_.value_or(std::vector<Vec3>()))
     if (const int bad = learn_move(corner, state, kBufWayHere)) return bad;
-  const bool leads_here = p.major == cmd::kMove && length(scales_now() - scales_) <= kSamePlace_mm;
   if (!went_away_ || (!turns && leads_here)) return kOk;
   return learn_move(ball_, state, turns ? 0u : +kBufWayHere);
 }

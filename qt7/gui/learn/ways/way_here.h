@@ -23,7 +23,8 @@ class WayHere {
   [[nodiscard]] int learn_move(const Vec3& ball, int32_t state, uint32_t extra) const;
   bool has_turned() const;
 
-  bool counts_ = false;  // whether a run begins the command at its place
+  bool counts_ = false;     // whether a run begins the command at its place
+  bool from_plan_ = false;  // only a run comes from the last feature: nobody has been there yet
   std::optional<std::vector<Vec3>> out_ = std::vector<Vec3>();  // of the last feature
   Vec3 ball_, scales_;
   bool went_away_ = false;  // from where the run stands
