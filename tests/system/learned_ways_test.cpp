@@ -270,6 +270,18 @@ TEST_F(LearnedWays, TheMachineMeasuresFromWhereTheOperatorHasBroughtIt) {
                                HasSubstr("MOVE/PROBE;50,50,30\nMOVE/PROBE;60,60,20\n")));
 }
 
+TEST_F(LearnedWays, ARunLeavesTheBoreThatAMacroHasMeasured) {
+  const std::string macro =
+      "MOVE/PROBE; 150, 50, 20\nA = GEOM/CIRCLE; XY_PLANE, INNER, 4, 150, 50, -8, 16\nDONE/;\n";
+  write_macro("LEARN.MAC", "MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER\n" + macro);
+  learn_at_machine(kBlock);
+  jog_along({"150 50 40", "50 50 40"});
+  learn("MOVE/PROBE; 50, 50, 20");
+  EXPECT_THAT(end_learning(),
+              HasSubstr(macro + "MOVE/PROBE; 150, 46.54, 40\n"
+                                "MOVE/PROBE; 50, 50, 40\nMOVE/PROBE; 50, 50, 20\n"));
+}
+
 // The probe stands somewhere, and a run has nothing to do there.
 TEST_F(LearnedWays, WhoLetsTheMachineStandLearnsWhatHeTypes) {
   learn_at_machine(kBlock);

@@ -63,9 +63,10 @@ PlaceInRun place_after(const pcd& p, bool moved, const Vec3& way, PlaceInRun pla
   if ((moves && p.major == cmd::kMove) || p.major == cmd::kManual || calls_program(p))
     return nowhere();
   if (p.minor == op::kDone && !place.scales) return beside_feature(std::move(place));
-  if (!moves && !(p.type & kAutomaticElement)) return place;
+  const bool measures = measures_by_itself(p);
+  if (!moves && !measures) return place;
   place = nowhere();
-  place.only_planned = (p.type & kAutomaticElement) && !moved;
+  place.only_planned = measures && !moved;
   return place;
 }
 
@@ -95,6 +96,11 @@ Vec3 scales_now() {
   const Vec3 ball = cv()->counter_xyz, offset = offset_in_force(cv()->tip.data.xyz);
   if (length(ball - told.ball) > 0 || length(offset - told.offset) == 0) told = {ball, offset};
   return ball - told.offset;
+}
+
+bool measures_by_itself(const pcd& p) {
+  const bool in_macro = (p.type & kFeatureRecord) && !(p.type & kGeometric);
+  return (p.type & kAutomaticElement) || (in_macro && (p.servo & option_bit::kAutomatic));
 }
 
 bool turns_in_place(const pcd& p) {

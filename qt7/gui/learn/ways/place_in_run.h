@@ -33,6 +33,8 @@ void keep_place_in_run();                    // the buffer is written, and will 
 void forget_place_in_run();
 
 Vec3 scales_now();
+// Also the line of a macro.
+bool measures_by_itself(const pcd& p);
 // Whether the command turns wrist or table, and leaves the probe on the scales where it is.
 bool turns_in_place(const pcd& p);
 
