@@ -75,6 +75,20 @@ TEST_F(LearnedScans, ScreenshotALineIsResumedAndTheLearnedScanRuns) {
   EXPECT_EQ(points_in("/u/qt7/part/PLATE/contour/S.001"), "0 3 6 9 10 14 ");
 }
 
+TEST_F(LearnedScans, ARunLeavesTheLastFeatureBeforeItScans) {
+  begin(
+      "MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER\nMOVE/PROBE; 50, 40, 20\n"
+      "HOLE = GEOM/CIRCLE; , INNER, 4, 50, 40, -5, 20\nDONE/;\n");
+  await("learn_entry");
+  jog("50 40 30"), jog("0 5 30");
+  key_in("SCAN/PROFILE; S, ZX_PLANE");
+  await_hits(0);
+  touch_all({"0 5 5  0 0 -1"});
+  finish();
+  EXPECT_THAT(end_learning(), HasSubstr("\nDONE/;\nMOVE/PROBE; 50, 34.54, 30\n"
+                                        "MOVE/PROBE; 0, 5, 30\nSCAN/PROFILE;"));
+}
+
 TEST_F(LearnedScans, AFailedLineIsGivenUpBegunAgainOrEnded) {
   begin("MOVE/PROBE; 0, 5, 20\n" + kCall,
         "touch 2: miss\ntouch 4: miss\ntouch 6: miss\ntouch 9: miss\n");
