@@ -282,6 +282,34 @@ TEST_F(LearnedWays, ARunLeavesTheBoreThatAMacroHasMeasured) {
                                 "MOVE/PROBE; 50, 50, 40\nMOVE/PROBE; 50, 50, 20\n"));
 }
 
+// The last feature lies behind the insertion; learning goes on from there afterwards.
+TEST_F(LearnedWays, AnInsertionIsNotLedOutOfTheLastFeature) {
+  write_macro("LEARN.MAC",
+              "MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER\nMOVE/PROBE; 50, -20, -12\n"
+              "A = GEOM/CIRCLE; ZX_PLANE, INNER, 4, 50, 8, -12, 16\nDONE/;\n");
+  learn_at_machine(kBlock);
+  jog_along({"50 -20 -12", "50 -20 40"});
+  const auto go_on = [this](const char* button) {
+    press(button), await("AppendScreen");
+    press("xappendCONTINUE"), await("ContinueLearn");
+  };
+  choose(kFlow, "FL_RUN", "xappendEDITBLOCK");
+  press("xappendEDITBLOCK"), await("block_entry()");
+  press("bARROW0"), await("block_entry()");
+  go_on("bINSERT");
+  learn("MOVE/PROBE; 50, 50, 40");
+  press("keyINSERT"), await("block_entry()");
+  press("bOK"), await("msge_manage");
+  go_on("msgeOK");
+  learn("MOVE/PROBE; 60, 60, 40");
+  has_keyboard = false;
+  end_program();
+  EXPECT_EQ(next_state(), kIsIdle);
+  EXPECT_THAT(learned_text(),
+              AllOf(HasSubstr("\nVERSION/; 5.020\nMOVE/PROBE; 50, 50, 40\nUNITS"),
+                    HasSubstr("DONE/;\nMOVE/PROBE; 46.54, -20, -12\nMOVE/PROBE; 50, -20, 40\n")));
+}
+
 // The probe stands somewhere, and a run has nothing to do there.
 TEST_F(LearnedWays, WhoLetsTheMachineStandLearnsWhatHeTypes) {
   learn_at_machine(kBlock);

@@ -13,6 +13,7 @@
 #include "qt7/foundation/text/text.h"
 #include "qt7/geometry/alignment/alignment.h"
 #include "qt7/geometry/alignment/coordinates.h"
+#include "qt7/gui/learn/ways/place_in_run.h"
 #include "qt7/interpreter/run/begun_lines.h"
 #include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/text/write_text.h"
@@ -175,6 +176,7 @@ int repeat_lines_above() {
 }
 
 void insertion_begins() {
+  put_place_in_run_aside();
   end_before_insertion.reset();
   std::vector<ProgramLine> lines;
   if (lines_above() == LinesAbove::kInForce && !read_lines_for_alignment_and_tip(lines))
@@ -182,6 +184,7 @@ void insertion_begins() {
 }
 
 void insertion_ends() {
+  take_place_in_run_back();
   const auto end = std::exchange(end_before_insertion, std::nullopt);
   levels_were_learned(kBehindEnd);
   level() = {};

@@ -20,6 +20,7 @@ namespace qt7 {
 namespace {
 
 PlaceInRun written;
+std::optional<PlaceInRun> behind_end;  // during an insertion
 // When another tip has been chosen, the machine tells a little later where that one's ball is.
 struct {
   Vec3 ball, offset;
@@ -90,7 +91,15 @@ void note_place_in_run(const pcd& p, bool moved, const Vec3& way) {
 void note_place_in_run(const Vec3& scales) { put_behind_current(at_move(scales)); }
 
 void keep_place_in_run() { written = place_behind(buf_current()); }
-void forget_place_in_run() { written = nowhere(); }
+void forget_place_in_run() { written = nowhere(), behind_end.reset(); }
+
+void put_place_in_run_aside() {
+  if (!behind_end) behind_end = std::move(written);
+  written = nowhere();
+}
+void take_place_in_run_back() {
+  if (behind_end) written = *std::exchange(behind_end, std::nullopt);
+}
 
 Vec3 scales_now() {
   const Vec3 ball = cv()->counter_xyz, offset = offset_in_force(cv()->tip.data.xyz);

@@ -31,6 +31,9 @@ void note_place_in_run(const pcd& p, bool moved, const Vec3& way);
 void note_place_in_run(const Vec3& scales);  // of a move
 void keep_place_in_run();                    // the buffer is written, and will be empty
 void forget_place_in_run();
+// An insertion is learned elsewhere in the program. Afterwards learning goes on behind its end.
+void put_place_in_run_aside();
+void take_place_in_run_back();
 
 Vec3 scales_now();
 // Also the line of a macro.
