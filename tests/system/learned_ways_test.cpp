@@ -1,4 +1,5 @@
 // Where a run goes between what was measured by hand, and from there on.
+#include "qt7/foundation/run_flags.h"
 #include "tests/support/pictures.h"
 #include "tests/system/learn_sitting.h"
 
@@ -280,6 +281,29 @@ TEST_F(LearnedWays, ARunLeavesTheBoreThatAMacroHasMeasured) {
   EXPECT_THAT(end_learning(),
               HasSubstr(macro + "MOVE/PROBE; 150, 46.54, 40\n"
                                 "MOVE/PROBE; 50, 50, 40\nMOVE/PROBE; 50, 50, 20\n"));
+}
+
+// The stored program ends in a bore. It has run, so that is known.
+TEST_F(LearnedWays, ARunLeavesTheFeatureBehindWhichLearningHasGoneOn) {
+  const std::string stored =
+      "MOVE/PROBE; 150, 50, 20\nA = GEOM/CIRCLE; XY_PLANE, INNER, 4, 150, 50, -8, 16\nDONE/;\n";
+  write_macro("LEARN.MAC", "! nothing\n");
+  start_with_part(kBlock);
+  EXPECT_EQ(sim::store_program("PLATE", "MOVE/CONFIRM; NEVER, NEVER\n" + stored), 0);
+  ServerMessage message = pass_through(program, kLearnPart);
+  auto data = message.get<PassThroughData>();
+  data.process_part = 3 | kAppendToPart;
+  message.set(data);
+  send(message);
+  EXPECT_EQ(next_state(), kIsLearning);
+  await("AppendScreen"), press("xappendRESTART");
+  await("msge_manage"), press("msgeOK");
+  await("AppendScreen"), press("xappendCONTINUE");
+  await("ContinueLearn");
+  jog_along({"150 50 40", "50 50 40"});
+  learn("MOVE/PROBE; 50, 50, 20");
+  EXPECT_THAT(end_learning(), HasSubstr(stored + "MOVE/PROBE; 150, 46.54, 40\n"
+                                                 "MOVE/PROBE; 50, 50, 40\n"));
 }
 
 // The last feature lies behind the insertion; learning goes on from there afterwards.

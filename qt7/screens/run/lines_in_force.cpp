@@ -234,6 +234,7 @@ void run_has_stopped(int64_t position, bool at_the_end) {
   for (SubLevel = std::min(first_level, present); SubLevel < present; ++SubLevel)
     if (level().complete) level().lines = lines_before(call_from(SubLevel));
   if (level().complete) level().lines = lines_before(at_the_end ? kBehindEnd : position);
+  if (at_the_end) note_end_of_run();
 }
 
 }  // namespace qt7

@@ -93,6 +93,14 @@ void note_place_in_run(const Vec3& scales) { put_behind_current(at_move(scales))
 void keep_place_in_run() { written = place_behind(buf_current()); }
 void forget_place_in_run() { written = nowhere(), behind_end.reset(); }
 
+void note_end_of_run() {
+  constexpr double kSamePlace_mm = 1;
+  if (without_controller()) return;
+  PlaceInRun beside = beside_feature(nowhere());
+  if (beside.scales && length(*beside.scales - scales_now()) <= kSamePlace_mm)
+    written = std::move(beside);
+}
+
 void put_place_in_run_aside() {
   if (!behind_end) behind_end = std::move(written);
   written = nowhere();

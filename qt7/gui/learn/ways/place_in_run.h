@@ -31,6 +31,7 @@ void note_place_in_run(const pcd& p, bool moved, const Vec3& way);
 void note_place_in_run(const Vec3& scales);  // of a move
 void keep_place_in_run();                    // the buffer is written, and will be empty
 void forget_place_in_run();
+void note_end_of_run();  // a stored program has run, and learning may go on behind its end
 // An insertion is learned elsewhere in the program. Afterwards learning goes on behind its end.
 void put_place_in_run_aside();
 void take_place_in_run_back();
