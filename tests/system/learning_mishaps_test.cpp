@@ -507,6 +507,17 @@ TEST_F(LearningMishaps, ALineThatIsTypedTooEarlyIsAskedForAgain) {
   EXPECT_THAT(learned(), HasSubstr("MOVE/RELATIVE;0,0,100\nB = 2\nENDOF"));
 }
 
+// It went to a button, which closed the page.
+TEST_F(LearningMishaps, BehindAMoveTheNextLineIsTypedAlsoAfterARun) {
+  learn_at_machine();
+  key_in("EXEC/PROGRAM;");
+  await("AppendScreen"), press("xappendCONTINUE");
+  await("ContinueLearn");
+  learn("MOVE/PROBE; 20, 20, 40");
+  learn("A = 1");
+  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;20,20,40\nA = 1\nENDOF"));
+}
+
 TEST_F(LearningMishaps, AnAutomaticFeatureAndAHitAreLearnedInInches) {
   write_macro("LEARN.MAC", "UNITS/INCH;\nMOVE/CONFIRM; NEVER, NEVER\n");
   learn_at_machine();

@@ -301,6 +301,7 @@ void KeyInSetString(const pcd* record, int error) {
   }
   show_status(status, error || typed_ahead);
   key.answered = true;
+  XmProcessTraversal(entry, XmTRAVERSE_CURRENT);  // a screen that went may have left it elsewhere
   journal_question("keyboard", status);
 }
 
