@@ -19,6 +19,8 @@ constexpr const char* kBlock =
     "cylinder 90 0 -12  0 -1 0  8 15\n";
 const Places kFront = {"50 8 -12  1 0 0", "50 8 -12  0 0 1", "50 8 -12  -1 0 0",
                        "50 8 -12  0 0 -1"},
+             kBack = {"50 92 -12  1 0 0", "50 92 -12  0 0 1", "50 92 -12  -1 0 0",
+                      "50 92 -12  0 0 -1"},
              kTop = {"150 50 -8  1 0 0", "150 50 -8  0 1 0", "150 50 -8  -1 0 0",
                      "150 50 -8  0 -1 0"};
 
@@ -201,8 +203,7 @@ TEST_F(LearnedWays, ARunGoesAsTheOperatorWentWhereNoOtherWayIsKnown) {
       {{"50 -20 -12", "50 -40 -12", "130 -40 -12"},
        {"130 8 -12  1 0 0", "130 8 -12  0 0 1", "130 8 -12  -1 0 0", "130 8 -12  0 0 -1"}},
       {{"130 -20 -12", "130 -20 40", "150 50 40"}, kTop},
-      {{"150 50 40", "50 130 40", "50 130 -12"},
-       {"50 92 -12  1 0 0", "50 92 -12  0 0 1", "50 92 -12  -1 0 0", "50 92 -12  0 0 -1"}},
+      {{"150 50 40", "50 130 40", "50 130 -12"}, kBack},
       {{"50 130 -12", "190 130 -12"}, {"190 110 -12  0 -1 0"}},
       {{"190 120 -12", "230 120 -12", "230 50 -12"}, {"210 50 -12  -1 0 0"}}};
   for (const auto& [way, touches] : features) {
@@ -216,6 +217,31 @@ TEST_F(LearnedWays, ARunGoesAsTheOperatorWentWhereNoOtherWayIsKnown) {
   tell_machine("jog 50 -20 -12\n");
   run_with("FILE/WRITE; SCREEN, \"%.1f %.1f %.1f %.1f %.1f.\", A.D, B.D, C.D, D.D, F.X\n");
   await_text("16.0 16.0 16.0 16.0 200.0.");
+}
+
+// Two bores that lie on one axis, and two faces that the hand has passed at another height.
+TEST_F(LearnedWays, ARunDoesNotCutThroughThePartToItsOtherSide) {
+  measure_by_hand(
+      "MOVE/CONFIRM; NEVER, NEVER\nA = MACRO/CIRCLE; ZX_PLANE\nB = MACRO/CIRCLE; ZX_PLANE\n"
+      "C = MACRO/POINT;\nD = MACRO/POINT;\n",
+      kBlock);
+  const struct {
+    Places way, touches;
+  } features[] = {
+      {{"50 -20 -12"}, kFront},
+      {{"50 -20 -12", "50 -40 -12", "230 -40 -12", "230 130 -12", "50 130 -12"}, kBack},
+      {{"50 130 -12", "150 130 -30"}, {"150 110 -30  0 -1 0"}},
+      {{"150 130 -30", "230 130 -15", "230 -40 -15", "150 -40 -15"}, {"150 -10 -30  0 1 0"}}};
+  for (const auto& [way, touches] : features) {
+    if (&touches != &features[0].touches) await_hits(0);
+    jog_along(way);
+    touch_all(touches);
+    press("MEAS_OK");
+  }
+  end_learning();
+  tell_machine("jog 50 -20 -12\n");
+  run_with("FILE/WRITE; SCREEN, \"%.1f %.1f %.1f.\", A.D, B.D, C.Y - D.Y\n");
+  await_text("16.0 16.0 100.0.");
 }
 
 TEST_F(LearnedWays, ARunLeavesABoreBeforeItMovesOrTurnsScreenshot) {

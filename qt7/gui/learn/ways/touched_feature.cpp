@@ -74,6 +74,19 @@ void TouchedFeature::leave(const Vec3& from, Places& way) {
   const double near = vtalk.retract + kBentProbe_mm;
   const auto away = [&](const Vec3& place) { return length(place - from) > near; };
   way.erase(way.begin(), std::ranges::find_if(way, away));
+  const bool beside = is_passed_beside(from, way);
+  for (Touch& wall : walls) wall.passed_beside = beside;
+}
+
+// Where the hand comes behind a face, it has gone further aside than up.
+bool TouchedFeature::is_passed_beside(const Vec3& from, const Places& way) const {
+  for (const Vec3& place : way)
+    for (const Touch& touch : touches) {
+      if (touch.depth(place) <= kBentProbe_mm) continue;
+      const Vec3 along_face = place - from - dot(place - from, touch.into_face) * touch.into_face;
+      return std::hypot(along_face[0], along_face[1]) > along_face[2];
+    }
+  return false;
 }
 
 bool TouchedFeature::leave_along_axis(const Vec3& from, Places& way) {
@@ -106,6 +119,8 @@ bool TouchedFeature::leave_along_axis(const Vec3& from, Places& way) {
   last = from + out * std::max(out * level(last), out * level(*beside)) * axis;
   way.erase(way.begin(), beside - 1);
   walls = std::move(all_round);
+  // On that side nobody has seen it open.
+  walls.push_back({.ball = from + (out < 0 ? highest : lowest) * axis, .into_face = -out * axis});
   return true;
 }
 
@@ -122,7 +137,8 @@ TouchedFeature last_feature(const PlaceInRun& place) {
 bool leaves_through(std::span<const Touch> touches, const Vec3& from, const Vec3& to) {
   constexpr double kWellAbove_mm = 5;
   double highest = -D_EP12;
-  for (const Touch& touch : touches) highest = std::max(highest, touch.ball[2]);
+  for (const Touch& touch : touches)
+    highest = std::max(highest, touch.passed_beside ? D_EP12 : touch.ball[2]);
   return std::min(from[2], to[2]) < highest + kWellAbove_mm &&
          std::ranges::any_of(touches, [&](const Touch& touch) {
            return touch.depth(from) <= 0 && touch.depth(to) > 0;

@@ -19,8 +19,9 @@ using Places = std::vector<Vec3>;
 struct Touch {
   MbNode* node = nullptr;
   Vec3 ball = {}, direction = {};
-  Vec3 into_face = {};   // no hand pushes quite that way
-  bool follows = false;  // the touch before it, directly
+  Vec3 into_face = {};         // no hand pushes quite that way
+  bool follows = false;        // the touch before it, directly
+  bool passed_beside = false;  // by the hand: nobody knows how high the face is
 
   Vec3 begin() const { return ball - vtalk.prehit * direction; }
   Vec3 end() const { return ball - vtalk.retract * direction; }
@@ -32,7 +33,7 @@ class TouchedFeature {
   FeatureRec feature;
   std::vector<Touch> touches;
   std::vector<Touch> walls = {};  // the touches; of a hole that was left along its axis also those
-                                  // opposite, since it is closed all round
+                                  // opposite, since it is closed all round, and its bottom
 
   Vec3 from_axis(const Vec3& place) const;
   double radius_at(const Touch& touch) const;
@@ -45,6 +46,7 @@ class TouchedFeature {
 
  private:
   bool leave_along_axis(const Vec3& from, Places& way);
+  bool is_passed_beside(const Vec3& from, const Places& way) const;
   bool has_size() const;
   bool is_round() const;
   bool is_touched_from_inside() const;
