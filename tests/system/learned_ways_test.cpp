@@ -244,6 +244,26 @@ TEST_F(LearnedWays, ARunDoesNotCutThroughThePartToItsOtherSide) {
   await_text("16.0 16.0 100.0.");
 }
 
+// Else it would drive to the touches, without measuring.
+TEST_F(LearnedWays, ARunKeepsOutOfABoreWhoseHitsWereThrownAway) {
+  measure_by_hand("A = MACRO/CIRCLE; ZX_PLANE\nB = MACRO/CIRCLE; ZX_PLANE\n", kBlock);
+  jog("50 -20 -12");
+  touch_all(kFront);
+  press("MEAS_OK");
+  await_hits(0);
+  jog_along({"50 -20 -12", "50 -40 -12", "130 -40 -12"});
+  touch_all({"130 8 -12  1 0 0", "130 8 -12  0 0 1"});
+  press("MEAS_RESET");
+  await("msg_manage");
+  press("msgOK");
+  await_hits(0);
+  jog_along({"130 8 -12", "130 -39 -12", "230 -40 -12", "230 130 -12", "50 130 -12"});
+  touch_all(kBack);
+  press("MEAS_OK");
+  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,-40,-15.46\nMOVE/PROBE;130,-40,-12\n"
+                                   "MOVE/PROBE;230,-40,-12\nMOVE/PROBE;230,130,-12\n"));
+}
+
 TEST_F(LearnedWays, ARunLeavesABoreBeforeItMovesOrTurnsScreenshot) {
   set_setting(setting::kMotorWrist, 1);
   measure_by_hand(

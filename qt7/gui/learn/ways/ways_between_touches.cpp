@@ -147,13 +147,17 @@ std::optional<Places> way_over(const Vec3& from, const Vec3& to, std::span<const
   return way;
 }
 
+double distance_to_leg(const Vec3& place, const Vec3& begin, const Vec3& end) {
+  const Vec3 along = end - begin;
+  const double part = dot(place - begin, along) / std::max(dot(along, along), D_EN12);
+  return length(place - begin - std::clamp(part, 0.0, 1.0) * along);
+}
+
 void keep_corners(std::span<const Vec3> way, Places& corners) {
   constexpr double kStraight_mm = 1;
   if (way.size() < 3) return;
-  const Vec3 begin = way.front(), along = way.back() - begin;
   const auto aside = [&](const Vec3& place) {
-    const double part = dot(place - begin, along) / std::max(dot(along, along), D_EN12);
-    return length(place - begin - std::clamp(part, 0.0, 1.0) * along);
+    return distance_to_leg(place, way.front(), way.back());
   };
   const auto corner = std::ranges::max_element(way, {}, aside);
   if (aside(*corner) <= kStraight_mm) return;
@@ -163,12 +167,26 @@ void keep_corners(std::span<const Vec3> way, Places& corners) {
   keep_corners(way.subspan(at), corners);
 }
 
+// From which the hand has come back: to a bore whose hits were thrown away, or into a face by
+// mistake. No wall fits between two places at which the ball would overlap itself.
+void leave_out_detours(Places& corners) {
+  for (std::size_t i = 0; i < corners.size(); ++i)
+    for (std::size_t back = corners.size() - 1; back > i + 2; --back)
+      if (distance_to_leg(corners[i], corners[back - 1], corners[back]) < 2 * probe_radius()) {
+        corners.erase(corners.begin() + i + 1, corners.begin() + back);
+        break;
+      }
+}
+
 // As the operator went; none where that wasn't seen.
 std::optional<Places> way_of_hand(const Vec3& from, const Vec3& to, std::span<const Touch> here,
                                   std::span<const Touch> there, Places hand) {
   hand.insert(hand.begin(), from), hand.push_back(to);
   Places way;
   keep_corners(hand, way);
+  way.push_back(to);
+  leave_out_detours(way);
+  way.pop_back();
   if (way.empty() || leaves_through(here, from, way.front()) ||
       leaves_through(there, to, way.back()))
     return std::nullopt;
