@@ -397,6 +397,16 @@ TEST_F(LearnedWays, WhoLetsTheMachineStandLearnsWhatHeTypes) {
   EXPECT_THAT(end_learning(), HasSubstr(typed + "ENDOF"));
 }
 
+// Else it would count from the last touch, through the wall.
+TEST_F(LearnedWays, ADistanceBeginsWhereTheOperatorHasBroughtTheProbe) {
+  learn_at_machine(kBlock);
+  jog("150 50 20");
+  measure_circle(kTop);
+  jog("150 50 20");
+  learn("MOVE/RELATIVE; -100, 0, 0");
+  EXPECT_THAT(learned(), HasSubstr("SCREEN\nMOVE/PROBE;150,50,20\nMOVE/RELATIVE;-100,0,0\n"));
+}
+
 // As with a star probe: the bore in the top is measured with a tip that points down.
 TEST_F(LearnedWays, ATipIsLedOutOfItsBoreAlsoWhenAnotherOneGoesOn) {
   tree.write("/temp/block.part", std::string(kBlock) + "probe 4\n");

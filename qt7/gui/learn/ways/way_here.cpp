@@ -22,11 +22,11 @@ namespace {
 
 constexpr double kSamePlace_mm = 1;
 
-// Not a distance, which counts from where the run stands, nor a touch.
+// Not a touch.
 bool moves_from_here(const pcd& p) {
   constexpr uint8_t kMoves = option_bit::kMoves | option_bit::kMovesScanning;
   return p.minor == op::kMoveProbe || measures_by_itself(p) || (p.type & kAcquires) ||
-         ((p.servo & kMoves) && p.minor != op::kMoveRelative && p.minor != op::kMeasure);
+         ((p.servo & kMoves) && p.minor != op::kMeasure);
 }
 
 }  // namespace
