@@ -26,10 +26,12 @@ const Places kFront = {"50 8 -12  1 0 0", "50 8 -12  0 0 1", "50 8 -12  -1 0 0",
 
 class LearnedWays : public LearnSitting {
  protected:
-  void measure_by_hand(const std::string& macro, const std::string& part = kPlate) {
+  void measure_by_hand(const std::string& macro, const std::string& part = kPlate,
+                       const std::string& script = "") {
     set_setting(setting::kDccMode, 0);
     write_macro("LEARN.MAC", macro);
-    learn_at_machine(part);
+    start_with_part(part, script);
+    begin_learning();
     await_hits(0);
   }
   std::string learned() { return std::regex_replace(end_learning(), std::regex("([;,]) "), "$1"); }
@@ -76,9 +78,10 @@ TEST_F(LearnedWays, ARunGoesAroundWhatWasTouchedFromOutside) {
     touch_all(touches);
     press("MEAS_OK");
   }
-  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,40,50\nMOVE/PROBE;64.54,40,50\n"
-                                   "MEASURE/;62,40,10,-1,0,0\nMOVE/PROBE;62.592,47.27,10\n"
-                                   "MOVE/PROBE;57.27,52.592,10\nMEASURE/;50,52,10,0,-1,0\n"));
+  EXPECT_THAT(learned(),
+              HasSubstr("MOVE/PROBE;50,40,50\nA = GEOM/CIRCLE;XY_PLANE\nMOVE/PROBE;64.54,40,50\n"
+                        "MEASURE/;62,40,10,-1,0,0\nMOVE/PROBE;62.592,47.27,10\n"
+                        "MOVE/PROBE;57.27,52.592,10\nMEASURE/;50,52,10,0,-1,0\n"));
   run_with("FILE/WRITE; SCREEN, \"%.2f %.2f %.2f.\", A.D, B.D, C.D\n");
   await_text("20.00 20.00 24.00.");
 }
@@ -159,7 +162,7 @@ TEST_F(LearnedWays, WhoseRunWouldGoThroughTheWallOfABoreIsAskedForMovesScreensho
   touch_all(next);
   at_machine("done\n");
   await_sight("measFORM", false);
-  EXPECT_THAT(learned(), HasSubstr("B = GEOM/CIRCLE;XY_PLANE\nMOVE/PROBE;50,40,20\n"
+  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,40,20\nB = GEOM/CIRCLE;XY_PLANE\n"
                                    "MOVE/PROBE;100,40,20\nMEASURE/;108,40,-5,1,0,0\n"));
 }
 
@@ -212,7 +215,7 @@ TEST_F(LearnedWays, ARunGoesAsTheOperatorWentWhereNoOtherWayIsKnown) {
     touch_all(touches);
     press("MEAS_OK");
   }
-  EXPECT_THAT(learned(), HasSubstr("B = GEOM/CIRCLE;ZX_PLANE\nMOVE/PROBE;50,-40,-15.46\n"
+  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,-40,-15.46\nB = GEOM/CIRCLE;ZX_PLANE\n"
                                    "MOVE/PROBE;133.46,-40,-12\nMEASURE/;136,8,-12,1,0,0\n"));
   tell_machine("jog 50 -20 -12\n");
   run_with("FILE/WRITE; SCREEN, \"%.1f %.1f %.1f %.1f %.1f.\", A.D, B.D, C.D, D.D, F.X\n");
@@ -262,6 +265,26 @@ TEST_F(LearnedWays, ARunKeepsOutOfABoreWhoseHitsWereThrownAway) {
   press("MEAS_OK");
   EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,-40,-15.46\nMOVE/PROBE;130,-40,-12\n"
                                    "MOVE/PROBE;230,-40,-12\nMOVE/PROBE;230,130,-12\n"));
+}
+
+// The probe is in its bore, and not in the last one, from which a way was learned.
+TEST_F(LearnedWays, AFeatureThatIsMeasuredAgainBeginsAboveItself) {
+  measure_by_hand("MOVE/CONFIRM; NEVER, NEVER\nA = MACRO/CIRCLE;\nB = MACRO/CIRCLE;\n", kBlock,
+                  "touch 7: miss");
+  jog("50 50 20");
+  touch_all({"50 50 -8  1 0 0", "50 50 -8  0 1 0", "50 50 -8  -1 0 0", "50 50 -8  0 -1 0"});
+  press("MEAS_OK");
+  await_hits(0);
+  jog_along({"50 50 20", "150 50 20"});
+  touch_all(kTop);
+  press("MEAS_OK");
+  EXPECT_THAT(learned(), HasSubstr("\nMOVE/PROBE;50,46.54,20\nB = GEOM/CIRCLE;XY_PLANE\n"
+                                   "MOVE/PROBE;153.46,50,20\nMEASURE/;156,50,-8,1,0,0\n"));
+  tell_machine("jog 50 50 20\n");
+  run_with("FILE/WRITE; SCREEN, \"%.1f.\", B.D\n");
+  await("ErrorRecScreen"), press("xerrRETRYFEAT");
+  await("msge_manage"), press("msgeOK");
+  await_text("16.0.");
 }
 
 TEST_F(LearnedWays, ARunLeavesABoreBeforeItMovesOrTurnsScreenshot) {
@@ -430,7 +453,8 @@ TEST_F(LearnedWays, ATipIsLedOutOfItsBoreAlsoWhenAnotherOneGoesOn) {
   jog_along({"part 50 -20 40", "part 50 -20 -12"});
   measure_circle(kFront);
   EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;150,66.54,60\nMOVE/PROBE;50,-20,40\n"
-                                   "MOVE/PROBE;53.46,-20,-12\nMEASURE/;56,8,-12,1,0,0\n"));
+                                   "CIR2 = GEOM/CIRCLE;ZX_PLANE\nMOVE/PROBE;53.46,-20,-12\n"
+                                   "MEASURE/;56,8,-12,1,0,0\n"));
 }
 
 }  // namespace

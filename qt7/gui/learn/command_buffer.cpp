@@ -83,10 +83,14 @@ void replace_frame_firsts(const MbNode* node, MbNode* other) {
     if (*first == node) *first = other;
 }
 
-void delete_node(MbNode* node) {
+void unlink_node(MbNode* node) {
   (node->prev ? node->prev->next : mb.first) = node->next;
   (node->next ? node->next->prev : mb.last) = node->prev;
   replace_frame_firsts(node, node->next);
+}
+
+void delete_node(MbNode* node) {
+  unlink_node(node);
   if (mb.mark == node) mb.mark = nullptr;
   delete node;
 }
@@ -433,6 +437,26 @@ int buf_insert_at_mark(const pcd& p, bool before) {
   if (mb.mark->attributes & kBufFeature) std::swap(node->attributes, mb.mark->attributes);
   link_node(node.release(), mb.mark->prev, mb.mark);
   return kOk;
+}
+
+int buf_put_way_before_feature() {
+  MbNode* const feature = buf_mark(kBufFeature);
+  const auto lead_on = [&] {
+    for (const MbNode* node : {feature->next, feature->next ? feature->next->next : nullptr}) {
+      pcd p;
+      if (!node) return 0;
+      if (const int bad = buf_get_data(p, node->record)) return bad;
+      if (p.minor != op::kMoveProbe) return 0;
+    }
+    return 1;
+  };
+  int more = feature ? 1 : 0;
+  while (more > 0 && (more = lead_on()) > 0) {
+    MbNode* const move = feature->next;
+    unlink_node(feature);
+    link_node(feature, move, move->next);
+  }
+  return more;
 }
 
 int buf_update(const pcd& p) {

@@ -47,6 +47,9 @@ bool buf_runs_later();  // some of its commands still have to run
 int buf_insert(const pcd& p, int32_t state, uint32_t extra = 0);
 // What comes before a feature belongs to it from then on: the feature's mark leads there.
 int buf_insert_at_mark(const pcd& p, bool before);
+// Who has the last feature measured again is beside it: of the moves that lead there only the last
+// one stays inside.
+int buf_put_way_before_feature();
 int buf_update(const pcd& p);  // the last acquisition or feature; -1: none
 int buf_get_mark(pcd& p);
 int buf_put_mark(const pcd& p);

@@ -184,6 +184,8 @@ int meas_epilog() {
   bool ways_known = false;
   if (const int error = learn_ways_between_touches(ways_known)) return error;
   if (!ways_known && !may_go_straight()) return kOk;
+  if (!IsQualifyTip(D1->minor))  // the moves to a reference sphere go where it stands
+    if (const int error = buf_put_way_before_feature()) return error;
   if (const int error = learn_screen_text(kBufFeature)) return error;
   if (in_macro())
     if (const int error = EEstdplan_get()) return error;
