@@ -229,6 +229,16 @@ TEST_F(AutomaticLearning, OneMoreTakesTheWayToTheNextBoreScreenshot) {
   await_text("20.00 16.00.");
 }
 
+// "By hand" led to a page that nothing satisfied.
+TEST_F(AutomaticLearning, ASlotIsOnlyMeasuredByItsPattern) {
+  learn_at_machine("block 0 0 -20  100 60 0\ncut slot 40 30 1  60 30 1  0 0 -1  8 15\n");
+  choose(kMeasuring, "ME_SLOT", "argOK");
+  press("argOK");
+  await("point_manage", "0 of 5");
+  EXPECT_TRUE(hands.sees("autoDOARG"));
+  EXPECT_FALSE(hands.sees("autoAUTOOFF"));
+}
+
 // Who wants another kind than "One more" offers has come out of the last bore by then.
 TEST_F(AutomaticLearning, CancelLeavesTheWayThatWasLearned) {
   learn_at_machine(kBoredPlate);

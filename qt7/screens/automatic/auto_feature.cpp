@@ -36,6 +36,11 @@ constexpr int kWayHereText = 1631, kWayLearnedText = 1632;
 
 bool in_run() { return AR.where == ARG_EXECUTE; }
 uint32_t unless_one_shot(uint32_t buttons) { return AR.record->type & kOneShot ? 0 : buttons; }
+// Slots are only measured by their pattern.
+uint32_t ways_to_learn_otherwise() {
+  return unless_one_shot(AR.record->minor == op::kGeomSlot ? +kAutoArguments
+                                                           : kAutoOff | kAutoArguments);
+}
 
 // A qualification has begun as soon as its pole is asked for.
 void end_measuring() { (void)StartErrorRecovery(kKeepController); }
@@ -200,7 +205,7 @@ int autopoints_entry() {
     return autoerr_down(error);
   return show({.name = "point_manage",
                .text = and_way_here(GetAutoInstructions(record.minor)),
-               .buttons = kAutoHit | move_button() | unless_one_shot(kAutoOff | kAutoArguments) |
+               .buttons = kAutoHit | move_button() | ways_to_learn_otherwise() |
                           (takes_positions() ? +kAutoRandom : 0u),
                .act = point_button,
                .hits = kMeasuringOn,
@@ -219,7 +224,7 @@ void sphere_button(AutoButton button) {
 int autosphere_entry() {
   return show({.name = "sphere_manage",
                .text = and_way_here(GetNorthPoleText()),
-               .buttons = kAutoOk | move_button() | unless_one_shot(kAutoOff | kAutoArguments),
+               .buttons = kAutoOk | move_button() | ways_to_learn_otherwise(),
                .act = sphere_button});
 }
 
