@@ -193,6 +193,24 @@ TEST_F(LearnedWays, TheWayToAFeatureStaysWhenItsHitsAreThrownAway) {
   EXPECT_THAT(learned(), HasSubstr("3\nMOVE/PROBE;20,20,20\nMOVE/PROBE;50,40,20\nENDOF"));
 }
 
+TEST_F(LearnedWays, TheWayToAFeatureStaysWhenItsResultIsThrownAway) {
+  measure_by_hand("HOLE = MACRO/CIRCLE;\nMACRO/REPORT; HOLE, D\n");
+  for (const char* place : {"20 20 20", "50 40 20", "50 40 -5"}) {
+    jog(place);
+    at_machine("print\n");
+    await_hits(0), await_hits(0);
+  }
+  touch_all(kBore);
+  press("MEAS_OK");
+  await("res_entry");
+  press("resESC");
+  await("msg_manage");
+  press("msgOK");
+  await_sight("resESC", false);
+  EXPECT_THAT(learned(), HasSubstr("3\nMOVE/PROBE;20,20,20\nMOVE/PROBE;50,40,20\n"
+                                   "MOVE/PROBE;50,40,-5\nENDOF"));
+}
+
 // A tip that points sideways gets into bores that no way from above leads to.
 TEST_F(LearnedWays, ARunGoesAsTheOperatorWentWhereNoOtherWayIsKnown) {
   measure_by_hand(

@@ -453,6 +453,7 @@ int buf_put_way_before_feature() {
   int more = feature ? 1 : 0;
   while (more > 0 && (more = lead_on()) > 0) {
     MbNode* const move = feature->next;
+    if (move->place) move->attributes |= kBufWayHere;
     unlink_node(feature);
     link_node(feature, move, move->next);
   }
