@@ -286,7 +286,7 @@ TEST_F(LearnedWays, ARunKeepsOutOfABoreWhoseHitsWereThrownAway) {
 }
 
 // The probe is in its bore, and not in the last one, from which a way was learned.
-TEST_F(LearnedWays, AFeatureThatIsMeasuredAgainBeginsAboveItself) {
+TEST_F(LearnedWays, AFeatureThatIsMeasuredAgainBeginsAboveItselfScreenshot) {
   measure_by_hand("MOVE/CONFIRM; NEVER, NEVER\nA = MACRO/CIRCLE;\nB = MACRO/CIRCLE;\n", kBlock,
                   "touch 7: miss");
   jog("50 50 20");
@@ -301,7 +301,9 @@ TEST_F(LearnedWays, AFeatureThatIsMeasuredAgainBeginsAboveItself) {
   tell_machine("jog 50 50 20\n");
   run_with("FILE/WRITE; SCREEN, \"%.1f.\", B.D\n");
   await("ErrorRecScreen"), press("xerrRETRYFEAT");
-  await("msge_manage"), press("msgeOK");
+  await("msge_manage", "straight to where the feature begins");
+  picture("measure-again");
+  press("msgeOK");
   await_text("16.0.");
 }
 
@@ -409,7 +411,7 @@ TEST_F(LearnedWays, AnInsertionIsNotLedOutOfTheLastFeature) {
   press("bARROW0"), await("block_entry()");
   go_on("bINSERT");
   learn("MOVE/PROBE; 50, 50, 40");
-  press("keyINSERT"), await("block_entry()");
+  press_until_seen("keyINSERT", "bOK"), await("block_entry()");
   press("bOK"), await("msge_manage");
   go_on("msgeOK");
   learn("MOVE/PROBE; 60, 60, 40");
