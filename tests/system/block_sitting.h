@@ -1,6 +1,5 @@
 // An operator at a desk who works with the block screens of the real window.
 #pragma once
-#include "qt7/foundation/run_flags.h"
 #include "tests/system/learn_sitting.h"
 
 namespace qt7::test {
@@ -13,13 +12,7 @@ class BlockSitting : public LearnSitting {
   }
 
   void append(const std::string& text) {
-    EXPECT_EQ(sim::store_program("PLATE", text), 0);
-    ServerMessage message = pass_through(program, kLearnPart);
-    auto data = message.get<PassThroughData>();
-    data.process_part = 3 | kAppendToPart;
-    message.set(data);
-    send(message);
-    EXPECT_EQ(next_state(), kIsLearning);
+    request_learning(text, true);
     await("AppendScreen");
   }
   void edit_blocks() { press("xappendEDITBLOCK"), editor(); }

@@ -3,6 +3,7 @@
 #pragma once
 #include <gmock/gmock.h>
 
+#include "qt7/foundation/run_flags.h"
 #include "tests/system/learner.h"
 #include "tests/system/machine_in_window.h"
 
@@ -32,11 +33,13 @@ class LearnSitting : public MachineInWindow, public Learner {
     request_learning();
     await("learn_entry");
   }
-  void request_learning() {
-    EXPECT_EQ(sim::store_program("PLATE", "OLD = 1\n"), 0);
+  // append: behind the stored program, else in its place.
+  void request_learning(const std::string& stored = "OLD = 1\n", bool append = false) {
+    EXPECT_EQ(sim::store_program("PLATE", stored), 0);
     ServerMessage message = pass_through(program, kLearnPart);
     auto data = message.get<PassThroughData>();
     data.process_part = 3;  // compile and execute, as the operator shell asks
+    if (append) data.process_part |= kAppendToPart;
     message.set(data);
     send(message);
     EXPECT_EQ(next_state(), kIsLearning);

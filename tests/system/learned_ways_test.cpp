@@ -378,13 +378,7 @@ TEST_F(LearnedWays, ARunLeavesTheFeatureBehindWhichLearningHasGoneOn) {
       "MOVE/PROBE; 150, 50, 20\nA = GEOM/CIRCLE; XY_PLANE, INNER, 4, 150, 50, -8, 16\nDONE/;\n";
   write_macro("LEARN.MAC", "! nothing\n");
   start_with_part(kBlock);
-  EXPECT_EQ(sim::store_program("PLATE", "MOVE/CONFIRM; NEVER, NEVER\n" + stored), 0);
-  ServerMessage message = pass_through(program, kLearnPart);
-  auto data = message.get<PassThroughData>();
-  data.process_part = 3 | kAppendToPart;
-  message.set(data);
-  send(message);
-  EXPECT_EQ(next_state(), kIsLearning);
+  request_learning("MOVE/CONFIRM; NEVER, NEVER\n" + stored, true);
   await("AppendScreen"), press("xappendRESTART");
   await("msge_manage"), press("msgeOK");
   await("AppendScreen"), press("xappendCONTINUE");

@@ -441,23 +441,18 @@ int buf_insert_at_mark(const pcd& p, bool before) {
 
 int buf_put_way_before_feature() {
   MbNode* const feature = buf_mark(kBufFeature);
-  const auto lead_on = [&] {
-    for (const MbNode* node : {feature->next, feature->next ? feature->next->next : nullptr}) {
-      pcd p;
-      if (!node) return 0;
-      if (const int bad = buf_get_data(p, node->record)) return bad;
-      if (p.minor != op::kMoveProbe) return 0;
-    }
-    return 1;
-  };
-  int more = feature ? 1 : 0;
-  while (more > 0 && (more = lead_on()) > 0) {
+  while (feature && feature->next && feature->next->next) {
     MbNode* const move = feature->next;
+    for (const MbNode* node : {move, move->next}) {
+      pcd p;
+      if (const int bad = buf_get_data(p, node->record)) return bad;
+      if (p.minor != op::kMoveProbe) return kOk;
+    }
     if (move->place) move->attributes |= kBufWayHere;
     unlink_node(feature);
     link_node(feature, move, move->next);
   }
-  return more;
+  return kOk;
 }
 
 int buf_update(const pcd& p) {
