@@ -434,6 +434,17 @@ TEST_F(LearnedWays, WhoLetsTheMachineStandLearnsWhatHeTypes) {
   EXPECT_THAT(end_learning(), HasSubstr(typed + "ENDOF"));
 }
 
+// Straight down there the top would be in the way.
+TEST_F(LearnedWays, ARunComesIntoASideBoreAsTheOperatorDid) {
+  learn_at_machine(kBlock);
+  jog("150 50 20");
+  measure_circle(kTop);
+  jog_along({"150 50 40", "50 -20 40", "50 -20 -12", "50 8 -12"});
+  learn("MOVE/PROBE; 50, 0, -12");
+  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,-20,40\nMOVE/PROBE;50,-20,-12\n"
+                                   "MOVE/PROBE;50,8,-12\nMOVE/PROBE;50,0,-12\n"));
+}
+
 // Else it would count from the last touch, through the wall.
 TEST_F(LearnedWays, ADistanceBeginsWhereTheOperatorHasBroughtTheProbe) {
   learn_at_machine(kBlock);

@@ -193,6 +193,16 @@ std::optional<Places> way_of_hand(const Vec3& from, const Vec3& to, std::span<co
   return way;
 }
 
+// Of what lies around a place where nothing was touched only the hand knows: it may be a bore in a
+// side face.
+bool came_down_to(const Vec3& to, const Places& hand) {
+  constexpr double kHigher_mm = 5, kBeside_mm = 5;
+  const auto higher = std::find_if(
+      hand.rbegin(), hand.rend(), [&](const Vec3& place) { return place[2] > to[2] + kHigher_mm; });
+  return higher == hand.rend() ||
+         std::hypot((*higher)[0] - to[0], (*higher)[1] - to[1]) < kBeside_mm;
+}
+
 // Away from the feature beside which a run stands. The touches of a boss don't tell how high it is,
 // so only a move that was learned leads over it.
 std::optional<Places> way_from(const TouchedFeature& last, Vec3 from, const Vec3& to, bool is_move,
@@ -274,7 +284,9 @@ std::optional<std::vector<Vec3>> way_out(const PlaceInRun& start, bool is_move) 
   const double height = highest(hand);
   last.leave(from, hand);
   auto way = way_from(last, from, to, is_move, {}, height);
-  return way ? way : way_of_hand(from, to, last.walls, {}, hand);
+  if (way && came_down_to(to, hand)) return way;
+  auto seen = way_of_hand(from, to, last.walls, {}, hand);
+  return seen ? seen : way;
 }
 
 int learn_ways_between_touches(bool& all_known) {
