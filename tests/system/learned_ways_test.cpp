@@ -434,6 +434,23 @@ TEST_F(LearnedWays, WhoLetsTheMachineStandLearnsWhatHeTypes) {
   EXPECT_THAT(end_learning(), HasSubstr(typed + "ENDOF"));
 }
 
+// Where it stopped is close to the wall.
+TEST_F(LearnedWays, AFeatureThatFailedIsMeasuredAgainFromWhereItBegan) {
+  learn_at_machine(kBlock);
+  jog("150 50 20");
+  measure_circle(kTop);
+  jog_along({"150 50 40", "50 -20 40", "50 -20 -12"});
+  tell_machine("miss\n");
+  key_in("B = GEOM/CIRCLE; ZX_PLANE, INNER, 4, 50, 8, -12, 16");
+  await("exec_manage"), press("autoEXEC");
+  await("arg_popup"), press("argOK");
+  await("exec_manage"), press("autoEXEC");
+  await("keyboard", "OK");
+  learn("DONE/;");
+  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,-20,40\nMOVE/PROBE;50,-20,-12\n"
+                                   "B = GEOM/CIRCLE;"));
+}
+
 // Straight down there the top would be in the way.
 TEST_F(LearnedWays, ARunComesIntoASideBoreAsTheOperatorDid) {
   learn_at_machine(kBlock);

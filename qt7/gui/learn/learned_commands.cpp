@@ -332,7 +332,11 @@ int do_pcd(pcd& p, LearnAction action, Interpret mode, int command, int32_t code
   const Vec3 scales_before = scales_now();
   const int run = intp_pcd(p, waits ? Interpret::kCheck : mode);  // nothing is printed twice
   const int hits = p.type & kPointRecord ? all_hits() - hits_before : 0;
-  if (!goes_on(run)) return take_back_hits(hits), run;  // the record has the interpreter's error
+  if (!goes_on(run)) {  // the record has the interpreter's error
+    before.note_failure(p);
+    take_back_hits(hits);
+    return run;
+  }
   const pcd ran = mode == Interpret::kNothing ? p : with_values(p, gm->co);
   const int shown = var_pcd(p, action.screen);
   if (!goes_on(shown)) return finish(p, shown);

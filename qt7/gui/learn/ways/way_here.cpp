@@ -11,6 +11,7 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/ways/place_in_run.h"
+#include "qt7/gui/learn/ways/way_by_hand.h"
 #include "qt7/gui/learn/ways/ways_between_touches.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller.h"
@@ -21,6 +22,13 @@ namespace qt7 {
 namespace {
 
 constexpr double kSamePlace_mm = 1;
+
+// A touch that failed leaves the probe close to a wall. Who tries again there does so in front of
+// the feature, as a run will.
+struct {
+  Vec3 stopped, began;  // on the scales
+  int64_t when = -1;    // it began, as way_by_hand counts
+} failed;
 
 // Not a touch.
 bool moves_from_here(const pcd& p) {
@@ -36,14 +44,17 @@ WayHere::WayHere(const pcd& p) {
   if (!(turns || moves_from_here(p)) || without_controller() || CanDoDCC('X') != 0 || WriteManual())
     return;
   counts_ = true;
-  ball_ = cv()->counter_xyz;
-  scales_ = scales_now();
+  const Vec3 scales = scales_now();
+  const bool again = failed.when >= 0 && length(scales - failed.stopped) <= kSamePlace_mm;
+  when_ = again ? failed.when : moment_of_hand();
+  scales_ = again ? failed.began : scales;
+  ball_ = Vec3(cv()->counter_xyz) - (scales - scales_);
   wrist_[0] = cv()->counter_a;
   wrist_[1] = cv()->counter_b;
   table_ = cv()->table_angle;
   const PlaceInRun& start = place_behind(buf_current());
   const bool beside_feature = start.scales && !start.hits.empty();
-  if (beside_feature) out_ = way_out(start, turns || p.major == cmd::kMove);
+  if (beside_feature) out_ = way_out(start, ball_, when_, turns || p.major == cmd::kMove);
   from_plan_ = start.only_planned && !turns;
   if (from_plan_ && !out_) out_.emplace();
   const double away = start.scales ? length(*start.scales - scales_) : D_EP12;
@@ -52,6 +63,10 @@ WayHere::WayHere(const pcd& p) {
   went_away_ =
       turns ? away > kSamePlace_mm
             : beside_feature && !was_shown && !from_plan_ && away > vtalk.retract + kSamePlace_mm;
+}
+
+void WayHere::note_failure(const pcd& p) const {
+  if (counts_ && p.major != cmd::kMove) failed = {scales_now(), scales_, when_};
 }
 
 bool WayHere::may_be_learned() const {
@@ -79,6 +94,7 @@ int WayHere::learn_move(const Vec3& ball, int32_t state, uint32_t extra) const {
 }
 
 int WayHere::learn(const pcd& p, int32_t state) const {
+  if (counts_) failed.when = -1;
   const bool turns = turns_in_place(p);
   if (!counts_ || (turns && !(went_away_ && has_turned()))) return kOk;
   const bool leads_here = p.major == cmd::kMove && length(scales_now() - scales_) <= kSamePlace_mm;

@@ -16,6 +16,7 @@ class WayHere {
   explicit WayHere(const pcd& p);
   // Asks where a run would go through what was touched.
   bool may_be_learned() const;
+  void note_failure(const pcd& p) const;
   // Once it has run; state: the machine's before it.
   [[nodiscard]] int learn(const pcd& p, int32_t state) const;
 
@@ -27,6 +28,7 @@ class WayHere {
   bool from_plan_ = false;  // only a run comes from the last feature: nobody has been there yet
   std::optional<std::vector<Vec3>> out_ = std::vector<Vec3>();  // of the last feature
   Vec3 ball_, scales_;
+  int64_t when_ = 0;        // as way_by_hand counts
   bool went_away_ = false;  // from where the run stands
   double wrist_[2] = {};
   double table_ = 0;

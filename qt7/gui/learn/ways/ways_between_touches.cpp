@@ -277,10 +277,11 @@ LearnedValues place_of_move(Vec3 ball) {
   return {{}, {ball.v, ball.v + 3}};
 }
 
-std::optional<std::vector<Vec3>> way_out(const PlaceInRun& start, bool is_move) {
-  const Vec3 from = *start.scales + offset_in_force(cv()->tip.data.xyz), to = cv()->counter_xyz;
+std::optional<std::vector<Vec3>> way_out(const PlaceInRun& start, const Vec3& to, int64_t when,
+                                         bool is_move) {
+  const Vec3 from = *start.scales + offset_in_force(cv()->tip.data.xyz);
   TouchedFeature last = last_feature(start);
-  Places hand = ball_in_hand(start.when, moment_of_hand());
+  Places hand = ball_in_hand(start.when, when);
   const double height = highest(hand);
   last.leave(from, hand);
   auto way = way_from(last, from, to, is_move, {}, height);

@@ -1,5 +1,6 @@
 // A run goes straight from place to place, but the hand that has learned them went around.
 #pragma once
+#include <cstdint>
 #include <optional>
 #include <vector>
 
@@ -15,9 +16,10 @@ namespace qt7 {
 // when nothing tells how to get past.
 [[nodiscard]] int learn_ways_between_touches(bool& all_known);
 
-// Likewise from the feature beside which a run stands to where the probe is now. In machine
-// coordinates, of the ball; none where no way is known.
-std::optional<std::vector<Vec3>> way_out(const PlaceInRun& start, bool is_move);
+// Likewise from the feature beside which a run stands to where the operator has brought the probe
+// by a moment of way_by_hand. In machine coordinates, of the ball; none where no way is known.
+std::optional<std::vector<Vec3>> way_out(const PlaceInRun& start, const Vec3& to, int64_t when,
+                                         bool is_move);
 
 LearnedValues place_of_move(Vec3 ball);
 
