@@ -189,7 +189,7 @@ int meas_epilog() {
   if (const int error = learn_screen_text(kBufFeature)) return error;
   if (in_macro())
     if (const int error = EEstdplan_get()) return error;
-  if (DoPrintPreview || (!in_macro() && !recognised && (D1->type & kShowsPreview)))
+  if (DoPrintPreview || (!in_macro() && (D1->type & kShowsPreview)))
     return the_learn_screens().res_entry(*D1);
   if (fields_of(*D1).option_class == kQualification) {
     // Before the question, since the tip may stay however it is answered.
