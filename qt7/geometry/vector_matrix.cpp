@@ -27,6 +27,12 @@ int largest_component(const Vec3& a) {
   return largest;
 }
 
+double distance_to_leg(const Vec3& place, const Vec3& begin, const Vec3& end) {
+  const Vec3 along = end - begin;
+  const double part = dot(place - begin, along) / std::max(dot(along, along), D_EN12);
+  return length(place - begin - std::clamp(part, 0.0, 1.0) * along);
+}
+
 double m_vectleng(const double v[3]) {
   const double squares = dot(v, v);
   return squares > 0 ? std::sqrt(squares) : 0;

@@ -54,6 +54,8 @@ constexpr Vec3 cross(const Vec3& a, const Vec3& b) {
 inline double length(const Vec3& a) { return std::sqrt(dot(a, a)); }
 int largest_component(const Vec3& a);  // by magnitude, the first on ties
 
+double distance_to_leg(const Vec3& place, const Vec3& begin, const Vec3& end);
+
 double m_vectleng(const double v[3]);
 // kErrDegenerate, and a zeroed output, for vectors shorter than 1e-4 or with a component over 1e12.
 int m_normvect(const double v[3], double out[3], double* length = nullptr);

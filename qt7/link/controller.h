@@ -4,6 +4,7 @@
 
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/run_flags.h"
+#include "qt7/geometry/vector_matrix.h"
 #include "qt7/link/controller_request.h"
 
 namespace qt7 {
@@ -72,6 +73,8 @@ class LeaveLinkErrors {
 // Positions with and without the offset of the tip in use.
 void correctmachine(const double in[3], double out[3]);
 void uncorrectmachine(const double in[3], double out[3]);
+
+Vec3 commanded_place();  // where the probe was last sent, as CCMACHMOVE takes it
 
 void PositionToContact(int milliseconds);  // pause before each probing move
 void NeedMoveCenter(bool needed);          // the next circular move sends its centre again

@@ -301,10 +301,27 @@ TEST_F(LearnedWays, AFeatureThatIsMeasuredAgainBeginsAboveItselfScreenshot) {
   tell_machine("jog 50 50 20\n");
   run_with("FILE/WRITE; SCREEN, \"%.1f.\", B.D\n");
   await("ErrorRecScreen"), press("xerrRETRYFEAT");
-  await("msge_manage", "straight to where the feature begins");
+  await("msge_manage", "back the way it came");
   picture("measure-again");
   press("msgeOK");
   await_text("16.0.");
+}
+
+// From the boss's other side.
+TEST_F(LearnedWays, ABossThatIsMeasuredAgainIsGoneOver) {
+  measure_by_hand("MOVE/CONFIRM; NEVER, NEVER\nA = MACRO/CIRCLE;\n",
+                  "plane 0 0 0  0 0 1\ncylinder 50 40 0  0 0 1  10 30\n", "touch 3: miss");
+  at_machine("jog 50 40 50\n");
+  at_machine("print\n");
+  await_hits(0), await_hits(0);
+  touch_all({"80 40 10  -1 0 0", "50 70 10  0 -1 0", "20 40 10  1 0 0", "50 10 10  0 1 0"});
+  press("MEAS_OK");
+  learned();
+  tell_machine("jog 50 40 50\n");
+  run_with("FILE/WRITE; SCREEN, \"%.1f.\", A.D\n");
+  await("ErrorRecScreen"), press("xerrRETRYFEAT");
+  await("msge_manage", "back the way it came"), press("msgeOK");
+  await_text("20.0.");
 }
 
 TEST_F(LearnedWays, ARunLeavesABoreBeforeItMovesOrTurnsScreenshot) {

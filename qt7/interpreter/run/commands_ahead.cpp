@@ -44,6 +44,8 @@ struct {
   PlacesBeforeMoves<Vec3> probe;
   PlacesBeforeMoves<double> table;
   MoveStart chosen;  // where the machine should stand, until it has gone there
+  std::vector<std::pair<int32_t, Vec3>> led;  // the probe, by which command of the open feature
+  std::vector<Vec3> back;                     // from there, still to be gone
   int32_t last_number = 0;
   int running_level = -1;  // of the command whose handler runs; -1: none
 } ahead;
@@ -81,6 +83,13 @@ void follow_motion(int32_t code) {
     ahead.table.machine_moves(machine_stood.table);
     ahead.chosen.table.reset();
   }
+}
+
+// Within the open feature, not in front of it.
+void follow_way(int32_t code) {
+  const OptionRec* option = GetOptId(code);
+  if (Misc.donepending && option && option->kind_letter != 'D')
+    ahead.led.emplace_back(vtalk.command, commanded_place());
 }
 
 void forget_places() {
@@ -146,6 +155,7 @@ CommandAhead::~CommandAhead() {
     own->loops = open_loops();
     own->start = move_start;
     own->awaited = ahead.chosen;
+    follow_way(code_);
   }
   interrupted_start = {};
   ahead.running_level = outer_level_;
@@ -201,6 +211,8 @@ void forget_commands_ahead() {
   ahead.places.clear();
   ahead.interrupted.reset();
   ahead.chosen = {};
+  ahead.led.clear();
+  ahead.back.clear();
   forget_places();
 }
 
@@ -208,6 +220,7 @@ void program_goes_on_at(int64_t position) {
   const CommandPlace command = {SubLevel, position};
   ahead.interrupted.reset();
   ahead.chosen = {ahead.probe.before(command), ahead.table.before(command), true};
+  ahead.back.clear();
 }
 
 std::optional<Vec3> first_place_at(int64_t position) {
@@ -220,10 +233,36 @@ std::optional<Vec3> first_place() {
 void operator_has_driven() {
   ahead.probe.machine_moves({});
   ahead.chosen.probe.reset();
+  ahead.led.clear();
+}
+
+bool stands_in_feature() {
+  constexpr double kNear_mm = 10;  // a touch that found nothing has gone on searching
+  const std::size_t places = ahead.led.size();
+  return places > 1 && distance_to_leg(cv()->counter_xyz, ahead.led[places - 2].second,
+                                       ahead.led[places - 1].second) < kNear_mm;
+}
+
+void go_back_through_feature() {
+  for (auto led = ahead.led.rbegin() + 1; led != ahead.led.rend(); ++led)
+    ahead.back.push_back(led->second);
+}
+
+int feature_begins() {
+  for (const Vec3& place : ahead.back) {
+    place.copy_to(vtalk.xyz);
+    if (const int error = fpxvaltalk(CCMACHMOVE)) return error;
+  }
+  if (!ahead.back.empty())
+    if (const int error = fpxvaltalk(CCVALWAIT)) return error;
+  ahead.back.clear();
+  ahead.led.clear();
+  return 0;
 }
 
 bool return_to_machine(Co& co) {
   const int32_t number = command_in_work();
+  if (number != 0) std::erase_if(ahead.led, [&](const auto& led) { return led.first > number; });
   const auto found = std::ranges::find(ahead.places, number, &Place::number);
   if (number == 0 || found == ahead.places.end() || !may_return_to(found->level)) return false;
   const Place there = *found;

@@ -54,6 +54,12 @@ void operator_has_driven();
 // were. False: the machine had done all that it was told, or nobody knows where it was.
 [[nodiscard]] bool return_to_machine(Co& co);
 
+// Who has the open feature measured again goes back as the program has come: the straight way may
+// lead through the feature. Not once the operator has driven the probe away from there.
+[[nodiscard]] bool stands_in_feature();
+void go_back_through_feature();  // before the next feature begins
+[[nodiscard]] int feature_begins();
+
 // The last command that ends before or at the position.
 void read_command_before(int64_t position, Co& co);
 

@@ -111,6 +111,7 @@ int await_abandoned_hits() {
 
 int start_measuring(Co& co, Handler handler) {
   if (const int error = await_abandoned_hits()) return error;
+  if (const int error = feature_begins()) return error;
   pass.last_done = co;
   pass.last_is_missing = false;
   pass.last_done_level = SubLevel;

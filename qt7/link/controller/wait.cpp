@@ -92,12 +92,16 @@ void note_fly_answer() {
     link_state.can_fly = code == kAnswerFlyCapable;
 }
 
-void take_commanded_position() {
-  uncorrectmachine(link_state.writemach, link_state.readmach);
-  a_raw2trans(true, cv()->table_alignment, cv()->table_matrix, link_state.readmach);
-}
+void take_commanded_position() { commanded_place().copy_to(link_state.readmach); }
 
 }  // namespace
+
+Vec3 commanded_place() {
+  Vec3 place;
+  uncorrectmachine(link_state.writemach, place.v);
+  a_raw2trans(true, cv()->table_alignment, cv()->table_matrix, place.v);
+  return place;
+}
 
 CtlMsg& answer() { return attachment().controller; }
 

@@ -36,7 +36,7 @@ namespace qt7 {
 namespace {
 
 constexpr int kRestartText = 4301, kRetryText = 4303, kLineText = 643, kTipStays = 1572,
-              kTurnsFirst = 1723, kFeatureBegins = 660;
+              kTurnsFirst = 1723, kFeatureBegins = 660, kGoesBack = 661;
 constexpr int kTextBehind = 6;  // the language whose verbs end the sentence
 constexpr size_t kShownLine = 50;
 
@@ -135,7 +135,8 @@ std::string recovery_question(int button) {
   if (button == kRecoveryRetry) {
     const std::string way = first_way_text(gm->co.CommOffset, LastCo().CommOffset);
     const bool moves = way.empty() && !without_controller();
-    return GetSID(kRetryText) + " ?" + (moves ? "\n" + GetTextPtr(kText20, kFeatureBegins) : way);
+    const int goes = stands_in_feature() ? kGoesBack : kFeatureBegins;
+    return GetSID(kRetryText) + " ?" + (moves ? "\n" + GetTextPtr(kText20, goes) : way);
   }
   if (button == kAppendAbortSub) return AbortSubText() + " " + level_name() + " ?";
   return {};

@@ -302,6 +302,7 @@ int x_process_action(const char* name, int action, bool& scan_check) {
       break;
     case kRetryFeature:
       action = go_on_at(LastCo().CommOffset);
+      if (action == 0 && stands_in_feature()) go_back_through_feature();
       process = kExecuteProgramStep;
       break;
     case kJumpToLine:

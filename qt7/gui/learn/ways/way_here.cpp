@@ -26,9 +26,18 @@ constexpr double kSamePlace_mm = 1;
 // A touch that failed leaves the probe close to a wall. Who tries again there does so in front of
 // the feature, as a run will.
 struct {
-  Vec3 stopped, began;  // on the scales
-  int64_t when = -1;    // it began, as way_by_hand counts
+  Vec3 began;                      // on the scales
+  int64_t when = -1, stopped = 0;  // it began, as way_by_hand counts
 } failed;
+
+// The machine tells a little later where it has stopped; after that it's the operator who drives.
+bool is_where_it_failed() {
+  constexpr double kNear_mm = 10;
+  const std::vector<Vec3> since = way_by_hand(failed.stopped, moment_of_hand());
+  return failed.when >= 0 && std::ssize(since) == moment_of_hand() - failed.stopped &&
+         std::ranges::all_of(
+             since, [&](const Vec3& place) { return length(place - since.front()) < kNear_mm; });
+}
 
 // Not a touch.
 bool moves_from_here(const pcd& p) {
@@ -45,7 +54,7 @@ WayHere::WayHere(const pcd& p) {
     return;
   counts_ = true;
   const Vec3 scales = scales_now();
-  const bool again = failed.when >= 0 && length(scales - failed.stopped) <= kSamePlace_mm;
+  const bool again = is_where_it_failed();
   when_ = again ? failed.when : moment_of_hand();
   scales_ = again ? failed.began : scales;
   ball_ = Vec3(cv()->counter_xyz) - (scales - scales_);
@@ -66,7 +75,7 @@ WayHere::WayHere(const pcd& p) {
 }
 
 void WayHere::note_failure(const pcd& p) const {
-  if (counts_ && p.major != cmd::kMove) failed = {scales_now(), scales_, when_};
+  if (counts_ && p.major != cmd::kMove) failed = {scales_, when_, moment_of_hand()};
 }
 
 bool WayHere::may_be_learned() const {

@@ -147,12 +147,6 @@ std::optional<Places> way_over(const Vec3& from, const Vec3& to, std::span<const
   return way;
 }
 
-double distance_to_leg(const Vec3& place, const Vec3& begin, const Vec3& end) {
-  const Vec3 along = end - begin;
-  const double part = dot(place - begin, along) / std::max(dot(along, along), D_EN12);
-  return length(place - begin - std::clamp(part, 0.0, 1.0) * along);
-}
-
 void keep_corners(std::span<const Vec3> way, Places& corners) {
   constexpr double kStraight_mm = 1;
   if (way.size() < 3) return;
