@@ -451,15 +451,20 @@ TEST_F(LearnedWays, WhoLetsTheMachineStandLearnsWhatHeTypes) {
   EXPECT_THAT(end_learning(), HasSubstr(typed + "ENDOF"));
 }
 
-// Where it stopped is close to the wall.
+// Where it stopped is close to the wall, or somewhere on the way.
 TEST_F(LearnedWays, AFeatureThatFailedIsMeasuredAgainFromWhereItBegan) {
-  learn_at_machine(kBlock);
+  learn_at_machine(kBlock, {"--real-speed"});
   jog("150 50 20");
   measure_circle(kTop);
   jog_along({"150 50 40", "50 -20 40", "50 -20 -12"});
   tell_machine("miss\n");
   key_in("B = GEOM/CIRCLE; ZX_PLANE, INNER, 4, 50, 8, -12, 16");
   await("exec_manage"), press("autoEXEC");
+  await("arg_popup"), press("argOK");
+  await("exec_manage");
+  const std::size_t before = tree.read("/traffic").size();
+  press("autoEXEC");
+  await_traffic("> PRBGPA 7.6", before), strike("autoESC", "Escape");
   await("arg_popup"), press("argOK");
   await("exec_manage"), press("autoEXEC");
   await("keyboard", "OK");

@@ -38,6 +38,20 @@ TEST_F(TurningHead, ARunTurnsWristAndTableWhereTheOperatorDid) {
           "MOVE/PROBE; 300, 250, 150\nQUALIFY/TIP; DOWN\nENDOF"));
 }
 
+// Where the feature had begun nobody has seen it turn.
+TEST_F(TurningHead, BehindAFeatureThatWasStoppedARunTurnsTheWristWhereItStood) {
+  learn_at_machine(kPlate, {"--real-speed"});
+  learn("MOVE/PROBE; 100, 100, 100");
+  key_in("A = GEOM/CIRCLE; , INNER, 4, 50, 40, -5, 20");
+  await("exec_manage"), press("autoEXEC");
+  await("wait_manage"), strike("autoESC", "Escape");
+  await("arg_popup"), press("argESC");
+  await("keyboard");
+  learn("MOVE/WRIST; 15, 30");
+  EXPECT_THAT(end_learning(),
+              testing::ContainsRegex("100, 100, 100\nMOVE/PROBE; [^\n]*\nMOVE/WRIST; 15, 30\n"));
+}
+
 // Until then the ball counts as the settings have it.
 TEST_F(TurningHead, RecalledTipsAskForTheOneToMeasureWith) {
   write_macro("LEARN.MAC",

@@ -54,7 +54,7 @@ WayHere::WayHere(const pcd& p) {
     return;
   counts_ = true;
   const Vec3 scales = scales_now();
-  const bool again = is_where_it_failed();
+  const bool again = !turns && is_where_it_failed();
   when_ = again ? failed.when : moment_of_hand();
   scales_ = again ? failed.began : scales;
   ball_ = Vec3(cv()->counter_xyz) - (scales - scales_);
