@@ -188,11 +188,14 @@ std::optional<Places> way_of_hand(const Vec3& from, const Vec3& to, std::span<co
 }
 
 // Of what lies around a place where nothing was touched only the hand knows: it may be a bore in a
-// side face.
-bool came_down_to(const Vec3& to, const Places& hand) {
+// side face, in which it went down, too.
+bool came_down_to(const Vec3& to, const TouchedFeature& last, const Places& hand) {
   constexpr double kHigher_mm = 5, kBeside_mm = 5;
-  const auto higher = std::find_if(
-      hand.rbegin(), hand.rend(), [&](const Vec3& place) { return place[2] > to[2] + kHigher_mm; });
+  double height = to[2];
+  for (const Touch& touch : last.touches) height = std::max(height, touch.ball[2]);
+  const auto higher = std::find_if(hand.rbegin(), hand.rend(), [&](const Vec3& place) {
+    return place[2] > height + kHigher_mm;
+  });
   return higher == hand.rend() ||
          std::hypot((*higher)[0] - to[0], (*higher)[1] - to[1]) < kBeside_mm;
 }
@@ -279,7 +282,7 @@ std::optional<std::vector<Vec3>> way_out(const PlaceInRun& start, const Vec3& to
   const double height = highest(hand);
   last.leave(from, hand);
   auto way = way_from(last, from, to, is_move, {}, height);
-  if (way && came_down_to(to, hand)) return way;
+  if (way && came_down_to(to, last, hand)) return way;
   auto seen = way_of_hand(from, to, last.walls, {}, hand);
   return seen ? seen : way;
 }
