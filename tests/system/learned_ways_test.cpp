@@ -473,6 +473,19 @@ TEST_F(LearnedWays, AFeatureThatFailedIsMeasuredAgainFromWhereItBegan) {
                                    "B = GEOM/CIRCLE;"));
 }
 
+// Else each run would go to the clamp that it has met.
+TEST_F(LearnedWays, ARunKeepsAwayFromWhereAMoveHasFailed) {
+  learn_at_machine(std::string(kBlock) + "cylinder 100 50 0  0 0 1  10 60\n");
+  jog("150 50 20");
+  measure_circle(kTop);
+  jog("150 50 40");
+  key_in("MOVE/PROBE; 50, 50, 40");
+  await("arg_popup", "too early"), press("argESC");
+  await("keyboard");
+  learn("MOVE/PROBE; 150, 50, 90");
+  EXPECT_THAT(learned(), HasSubstr("SCREEN\nMOVE/PROBE;150,50,40\nMOVE/PROBE;150,50,90\n"));
+}
+
 // Straight down there the top would be in the way. Inside the bore he went down, too.
 TEST_F(LearnedWays, ARunComesIntoASideBoreAsTheOperatorDid) {
   learn_at_machine(kBlock);

@@ -23,8 +23,8 @@ namespace {
 
 constexpr double kSamePlace_mm = 1;
 
-// A touch that failed leaves the probe close to a wall. Who tries again there does so in front of
-// the feature, as a run will.
+// A touch or move that failed leaves the probe at a wall. Who tries again there does so from where
+// it began, as a run will.
 struct {
   Vec3 began;                      // on the scales
   int64_t when = -1, stopped = 0;  // it began, as way_by_hand counts
@@ -75,7 +75,7 @@ WayHere::WayHere(const pcd& p) {
 }
 
 void WayHere::note_failure(const pcd& p) const {
-  if (counts_ && p.major != cmd::kMove) failed = {scales_, when_, moment_of_hand()};
+  if (counts_ && p.minor != op::kMoveRelative) failed = {scales_, when_, moment_of_hand()};
 }
 
 bool WayHere::may_be_learned() const {
