@@ -498,14 +498,17 @@ TEST_F(LearnedWays, ARunComesIntoASideBoreAsTheOperatorDid) {
                                    "MOVE/PROBE;50,0,-12\n"));
 }
 
-// Else it would count from the last touch, through the wall.
+// Else it would count from the last touch or move, through the wall.
 TEST_F(LearnedWays, ADistanceBeginsWhereTheOperatorHasBroughtTheProbe) {
   learn_at_machine(kBlock);
   jog("150 50 20");
   measure_circle(kTop);
   jog("150 50 20");
   learn("MOVE/RELATIVE; -100, 0, 0");
-  EXPECT_THAT(learned(), HasSubstr("SCREEN\nMOVE/PROBE;150,50,20\nMOVE/RELATIVE;-100,0,0\n"));
+  jog("50 130 20");
+  learn("MOVE/RELATIVE; 0, 0, -50");
+  EXPECT_THAT(learned(), HasSubstr("SCREEN\nMOVE/PROBE;150,50,20\nMOVE/RELATIVE;-100,0,0\n"
+                                   "MOVE/PROBE;50,130,20\nMOVE/RELATIVE;0,0,-50\n"));
 }
 
 // As with a star probe: the bore in the top is measured with a tip that points down.

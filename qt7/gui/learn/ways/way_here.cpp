@@ -69,9 +69,10 @@ WayHere::WayHere(const pcd& p) {
   const double away = start.scales ? length(*start.scales - scales_) : D_EP12;
   // Who has shown the machine a feature has the probe at its wall.
   const bool was_shown = (p.type & kAutomaticElement) && PointsRequested > 0;
-  went_away_ =
-      turns ? away > kSamePlace_mm
-            : beside_feature && !was_shown && !from_plan_ && away > vtalk.retract + kSamePlace_mm;
+  const bool is_distance = p.minor == op::kMoveRelative && start.scales && !beside_feature;
+  went_away_ = turns || is_distance ? away > kSamePlace_mm
+                                    : beside_feature && !was_shown && !from_plan_ &&
+                                          away > vtalk.retract + kSamePlace_mm;
 }
 
 void WayHere::note_failure(const pcd& p) const {
