@@ -511,6 +511,23 @@ TEST_F(LearnedWays, ADistanceBeginsWhereTheOperatorHasBroughtTheProbe) {
                                    "MOVE/PROBE;50,130,20\nMOVE/RELATIVE;0,0,-50\n"));
 }
 
+// On the turned part's coordinates the probe stands behind it now.
+TEST_F(LearnedWays, ARunGoesOnFromWhereATableHasTurnedThePartAwayFromTheProbe) {
+  set_setting(setting::kRotaryTable, 1);
+  learn_at_machine(std::string(kBlock) + "table 100 50 0\n");
+  for (const char* line : {"AXIS = DEFINE/LINE; 100, 50, 0, 0, 0, 1", "QUALIFY/TABLE; AXIS, AXIS",
+                           "SETUP/COMPENSATE; , , ON"})
+    learn(line);
+  jog("50 -80 -12");
+  measure_circle(kFront);
+  jog("50 -80 -12");
+  learn("MOVE/TABLE; SHORTEST, 180");
+  jog_along({"50 -80 20", "part 150 50 20"});
+  measure_circle(kTop);
+  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,-80,-12\nMOVE/TABLE;SHORTEST,180\n"
+                                   "MOVE/PROBE;150,180,20\nCIR2 = "));
+}
+
 // As with a star probe: the bore in the top is measured with a tip that points down.
 TEST_F(LearnedWays, ATipIsLedOutOfItsBoreAlsoWhenAnotherOneGoesOn) {
   tree.write("/temp/block.part", std::string(kBlock) + "probe 4\n");

@@ -330,6 +330,7 @@ int do_pcd(pcd& p, LearnAction action, Interpret mode, int command, int32_t code
   const WayHere before(p);
   if (action.buffer == InBuffer::kInsert && !before.may_be_learned()) return finish(p, kErrAborted);
   const Vec3 scales_before = scales_now();
+  const double table_before = cv()->table_angle;
   const int run = intp_pcd(p, waits ? Interpret::kCheck : mode);  // nothing is printed twice
   const int hits = p.type & kPointRecord ? all_hits() - hits_before : 0;
   if (!goes_on(run)) {  // the record has the interpreter's error
@@ -349,7 +350,9 @@ int do_pcd(pcd& p, LearnAction action, Interpret mode, int command, int32_t code
                                                same_texts(ran, p) ? -1 : buf_save_data(ran),
                                                later ? uint32_t{kBufRunsLater} : 0);
   if (!goes_on(kept)) return finish(p, kept);
-  if (inserts) note_place_in_run(p, moves_machine(p, mode), scales_now() - scales_before);
+  if (inserts)
+    note_place_in_run(p, moves_machine(p, mode), scales_now() - scales_before,
+                      cv()->table_angle != table_before);
 
   if (warning == kOk || warning == as_warning(kErrNoProgram)) return warning;
   the_learn_screens().MsgeWarningPCD("ARGWARNING", p, as_error(warning));

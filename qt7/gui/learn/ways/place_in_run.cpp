@@ -83,9 +83,12 @@ const PlaceInRun& place_behind(const MbNode* node) {
   return node ? *node->place : written;
 }
 
-void note_place_in_run(const pcd& p, bool moved, const Vec3& way) {
-  if (without_controller() || turns_in_place(p)) return;
-  put_behind_current(place_after(p, moved, way, place_behind(buf_current())));
+void note_place_in_run(const pcd& p, bool moved, const Vec3& way, bool table_turned) {
+  if (without_controller()) return;
+  if (!turns_in_place(p))
+    put_behind_current(place_after(p, moved, way, place_behind(buf_current())));
+  else if (table_turned)  // the part has gone away from the probe, perhaps with its coordinates
+    note_place_in_run(scales_now());
 }
 
 void note_place_in_run(const Vec3& scales) { put_behind_current(at_move(scales)); }

@@ -27,7 +27,7 @@ const PlaceInRun& place_behind(const MbNode* node);
 
 // Behind each learned command, once it is in the buffer. moved: the machine has carried it out, and
 // gone that way.
-void note_place_in_run(const pcd& p, bool moved, const Vec3& way);
+void note_place_in_run(const pcd& p, bool moved, const Vec3& way, bool table_turned);
 void note_place_in_run(const Vec3& scales);  // of a move
 void keep_place_in_run();                    // the buffer is written, and will be empty
 void forget_place_in_run();
