@@ -1,5 +1,6 @@
 // Where a run goes between what was measured by hand, and from there on.
 #include "qt7/foundation/run_flags.h"
+#include "qt7/link/rack/tool_rack.h"
 #include "tests/support/pictures.h"
 #include "tests/system/learn_sitting.h"
 
@@ -526,6 +527,41 @@ TEST_F(LearnedWays, ARunGoesOnFromWhereATableHasTurnedThePartAwayFromTheProbe) {
   measure_circle(kTop);
   EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,-80,-12\nMOVE/TABLE;SHORTEST,180\n"
                                    "MOVE/PROBE;150,180,20\nCIR2 = "));
+}
+
+// The rack's own program begins with a move, and ends at the rack.
+TEST_F(LearnedWays, ARunLeavesABoreBeforeItFetchesAnotherProbe) {
+  set_setting(setting::kToolRack, kRackAcr1);
+  tree.write("/u/qt7/run_data/toolchange/ToolInvList", "NONE\nFINE\n");
+  tree.write("/u/qt7/run_data/toolchange/TC_ACR1",
+             "TC_ACR1 = SUBROUTINE/START;\nMOVE/PROBE; 320, 50, 120\nSUBROUTINE/END;\n");
+  learn_at_machine(kBlock);
+  jog("50 -20 -12");
+  measure_circle(kFront);
+  jog_along({"50 -20 -12", "50 -20 100"});
+  key_in("TOOL/CHANGE; FINE");
+  await("msge_manage"), press("msgeOK");
+  await("AppendScreen"), press("xappendCONTINUE");
+  await("ContinueLearn");
+  jog("150 50 20");
+  measure_circle(kTop);
+  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,-20,-15.46\nMOVE/PROBE;50,-20,100\n"
+                                   "TOOL/CHANGE;FINE\nCIR2 = GEOM/CIRCLE;XY_PLANE\n"
+                                   "MOVE/PROBE;153.46,50,120\n"));
+}
+
+TEST_F(LearnedWays, ASubroutineAndItsCallerEachGoOnFromTheirOwnPlace) {
+  std::filesystem::create_directories(tree("/u/qt7/usr_data/sub"));
+  learn_at_machine(kBlock);
+  jog("50 -20 -12");
+  measure_circle(kFront);
+  jog_along({"50 -20 -12", "50 -20 40", "150 50 40"});
+  const std::string moves = "MOVE/PROBE; 150, 50, 30\nMOVE/PROBE; 140, 50, 30\n";
+  for (const char* line : {"SUB = SUBROUTINE/START;", "MOVE/PROBE; 150, 50, 30",
+                           "MOVE/PROBE; 140, 50, 30", "SUBROUTINE/END;", "MOVE/PROBE; 50, 50, 40"})
+    learn(line);
+  EXPECT_THAT(tidied(tree.read("/u/qt7/usr_data/sub/SUB")), HasSubstr("START;\n" + moves));
+  EXPECT_THAT(learned(), HasSubstr("SCREEN\nMOVE/PROBE;50,-20,-15.46\nMOVE/PROBE;50,-20,40\n"));
 }
 
 // As with a star probe: the bore in the top is measured with a tip that points down.

@@ -202,7 +202,9 @@ void lines_were_learned(int64_t limit) {
   program_stands_at(limit);
 }
 void call_has_returned(int calling_level) {
-  if (SubLevel == calling_level && level().complete && xq.err[SubLevel] == 0) lines_were_learned();
+  if (SubLevel != calling_level || xq.err[SubLevel]) return;
+  note_end_of_run(true);
+  if (level().complete) lines_were_learned();
 }
 int lines_stay_unknown() {
   level() = {false, true, {}};
@@ -234,7 +236,7 @@ void run_has_stopped(int64_t position, bool at_the_end) {
   for (SubLevel = std::min(first_level, present); SubLevel < present; ++SubLevel)
     if (level().complete) level().lines = lines_before(call_from(SubLevel));
   if (level().complete) level().lines = lines_before(at_the_end ? kBehindEnd : position);
-  if (at_the_end) note_end_of_run();
+  if (at_the_end) note_end_of_run(xq.kind & kRunSubroutine);
 }
 
 }  // namespace qt7

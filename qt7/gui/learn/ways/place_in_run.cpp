@@ -1,5 +1,7 @@
 #include "qt7/gui/learn/ways/place_in_run.h"
 
+#include <algorithm>
+#include <array>
 #include <memory>
 #include <span>
 #include <utility>
@@ -15,11 +17,13 @@
 #include "qt7/measure/features/feature_commands.h"
 #include "qt7/measure/machine_state.h"
 #include "qt7/store/features/feature_db.h"
+#include "qt7/store/program/program_set.h"
 
 namespace qt7 {
 namespace {
 
-PlaceInRun written;
+std::array<PlaceInRun, kProgramLevels> written_levels;
+PlaceInRun& written() { return written_levels[SubLevel]; }
 std::optional<PlaceInRun> behind_end;  // during an insertion
 // When another tip has been chosen, the machine tells a little later where that one's ball is.
 struct {
@@ -49,11 +53,6 @@ PlaceInRun beside_feature(PlaceInRun place) {
   return place;
 }
 
-bool calls_program(const pcd& p) {
-  const uint8_t option_class = fields_of(p).option_class;
-  return option_class == kCallsProgram || option_class == kCallsProgram2;
-}
-
 // A distance counts from where the run stands.
 PlaceInRun place_after(const pcd& p, bool moved, const Vec3& way, PlaceInRun place) {
   const bool moves = p.servo & (option_bit::kMoves | option_bit::kMovesScanning);
@@ -80,7 +79,7 @@ void put_behind_current(PlaceInRun place) {
 
 const PlaceInRun& place_behind(const MbNode* node) {
   while (node && !node->place) node = node->prev;
-  return node ? *node->place : written;
+  return node ? *node->place : written();
 }
 
 void note_place_in_run(const pcd& p, bool moved, const Vec3& way, bool table_turned) {
@@ -93,23 +92,29 @@ void note_place_in_run(const pcd& p, bool moved, const Vec3& way, bool table_tur
 
 void note_place_in_run(const Vec3& scales) { put_behind_current(at_move(scales)); }
 
-void keep_place_in_run() { written = place_behind(buf_current()); }
-void forget_place_in_run() { written = nowhere(), behind_end.reset(); }
+void keep_place_in_run() {
+  written() = place_behind(buf_current());
+  // What is learned next may be a subroutine, and nobody knows from where it will be called.
+  std::fill(written_levels.begin() + SubLevel + 1, written_levels.end(), nowhere());
+}
+void forget_place_in_run() { written_levels.fill(nowhere()), behind_end.reset(); }
 
-void note_end_of_run() {
+void note_end_of_run(bool of_call) {
   constexpr double kSamePlace_mm = 1;
   if (without_controller()) return;
   PlaceInRun beside = beside_feature(nowhere());
   if (beside.scales && length(*beside.scales - scales_now()) <= kSamePlace_mm)
-    written = std::move(beside);
+    written() = std::move(beside);
+  else if (of_call)
+    written() = at_move(scales_now());
 }
 
 void put_place_in_run_aside() {
-  if (!behind_end) behind_end = std::move(written);
-  written = nowhere();
+  if (!behind_end) behind_end = std::move(written());
+  written() = nowhere();
 }
 void take_place_in_run_back() {
-  if (behind_end) written = *std::exchange(behind_end, std::nullopt);
+  if (behind_end) written() = *std::exchange(behind_end, std::nullopt);
 }
 
 Vec3 scales_now() {
@@ -121,6 +126,11 @@ Vec3 scales_now() {
 bool measures_by_itself(const pcd& p) {
   const bool in_macro = (p.type & kFeatureRecord) && !(p.type & kGeometric);
   return (p.type & kAutomaticElement) || (in_macro && (p.servo & option_bit::kAutomatic));
+}
+
+bool calls_program(const pcd& p) {
+  const uint8_t option_class = fields_of(p).option_class;
+  return option_class == kCallsProgram || option_class == kCallsProgram2;
 }
 
 bool turns_in_place(const pcd& p) {

@@ -31,7 +31,8 @@ void note_place_in_run(const pcd& p, bool moved, const Vec3& way, bool table_tur
 void note_place_in_run(const Vec3& scales);  // of a move
 void keep_place_in_run();                    // the buffer is written, and will be empty
 void forget_place_in_run();
-void note_end_of_run();  // a stored program has run, and learning may go on behind its end
+// A stored program has run, or one that was called, and learning may go on behind it.
+void note_end_of_run(bool of_call);
 // An insertion is learned elsewhere in the program. Afterwards learning goes on behind its end.
 void put_place_in_run_aside();
 void take_place_in_run_back();
@@ -39,6 +40,8 @@ void take_place_in_run_back();
 Vec3 scales_now();
 // Also the line of a macro.
 bool measures_by_itself(const pcd& p);
+// That may begin with a move, as the rack's own program does.
+bool calls_program(const pcd& p);
 // Whether the command turns wrist or table, and leaves the probe on the scales where it is.
 bool turns_in_place(const pcd& p);
 

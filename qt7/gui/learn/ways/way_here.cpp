@@ -42,8 +42,8 @@ bool is_where_it_failed() {
 // Not a touch.
 bool moves_from_here(const pcd& p) {
   constexpr uint8_t kMoves = option_bit::kMoves | option_bit::kMovesScanning;
-  return p.minor == op::kMoveProbe || measures_by_itself(p) || (p.type & kAcquires) ||
-         ((p.servo & kMoves) && p.minor != op::kMeasure);
+  return p.minor == op::kMoveProbe || measures_by_itself(p) || calls_program(p) ||
+         (p.type & kAcquires) || ((p.servo & kMoves) && p.minor != op::kMeasure);
 }
 
 }  // namespace
