@@ -435,6 +435,25 @@ TEST_F(LearnedWays, AnInsertionIsNotLedOutOfTheLastFeature) {
                     HasSubstr("DONE/;\nMOVE/PROBE; 46.54, -20, -12\nMOVE/PROBE; 50, -20, 40\n")));
 }
 
+// The last one is cut out, with the moves that lead there.
+TEST_F(LearnedWays, BehindCutBlocksARunLeavesTheFeatureThatIsTheLastOneNow) {
+  learn_at_machine(kBlock);
+  jog("50 -20 -12");
+  measure_circle(kFront);
+  jog_along({"50 -20 -12", "50 -20 40", "150 50 40"});
+  measure_circle(kTop);
+  choose(kFlow, "FL_RUN", "xappendEDITBLOCK");
+  press("xappendEDITBLOCK"), await("block_entry()");
+  press("bARROW5"), await("block_entry()");
+  for (int block = 0; block < 4; ++block) press("bCUT"), await("block_entry()");
+  press("bOK"), await("msge_manage");
+  press("msgeOK"), await("AppendScreen");
+  press("xappendCONTINUE"), await("ContinueLearn");
+  jog_along({"150 50 40", "100 50 40"});
+  learn("MOVE/PROBE; 100, 50, 20");
+  EXPECT_THAT(learned(), HasSubstr("SCREEN\nMOVE/PROBE;50,-20,-15.46\nMOVE/PROBE;50,-20,40\n"));
+}
+
 // The probe stands somewhere, and a run has nothing to do there.
 TEST_F(LearnedWays, WhoLetsTheMachineStandLearnsWhatHeTypes) {
   learn_at_machine(kBlock);

@@ -239,4 +239,25 @@ void run_has_stopped(int64_t position, bool at_the_end) {
   if (at_the_end) note_end_of_run(xq.kind & kRunSubroutine);
 }
 
+LastWork last_work() {
+  LastWork last;
+  std::string feature;
+  (void)for_each_line(kBehindEnd, [&](const Co& co, int) {
+    const OptionRec* option = GetOptId(co.comm_opt_num);
+    if (!option) return int{kOk};
+    if (option->kind_letter == 'D') feature = GetElementName(co.Label);
+    if (co.comm_opt_num == op::kDone)
+      last = {"", feature};
+    else if (option->flags || option->option_class == kCallsProgram ||
+             option->option_class == kCallsProgram2)
+      return last = {}, command_text(co, last.move);
+    return int{kOk};
+  });
+  return last;
+}
+
+void program_was_edited(const LastWork& before) {
+  if (const LastWork now = last_work(); now != before) program_ends_behind(now.feature);
+}
+
 }  // namespace qt7

@@ -33,4 +33,12 @@ void forget_lines_in_force();
 void run_begins_at(int64_t position);
 void run_has_stopped(int64_t position, bool at_the_end);
 
+// What the machine does last in the program.
+struct LastWork {
+  std::string move, feature;
+  bool operator==(const LastWork&) const = default;
+};
+LastWork last_work();
+void program_was_edited(const LastWork& before);
+
 }  // namespace qt7

@@ -292,6 +292,7 @@ int x_process_action(const char* name, int action, bool& scan_check) {
     return action;
   }
   int process = 0, pending = 0, line = 0;
+  LastWork before_edit;
   Misc.donepending = 0;
   switch (action) {
     case kRestart:
@@ -312,6 +313,7 @@ int x_process_action(const char* name, int action, bool& scan_check) {
     case kEditProgram:
       if (xq.kind & kRunProgram) pending = kErrProgramChanged;
       line = failed_line(gm->co);
+      before_edit = last_work();
       action = edit(line);
       process = kCompileText | kTextWasEdited;
       break;
@@ -328,6 +330,7 @@ int x_process_action(const char* name, int action, bool& scan_check) {
     xq.valid[SubLevel] = kAllButRetry;
   } else if (action == 0) {
     action = x_do(name, process);
+    if (action == 0 && (process & kTextWasEdited)) program_was_edited(before_edit);
     if (action == 0) action = xq.err[SubLevel] = pending;
     if (pending && action == pending) stand_at(line);
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <map>
 #include <memory>
 #include <span>
 #include <utility>
@@ -25,6 +26,7 @@ namespace {
 std::array<PlaceInRun, kProgramLevels> written_levels;
 PlaceInRun& written() { return written_levels[SubLevel]; }
 std::optional<PlaceInRun> behind_end;  // during an insertion
+std::map<std::string, PlaceInRun> behind_features;
 // When another tip has been chosen, the machine tells a little later where that one's ball is.
 struct {
   Vec3 ball, offset;
@@ -62,7 +64,8 @@ PlaceInRun place_after(const pcd& p, bool moved, const Vec3& way, PlaceInRun pla
     return at_move(scales_now());
   if ((moves && p.major == cmd::kMove) || p.major == cmd::kManual || calls_program(p))
     return nowhere();
-  if (p.minor == op::kDone && !place.scales) return beside_feature(std::move(place));
+  if (p.minor == op::kDone && !place.scales)
+    return behind_features[CurFeat.name.str()] = beside_feature(std::move(place));
   const bool measures = measures_by_itself(p);
   if (!moves && !measures) return place;
   place = nowhere();
@@ -97,7 +100,15 @@ void keep_place_in_run() {
   // What is learned next may be a subroutine, and nobody knows from where it will be called.
   std::fill(written_levels.begin() + SubLevel + 1, written_levels.end(), nowhere());
 }
-void forget_place_in_run() { written_levels.fill(nowhere()), behind_end.reset(); }
+void forget_place_in_run() {
+  written_levels.fill(nowhere());
+  behind_end.reset();
+  behind_features.clear();
+}
+void program_ends_behind(const std::string& feature) {
+  const auto known = behind_features.find(feature);
+  written() = known == behind_features.end() ? nowhere() : known->second;
+}
 
 void note_end_of_run(bool of_call) {
   constexpr double kSamePlace_mm = 1;

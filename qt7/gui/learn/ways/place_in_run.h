@@ -2,6 +2,7 @@
 #pragma once
 #include <cstdint>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "qt7/geometry/vector_matrix.h"
@@ -33,6 +34,8 @@ void keep_place_in_run();                    // the buffer is written, and will 
 void forget_place_in_run();
 // A stored program has run, or one that was called, and learning may go on behind it.
 void note_end_of_run(bool of_call);
+// The program's end was edited: behind this feature, or "" behind something else.
+void program_ends_behind(const std::string& feature);
 // An insertion is learned elsewhere in the program. Afterwards learning goes on behind its end.
 void put_place_in_run_aside();
 void take_place_in_run_back();
