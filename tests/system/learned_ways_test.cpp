@@ -548,18 +548,20 @@ TEST_F(LearnedWays, ARunGoesOnFromWhereATableHasTurnedThePartAwayFromTheProbe) {
                                    "MOVE/PROBE;150,180,20\nCIR2 = "));
 }
 
-// The rack's own program begins with a move, and ends at the rack.
+// The rack's own program begins with a move, and ends at the rack. It is called once.
 TEST_F(LearnedWays, ARunLeavesABoreBeforeItFetchesAnotherProbe) {
   set_setting(setting::kToolRack, kRackAcr1);
   tree.write("/u/qt7/run_data/toolchange/ToolInvList", "NONE\nFINE\n");
   tree.write("/u/qt7/run_data/toolchange/TC_ACR1",
-             "TC_ACR1 = SUBROUTINE/START;\nMOVE/PROBE; 320, 50, 120\nSUBROUTINE/END;\n");
+             "TC_ACR1 = SUBROUTINE/START;\nMOVE/PROBE; 320, 50, 120\n"
+             "PROGRAM/PAUSE; \"Change the probe by hand\"\nSUBROUTINE/END;\n");
   learn_at_machine(kBlock);
   jog("50 -20 -12");
   measure_circle(kFront);
   jog_along({"50 -20 -12", "50 -20 100"});
   key_in("TOOL/CHANGE; FINE");
   await("msge_manage"), press("msgeOK");
+  await("PauseScreen"), press("xpauseOK");
   await("AppendScreen"), press("xappendCONTINUE");
   await("ContinueLearn");
   jog("150 50 20");

@@ -141,6 +141,8 @@ int N_8101(Co& co, int) {
     call.ar[1].u.i = slot;
     call.num_args_act = call.num_args_req = 2;
   }
+  // The learn window tries the line first, and calls the program when the operator has agreed.
+  if (learning() && !(GuiInterFlag & (kUseController | kWriteCommand))) return kOk;
   if (!learning()) {
     const int answer = OkayToDoDCC(kToolChangeQuestion, co, 0, 0);
     if (answer != 0 && answer != 1) return answer;
