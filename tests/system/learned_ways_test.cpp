@@ -493,6 +493,25 @@ TEST_F(LearnedWays, AFeatureThatFailedIsMeasuredAgainFromWhereItBegan) {
                                    "B = GEOM/CIRCLE;"));
 }
 
+// Else each run would drive to the touches that have shown it to the machine.
+TEST_F(LearnedWays, AShownFeatureIsMeasuredFromWhereTheProbeCameToIt) {
+  learn_at_machine(kBlock);
+  jog("150 50 20");
+  measure_circle(kTop);
+  jog_along({"150 50 40", "50 -20 40", "50 -20 -12", "50 8 -12"});
+  key_in("B = GEOM/CIRCLE; , INNER, 4");
+  show_the_machine({kFront[0], kFront[1], kFront[2]});
+  press("autoOK");
+  tell_machine("miss\n");
+  await("exec_manage"), press("autoEXEC");
+  await("arg_popup"), press("argOK");
+  await("exec_manage"), press("autoEXEC");
+  await("keyboard", "OK");
+  learn("DONE/;");
+  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,-20,40\nMOVE/PROBE;50,-20,-12\n"
+                                   "B = GEOM/CIRCLE;"));
+}
+
 // Else each run would go to the clamp that it has met.
 TEST_F(LearnedWays, ARunKeepsAwayFromWhereAMoveHasFailed) {
   learn_at_machine(std::string(kBlock) + "cylinder 100 50 0  0 0 1  10 60\n");

@@ -9,10 +9,12 @@
 #include "qt7/foundation/language/option_bits.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/geometry/tips/tip_offset.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/ways/place_in_run.h"
 #include "qt7/gui/learn/ways/way_by_hand.h"
 #include "qt7/gui/learn/ways/ways_between_touches.h"
+#include "qt7/ipc/segments/hit_buffer.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller.h"
 #include "qt7/measure/machine_state.h"
@@ -28,6 +30,7 @@ constexpr double kSamePlace_mm = 1;
 struct {
   Vec3 began;                      // on the scales
   int64_t when = -1, stopped = 0;  // it began, as way_by_hand counts
+  bool was_shown = false;
 } failed;
 
 // The machine tells a little later where it has stopped; after that it's the operator who drives.
@@ -57,26 +60,38 @@ WayHere::WayHere(const pcd& p) {
   const bool again = !turns && is_where_it_failed();
   when_ = again ? failed.when : moment_of_hand();
   scales_ = again ? failed.began : scales;
+  was_shown_ = again ? failed.was_shown : (p.type & kAutomaticElement) && PointsRequested > 0;
+  const PlaceInRun& start = place_behind(buf_current());
+  if (was_shown_ && !again) go_back_to_first_touch(start.when);
   ball_ = Vec3(cv()->counter_xyz) - (scales - scales_);
   wrist_[0] = cv()->counter_a;
   wrist_[1] = cv()->counter_b;
   table_ = cv()->table_angle;
-  const PlaceInRun& start = place_behind(buf_current());
   const bool beside_feature = start.scales && !start.hits.empty();
   if (beside_feature) out_ = way_out(start, ball_, when_, turns || p.major == cmd::kMove);
   from_plan_ = start.only_planned && !turns;
   if (from_plan_ && !out_) out_.emplace();
   const double away = start.scales ? length(*start.scales - scales_) : D_EP12;
-  // Who has shown the machine a feature has the probe at its wall.
-  const bool was_shown = (p.type & kAutomaticElement) && PointsRequested > 0;
   const bool is_distance = p.minor == op::kMoveRelative && start.scales && !beside_feature;
   went_away_ = turns || is_distance ? away > kSamePlace_mm
-                                    : beside_feature && !was_shown && !from_plan_ &&
+                                    : beside_feature && !was_shown_ && !from_plan_ &&
                                           away > vtalk.retract + kSamePlace_mm;
 }
 
+// Since then the probe has been at the walls that the machine was shown.
+void WayHere::go_back_to_first_touch(int64_t begin) {
+  const Vec3 touched = Vec3(GetPointAddr()->xyz) - offset_in_force(cv()->tip.data.xyz);
+  const std::vector<Vec3> way = way_by_hand(begin, when_);
+  const auto there = std::ranges::find_if(
+      way, [&](const Vec3& place) { return length(place - touched) <= kSamePlace_mm; });
+  if (there == way.begin() || there == way.end()) return;
+  scales_ = there[-1];
+  when_ = begin + (there - way.begin());
+}
+
 void WayHere::note_failure(const pcd& p) const {
-  if (counts_ && p.minor != op::kMoveRelative) failed = {scales_, when_, moment_of_hand()};
+  if (counts_ && p.minor != op::kMoveRelative)
+    failed = {scales_, when_, moment_of_hand(), was_shown_};
 }
 
 bool WayHere::may_be_learned() const {

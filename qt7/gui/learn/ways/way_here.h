@@ -23,8 +23,10 @@ class WayHere {
  private:
   [[nodiscard]] int learn_move(const Vec3& ball, int32_t state, uint32_t extra) const;
   bool has_turned() const;
+  void go_back_to_first_touch(int64_t begin);
 
   bool counts_ = false;     // whether a run begins the command at its place
+  bool was_shown_ = false;  // the operator has touched the feature, for the machine to measure it
   bool from_plan_ = false;  // only a run comes from the last feature: nobody has been there yet
   std::optional<std::vector<Vec3>> out_ = std::vector<Vec3>();  // of the last feature
   Vec3 ball_, scales_;
