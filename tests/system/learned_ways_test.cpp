@@ -525,16 +525,18 @@ TEST_F(LearnedWays, ARunKeepsAwayFromWhereAMoveHasFailed) {
   EXPECT_THAT(learned(), HasSubstr("SCREEN\nMOVE/PROBE;150,50,40\nMOVE/PROBE;150,50,90\n"));
 }
 
-// Straight down there the top would be in the way. Inside the bore he went down, too.
+// Straight down there the top would be in the way. Inside the bore he went down, too, and nowhere
+// quite straight.
 TEST_F(LearnedWays, ARunComesIntoASideBoreAsTheOperatorDid) {
   learn_at_machine(kBlock);
   jog("150 50 20");
   measure_circle(kTop);
-  jog_along({"150 50 40", "50 -20 40", "50 -20 -8", "50 8 -8", "50 8 -15"});
+  jog_along({"150 50 40", "100 15 38", "50 -20 40", "50 -20 -8", "50 8 -8", "50 8 -15"});
   learn("MOVE/PROBE; 50, 0, -12");
-  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,-20,40\nMOVE/PROBE;50,-20,-8\n"
-                                   "MOVE/PROBE;50,8,-8\nMOVE/PROBE;50,8,-15\n"
-                                   "MOVE/PROBE;50,0,-12\n"));
+  EXPECT_THAT(learned(),
+              HasSubstr("MOVE/PROBE;150,46.54,40\nMOVE/PROBE;50,-20,40\nMOVE/PROBE;50,-20,-8\n"
+                        "MOVE/PROBE;50,8,-8\nMOVE/PROBE;50,8,-15\n"
+                        "MOVE/PROBE;50,0,-12\n"));
 }
 
 // Else it would count from the last touch or move, through the wall.

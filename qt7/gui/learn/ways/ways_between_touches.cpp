@@ -147,18 +147,21 @@ std::optional<Places> way_over(const Vec3& from, const Vec3& to, std::span<const
   return way;
 }
 
-void keep_corners(std::span<const Vec3> way, Places& corners) {
-  constexpr double kStraight_mm = 1;
+// No hand goes quite straight. Far from both ends it keeps well away from the part.
+void keep_corners(std::span<const Vec3> way, std::span<const Vec3> whole, Places& corners) {
+  constexpr double kStraight_mm = 1, kMost_mm = 3, kOfDistance = 0.1;
   if (way.size() < 3) return;
   const auto aside = [&](const Vec3& place) {
-    return distance_to_leg(place, way.front(), way.back());
+    const double to_end = std::min(length(place - whole.front()), length(place - whole.back()));
+    return distance_to_leg(place, way.front(), way.back()) /
+           std::clamp(kOfDistance * to_end, kStraight_mm, kMost_mm);
   };
   const auto corner = std::ranges::max_element(way, {}, aside);
-  if (aside(*corner) <= kStraight_mm) return;
+  if (aside(*corner) <= 1) return;
   const std::size_t at = corner - way.begin();
-  keep_corners(way.first(at + 1), corners);
+  keep_corners(way.first(at + 1), whole, corners);
   corners.push_back(*corner);
-  keep_corners(way.subspan(at), corners);
+  keep_corners(way.subspan(at), whole, corners);
 }
 
 // From which the hand has come back: to a bore whose hits were thrown away, or into a face by
@@ -177,7 +180,7 @@ std::optional<Places> way_of_hand(const Vec3& from, const Vec3& to, std::span<co
                                   std::span<const Touch> there, Places hand) {
   hand.insert(hand.begin(), from), hand.push_back(to);
   Places way;
-  keep_corners(hand, way);
+  keep_corners(hand, hand, way);
   way.push_back(to);
   leave_out_detours(way);
   way.pop_back();
