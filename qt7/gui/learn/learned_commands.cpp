@@ -402,6 +402,7 @@ int exec_pcd(pcd& p, Interpret mode) {
     status = mode == Interpret::kCheckWithGaps ? kOk : refuse_empty_arguments(p);
   if (moves) {
     if (status == kOk) status = finish(p, fpxvaltalk(CCVALWAIT));
+    if (status == kOk) read_scales();
     the_frame().SetInDCC(false);
     if (shows_wait) the_learn_screens().AutoWait(p, false);
     the_frame().dcc_manual();

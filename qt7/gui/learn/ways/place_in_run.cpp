@@ -31,6 +31,11 @@ std::map<std::string, PlaceInRun> behind_features;
 struct {
   Vec3 ball, offset;
 } told;
+// Likewise where it has arrived, if that differs from what is shown.
+struct Arrival {
+  Vec3 shown, scales;
+};
+std::optional<Arrival> arrived;
 
 PlaceInRun at_move(const std::optional<Vec3>& scales) {
   PlaceInRun place;
@@ -113,6 +118,7 @@ void program_ends_behind(const std::string& feature) {
 void note_end_of_run(bool of_call) {
   constexpr double kSamePlace_mm = 1;
   if (without_controller()) return;
+  read_scales();
   PlaceInRun beside = beside_feature(nowhere());
   if (beside.scales && length(*beside.scales - scales_now()) <= kSamePlace_mm)
     written() = std::move(beside);
@@ -128,10 +134,18 @@ void take_place_in_run_back() {
   if (behind_end) written() = *std::exchange(behind_end, std::nullopt);
 }
 
+void read_scales() {
+  const Vec3 shown = cv()->counter_xyz;
+  const LeaveLinkErrors for_the_next_request;
+  if (fpxvaltalk(CCREADCOUNTER)) return;
+  arrived = {shown, Vec3(vtalk.xyz) - offset_in_force(cv()->tip.data.xyz)};
+}
+
 Vec3 scales_now() {
   const Vec3 ball = cv()->counter_xyz, offset = offset_in_force(cv()->tip.data.xyz);
   if (length(ball - told.ball) > 0 || length(offset - told.offset) == 0) told = {ball, offset};
-  return ball - told.offset;
+  if (arrived && length(ball - arrived->shown) > 0) arrived.reset();
+  return arrived ? arrived->scales : ball - told.offset;
 }
 
 bool measures_by_itself(const pcd& p) {
