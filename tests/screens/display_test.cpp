@@ -4,11 +4,14 @@
 #include "qt7/foundation/language/switch_db.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/foundation/settings/config.h"
+#include "qt7/foundation/settings/settings_file.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/values/record_fields.h"
 #include "qt7/interpreter/values/value_ext_text.h"
 #include "qt7/ipc/segments/hit_buffer.h"
+#include "qt7/ipc/serial_ports.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller/move_check.h"
 #include "qt7/link/move_consent.h"
@@ -185,6 +188,19 @@ TEST_F(Display, ARunThatFindsTheHeadTurnedAsksBeforeItsFirstMove) {
   EXPECT_EQ(questions.size(), 3u) << "another program, though its subroutine moves first";
   SubLevel = 0;
   vtalk.wrist = 0;
+}
+
+TEST_F(Display, ARunThatFindsTheTableTurnedAsksBeforeItsFirstMove) {
+  SettingsFile settings;
+  ASSERT_EQ(settings.InitSysconfed(kVarel), 0);
+  settings.conf[setting::kRotaryTable].set(1);
+  ASSERT_EQ(settings.WriteSysConfigFile(kVarel), 1);
+  ASSERT_EQ(InitConfigure(), 0);
+  cv()->table_angle = 180;
+  const Co co = move_to(1, 2, 3);
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(OkayToDoDCC(142, co, 0, 0), 0);
+  ASSERT_EQ(questions.size(), 1u);
+  EXPECT_THAT(questions[0], testing::HasSubstr("The table is turned: 180"));
 }
 
 TEST_F(Display, InAStepTheTitleIsTheProgramsOrFollowsTheFeature) {

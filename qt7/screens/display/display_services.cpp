@@ -62,7 +62,7 @@ DisplayState state;
 
 // Programs with the angles at which their first move was agreed to: the next part, and the rest of
 // a batch, go on without that question.
-std::set<std::string> agreed_with_turned_head;
+std::set<std::string> agreed_when_turned;
 
 std::string text(int n) { return GetTextPtr(kText20, n); }
 
@@ -97,15 +97,12 @@ int pause_with(const std::string& shown) {
 int confirm_move(const MoveQuestion& move, const std::string& values) {
   if (learning()) return 0;
   const int setting = state.DCCPromptList[move.move_class];
-  // A program that hasn't said how the head stands may have been learned with one that hung down.
-  const bool says_it = std::exchange(state.has_moved, true) || move.move_class == kWristMoves;
-  std::string wrist = says_it ? "" : turned_wrist_text();
+  // A program that hasn't said how head and table stand may have been learned with others.
+  const std::string turned =
+      std::exchange(state.has_moved, true) ? "" : turned_text(move.move_class);
   // The move may stand in a subroutine, which other programs call, too.
-  const std::string program_and_wrist = program_level(0).base_path + "\n" + wrist;
-  if (!wrist.empty()) {
-    if (!agreed_with_turned_head.contains(program_and_wrist)) state.DCCPrompt = true;
-    wrist += '\n';
-  }
+  const std::string program_and_turned = program_level(0).base_path + "\n" + turned;
+  if (!turned.empty() && !agreed_when_turned.contains(program_and_turned)) state.DCCPrompt = true;
   if (setting != kAsItIs && setting != kAsItIsButNoAnalogServo) state.DCCPrompt = setting != kNever;
   if (!state.DCCPrompt) {
     if (std::exchange(state.DidManual, false)) display_screens().MeasureScreenClear();
@@ -113,10 +110,10 @@ int confirm_move(const MoveQuestion& move, const std::string& values) {
   }
   state.DidManual = state.DCCPrompt = false;
   state.asks_to_move = true;
-  const int result = pause_with(text(kMachineMoves) + "\n" + wrist + text(move.text) + "\n" +
+  const int result = pause_with(text(kMachineMoves) + "\n" + turned + text(move.text) + "\n" +
                                 values + "?\n" + text(kHowToRefuse));
   state.asks_to_move = false;
-  if (result == 0 && !wrist.empty()) agreed_with_turned_head.insert(program_and_wrist);
+  if (result == 0 && !turned.empty()) agreed_when_turned.insert(program_and_turned);
   return result;
 }
 
@@ -209,15 +206,22 @@ void SetPromptForDCC(int move_class, int setting) {
 void PromptForDCC(bool ask) { state.DCCPrompt = ask; }
 bool asks_whether_to_move() { return state.asks_to_move; }
 
-std::string turned_wrist_text() {
-  constexpr int kWristStandsAt = 1722;
-  constexpr double kHanging_deg = 1;
+std::string turned_text(std::optional<int> move_class) {
+  constexpr int kWristStandsAt = 1722, kTableStandsAt = 1726;
+  constexpr double kNotTurned_deg = 1;
   const StatusSegment& status = *cv();
-  if (without_controller() || CanDoDCC('W') != 0 || std::abs(status.counter_a) < kHanging_deg)
-    return {};
-  const int decimals = status.wrist_decimals;
-  return text(kWristStandsAt) + " A " + fixed_text(status.counter_a, 0, decimals) + "  B " +
-         fixed_text(status.counter_b, 0, decimals);
+  std::string turned;
+  if (without_controller()) return turned;
+  if (move_class != kWristMoves && CanDoDCC('W') == 0 &&
+      std::abs(status.counter_a) >= kNotTurned_deg)
+    turned += text(kWristStandsAt) + " A " +
+              fixed_text(status.counter_a, 0, status.wrist_decimals) + "  B " +
+              fixed_text(status.counter_b, 0, status.wrist_decimals) + "\n";
+  if (move_class != kTableMoves && CanDoDCC('T') >= 0 &&
+      std::abs(std::remainder(status.table_angle, 360)) >= kNotTurned_deg)
+    turned += text(kTableStandsAt) + " " +
+              fixed_text(status.table_angle, 0, status.table_decimals) + "\n";
+  return turned;
 }
 
 int ask_before_move(const MoveQuestion& move, const Co& co, int first, int skip) {

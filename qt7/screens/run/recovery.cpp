@@ -127,9 +127,9 @@ std::string recovery_question(int button) {
     const int64_t stopped_at = gm->co.CommOffset;
     const auto call = counted_at_call();
     const bool tip_stays = call && !is_same_tip(call->tip);
-    const std::string wrist = turned_wrist_text();
+    const std::string turned = turned_text();
     return restart_label() + (tip_stays ? "\n" + GetTextPtr(kText20, kTipStays) : "") +
-           (wrist.empty() ? "" : "\n" + wrist + "\n" + GetTextPtr(kText20, kTurnsFirst)) +
+           (turned.empty() ? "" : "\n" + turned + GetTextPtr(kText20, kTurnsFirst)) +
            first_way_text(stopped_at, 0);
   }
   if (button == kRecoveryRetry) {
