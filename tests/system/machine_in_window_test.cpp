@@ -24,6 +24,28 @@ TEST_F(MachineInWindow, AMissedTouchIsMadeAgainWithItsWholeFeature) {
   await_text("D 20.000");
 }
 
+// Nor does it go back there where the operator has taken hits.
+TEST_F(MachineInWindow, TheWayBackToAFeatureKeepsClearOfWhatWasTouched) {
+  start_with_part("block 150 0 0  200 100 100\n", "touch 3: miss");
+  execute(
+      "MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER\nSETUP/DEFAULT; , NO\n"
+      "A = GEOM/3D_LINE;\nMOVE/PROBE; 20, 50, 300\nMEASURE/; 148, 50, 50, 1, 0, 0\n"
+      "MANUAL/HITS; 1\nMOVE/PROBE; 175, 50, 300\nMEASURE/; 175, 50, 102, 0, 0, -1\n"
+      "MOVE/PROBE; 330, 50, 300\nMEASURE/; 202, 50, 50, -1, 0, 0\nDONE/;\n");
+  const auto touch_the_top = [this] {
+    question("MeasureScreen");
+    at_machine("touch 175 80 100  0 0 -1\n");
+  };
+  touch_the_top();
+  EXPECT_EQ(next_state(), kErrServo);
+  answer("ErrorRecScreen", "xerrRETRYFEAT");
+  EXPECT_THAT(question("msge_manage"), HasSubstr("back the way it came"));
+  hands.press("msgeOK");
+  EXPECT_EQ(next_state(), kHasContinued);
+  touch_the_top();
+  EXPECT_EQ(next_state(), kIsIdle);
+}
+
 TEST_F(MachineInWindow, HitsByHandAreAllCountedHoweverFastTheyCome) {
   start_all();
   execute("HOLE = GEOM/CIRCLE; XY_PLANE\nMANUAL/HITS; 4\n" + std::string(kWriteDiameter) +

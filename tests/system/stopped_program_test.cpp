@@ -298,6 +298,35 @@ TEST_F(StoppedProgram, ADistanceCountsFromThereAfterAStopWhileTheTableTurns) {
   await_text("250 end 250 ");
 }
 
+// Over the block, from its other side, until the operator has driven elsewhere.
+TEST_F(StoppedProgram, TheWayBackToAFeatureGoesOnWhereItWasStopped) {
+  start_with_part("block 150 0 0  200 100 100\n", "touch 2: miss", {"--real-speed"});
+  execute(
+      "MOVE/PROBE; 140, 50, 110\nA = GEOM/3D_LINE;\nMEASURE/; 148, 50, 50, 1, 0, 0\n"
+      "MOVE/PROBE; 140, 50, 110\nMOVE/PROBE; 210, 50, 110\nMEASURE/; 202, 50, 50, -1, 0, 0\n"
+      "DONE/;\n");
+  EXPECT_EQ(next_state(), kErrServo);
+  std::size_t so_far = tree.read("/traffic").size();
+  answer("ErrorRecScreen", "xerrRETRYFEAT");
+  answer("msge_manage", "msgeOK");
+  EXPECT_EQ(next_state(), kHasContinued);
+  const auto stop_above_the_block = [&] {
+    await_traffic(own ? "X155CC0" : "MOVABS 140.0000,50.0000,110", so_far);
+    EXPECT_THAT(stop(), HasSubstr("GEOM/3D_LINE"));
+    so_far = tree.read("/traffic").size();
+  };
+  stop_above_the_block();
+  const std::size_t first_stop = so_far;
+  go_on_at("2");
+  stop_above_the_block();
+  at_machine("jog 100 50 50\n");
+  go_on_at("2");
+  EXPECT_EQ(next_state(), kIsIdle);
+  const std::string since = tree.read("/traffic").substr(first_stop);
+  const char* other_side = own ? "X200B20" : "> MOVABS 210";
+  EXPECT_EQ(since.find(other_side), since.rfind(other_side)) << since;
+}
+
 // The program has begun the third turn when the machine is stopped at the end of the second.
 TEST_F(StoppedProgram, ADistanceCountsFromThePlaceOfItsTurnInALoop) {
   start();

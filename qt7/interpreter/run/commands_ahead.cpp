@@ -45,7 +45,8 @@ struct {
   PlacesBeforeMoves<double> table;
   MoveStart chosen;  // where the machine should stand, until it has gone there
   std::vector<std::pair<int32_t, Vec3>> led;  // the probe, by which command of the open feature
-  std::vector<Vec3> back;                     // from there, still to be gone
+  bool goes_back = false;                     // over these places, before the next feature begins
+  bool by_hand = false;                       // the operator has driven during the last command
   int32_t last_number = 0;
   int running_level = -1;  // of the command whose handler runs; -1: none
 } ahead;
@@ -85,11 +86,13 @@ void follow_motion(int32_t code) {
   }
 }
 
-// Within the open feature, not in front of it.
+// Within the open feature, not in front of it. Nobody has sent the probe where a hand has left it.
 void follow_way(int32_t code) {
   const OptionRec* option = GetOptId(code);
-  if (Misc.donepending && option && option->kind_letter != 'D')
-    ahead.led.emplace_back(vtalk.command, commanded_place());
+  if (!Misc.donepending || !option || option->kind_letter == 'D' || ahead.by_hand) return;
+  const bool stays_at_surface = vtalk.noretract && (option->flags & option_bit::kHits);
+  const Vec3 before_surface = Vec3(vtalk.xyz) - vtalk.prehit * Vec3(vtalk.ijk);
+  ahead.led.emplace_back(vtalk.command, stays_at_surface ? before_surface : commanded_place());
 }
 
 void forget_places() {
@@ -135,6 +138,7 @@ CommandAhead::CommandAhead(const Co& co)
       interrupted && interrupted->level == SubLevel && interrupted->position == co.CommOffset;
   interrupted_start = again ? start_again(interrupted->start) : ahead.chosen;
   move_start = machine_stood = {};
+  ahead.by_hand = false;
   ahead.probe.command_begins(vtalk.command, {SubLevel, co.CommOffset}, interrupted_start.probe);
   ahead.table.command_begins(vtalk.command, {SubLevel, co.CommOffset}, interrupted_start.table);
   line_begins(co);
@@ -212,7 +216,7 @@ void forget_commands_ahead() {
   ahead.interrupted.reset();
   ahead.chosen = {};
   ahead.led.clear();
-  ahead.back.clear();
+  ahead.goes_back = false;
   forget_places();
 }
 
@@ -220,7 +224,7 @@ void program_goes_on_at(int64_t position) {
   const CommandPlace command = {SubLevel, position};
   ahead.interrupted.reset();
   ahead.chosen = {ahead.probe.before(command), ahead.table.before(command), true};
-  ahead.back.clear();
+  ahead.goes_back = false;
 }
 
 std::optional<Vec3> first_place_at(int64_t position) {
@@ -234,6 +238,7 @@ void operator_has_driven() {
   ahead.probe.machine_moves({});
   ahead.chosen.probe.reset();
   ahead.led.clear();
+  ahead.by_hand = true;
 }
 
 bool stands_in_feature() {
@@ -243,19 +248,17 @@ bool stands_in_feature() {
                                        ahead.led[places - 1].second) < kNear_mm;
 }
 
-void go_back_through_feature() {
-  for (auto led = ahead.led.rbegin() + 1; led != ahead.led.rend(); ++led)
-    ahead.back.push_back(led->second);
-}
+void go_back_through_feature() { ahead.goes_back = true; }
 
 int feature_begins() {
-  for (const Vec3& place : ahead.back) {
-    place.copy_to(vtalk.xyz);
+  const bool goes_back = ahead.goes_back && stands_in_feature();
+  // A place is dropped once the machine has left it for good: after a stop it goes on from there.
+  for (; goes_back && ahead.led.size() > 1; ahead.led.pop_back()) {
+    ahead.led.rbegin()[1].second.copy_to(vtalk.xyz);
     if (const int error = fpxvaltalk(CCMACHMOVE)) return error;
-  }
-  if (!ahead.back.empty())
     if (const int error = fpxvaltalk(CCVALWAIT)) return error;
-  ahead.back.clear();
+  }
+  ahead.goes_back = false;
   ahead.led.clear();
   return 0;
 }
