@@ -10,6 +10,7 @@
 namespace qt7::test {
 namespace {
 
+using testing::AllOf;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -24,6 +25,12 @@ class StoppedProgram : public MachineInWindow {
   }
   ~StoppedProgram() override { detach_status_segment(); }
 
+  // In the operator's place.
+  void write_editor(const std::string& changes) {
+    const char* editor = "/u/qt7/shell/dovi";
+    tree.write(editor, "#!/bin/sh\nsed -i " + changes + " \"$1\"\n");
+    std::filesystem::permissions(tree(editor), std::filesystem::perms::owner_all);
+  }
   // What the operator reads on the recovery screen.
   std::string stop() {
     send(pass_through(program, kPauseProgram));
@@ -117,10 +124,7 @@ TEST_F(StoppedProgram, AJumpBackIsJudgedAsTheMachinesTurnOfALoop) {
 
 // The text is changed in front of the move and behind it.
 TEST_F(StoppedProgram, GoesOnWithTheMoveInAChangedProgram) {
-  const char* editor = "/u/qt7/shell/dovi";
-  tree.write(editor,
-             "#!/bin/sh\nsed -i -e '1iFILE/WRITE; SCREEN, \"new \"' -e s/end/changed/ \"$1\"\n");
-  std::filesystem::permissions(tree(editor), std::filesystem::perms::owner_all);
+  write_editor("-e '1iFILE/WRITE; SCREEN, \"new \"' -e s/end/changed/");
   start();
   execute(
       "MOVE/PROBE; 5, 5, 20\nMOVE/PROBE; 5, 5, 310\nV1=1\nMOVE/RELATIVE; 0, 0, -100\n"
@@ -298,13 +302,47 @@ TEST_F(StoppedProgram, ADistanceCountsFromThereAfterAStopWhileTheTableTurns) {
   await_text("250 end 250 ");
 }
 
-// Over the block, from its other side, until the operator has driven elsewhere.
+// Its second touch lies on the block's other side.
+constexpr const char* kOverTheBlock =
+    "MOVE/PROBE; 140, 50, 110\nA = GEOM/3D_LINE;\nMEASURE/; 148, 50, 50, 1, 0, 0\n"
+    "MOVE/PROBE; 140, 50, 110\nMOVE/PROBE; 210, 50, 110\nMEASURE/; 202, 50, 50, -1, 0, 0\n"
+    "DONE/;\n";
+
+// The text is changed first, as after a touch at a wrong place.
+TEST_F(StoppedProgram, AJumpToTheFeatureThatFailedGoesBackTheWayItCame) {
+  write_editor("-e s/202/202.0/");
+  start_with_part("block 150 0 0  200 100 100\n", "touch 2: miss");
+  execute(kOverTheBlock);
+  EXPECT_EQ(next_state(), kErrServo);
+  answer("ErrorRecScreen", "xerrEDIT");
+  EXPECT_EQ(next_state(), kHasContinued);
+  EXPECT_EQ(next_state(), kErrProgramChanged);
+  question("ErrorRecScreen");
+  EXPECT_THAT(ask_to_go_on(), AllOf(HasSubstr(" 2?"), HasSubstr("back the way it came")));
+  hands.press("msgeOK");
+  EXPECT_EQ(next_state(), kIsIdle);
+}
+
+// Where it was in front of the table's turn stands the block afterwards.
+TEST_F(StoppedProgram, TheWayBackToAFeatureEndsWhereTheTableTurned) {
+  set_setting(setting::kRotaryTable, 1);
+  start_with_part("plane 0 0 0  0 0 1\nblock 300 250 0  400 350 100\ntable 200 300 0\n",
+                  "touch 1: miss");
+  execute(
+      "MOVE/PROBE; 50, 300, 150\nA = GEOM/POINT;\nMOVE/TABLE; SHORTEST, 0\n"
+      "MOVE/PROBE; 50, 300, 50\nMOVE/PROBE; 50, 300, 150\nMOVE/TABLE; SHORTEST, 180\n"
+      "MEASURE/; 50, 300, 102, 0, 0, -1\nDONE/;\n");
+  EXPECT_EQ(next_state(), kErrServo);
+  answer("ErrorRecScreen", "xerrRETRYFEAT");
+  answer("msge_manage", "msgeOK");
+  EXPECT_EQ(next_state(), kHasContinued);
+  EXPECT_EQ(next_state(), kIsIdle);
+}
+
+// Until the operator has driven elsewhere.
 TEST_F(StoppedProgram, TheWayBackToAFeatureGoesOnWhereItWasStopped) {
   start_with_part("block 150 0 0  200 100 100\n", "touch 2: miss", {"--real-speed"});
-  execute(
-      "MOVE/PROBE; 140, 50, 110\nA = GEOM/3D_LINE;\nMEASURE/; 148, 50, 50, 1, 0, 0\n"
-      "MOVE/PROBE; 140, 50, 110\nMOVE/PROBE; 210, 50, 110\nMEASURE/; 202, 50, 50, -1, 0, 0\n"
-      "DONE/;\n");
+  execute(kOverTheBlock);
   EXPECT_EQ(next_state(), kErrServo);
   std::size_t so_far = tree.read("/traffic").size();
   answer("ErrorRecScreen", "xerrRETRYFEAT");

@@ -1,6 +1,8 @@
 #include "qt7/interpreter/run/commands_ahead.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 #include <deque>
 #include <optional>
 #include <utility>
@@ -38,6 +40,16 @@ struct Place {
   MoveStart awaited;  // ahead.chosen behind it
 };
 
+// Tip, wrist and table. With others the same places may lie in the part.
+using Stance = std::array<double, 6>;  // mm and degrees
+Stance stance_now() {
+  const auto& tip = cv()->tip.data;
+  return {tip.xyz[0], tip.xyz[1], tip.xyz[2], tip.wrist[0], tip.wrist[1], cv()->table_angle};
+}
+bool is_same(const Stance& a, const Stance& b) {
+  return std::ranges::equal(a, b, [](double x, double y) { return std::abs(x - y) < 0.1; });
+}
+
 struct {
   std::deque<Place> places;
   std::optional<Place> interrupted;  // and nothing has been executed since
@@ -45,6 +57,7 @@ struct {
   PlacesBeforeMoves<double> table;
   MoveStart chosen;  // where the machine should stand, until it has gone there
   std::vector<std::pair<int32_t, Vec3>> led;  // the probe, by which command of the open feature
+  Stance stance = {};                         // on that way
   bool goes_back = false;                     // over these places, before the next feature begins
   bool by_hand = false;                       // the operator has driven during the last command
   int32_t last_number = 0;
@@ -68,7 +81,7 @@ Motion motion_of(int32_t code) {
   const OptionRec* option = GetOptId(code);
   if (!option) return {};
   const bool told = vtalk.commanded == vtalk.command;
-  const bool measures = option->kind_letter == 'D';
+  const bool measures = option->kind_letter == 'D' && !ahead.goes_back;  // else stopped before it
   return {
       (option->flags & option_bit::kHits) || (told && (measures || (option->flags & kProbeMoves))),
       told && (option->flags & option_bit::kTurnsTable)};
@@ -89,7 +102,11 @@ void follow_motion(int32_t code) {
 // Within the open feature, not in front of it. Nobody has sent the probe where a hand has left it.
 void follow_way(int32_t code) {
   const OptionRec* option = GetOptId(code);
-  if (!Misc.donepending || !option || option->kind_letter == 'D' || ahead.by_hand) return;
+  if (!option || option->kind_letter == 'D') return;
+  ahead.goes_back = false;
+  if (!Misc.donepending || ahead.by_hand) return;
+  if (!is_same(ahead.stance, stance_now())) ahead.led.clear();
+  ahead.stance = stance_now();
   const bool stays_at_surface = vtalk.noretract && (option->flags & option_bit::kHits);
   const Vec3 before_surface = Vec3(vtalk.xyz) - vtalk.prehit * Vec3(vtalk.ijk);
   ahead.led.emplace_back(vtalk.command, stays_at_surface ? before_surface : commanded_place());
@@ -244,8 +261,9 @@ void operator_has_driven() {
 bool stands_in_feature() {
   constexpr double kNear_mm = 10;  // a touch that found nothing has gone on searching
   const std::size_t places = ahead.led.size();
-  return places > 1 && distance_to_leg(cv()->counter_xyz, ahead.led[places - 2].second,
-                                       ahead.led[places - 1].second) < kNear_mm;
+  return places > 1 && is_same(ahead.stance, stance_now()) &&
+         distance_to_leg(cv()->counter_xyz, ahead.led[places - 2].second,
+                         ahead.led[places - 1].second) < kNear_mm;
 }
 
 void go_back_through_feature() { ahead.goes_back = true; }
@@ -258,6 +276,7 @@ int feature_begins() {
     if (const int error = fpxvaltalk(CCMACHMOVE)) return error;
     if (const int error = fpxvaltalk(CCVALWAIT)) return error;
   }
+  if (goes_back) vtalk.commanded = 0;  // the feature's own moves begin where they did before
   ahead.goes_back = false;
   ahead.led.clear();
   return 0;

@@ -419,9 +419,13 @@ void CheckForDelete(int flags, int result, Co& co) {
 
 Co& LastCo() { return pass.last_done; }
 
-bool open_feature_began_here() {
-  return Misc.donepending && pass.last_done_level == SubLevel &&
+bool last_feature_began_at(int64_t position) {
+  return pass.last_done.CommOffset == position && pass.last_done_level == SubLevel &&
          pass.last_done_program == current_program().program_name;
+}
+
+bool open_feature_began_here() {
+  return Misc.donepending && last_feature_began_at(pass.last_done.CommOffset);
 }
 
 bool machine_has_begun_open_feature() {

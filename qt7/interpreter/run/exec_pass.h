@@ -23,6 +23,7 @@ void CheckForDelete(int flags, int result, Co& co);
 
 // The last command that measures until DONE/, for what repeats or extends the last feature.
 Co& LastCo();
+bool last_feature_began_at(int64_t position);  // of the current level
 bool open_feature_began_here();  // with LastCo, in the program that runs on the current level
 bool machine_has_begun_open_feature();
 // The last automatic element learned; code 0 when there is none.

@@ -113,7 +113,9 @@ int j2l_entry(int line) {
     return IsFatal(error) ? kErrRead : error;
   screen.list.show(static_cast<int>(screen.program.lines.size()));
   x_up(screen.form.widget());
-  choose(std::min(line_of_command(screen.program, line), screen.program.current));
+  int proposed = std::min(line_of_command(screen.program, line), screen.program.current);
+  while (proposed > 1 && !may_start_at(screen.program, proposed)) --proposed;
+  choose(proposed);
   GrabTheFocus(screen.search_text);
   widget_warppointer(screen.form["xjumpSEARCH"], 20, 20);
   return 0;

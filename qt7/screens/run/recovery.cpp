@@ -36,7 +36,7 @@ namespace qt7 {
 namespace {
 
 constexpr int kRestartText = 4301, kRetryText = 4303, kLineText = 643, kTipStays = 1572,
-              kTurnsFirst = 1723, kFeatureBegins = 660, kGoesBack = 661;
+              kTurnsFirst = 1723, kFeatureBegins = 660;
 constexpr int kTextBehind = 6;  // the language whose verbs end the sentence
 constexpr size_t kShownLine = 50;
 
@@ -135,15 +135,18 @@ std::string recovery_question(int button) {
   if (button == kRecoveryRetry) {
     const std::string way = first_way_text(gm->co.CommOffset, LastCo().CommOffset);
     const bool moves = way.empty() && !without_controller();
-    const int goes = stands_in_feature() ? kGoesBack : kFeatureBegins;
-    return GetSID(kRetryText) + " ?" + (moves ? "\n" + GetTextPtr(kText20, goes) : way);
+    return GetSID(kRetryText) + " ?" + (moves ? "\n" + GetTextPtr(kText20, kFeatureBegins) : way);
   }
   if (button == kAppendAbortSub) return AbortSubText() + " " + level_name() + " ?";
   return {};
 }
 
+bool leaves_feature_for(int64_t goal) { return last_feature_began_at(goal) && stands_in_feature(); }
+
 std::string first_way_text(int64_t stopped_at, int64_t goal) {
-  constexpr int kFirstWay = 659;
+  constexpr int kFirstWay = 659, kGoesBack = 661;
+  if (leaves_feature_for(goal) && !without_controller())
+    return "\n" + GetTextPtr(kText20, kGoesBack);
   const std::optional<Vec3> place = goal == stopped_at ? first_place() : first_place_at(goal);
   if (!place || without_controller()) return {};
   Vec3 shown;

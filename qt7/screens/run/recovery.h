@@ -31,6 +31,8 @@ int usable_append_buttons(int valid);
 // done by blocks or by lines.
 int recovery_action(int button);
 std::string recovery_question(int button);  // empty: it acts at once
+// The probe stands in the feature that begins there, and first goes back the way it came.
+bool leaves_feature_for(int64_t goal);
 // A line that a question before going on there adds; empty: the next move begins where the machine
 // stands, or at a place of its own.
 std::string first_way_text(int64_t stopped_at, int64_t goal);

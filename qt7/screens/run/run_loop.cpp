@@ -159,6 +159,7 @@ int go_on_at(int64_t goal, int64_t from = stopped_at()) {
   keep_loops_around(goal);
   xq.start[SubLevel] = goal;
   if (goal != from) program_goes_on_at(goal);
+  if (leaves_feature_for(goal)) go_back_through_feature();
   if (goal <= from) values_come_again_from(goal);
   program_stands_at(goal);
   return kOk;
@@ -303,7 +304,6 @@ int x_process_action(const char* name, int action, bool& scan_check) {
       break;
     case kRetryFeature:
       action = go_on_at(LastCo().CommOffset);
-      if (action == 0 && stands_in_feature()) go_back_through_feature();
       process = kExecuteProgramStep;
       break;
     case kJumpToLine:
