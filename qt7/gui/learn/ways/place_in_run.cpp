@@ -148,6 +148,8 @@ Vec3 scales_now() {
   return arrived ? arrived->scales : ball - told.offset;
 }
 
+Vec3 ball_now() { return scales_now() + told.offset; }
+
 bool measures_by_itself(const pcd& p) {
   const bool in_macro = (p.type & kFeatureRecord) && !(p.type & kGeometric);
   return (p.type & kAutomaticElement) || (in_macro && (p.servo & option_bit::kAutomatic));

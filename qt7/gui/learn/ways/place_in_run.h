@@ -41,6 +41,7 @@ void put_place_in_run_aside();
 void take_place_in_run_back();
 
 Vec3 scales_now();
+Vec3 ball_now();
 void read_scales();  // behind a move, a run or a fault: the counter may show a place on the way
 // Also the line of a macro.
 bool measures_by_itself(const pcd& p);

@@ -63,7 +63,7 @@ WayHere::WayHere(const pcd& p) {
   was_shown_ = again ? failed.was_shown : (p.type & kAutomaticElement) && PointsRequested > 0;
   const PlaceInRun& start = place_behind(buf_current());
   if (was_shown_ && !again) go_back_to_first_touch(start.when);
-  ball_ = Vec3(cv()->counter_xyz) - (scales - scales_);
+  ball_ = ball_now() - (scales - scales_);
   wrist_[0] = cv()->counter_a;
   wrist_[1] = cv()->counter_b;
   table_ = cv()->table_angle;
