@@ -38,6 +38,27 @@ TEST_F(TurningHead, ARunTurnsWristAndTableWhereTheOperatorDid) {
           "MOVE/PROBE; 300, 250, 150\nQUALIFY/TIP; DOWN\nENDOF"));
 }
 
+// Else the second part of a batch would wait for somebody to agree.
+TEST_F(TurningHead, AProgramThatTurnsTheTableItselfIsNotAskedHowItStands) {
+  set_setting(setting::kRotaryTable, 1);
+  start_with_part("plane 0 0 0  0 0 1\ntable 200 300 0\n");
+  const std::string up = "MOVE/PROBE; 100, 100, 100\n", half = "MOVE/TABLE; SHORTEST, 180\n";
+  for (int part = 0; part < 2; ++part) {
+    execute(up + "MOVE/TABLE; SHORTEST, 0\n" + up + half);
+    EXPECT_EQ(next_state(), kIsIdle);
+  }
+  const std::string point = "P = GEOM/POINT;\nMEASURE/; 50, 50, 2, 0, 0, -1\nDONE/;\n";
+  const std::pair<std::string, const char*> others[] = {
+      {up + "MOVE/TABLE; BY_ANGLE, 90\n", "The table is turned: 180"},
+      {up + point + half, "The table is turned: 270"}};
+  for (const auto& [program, asked] : others) {
+    execute(program);
+    EXPECT_THAT(question("PauseScreen"), testing::HasSubstr(asked));
+    press("xpauseOK");
+    EXPECT_EQ(next_state(), kIsIdle);
+  }
+}
+
 // Where the feature had begun nobody has seen it turn.
 TEST_F(TurningHead, BehindAFeatureThatWasStoppedARunTurnsTheWristWhereItStood) {
   learn_at_machine(kPlate, {"--real-speed"});

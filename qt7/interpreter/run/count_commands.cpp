@@ -84,6 +84,15 @@ bool hits_follow() {
   return SetPosRTL(kCommandSection, start) == kOk && found;
 }
 
+bool table_is_turned_first() {
+  const KeptPlace kept;
+  for (Co co; ReadCoRTL(co);) {
+    if (co.comm_opt_num == op::kMoveTable) return !(co.ar[0].arg == "BY_ANGLE");
+    if (ends_feature(co) || native_code(co.comm_opt_num) == op::kExecSubroutine) return false;
+  }
+  return false;
+}
+
 bool reports_follow_summary() {
   const KeptPlace kept;
   int64_t old_position = 0;

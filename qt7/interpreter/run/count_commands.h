@@ -14,6 +14,8 @@ int CountCommands(int32_t code, bool go_back);
 bool brings_hits(int32_t code);
 // Whether such a command, or a subroutine that may have some, stands before the next DONE/.
 bool hits_follow();
+// Whether the program turns the table to an angle before it brings any feature or calls another.
+bool table_is_turned_first();
 
 // Whether features are reported behind the program's last summary, which doesn't count them.
 bool reports_follow_summary();

@@ -17,6 +17,7 @@
 #include "qt7/interpreter/devices/part_header.h"
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/roles/plot_view.h"
+#include "qt7/interpreter/run/count_commands.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/values/expression.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
@@ -97,9 +98,13 @@ int pause_with(const std::string& shown) {
 int confirm_move(const MoveQuestion& move, const std::string& values) {
   if (learning()) return 0;
   const int setting = state.DCCPromptList[move.move_class];
-  // A program that hasn't said how head and table stand may have been learned with others.
-  const std::string turned =
-      std::exchange(state.has_moved, true) ? "" : turned_text(move.move_class);
+  // A program that hasn't said how head and table stand may have been learned with others. Most go
+  // up before they turn the table.
+  std::string turned;
+  if (!std::exchange(state.has_moved, true))
+    turned = turned_text(
+        move.move_class != kWristMoves,
+        move.move_class != kTableMoves && (state.DidManual || !table_is_turned_first()));
   // The move may stand in a subroutine, which other programs call, too.
   const std::string program_and_turned = program_level(0).base_path + "\n" + turned;
   if (!turned.empty() && !agreed_when_turned.contains(program_and_turned)) state.DCCPrompt = true;
@@ -206,18 +211,17 @@ void SetPromptForDCC(int move_class, int setting) {
 void PromptForDCC(bool ask) { state.DCCPrompt = ask; }
 bool asks_whether_to_move() { return state.asks_to_move; }
 
-std::string turned_text(std::optional<int> move_class) {
+std::string turned_text(bool wrist, bool table) {
   constexpr int kWristStandsAt = 1722, kTableStandsAt = 1726;
   constexpr double kNotTurned_deg = 1;
   const StatusSegment& status = *cv();
   std::string turned;
   if (without_controller()) return turned;
-  if (move_class != kWristMoves && CanDoDCC('W') == 0 &&
-      std::abs(status.counter_a) >= kNotTurned_deg)
+  if (wrist && CanDoDCC('W') == 0 && std::abs(status.counter_a) >= kNotTurned_deg)
     turned += text(kWristStandsAt) + " A " +
               fixed_text(status.counter_a, 0, status.wrist_decimals) + "  B " +
               fixed_text(status.counter_b, 0, status.wrist_decimals) + "\n";
-  if (move_class != kTableMoves && CanDoDCC('T') >= 0 &&
+  if (table && CanDoDCC('T') >= 0 &&
       std::abs(std::remainder(status.table_angle, 360)) >= kNotTurned_deg)
     turned += text(kTableStandsAt) + " " +
               fixed_text(status.table_angle, 0, status.table_decimals) + "\n";

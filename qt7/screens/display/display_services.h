@@ -2,7 +2,6 @@
 // and whether the machine may move. The screens themselves are reached through DisplayScreens, so
 // that all of this runs without a display.
 #pragma once
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -43,9 +42,8 @@ void ReleaseExecDisplay(bool for_good);
 void SetPromptForDCC(int move_class, int setting);
 void PromptForDCC(bool ask);
 bool asks_whether_to_move();  // the pause screen does, now
-// Lines with the angles of a head that isn't hanging down, and of a turned table, except for what a
-// move of the class turns itself.
-std::string turned_text(std::optional<int> move_class = {});
+// Lines with the angles of a head that isn't hanging down, and of a turned table.
+std::string turned_text(bool wrist = true, bool table = true);
 int ask_before_move(const MoveQuestion& move, const Co& co, int first, int skip);
 
 void UpdateMeasure(const Co& co);
