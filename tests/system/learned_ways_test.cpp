@@ -266,6 +266,26 @@ TEST_F(LearnedWays, ARunDoesNotCutThroughThePartToItsOtherSide) {
   await_text("16.0 16.0 100.0.");
 }
 
+// The face on which it stands wasn't touched: around it lies the part, too.
+TEST_F(LearnedWays, ARunComesToABossInASideFaceAsTheOperatorDidAndLeavesItSo) {
+  learn_at_machine(kBlock);
+  jog("50 50 20");
+  measure_circle({"50 50 -8  1 0 0", "50 50 -8  0 1 0", "50 50 -8  -1 0 0", "50 50 -8  0 -1 0"});
+  jog_along({"50 50 50", "90 -40 50", "90 -40 -12", "112 -40 -12", "112 -8 -12"});
+  measure_circle(
+      {"112 -8 -12  -1 0 0", "90 -8 12  0 0 -1", "68 -8 -12  1 0 0", "90 -8 -36  0 0 1"});
+  jog_along({"90 -8 -36", "90 -40 -36", "90 -40 50", "50 50 50"});
+  key_in("B = GEOM/CIRCLE; XY_PLANE, INNER, 4, 50, 50, -8, 16");
+  await("exec_manage"), press("autoEXEC");
+  await("keyboard", "OK");
+  learn("DONE/;");
+  EXPECT_THAT(learned(), AllOf(HasSubstr("MOVE/PROBE;50,46.54,50\nMOVE/PROBE;90,-40,50\n"
+                                         "MOVE/PROBE;90,-40,-12\nMOVE/PROBE;112,-40,-12\n"
+                                         "CIR2 = GEOM/CIRCLE;ZX_PLANE\nMOVE/PROBE;112,-8,-12\n"),
+                               HasSubstr("MOVE/PROBE;90,-8,-36\nMOVE/PROBE;90,-40,-36\n"
+                                         "MOVE/PROBE;90,-40,50\nMOVE/PROBE;50,50,50\nB = ")));
+}
+
 // Else it would drive to the touches, without measuring.
 TEST_F(LearnedWays, ARunKeepsOutOfABoreWhoseHitsWereThrownAway) {
   measure_by_hand("A = MACRO/CIRCLE; ZX_PLANE\nB = MACRO/CIRCLE; ZX_PLANE\n", kBlock);

@@ -37,7 +37,8 @@ class TouchedFeature {
 
   Vec3 from_axis(const Vec3& place) const;
   double radius_at(const Touch& touch) const;
-  bool stands_up() const;  // a boss, shaft or ball
+  bool stands_up() const;       // a boss, shaft or ball
+  bool stands_on_side() const;  // in a side face, of which its touches tell nothing
   void find_faces();
 
   // way: the hand's places from there on, perhaps close to a wall. Afterwards it begins away from

@@ -178,14 +178,15 @@ void leave_out_detours(Places& corners) {
 // As the operator went; none where that wasn't seen.
 std::optional<Places> way_of_hand(const Vec3& from, const Vec3& to, std::span<const Touch> here,
                                   std::span<const Touch> there, Places hand) {
+  if (hand.empty()) return std::nullopt;
   hand.insert(hand.begin(), from), hand.push_back(to);
   Places way;
   keep_corners(hand, hand, way);
   way.push_back(to);
   leave_out_detours(way);
   way.pop_back();
-  if (way.empty() || leaves_through(here, from, way.front()) ||
-      leaves_through(there, to, way.back()))
+  if (leaves_through(here, from, way.empty() ? to : way.front()) ||
+      leaves_through(there, to, way.empty() ? from : way.back()))
     return std::nullopt;
   return way;
 }
@@ -285,7 +286,7 @@ std::optional<std::vector<Vec3>> way_out(const PlaceInRun& start, const Vec3& to
   const double height = highest(hand);
   last.leave(from, hand);
   auto way = way_from(last, from, to, is_move, {}, height);
-  if (way && came_down_to(to, last, hand)) return way;
+  if (way && !last.stands_on_side() && came_down_to(to, last, hand)) return way;
   auto seen = way_of_hand(from, to, last.walls, {}, hand);
   return seen ? seen : way;
 }
@@ -318,7 +319,10 @@ int learn_ways_between_touches(bool& all_known) {
     feature.leave(to, hand);
     std::ranges::reverse(hand);
     std::optional<Places> way;
-    if (last.touches.empty()) way = way_to_feature(feature, from, last, from[2]);  // of a move
+    if (last.stands_on_side() || feature.stands_on_side())
+      way = way_of_hand(from, to, last.walls, feature.walls, hand);
+    if (!way && last.touches.empty())
+      way = way_to_feature(feature, from, last, from[2]);  // of a move
     if (!way) way = way_to_feature(feature, from, last, height);
     if (!way) way = way_of_hand(from, to, last.walls, feature.walls, hand);
     if (const int error = learn(touches[0], way)) return error;
