@@ -266,6 +266,25 @@ TEST_F(LearnedWays, ARunDoesNotCutThroughThePartToItsOtherSide) {
   await_text("16.0 16.0 100.0.");
 }
 
+// A boss that nobody has touched, between two points at one height.
+TEST_F(LearnedWays, ARunGoesOverWhatTheOperatorWentOver) {
+  measure_by_hand("MOVE/CONFIRM; NEVER, NEVER\nA = MACRO/POINT;\nB = MACRO/POINT;\n",
+                  "plane 0 0 0  0 0 1\ncylinder 50 40 0  0 0 1  10 30\n");
+  touch_all({"20 40 10  0 0 -1"});
+  press("MEAS_OK");
+  await_hits(0);
+  jog_along({"20 40 50", "80 40 50"});
+  touch_all({"80 40 10  0 0 -1"});
+  press("MEAS_OK");
+  await_sight("measFORM", false);
+  jog_along({"80 40 50", "20 40 50", "20 40 20"});
+  learn("MOVE/PROBE; 20, 40, 15");
+  end_learning();
+  tell_machine("jog 20 40 20\n");
+  run_with("FILE/WRITE; SCREEN, \"%.1f %.1f.\", A.X, B.X\n");
+  await_text("20.0 80.0.");
+}
+
 // The face on which it stands wasn't touched: around it lies the part, too.
 TEST_F(LearnedWays, ARunComesToABossInASideFaceAsTheOperatorDidAndLeavesItSo) {
   learn_at_machine(kBlock);

@@ -204,6 +204,14 @@ bool came_down_to(const Vec3& to, const TouchedFeature& last, const Places& hand
          std::hypot((*higher)[0] - to[0], (*higher)[1] - to[1]) < kBeside_mm;
 }
 
+// The hand has gone over something there that nobody has touched.
+bool passes_below(const Places& way, const Vec3& from, const Vec3& to, const Places& hand) {
+  constexpr double kHigher_mm = 5;
+  const double height = std::max(from[2], to[2]) + kHigher_mm;
+  const auto is_above = [&](const Vec3& place) { return place[2] > height; };
+  return std::ranges::any_of(hand, is_above) && std::ranges::none_of(way, is_above);
+}
+
 // Away from the feature beside which a run stands. The touches of a boss don't tell how high it is,
 // so only a move that was learned leads over it.
 std::optional<Places> way_from(const TouchedFeature& last, Vec3 from, const Vec3& to, bool is_move,
@@ -286,7 +294,9 @@ std::optional<std::vector<Vec3>> way_out(const PlaceInRun& start, const Vec3& to
   const double height = highest(hand);
   last.leave(from, hand);
   auto way = way_from(last, from, to, is_move, {}, height);
-  if (way && !last.stands_on_side() && came_down_to(to, last, hand)) return way;
+  if (way && !last.stands_on_side() && !passes_below(*way, from, to, hand) &&
+      came_down_to(to, last, hand))
+    return way;
   auto seen = way_of_hand(from, to, last.walls, {}, hand);
   return seen ? seen : way;
 }
@@ -324,7 +334,10 @@ int learn_ways_between_touches(bool& all_known) {
     if (!way && last.touches.empty())
       way = way_to_feature(feature, from, last, from[2]);  // of a move
     if (!way) way = way_to_feature(feature, from, last, height);
-    if (!way) way = way_of_hand(from, to, last.walls, feature.walls, hand);
+    if (!way || passes_below(*way, from, to, hand)) {
+      const auto seen = way_of_hand(from, to, last.walls, feature.walls, hand);
+      if (seen || !way) way = seen;
+    }
     if (const int error = learn(touches[0], way)) return error;
   }
   for (std::size_t i = 1; i < touches.size(); ++i) {
