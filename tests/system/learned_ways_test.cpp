@@ -578,6 +578,16 @@ TEST_F(LearnedWays, ARunComesIntoASideBoreAsTheOperatorDid) {
                         "MOVE/PROBE;50,0,-12\n"));
 }
 
+// Else its second run would begin in the bore.
+TEST_F(LearnedWays, AProgramEndsWhereTheOperatorHasBroughtTheProbe) {
+  learn_at_machine(kBlock);
+  jog("50 -20 -12");
+  measure_circle(kFront);
+  jog_along({"50 -20 -12", "50 -20 40"});
+  EXPECT_THAT(learned(),
+              HasSubstr("SCREEN\nMOVE/PROBE;50,-20,-15.46\nMOVE/PROBE;50,-20,40\nENDOF"));
+}
+
 // Else it would count from the last touch or move, through the wall.
 TEST_F(LearnedWays, ADistanceBeginsWhereTheOperatorHasBroughtTheProbe) {
   learn_at_machine(kBlock);

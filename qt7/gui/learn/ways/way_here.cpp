@@ -42,11 +42,12 @@ bool is_where_it_failed() {
              since, [&](const Vec3& place) { return length(place - since.front()) < kNear_mm; });
 }
 
-// Not a touch.
+// Not a touch. The end counts, for the next run begins where the last one has ended.
 bool moves_from_here(const pcd& p) {
   constexpr uint8_t kMoves = option_bit::kMoves | option_bit::kMovesScanning;
-  return p.minor == op::kMoveProbe || measures_by_itself(p) || calls_program(p) ||
-         (p.type & kAcquires) || ((p.servo & kMoves) && p.minor != op::kMeasure);
+  return p.minor == op::kMoveProbe || p.minor == op::kEndofProgram || measures_by_itself(p) ||
+         calls_program(p) || (p.type & kAcquires) ||
+         ((p.servo & kMoves) && p.minor != op::kMeasure);
 }
 
 }  // namespace
@@ -69,6 +70,10 @@ WayHere::WayHere(const pcd& p) {
   table_ = cv()->table_angle;
   const bool beside_feature = start.scales && !start.hits.empty();
   if (beside_feature) out_ = way_out(start, ball_, when_, turns || p.major == cmd::kMove);
+  if (p.minor == op::kEndofProgram && !(beside_feature && out_)) {
+    counts_ = false;
+    out_.emplace();
+  }
   from_plan_ = start.only_planned && !turns;
   if (from_plan_ && !out_) out_.emplace();
   const double away = start.scales ? length(*start.scales - scales_) : D_EP12;
