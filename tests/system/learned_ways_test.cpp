@@ -48,6 +48,15 @@ class LearnedWays : public LearnSitting {
     press("resOK");
     await_sight("resOK", false);
   }
+  // After a failure of the typed bore in the front.
+  void expect_to_succeed_from_in_front() {
+    await("arg_popup"), press("argOK");
+    await("exec_manage"), press("autoEXEC");
+    await("keyboard", "OK");
+    learn("DONE/;");
+    EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,-20,40\nMOVE/PROBE;50,-20,-12\n"
+                                     "B = GEOM/CIRCLE;"));
+  }
   void jog_along(const Places& way) {
     for (const std::string& place : way) jog(place);
   }
@@ -524,12 +533,7 @@ TEST_F(LearnedWays, AFeatureThatFailedIsMeasuredAgainFromWhereItBegan) {
   const std::size_t before = tree.read("/traffic").size();
   press("autoEXEC");
   await_traffic("> PRBGPA 7.6", before), strike("autoESC", "Escape");
-  await("arg_popup"), press("argOK");
-  await("exec_manage"), press("autoEXEC");
-  await("keyboard", "OK");
-  learn("DONE/;");
-  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,-20,40\nMOVE/PROBE;50,-20,-12\n"
-                                   "B = GEOM/CIRCLE;"));
+  expect_to_succeed_from_in_front();
 }
 
 // Else each run would drive to the touches that have shown it to the machine.
@@ -543,12 +547,7 @@ TEST_F(LearnedWays, AShownFeatureIsMeasuredFromWhereTheProbeCameToIt) {
   press("autoOK");
   tell_machine("miss\n");
   await("exec_manage"), press("autoEXEC");
-  await("arg_popup"), press("argOK");
-  await("exec_manage"), press("autoEXEC");
-  await("keyboard", "OK");
-  learn("DONE/;");
-  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,-20,40\nMOVE/PROBE;50,-20,-12\n"
-                                   "B = GEOM/CIRCLE;"));
+  expect_to_succeed_from_in_front();
 }
 
 // Else each run would go to the clamp that it has met.

@@ -1,5 +1,6 @@
 // The program runs ahead of the machine. This remembers where the commands stand that the machine
-// may still have to perform, so that a stop leads back to the one that it was at.
+// may still have to perform, so that a stop leads back to the one that it was at, and the way that
+// the probe has come through the open feature.
 #pragma once
 #include <cstdint>
 #include <optional>
