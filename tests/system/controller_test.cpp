@@ -2,6 +2,8 @@
 #include <sys/prctl.h>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/ipc/processes/process_tree.h"
+#include "qt7/ipc/segments/segments.h"
 #include "qt7/link/controller.h"
 #include "qt7/link/controller_request.h"
 #include "tests/support/build_tree.h"
@@ -72,7 +74,12 @@ TEST_F(RunningMachine, AFullQueueIsNotAwaitedForEverWhenNobodyTakesItsLines) {
   start_machine(kPlate);
   open_instance();
   ASSERT_EQ(fpxvaltalk(CCINIT), 0);
-  kill(cv()->link_process, SIGSTOP);
+  {
+    const SegmentLock queue(ring_buffer()->semaphore), status(cv()->semaphore);
+    const int link = cv()->link_process;  // stopped with a lock in its hands, it would keep that
+    kill(link, SIGSTOP);
+    ASSERT_TRUE(wait_for([&] { return activity_of(link) == Activity::kStopped; }));
+  }
   const LeaveLinkErrors for_later;
   int error = 0;
   for (int i = 0; i < kRingSlots && !error; ++i) error = fpxvaltalk(CCMOVEDEFAULT);
