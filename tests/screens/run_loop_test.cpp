@@ -141,10 +141,11 @@ TEST_F(Run, ANominalThatWasConfirmedForAnotherProgramIsForgotten) {
 }
 
 TEST_F(Run, AnInsertionHasTheWorkPlaneInFrontOfItAndLeavesTheLastOne) {
-  const std::string head = "A=1\n", tail = "B=DISTANCE/PLANE; ORIGIN, ORIGIN, ZX_PLANE\n";
+  const std::string head = "A=1\n";
+  std::string tail = "B=DISTANCE/PLANE; ORIGIN, ORIGIN, ZX_PLANE\n";
   ASSERT_EQ(compile(head + tail, kLearnMode), 0);
   lines_were_learned();
-  insertion_begins();
+  insertion_begins(tail);
   ASSERT_EQ(begin_insert(head, tail), 0);
   Misc.refpl = StandList[1];
   EXPECT_EQ(take_planes_above(kBehindEnd), 0);

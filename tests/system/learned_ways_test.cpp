@@ -60,6 +60,23 @@ class LearnedWays : public LearnSitting {
   void jog_along(const Places& way) {
     for (const std::string& place : way) jog(place);
   }
+  // Another in the top, above which the probe is left.
+  void learn_two_bores_and_insert_behind(const std::string& block) {
+    learn_at_machine(kBlock);
+    jog("50 -20 -12");
+    measure_circle(kFront);
+    jog_along({"50 -20 -12", "50 -20 40", "150 50 40"});
+    measure_circle(kTop);
+    jog("150 50 40");
+    choose(kFlow, "FL_RUN", "xappendEDITBLOCK");
+    press("xappendEDITBLOCK"), await("block_entry()");
+    fill("bNUMBER2", block), strike("bNUMBER2", "Return"), await("block_entry()", block);
+    press("bINSERT"), await("AppendScreen");
+    press("xappendCONTINUE"), await("ContinueLearn");
+    jog("50 50 40");
+    measure_circle({"50 50 -8  1 0 0", "50 50 -8  0 1 0", "50 50 -8  -1 0 0", "50 50 -8  0 -1 0"});
+    jog("50 50 40");
+  }
 };
 
 // As the joystick has, also when a touch lies on the opposite side.
@@ -461,7 +478,6 @@ TEST_F(LearnedWays, AnInsertionIsNotLedOutOfTheLastFeature) {
               "MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER\nMOVE/PROBE; 50, -20, -12\n"
               "A = GEOM/CIRCLE; ZX_PLANE, INNER, 4, 50, 8, -12, 16\nDONE/;\n");
   learn_at_machine(kBlock);
-  jog_along({"50 -20 -12", "50 -20 40"});
   const auto go_on = [this](const char* button) {
     press(button), await("AppendScreen");
     press("xappendCONTINUE"), await("ContinueLearn");
@@ -470,8 +486,12 @@ TEST_F(LearnedWays, AnInsertionIsNotLedOutOfTheLastFeature) {
   press("xappendEDITBLOCK"), await("block_entry()");
   press("bARROW0"), await("block_entry()");
   go_on("bINSERT");
+  jog_along({"50 -20 -12", "50 -20 40"});
   learn("MOVE/PROBE; 50, 50, 40");
-  press_until_seen("keyINSERT", "bOK"), await("block_entry()");
+  key_in("ENDOF/PROGRAM;"), await("msge_manage", "At its end"), press("msgeESC");
+  await("keyboard", "Stopped");
+  press("keyINSERT"), await("msge_manage", "MOVE/PROBE; 50, -20, -12");
+  press("msgeOK"), await("block_entry()");
   press("bOK"), await("msge_manage");
   go_on("msgeOK");
   learn("MOVE/PROBE; 60, 60, 40");
@@ -481,6 +501,32 @@ TEST_F(LearnedWays, AnInsertionIsNotLedOutOfTheLastFeature) {
   EXPECT_THAT(learned_text(),
               AllOf(HasSubstr("\nVERSION/; 5.020\nMOVE/PROBE; 50, 50, 40\nUNITS"),
                     HasSubstr("DONE/;\nMOVE/PROBE; 46.54, -20, -12\nMOVE/PROBE; 50, -20, 40\n")));
+}
+
+// There the program leaves the bore in front, below the top.
+TEST_F(LearnedWays, AnInsertionLeadsToWhereTheProgramGoesOn) {
+  learn_two_bores_and_insert_behind("7");
+  press("pageINSERT"), await("msge_manage", "MOVE/PROBE; 50, -20, -15.46");
+  picture("way-on"), press("msgeESC");
+  jog_along({"50 -20 40", "50 -20 -12"});
+  EXPECT_THAT(learned(),
+              AllOf(HasSubstr("CIR3,XYZD,,SCREEN\nMOVE/PROBE;50,46.54,40\nMOVE/PROBE;50,-20,40\n"
+                              "MOVE/PROBE;50,-20,-12\nREPORT/STD_PLANE;ZX_PLANE\n"
+                              "MOVE/PROBE;50,-20,-15.46\n"),
+                    HasSubstr("CIR2,XYZD,,SCREEN\nMOVE/PROBE;150,50,40\nENDOF")));
+}
+
+TEST_F(LearnedWays, AnInsertionAtTheEndLeavesTheLastFeature) {
+  learn_two_bores_and_insert_behind("11");
+  press_until_seen("pageINSERT", "bOK"), await("block_entry()");
+  press("bOK"), await("msge_manage");
+  press("msgeOK"), await("AppendScreen");
+  press("xappendCONTINUE"), await("ContinueLearn");
+  jog_along({"50 50 40", "50 -20 40"});
+  learn("MOVE/PROBE; 50, -20, -12");
+  EXPECT_THAT(learned(), AllOf(HasSubstr("CIR2,XYZD,,SCREEN\nMOVE/PROBE;150,46.54,40\nCIR3 = "),
+                               HasSubstr("CIR3,XYZD,,SCREEN\nMOVE/PROBE;50,46.54,40\n"
+                                         "MOVE/PROBE;50,-20,40\nMOVE/PROBE;50,-20,-12\n")));
 }
 
 // The last one is cut out, with the moves that lead there.

@@ -6,6 +6,7 @@
 #include <cctype>
 #include <utility>
 
+#include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/files/dirs.h"
 #include "qt7/foundation/language/help_key.h"
 #include "qt7/foundation/language/lang_texts.h"
@@ -20,6 +21,7 @@
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/frame/screens.h"
 #include "qt7/gui/learn/macros.h"
+#include "qt7/gui/learn/ways/end_of_insertion.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/events/second_press.h"
@@ -96,7 +98,10 @@ void show_insert_mode() {
 }
 
 void end_insert_mode() {
-  if (const int error = bBuildAscii("dummy_activate")) return (void)show_error(error);
+  int error = learn_end_of_insertion(false);
+  if (error == kErrAborted) return;
+  if (!error) error = bBuildAscii("dummy_activate");
+  if (error) return (void)show_error(error);
   show_insert_mode();
   AddCall("executeeditor", [] { the_screens().edit_program(); });
 }

@@ -20,6 +20,7 @@
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/learn/pcd_line.h"
 #include "qt7/gui/learn/tips_while_learning.h"
+#include "qt7/gui/learn/ways/end_of_insertion.h"
 #include "qt7/gui/macro/end_of_program.h"
 #include "qt7/gui/macro/language/engine.h"
 #include "qt7/gui/macro/macro_screens.h"
@@ -114,6 +115,8 @@ int accept(pcd& p) {
   if (const int error = check_level(option_class)) return error;
   const bool begins_feature = (p.type & kFeatureRecord) && !(p.type & kScan);
   if (begins_feature) give_up_feature();  // an earlier one, whose DONE/ never came
+  if (option_class == kEndOfProgram)
+    if (const int error = learn_end_of_insertion(true)) return error;
   if (road.learns) {
     const ValuesFrom values = AR.valid ? ValuesFrom::kFields : ValuesFrom::kRecord;
     if (const int error =

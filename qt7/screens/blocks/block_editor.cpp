@@ -87,9 +87,9 @@ void edit_insert() {
   const BlockList& blocks = editor.blocks;
   const int centre = editor.pane.centre();
   if (!centre) return;
-  insertion_begins();
-  end_unless(begin_insert(blocks.as_text(1, centre), blocks.as_text(centre + 1, blocks.b_nel())),
-             kNotInserted);
+  std::string rest = blocks.as_text(centre + 1, blocks.b_nel());
+  insertion_begins(rest);
+  end_unless(begin_insert(blocks.as_text(1, centre), rest), kNotInserted);
 }
 
 int write_blocks() {

@@ -8,6 +8,7 @@
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/learn/learn_screens.h"
 #include "qt7/gui/learn/learned_commands.h"
+#include "qt7/gui/learn/ways/end_of_insertion.h"
 #include "qt7/gui/macro/argument_request.h"
 #include "qt7/gui/macro/language/engine.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
@@ -35,6 +36,7 @@ int end_macros(const char* caller) {
 
 int edit_program(const pcd& record) {
   const std::string editor = varlate_get(record, 0);
+  if (const int error = learn_end_of_insertion(false)) return error;
   if (const int error = end_macros("arg_execute")) return error;
   if (binsert_on()) SetNeedPreprocess(1);  // the joined text has its end, which appending takes off
   if (const int error = bBuildAscii("arg_execute")) return error;

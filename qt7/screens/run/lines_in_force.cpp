@@ -9,13 +9,16 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/language/command_db.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text/text.h"
 #include "qt7/geometry/alignment/alignment.h"
 #include "qt7/geometry/alignment/coordinates.h"
+#include "qt7/gui/learn/ways/end_of_insertion.h"
 #include "qt7/gui/learn/ways/place_in_run.h"
 #include "qt7/interpreter/run/begun_lines.h"
 #include "qt7/interpreter/run/commands_ahead.h"
+#include "qt7/interpreter/text/text_commands.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/interpreter/values/line_values.h"
 #include "qt7/ipc/segments/status_segment.h"
@@ -150,6 +153,33 @@ void levels_were_learned(int64_t limit) {
   SubLevel = present;
 }
 
+bool uses_machine(const OptionRec& option) {
+  return option.flags || option.option_class == kCallsProgram ||
+         option.option_class == kCallsProgram2;
+}
+
+bool has_end(std::string_view lines) {
+  bool found = false;
+  for_each_command(lines, [&found](const Co& co) { found |= is_end_command(co.comm_opt_num); });
+  return found;
+}
+
+std::string first_move_in(std::string_view lines) {
+  std::string feature;
+  for (const std::string_view line : split_lines(lines)) {
+    Co co;
+    if (check_line(line, co)) continue;
+    if (is_end_command(co.comm_opt_num)) break;
+    const OptionRec* option = GetOptId(co.comm_opt_num);
+    if (co.comm_opt_num == op::kDone) return feature;
+    if (option && option->kind_letter == 'D')
+      feature = StripLeading(line);
+    else if (option && uses_machine(*option))
+      return std::string(StripLeading(line));
+  }
+  return {};
+}
+
 int64_t call_from(int level) {
   const KeptPlace kept;
   Co call;
@@ -175,8 +205,12 @@ int repeat_lines_above() {
   return kOk;
 }
 
-void insertion_begins() {
-  put_place_in_run_aside();
+void insertion_begins(std::string& rest) {
+  // Without one it is the run's end that is learned now.
+  if (const std::string next = first_move_in(rest); !next.empty()) {
+    if (!has_end(rest)) rest += leave_end_of_program();
+    put_place_in_run_aside(next);
+  }
   end_before_insertion.reset();
   std::vector<ProgramLine> lines;
   if (lines_above() == LinesAbove::kInForce && !read_lines_for_alignment_and_tip(lines))
@@ -248,8 +282,7 @@ LastWork last_work() {
     if (option->kind_letter == 'D') feature = GetElementName(co.Label);
     if (co.comm_opt_num == op::kDone)
       last = {"", feature};
-    else if (option->flags || option->option_class == kCallsProgram ||
-             option->option_class == kCallsProgram2)
+    else if (uses_machine(*option))
       return last = {}, command_text(co, last.move);
     return int{kOk};
   });

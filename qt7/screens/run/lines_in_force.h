@@ -2,6 +2,7 @@
 // learned behind them means the same in a run only if they have been carried out in this sitting.
 #pragma once
 #include <cstdint>
+#include <string>
 
 #include "qt7/screens/run/setting_lines.h"
 
@@ -23,7 +24,7 @@ void call_has_returned(int calling_level);
 // When the whole program had been carried out before an insertion, and nothing has run since,
 // learning goes on behind it as it would have without. Otherwise the lines count as not carried
 // out.
-void insertion_begins();
+void insertion_begins(std::string& rest);  // which waits meanwhile
 void insertion_ends();
 // Learning goes on although some lines weren't carried out. Those that set units, modes and reports
 // count all the same.

@@ -25,7 +25,11 @@ namespace {
 
 std::array<PlaceInRun, kProgramLevels> written_levels;
 PlaceInRun& written() { return written_levels[SubLevel]; }
-std::optional<PlaceInRun> behind_end;  // during an insertion
+struct Rest {
+  std::string next_move;
+  PlaceInRun end;
+};
+std::optional<Rest> waiting;  // behind an insertion
 std::map<std::string, PlaceInRun> behind_features;
 // When another tip has been chosen, the machine tells a little later where that one's ball is.
 struct {
@@ -41,6 +45,7 @@ PlaceInRun at_move(const std::optional<Vec3>& scales) {
   PlaceInRun place;
   place.scales = scales;
   place.when = moment_of_hand();
+  place.is_inserted = waiting.has_value();
   return place;
 }
 PlaceInRun nowhere() { return at_move(std::nullopt); }
@@ -107,13 +112,15 @@ void keep_place_in_run() {
 }
 void forget_place_in_run() {
   written_levels.fill(nowhere());
-  behind_end.reset();
+  waiting.reset();
   behind_features.clear();
 }
 void program_ends_behind(const std::string& feature) {
   const auto known = behind_features.find(feature);
   written() = known == behind_features.end() ? nowhere() : known->second;
+  written().is_inserted = false;
 }
+void program_ends_here() { written() = at_move(scales_now()); }
 
 void note_end_of_run(bool of_call) {
   constexpr double kSamePlace_mm = 1;
@@ -126,13 +133,16 @@ void note_end_of_run(bool of_call) {
     written() = at_move(scales_now());
 }
 
-void put_place_in_run_aside() {
-  if (!behind_end) behind_end = std::move(written());
+void put_place_in_run_aside(const std::string& next_move) {
+  PlaceInRun end = waiting ? std::move(waiting->end) : std::move(written());
   written() = nowhere();
+  waiting = {next_move, std::move(end)};
 }
 void take_place_in_run_back() {
-  if (behind_end) written() = *std::exchange(behind_end, std::nullopt);
+  if (waiting) written() = std::exchange(waiting, std::nullopt)->end;
 }
+std::string next_move_behind_insertion() { return waiting ? waiting->next_move : ""; }
+bool rest_ends_beside_feature() { return waiting && !waiting->end.hits.empty(); }
 
 void read_scales() {
   const Vec3 shown = cv()->counter_xyz;

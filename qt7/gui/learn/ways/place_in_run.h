@@ -21,6 +21,7 @@ struct PlaceInRun {
   std::vector<SetPoint> hits;  // with its hits; none: it has gone away from there
   int64_t when = 0;            // the operator had the probe there, as way_by_hand counts
   bool only_planned = false;   // the machine hasn't measured it yet
+  bool is_inserted = false;    // it came here by lines that others follow
 };
 
 // Of a node in the command buffer; null: in front of the buffer.
@@ -36,9 +37,13 @@ void forget_place_in_run();
 void note_end_of_run(bool of_call);
 // The program's end was edited: behind this feature, or "" behind something else.
 void program_ends_behind(const std::string& feature);
+void program_ends_here();
 // An insertion is learned elsewhere in the program. Afterwards learning goes on behind its end.
-void put_place_in_run_aside();
+// next_move: the line by which the machine goes on behind the insertion.
+void put_place_in_run_aside(const std::string& next_move);
 void take_place_in_run_back();
+std::string next_move_behind_insertion();  // "": there is none, or nothing is inserted
+bool rest_ends_beside_feature();
 
 Vec3 scales_now();
 Vec3 ball_now();

@@ -52,7 +52,7 @@ bool moves_from_here(const pcd& p) {
 
 }  // namespace
 
-WayHere::WayHere(const pcd& p) {
+WayHere::WayHere(const pcd& p, bool is_followed) {
   const bool turns = turns_in_place(p);
   if (!(turns || moves_from_here(p)) || without_controller() || CanDoDCC('X') != 0 || WriteManual())
     return;
@@ -70,7 +70,7 @@ WayHere::WayHere(const pcd& p) {
   table_ = cv()->table_angle;
   const bool beside_feature = start.scales && !start.hits.empty();
   if (beside_feature) out_ = way_out(start, ball_, when_, turns || p.major == cmd::kMove);
-  if (p.minor == op::kEndofProgram && !(beside_feature && out_)) {
+  if (p.minor == op::kEndofProgram && !is_followed && !(beside_feature && out_)) {
     counts_ = false;
     out_.emplace();
   }
@@ -78,9 +78,9 @@ WayHere::WayHere(const pcd& p) {
   if (from_plan_ && !out_) out_.emplace();
   const double away = start.scales ? length(*start.scales - scales_) : D_EP12;
   const bool is_distance = p.minor == op::kMoveRelative && start.scales && !beside_feature;
-  went_away_ = turns || is_distance ? away > kSamePlace_mm
-                                    : beside_feature && !was_shown_ && !from_plan_ &&
-                                          away > vtalk.retract + kSamePlace_mm;
+  went_away_ = turns || is_distance || is_followed ? away > kSamePlace_mm
+                                                   : beside_feature && !was_shown_ && !from_plan_ &&
+                                                         away > vtalk.retract + kSamePlace_mm;
 }
 
 // Since then the probe has been at the walls that the machine was shown.
@@ -121,6 +121,13 @@ int WayHere::learn_move(const Vec3& ball, int32_t state, uint32_t extra) const {
   if (const int bad = buf_insert(move, state, extra)) return bad;
   note_place_in_run(ball - (ball_ - scales_));
   return kOk;
+}
+
+std::vector<Vec3> WayHere::places() const {
+  std::vector<Vec3> way;
+  if (counts_ && out_) way = *out_;
+  if (counts_ && went_away_) way.push_back(ball_);
+  return way;
 }
 
 int WayHere::learn(const pcd& p, int32_t state) const {

@@ -13,7 +13,10 @@ namespace qt7 {
 // How the machine stands before a command that is to be learned.
 class WayHere {
  public:
-  explicit WayHere(const pcd& p);
+  // is_followed: by lines that are there already, and begin where the operator has the probe.
+  explicit WayHere(const pcd& p, bool is_followed = false);
+  bool counts() const { return counts_; }
+  std::vector<Vec3> places() const;  // on the way, of the ball
   // Asks where a run would go through what was touched.
   bool may_be_learned() const;
   void note_failure(const pcd& p) const;

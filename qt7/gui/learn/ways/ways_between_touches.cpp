@@ -255,6 +255,14 @@ int learn_move(MbNode& before, const Vec3& corner) {
                 cmd::kMove, op::kMoveProbe, place_of_move(corner));
 }
 
+bool read_move(pcd& command, Vec3& place) {
+  if (command.minor != op::kMoveProbe || intp_pcd(command, Interpret::kCheck) ||
+      GetNewUnits(gm->co, 0, kLength, place.v))
+    return false;
+  a_part2mach(place.v, true, cv()->part_alignment, place.v);
+  return true;
+}
+
 // The move that was learned in front of the first touch, or of the feature.
 bool read_move_before(const Touch& first, Vec3& place) {
   const MbNode* node = first.node->prev;
@@ -266,19 +274,19 @@ bool read_move_before(const Touch& first, Vec3& place) {
     const KeptPlace kept;
     Co last;
     read_command_before(std::numeric_limits<int64_t>::max(), last);
-    if (last.comm_opt_num != op::kMoveProbe ||
-        pcd_new(command, cmd::kMove, op::kMoveProbe, kOneShot, kAllArguments) ||
-        pcd_cocpy(command, last, kOk))
-      return false;
+    return read_move(last, place);
   }
-  if (command.minor != op::kMoveProbe || intp_pcd(command, Interpret::kCheck) ||
-      GetNewUnits(gm->co, 0, kLength, place.v))
-    return false;
-  a_part2mach(place.v, true, cv()->part_alignment, place.v);
-  return true;
+  return read_move(command, place);
 }
 
 }  // namespace
+
+bool read_move(const Co& stored, Vec3& place) {
+  pcd command;
+  return stored.comm_opt_num == op::kMoveProbe &&
+         pcd_new(command, cmd::kMove, op::kMoveProbe, kOneShot, kAllArguments) == kOk &&
+         pcd_cocpy(command, stored, kOk) == kOk && read_move(command, place);
+}
 
 LearnedValues place_of_move(Vec3 ball) {
   a_mach2part(ball.v, true, cv()->part_alignment, ball.v);

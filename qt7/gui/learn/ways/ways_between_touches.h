@@ -22,5 +22,6 @@ std::optional<std::vector<Vec3>> way_out(const PlaceInRun& start, const Vec3& to
                                          bool is_move);
 
 LearnedValues place_of_move(Vec3 ball);
+bool read_move(const Co& stored, Vec3& ball);  // in machine coordinates; false: it isn't one
 
 }  // namespace qt7
