@@ -60,8 +60,7 @@ class LearnedWays : public LearnSitting {
   void jog_along(const Places& way) {
     for (const std::string& place : way) jog(place);
   }
-  // Another in the top, above which the probe is left.
-  void learn_two_bores_and_insert_behind(const std::string& block) {
+  void edit_program_of_two_bores() {
     learn_at_machine(kBlock);
     jog("50 -20 -12");
     measure_circle(kFront);
@@ -70,6 +69,10 @@ class LearnedWays : public LearnSitting {
     jog("150 50 40");
     choose(kFlow, "FL_RUN", "xappendEDITBLOCK");
     press("xappendEDITBLOCK"), await("block_entry()");
+  }
+  // Another in the top, above which the probe is left.
+  void insert_bore_behind(const std::string& block) {
+    edit_program_of_two_bores();
     fill("bNUMBER2", block), strike("bNUMBER2", "Return"), await("block_entry()", block);
     press("bINSERT"), await("AppendScreen");
     press("xappendCONTINUE"), await("ContinueLearn");
@@ -488,7 +491,8 @@ TEST_F(LearnedWays, AnInsertionIsNotLedOutOfTheLastFeature) {
   go_on("bINSERT");
   jog_along({"50 -20 -12", "50 -20 40"});
   learn("MOVE/PROBE; 50, 50, 40");
-  key_in("ENDOF/PROGRAM;"), await("msge_manage", "At its end"), press("msgeESC");
+  key_in("ENDOF/PROGRAM;"), await("msge_manage", "At its end");
+  picture("end-in-bore"), press("msgeESC");
   await("keyboard", "Stopped");
   press("keyINSERT"), await("msge_manage", "MOVE/PROBE; 50, -20, -12");
   press("msgeOK"), await("block_entry()");
@@ -505,7 +509,7 @@ TEST_F(LearnedWays, AnInsertionIsNotLedOutOfTheLastFeature) {
 
 // There the program leaves the bore in front, below the top.
 TEST_F(LearnedWays, AnInsertionLeadsToWhereTheProgramGoesOn) {
-  learn_two_bores_and_insert_behind("7");
+  insert_bore_behind("7");
   press("pageINSERT"), await("msge_manage", "MOVE/PROBE; 50, -20, -15.46");
   picture("way-on"), press("msgeESC");
   jog_along({"50 -20 40", "50 -20 -12"});
@@ -517,7 +521,7 @@ TEST_F(LearnedWays, AnInsertionLeadsToWhereTheProgramGoesOn) {
 }
 
 TEST_F(LearnedWays, AnInsertionAtTheEndLeavesTheLastFeature) {
-  learn_two_bores_and_insert_behind("11");
+  insert_bore_behind("11");
   press_until_seen("pageINSERT", "bOK"), await("block_entry()");
   press("bOK"), await("msge_manage");
   press("msgeOK"), await("AppendScreen");
@@ -531,19 +535,13 @@ TEST_F(LearnedWays, AnInsertionAtTheEndLeavesTheLastFeature) {
 
 // The last one is cut out, with the moves that lead there.
 TEST_F(LearnedWays, BehindCutBlocksARunLeavesTheFeatureThatIsTheLastOneNow) {
-  learn_at_machine(kBlock);
-  jog("50 -20 -12");
-  measure_circle(kFront);
-  jog_along({"50 -20 -12", "50 -20 40", "150 50 40"});
-  measure_circle(kTop);
-  choose(kFlow, "FL_RUN", "xappendEDITBLOCK");
-  press("xappendEDITBLOCK"), await("block_entry()");
+  edit_program_of_two_bores();
   press("bARROW5"), await("block_entry()");
   for (int block = 0; block < 4; ++block) press("bCUT"), await("block_entry()");
   press("bOK"), await("msge_manage");
   press("msgeOK"), await("AppendScreen");
   press("xappendCONTINUE"), await("ContinueLearn");
-  jog_along({"150 50 40", "100 50 40"});
+  jog("100 50 40");
   learn("MOVE/PROBE; 100, 50, 20");
   EXPECT_THAT(learned(), HasSubstr("SCREEN\nMOVE/PROBE;50,-20,-15.46\nMOVE/PROBE;50,-20,40\n"));
 }

@@ -28,16 +28,16 @@ bool is_there(const std::string& next_move) {
          length(place - ball_now()) <= kThere_mm;
 }
 
-bool confirm(int fact, const std::string& line, int question) {
-  return the_operator().MsgeConfirm(
-      "MOVES", GetTextPtr(kText20, fact) + "\n" + line + "\n\n" + GetTextPtr(kText20, question));
+bool confirm(const std::string& fact, int question) {
+  return the_operator().MsgeConfirm("MOVES", fact + "\n\n" + GetTextPtr(kText20, question));
 }
 
 }  // namespace
 
 int learn_end_of_insertion(bool program_ends) {
   constexpr int kEndsInFeatureText = 1729, kEndItText = 1730;
-  if (program_ends && rest_ends_beside_feature() && !confirm(kEndsInFeatureText, "", kEndItText))
+  if (program_ends && rest_ends_beside_feature() &&
+      !confirm(GetTextPtr(kText20, kEndsInFeatureText), kEndItText))
     return kErrAborted;
   constexpr int kGoesStraightText = 1727, kIsItFreeText = 1728;
   const std::string next_move = next_move_behind_insertion();
@@ -50,8 +50,8 @@ int learn_end_of_insertion(bool program_ends) {
   if (state < 0) return state;
   const WayHere here(end, true);
   if (!here.counts()) return kOk;
-  if (!here.may_be_learned() ||
-      !(is_there(next_move) || confirm(kGoesStraightText, next_move, kIsItFreeText)))
+  const std::string goes_on = GetTextPtr(kText20, kGoesStraightText) + "\n" + next_move;
+  if (!here.may_be_learned() || !(is_there(next_move) || confirm(goes_on, kIsItFreeText)))
     return kErrAborted;
   const int bad = here.learn(end, state);
   return bad || is_at_work ? bad : do_buffer(kOk);
