@@ -533,6 +533,27 @@ TEST_F(LearnedWays, AnInsertionAtTheEndLeavesTheLastFeature) {
                                          "MOVE/PROBE;50,-20,40\nMOVE/PROBE;50,-20,-12\n")));
 }
 
+// At the usual distance before a hit a run would meet the opposite wall.
+TEST_F(LearnedWays, ARunFitsIntoNarrowBores) {
+  learn_at_machine(
+      "block 0 0 -50  200 100 0\ncut cylinder 50 50 1  0 0 -1  3 25\n"
+      "cut cylinder 80 50 1  0 0 -1  3 25\n");
+  learn("UNITS/INCH;");
+  jog_along({"50 50 20", "50 50 -5"});
+  measure_circle({"50 50 -5  1 0 0", "50 50 -5  0 1 0", "50 50 -5  -1 0 0", "50 50 -5  0 -1 0"});
+  jog_along({"50 50 20", "80 50 20", "80 50 -5"});
+  measure_circle({"80 50 -5  1 0 0", "80 50 -5  0 1 0", "80 50 -5  -1 0 0", "80 50 -5  0 -1 0"});
+  jog("80 50 20");
+  EXPECT_THAT(learned(), HasSubstr("XY_PLANE\nSETUP/MOTION;,,,0.0394,0.0394\nMEASURE/;2.0079,"));
+  tell_machine("jog 50 50 20\n");
+  run_learned();
+  for (int bore = 0; bore < 2; ++bore) {
+    EXPECT_THAT(question("PPVScreen"), HasSubstr("D      0.2362"));
+    press("xresOK");
+  }
+  EXPECT_EQ(next_state(), kIsIdle);
+}
+
 // The last one is cut out, with the moves that lead there.
 TEST_F(LearnedWays, BehindCutBlocksARunLeavesTheFeatureThatIsTheLastOneNow) {
   edit_program_of_two_bores();

@@ -105,6 +105,15 @@ void note_place_in_run(const pcd& p, bool moved, const Vec3& way, bool table_tur
 
 void note_place_in_run(const Vec3& scales) { put_behind_current(at_move(scales)); }
 
+void note_retract(double distance) {
+  PlaceInRun place = place_behind(buf_current());
+  if (!place.scales || place.hits.empty()) return;
+  const SetPoint& last = place.hits.back();
+  place.scales = Vec3(last.xyz) - distance * Vec3(last.ijk);
+  behind_features[place.feature.name.str()] = place;
+  put_behind_current(std::move(place));
+}
+
 void keep_place_in_run() {
   written() = place_behind(buf_current());
   // What is learned next may be a subroutine, and nobody knows from where it will be called.

@@ -31,6 +31,7 @@ const PlaceInRun& place_behind(const MbNode* node);
 // gone that way.
 void note_place_in_run(const pcd& p, bool moved, const Vec3& way, bool table_turned);
 void note_place_in_run(const Vec3& scales);  // of a move
+void note_retract(double distance);          // from the last hit of the feature
 void keep_place_in_run();                    // the buffer is written, and will be empty
 void forget_place_in_run();
 // A stored program has run, or one that was called, and learning may go on behind it.

@@ -73,6 +73,21 @@ void TouchedFeature::find_faces() {
   walls = touches;
 }
 
+double TouchedFeature::room() const {
+  constexpr double kOpposite = 0.9;
+  double room = D_EP12;
+  if (stands_up()) return room;
+  for (const Touch& touch : touches) {
+    if (is_round()) room = std::min(room, 2 * length(from_axis(touch.ball)));
+    for (const Touch& wall : touches) {
+      const double away = -wall.depth(touch.ball);
+      if (-dot(touch.into_face, wall.into_face) > kOpposite && away >= 0)
+        room = std::min(room, away);
+    }
+  }
+  return room;
+}
+
 void TouchedFeature::leave(const Vec3& from, Places& way) {
   if (leave_along_axis(from, way)) return;
   erase_until_last(way, [&](const Vec3& place) { return length(place - from) <= vtalk.retract; });

@@ -40,6 +40,7 @@ class TouchedFeature {
   bool stands_up() const;       // a boss, shaft or ball
   bool stands_on_side() const;  // in a side face, of which its touches tell nothing
   void find_faces();
+  double room() const;  // for the ball, between opposite walls; none: endless
 
   // way: the hand's places from there on, perhaps close to a wall. Afterwards it begins away from
   // the touches: where the hand has left a hole along its axis, straight in front of from.

@@ -23,6 +23,7 @@
 #include "qt7/measure/features/manual_hits.h"
 #include "qt7/measure/machine.h"
 #include "qt7/measure/patterns/pattern_steps.h"
+#include "qt7/measure/patterns/point_pattern.h"
 #include "qt7/store/argument_units.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/program/command_records.h"
@@ -248,11 +249,17 @@ std::optional<Places> way_to_feature(const TouchedFeature& feature, const Vec3& 
   return way;
 }
 
-int learn_move(MbNode& before, const Vec3& corner) {
-  buf_mark_node(before);
+int learn_before(MbNode& node, int command, int32_t code, const LearnedValues& values) {
+  buf_mark_node(node);
   pcd Dt;
   return do_pcd(Dt, {ValuesFrom::kMeasured, InBuffer::kInsertBeforeMark}, Interpret::kNothing,
-                cmd::kMove, op::kMoveProbe, place_of_move(corner));
+                command, code, values);
+}
+
+int learn_distances(MbNode& before, double approach, double retract) {
+  UserAxis(kLength, approach);
+  UserAxis(kLength, retract);
+  return learn_before(before, cmd::kSetup, op::kSetupMotion, {{}, {approach, retract}});
 }
 
 bool read_move(pcd& command, Vec3& place) {
@@ -279,48 +286,14 @@ bool read_move_before(const Touch& first, Vec3& place) {
   return read_move(command, place);
 }
 
-}  // namespace
-
-bool read_move(const Co& stored, Vec3& place) {
-  pcd command;
-  return stored.comm_opt_num == op::kMoveProbe &&
-         pcd_new(command, cmd::kMove, op::kMoveProbe, kOneShot, kAllArguments) == kOk &&
-         pcd_cocpy(command, stored, kOk) == kOk && read_move(command, place);
-}
-
-LearnedValues place_of_move(Vec3 ball) {
-  a_mach2part(ball.v, true, cv()->part_alignment, ball.v);
-  for (double& value : ball.v) UserAxis(kLength, value);
-  return {{}, {ball.v, ball.v + 3}};
-}
-
-std::optional<std::vector<Vec3>> way_out(const PlaceInRun& start, const Vec3& to, int64_t when,
-                                         bool is_move) {
-  const Vec3 from = *start.scales + offset_in_force(cv()->tip.data.xyz);
-  TouchedFeature last = last_feature(start);
-  Places hand = ball_in_hand(start.when, when);
-  const double height = highest(hand);
-  last.leave(from, hand);
-  auto way = way_from(last, from, to, is_move, {}, height);
-  if (way && !last.stands_on_side() && !passes_below(*way, from, to, hand) &&
-      came_down_to(to, last, hand))
-    return way;
-  auto seen = way_of_hand(from, to, last.walls, {}, hand);
-  return seen ? seen : way;
-}
-
-int learn_ways_between_touches(bool& all_known) {
-  all_known = true;
-  TouchedFeature feature{CurFeat, {}};
+int learn_ways(TouchedFeature& feature, bool& all_known) {
   const std::vector<Touch>& touches = feature.touches;
-  if (const int error = read_touches(feature.touches)) return error;
-  if (touches.empty()) return kOk;
-  feature.find_faces();
-
   const auto learn = [&](const Touch& next, const std::optional<Places>& way) {
     all_known &= way.has_value();
     for (const Vec3& place : way.value_or(Places()))
-      if (const int error = learn_move(*next.node, place)) return error;
+      if (const int error =
+              learn_before(*next.node, cmd::kMove, op::kMoveProbe, place_of_move(place)))
+        return error;
     return int{kOk};
   };
 
@@ -357,6 +330,60 @@ int learn_ways_between_touches(bool& all_known) {
                          : way_over(last.end(), next.begin(), {&last, 1}, {&next, 1}, height);
     if (const int error = learn(next, way)) return error;
   }
+  return kOk;
+}
+
+}  // namespace
+
+bool read_move(const Co& stored, Vec3& place) {
+  pcd command;
+  return stored.comm_opt_num == op::kMoveProbe &&
+         pcd_new(command, cmd::kMove, op::kMoveProbe, kOneShot, kAllArguments) == kOk &&
+         pcd_cocpy(command, stored, kOk) == kOk && read_move(command, place);
+}
+
+LearnedValues place_of_move(Vec3 ball) {
+  a_mach2part(ball.v, true, cv()->part_alignment, ball.v);
+  for (double& value : ball.v) UserAxis(kLength, value);
+  return {{}, {ball.v, ball.v + 3}};
+}
+
+std::optional<std::vector<Vec3>> way_out(const PlaceInRun& start, const Vec3& to, int64_t when,
+                                         bool is_move) {
+  const Vec3 from = *start.scales + offset_in_force(cv()->tip.data.xyz);
+  TouchedFeature last = last_feature(start);
+  Places hand = ball_in_hand(start.when, when);
+  const double height = highest(hand);
+  last.leave(from, hand);
+  auto way = way_from(last, from, to, is_move, {}, height);
+  if (way && !last.stands_on_side() && !passes_below(*way, from, to, hand) &&
+      came_down_to(to, last, hand))
+    return way;
+  auto seen = way_of_hand(from, to, last.walls, {}, hand);
+  return seen ? seen : way;
+}
+
+int learn_ways_between_touches(bool& all_known) {
+  all_known = true;
+  TouchedFeature feature{CurFeat, {}};
+  if (const int error = read_touches(feature.touches)) return error;
+  if (feature.touches.empty()) return kOk;
+  feature.find_faces();
+  constexpr double kLeastRoom_mm = 1;
+  const double room = feature.room();
+  if (std::max(vtalk.prehit, vtalk.retract) + kLeastRoom_mm <= room)
+    return learn_ways(feature, all_known);
+
+  // A run would begin each touch in the opposite wall.
+  const double approach = vtalk.prehit, retract = vtalk.retract;
+  MbNode &first = *feature.touches[0].node, *behind = feature.touches.back().node->next;
+  const KeepMoveSettings keep;
+  vtalk.prehit = vtalk.retract = room / 2;
+  if (const int error = learn_ways(feature, all_known)) return error;
+  if (const int error = learn_distances(first, room / 2, room / 2)) return error;
+  if (behind)
+    if (const int error = learn_distances(*behind, approach, retract)) return error;
+  note_retract(room / 2);
   return kOk;
 }
 
