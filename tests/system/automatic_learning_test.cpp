@@ -172,7 +172,8 @@ TEST_F(AutomaticLearning, ThePaletteLeadsToPointsAndFromThereToMeasuringByHand) 
   await("res_entry", "25.020");
   press("resOK");
   await_sight("TOGGLEB_CIRCLE");
-  EXPECT_THAT(end_learning(), HasSubstr("BORE = GEOM/CIRCLE; XY_PLANE\nMEASURE/;"));
+  EXPECT_THAT(end_learning(),
+              HasSubstr("BORE = GEOM/CIRCLE; XY_PLANE\nMOVE/PROBE; 37.97, 40, 200\nMEASURE/;"));
 }
 
 TEST_F(AutomaticLearning, TheArgumentsHoldWhatTheMachineWasShownScreenshot) {

@@ -509,7 +509,7 @@ TEST_F(LearnedWays, AnInsertionIsNotLedOutOfTheLastFeature) {
 
 // There the program leaves the bore in front, below the top.
 TEST_F(LearnedWays, AnInsertionLeadsToWhereTheProgramGoesOn) {
-  insert_bore_behind("7");
+  insert_bore_behind("8");
   press("pageINSERT"), await("msge_manage", "MOVE/PROBE; 50, -20, -15.46");
   picture("way-on"), press("msgeESC");
   jog_along({"50 -20 40", "50 -20 -12"});
@@ -521,7 +521,7 @@ TEST_F(LearnedWays, AnInsertionLeadsToWhereTheProgramGoesOn) {
 }
 
 TEST_F(LearnedWays, AnInsertionAtTheEndLeavesTheLastFeature) {
-  insert_bore_behind("11");
+  insert_bore_behind("12");
   press_until_seen("pageINSERT", "bOK"), await("block_entry()");
   press("bOK"), await("msge_manage");
   press("msgeOK"), await("AppendScreen");
@@ -533,7 +533,8 @@ TEST_F(LearnedWays, AnInsertionAtTheEndLeavesTheLastFeature) {
                                          "MOVE/PROBE;50,-20,40\nMOVE/PROBE;50,-20,-12\n")));
 }
 
-// At the usual distance before a hit a run would meet the opposite wall.
+// At the usual distance before a hit a run would meet the opposite wall. It ends above the second
+// one, and begins there again.
 TEST_F(LearnedWays, ARunFitsIntoNarrowBores) {
   learn_at_machine(
       "block 0 0 -50  200 100 0\ncut cylinder 50 50 1  0 0 -1  3 25\n"
@@ -544,8 +545,10 @@ TEST_F(LearnedWays, ARunFitsIntoNarrowBores) {
   jog_along({"50 50 20", "80 50 20", "80 50 -5"});
   measure_circle({"80 50 -5  1 0 0", "80 50 -5  0 1 0", "80 50 -5  -1 0 0", "80 50 -5  0 -1 0"});
   jog("80 50 20");
-  EXPECT_THAT(learned(), HasSubstr("XY_PLANE\nSETUP/MOTION;,,,0.0394,0.0394\nMEASURE/;2.0079,"));
-  tell_machine("jog 50 50 20\n");
+  EXPECT_THAT(
+      learned(),
+      HasSubstr("MOVE/PROBE;3.937,3.937,7.874\nCIR1 = GEOM/CIRCLE;XY_PLANE\n"
+                "MOVE/PROBE;1.9685,1.9685,7.874\nSETUP/MOTION;,,,0.0394,0.0394\nMEASURE/;"));
   run_learned();
   for (int bore = 0; bore < 2; ++bore) {
     EXPECT_THAT(question("PPVScreen"), HasSubstr("D      0.2362"));

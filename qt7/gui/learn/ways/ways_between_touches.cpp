@@ -286,6 +286,19 @@ bool read_move_before(const Touch& first, Vec3& place) {
   return read_move(command, place);
 }
 
+// Nobody knows from where a run comes, as at the program's start. So it first goes to where the
+// operator was highest on his way.
+bool begin_above(const Touch& first, PlaceInRun& start) {
+  constexpr double kHigher_mm = 5;
+  const Places way = way_by_hand(start.when, place_behind(first.node).when);
+  const auto highest =
+      std::ranges::max_element(way, {}, [](const Vec3& place) { return place[2]; });
+  if (highest == way.end() || (*highest)[2] < way.back()[2] + kHigher_mm) return false;
+  start.when += highest - way.begin();
+  start.scales = *highest;
+  return true;
+}
+
 int learn_ways(TouchedFeature& feature, bool& all_known) {
   const std::vector<Touch>& touches = feature.touches;
   const auto learn = [&](const Touch& next, const std::optional<Places>& way) {
@@ -297,10 +310,15 @@ int learn_ways(TouchedFeature& feature, bool& all_known) {
     return int{kOk};
   };
 
-  const PlaceInRun start = place_behind(touches[0].node->prev);
+  const Vec3 offset = offset_in_force(cv()->tip.data.xyz);
+  PlaceInRun start = place_behind(touches[0].node->prev);
+  Vec3 from;
+  const bool is_led = !start.scales && read_move_before(touches[0], from);
+  if (!start.scales && !is_led && begin_above(touches[0], start))
+    if (const int error = learn(touches[0], Places{*start.scales + offset})) return error;
+  if (start.scales) from = *start.scales + offset;
   const double height = highest(ball_in_hand(start.when, moment_of_hand()));
-  Vec3 from = start.scales.value_or(Vec3()) + offset_in_force(cv()->tip.data.xyz);
-  if (start.scales || read_move_before(touches[0], from)) {
+  if (start.scales || is_led) {
     const Vec3 to = touches[0].begin();
     TouchedFeature last = last_feature(start);
     Places hand;
