@@ -107,12 +107,32 @@ int carry_out_lines(int64_t from, int64_t goal) {
   });
 }
 
+// The machine has kept its own. A narrow bore sets shorter distances for its hits, and behind them
+// the usual ones.
+int take_motion_at(int64_t goal, int64_t stopped_at) {
+  const auto [first, last] = std::minmax(goal, stopped_at);
+  bool changes = false;
+  const auto sets = [](const Co& co) {
+    return co.comm_opt_num == op::kSetupMotion && !names_a_value(co);
+  };
+  const int error = for_each_line(last, [&](const Co& co, int) {
+    changes |= co.CommOffset >= first && sets(co);
+    return kOk;
+  });
+  if (error || !changes) return error;
+  return for_each_line(goal, [&](const Co& co, int) {
+    if (sets(co)) (void)carry_out(co);
+    return kOk;
+  });
+}
+
 }  // namespace
 
 int take_settings_at(int64_t goal, int64_t stopped_at) {
   const Way way = way_to(goal, stopped_at);
   judge_as(*way.from.counted);
-  const int error = carry_out_lines(way.from.position, goal);
+  int error = carry_out_lines(way.from.position, goal);
+  if (!error) error = take_motion_at(goal, stopped_at);
   // A probe that searches in another plane finds no surface.
   if (!error && way.has_planes) take_planes(way.planes);
   return error;
