@@ -23,7 +23,9 @@ const Places kFront = {"50 8 -12  1 0 0", "50 8 -12  0 0 1", "50 8 -12  -1 0 0",
              kBack = {"50 92 -12  1 0 0", "50 92 -12  0 0 1", "50 92 -12  -1 0 0",
                       "50 92 -12  0 0 -1"},
              kTop = {"150 50 -8  1 0 0", "150 50 -8  0 1 0", "150 50 -8  -1 0 0",
-                     "150 50 -8  0 -1 0"};
+                     "150 50 -8  0 -1 0"},
+             kNearTop = {"50 50 -8  1 0 0", "50 50 -8  0 1 0", "50 50 -8  -1 0 0",
+                         "50 50 -8  0 -1 0"};
 
 class LearnedWays : public LearnSitting {
  protected:
@@ -60,6 +62,14 @@ class LearnedWays : public LearnSitting {
   void jog_along(const Places& way) {
     for (const std::string& place : way) jog(place);
   }
+  void go_to_block(const std::string& number) {
+    fill("bNUMBER2", number), strike("bNUMBER2", "Return"), await("block_entry()", number);
+  }
+  void insert_behind(const std::string& block) {
+    go_to_block(block);
+    press("bINSERT"), await("AppendScreen");
+    press("xappendCONTINUE"), await("ContinueLearn");
+  }
   void edit_program_of_two_bores() {
     learn_at_machine(kBlock);
     jog("50 -20 -12");
@@ -73,11 +83,9 @@ class LearnedWays : public LearnSitting {
   // Another in the top, above which the probe is left.
   void insert_bore_behind(const std::string& block) {
     edit_program_of_two_bores();
-    fill("bNUMBER2", block), strike("bNUMBER2", "Return"), await("block_entry()", block);
-    press("bINSERT"), await("AppendScreen");
-    press("xappendCONTINUE"), await("ContinueLearn");
+    insert_behind(block);
     jog("50 50 40");
-    measure_circle({"50 50 -8  1 0 0", "50 50 -8  0 1 0", "50 50 -8  -1 0 0", "50 50 -8  0 -1 0"});
+    measure_circle(kNearTop);
     jog("50 50 40");
   }
 };
@@ -555,6 +563,14 @@ TEST_F(LearnedWays, ARunFitsIntoNarrowBores) {
     press("xresOK");
   }
   EXPECT_EQ(next_state(), kIsIdle);
+}
+
+TEST_F(LearnedWays, AnInsertionThatMovesNothingLeadsNowhere) {
+  edit_program_of_two_bores();
+  insert_behind("8");
+  learn("V = 1");
+  EXPECT_THAT(learned(),
+              HasSubstr("SCREEN\nV = 1\nMOVE/PROBE;50,-20,-15.46\nMOVE/PROBE;50,-20,40\nCIR2 = "));
 }
 
 // The last one is cut out, with the moves that lead there.

@@ -70,7 +70,8 @@ WayHere::WayHere(const pcd& p, bool is_followed) {
   table_ = cv()->table_angle;
   const bool beside_feature = start.scales && !start.hits.empty();
   if (beside_feature) out_ = way_out(start, ball_, when_, turns || p.major == cmd::kMove);
-  if (p.minor == op::kEndofProgram && !is_followed && !(beside_feature && out_)) {
+  const bool leaves_at_end = beside_feature && out_ && next_move_behind_insertion().empty();
+  if (p.minor == op::kEndofProgram && !is_followed && !leaves_at_end) {
     counts_ = false;
     out_.emplace();
   }
