@@ -88,6 +88,16 @@ class LearnedWays : public LearnSitting {
     measure_circle(kNearTop);
     jog("50 50 40");
   }
+  void append_to_stored_program() {
+    write_macro("LEARN.MAC", "! nothing\n");
+    start_with_part(kBlock);
+    request_learning(
+        "MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER\nMOVE/PROBE; 50, -20, -12\n"
+        "A = GEOM/CIRCLE; ZX_PLANE, INNER, 4, 50, 8, -12, 16\nDONE/;\n"
+        "MOVE/PROBE; 50, -20, -12\nMOVE/PROBE; 50, -20, 40\nV = 1\n",
+        true);
+    await("AppendScreen");
+  }
 };
 
 // As the joystick has, also when a touch lies on the opposite side.
@@ -571,6 +581,50 @@ TEST_F(LearnedWays, AnInsertionThatMovesNothingLeadsNowhere) {
   learn("V = 1");
   EXPECT_THAT(learned(),
               HasSubstr("SCREEN\nV = 1\nMOVE/PROBE;50,-20,-15.46\nMOVE/PROBE;50,-20,40\nCIR2 = "));
+}
+
+// The way on which the operator has left the former last one leads through the part from there.
+TEST_F(LearnedWays, AnInsertionInFrontOfAPastedFeatureLeavesTheProgramsEndAsItIs) {
+  edit_program_of_two_bores();
+  go_to_block("7"), press("bYANK"), await("block_entry()");
+  go_to_block("12"), press("bPAST"), await("block_entry()", "13");
+  insert_behind("12");
+  learn("V = 1");
+  EXPECT_THAT(learned(), HasSubstr("MEASURE/;50,8,-18,0,0,-1\nDONE/;\nENDOF"));
+}
+
+TEST_F(LearnedWays, WhoInsertsBehindAFeatureThatHasNotRunIsAskedForMoves) {
+  append_to_stored_program();
+  press("xappendEDITBLOCK"), await("block_entry()");
+  insert_behind("3");
+  jog("50 50 40");
+  key_in("B = GEOM/CIRCLE; XY_PLANE, INNER, 4, 50, 50, -8, 16");
+  await("exec_manage"), press("autoEXEC");
+  await("msge_manage", "first learn moves"), press("msgeESC");
+  await("arg_popup"), press("argESC"), await("keyboard");
+  choose(kMeasuring, "ME_CIRCLE", "autoESC"), await("point_manage");
+  press("autoAUTOOFF"), await_hits(0);
+  touch_all(kNearTop), press("MEAS_OK");
+  await("msge_manage", "first learn moves");
+}
+
+TEST_F(LearnedWays, BehindAnyLineOfAProgramThatHasRunTheOperatorsWayIsLearned) {
+  append_to_stored_program();
+  press("xappendRESTART"), await("msge_manage");
+  press("msgeOK"), await("AppendScreen");
+  press("xappendCONTINUE"), await("ContinueLearn");
+  jog_along({"50 -20 40", "50 130 40", "50 130 -12"});
+  measure_circle(kBack);
+  jog_along({"50 130 -12", "50 130 40"});
+  choose(kFlow, "FL_RUN", "xappendEDITBLOCK");
+  press("xappendEDITBLOCK"), await("block_entry()");
+  insert_behind("3");
+  jog_along({"50 -20 40", "50 -20 -12", "50 8 -12", "50 -20 -12", "50 -20 40", "50 50 40"});
+  measure_circle(kNearTop);
+  jog_along({"50 50 40", "50 -20 40", "50 -20 -12"});
+  EXPECT_THAT(learned(),
+              AllOf(HasSubstr("DONE/;\nMOVE/PROBE;46.54,-20,-12\nMOVE/PROBE;50,-20,40\nCIR2 = "),
+                    HasSubstr("V = 1\nMOVE/PROBE;50,130,40\nCIR1 = ")));
 }
 
 // The last one is cut out, with the moves that lead there.

@@ -10,6 +10,7 @@
 #include "qt7/foundation/safe_file.h"
 #include "qt7/gui/blocks/block_pane.h"
 #include "qt7/gui/frame/main_window.h"
+#include "qt7/gui/learn/ways/place_in_run.h"
 #include "qt7/gui/toolkit/help/help_window.h"
 #include "qt7/gui/toolkit/motif/fitted_text.h"
 #include "qt7/gui/toolkit/motif/widget_tree.h"
@@ -49,6 +50,7 @@ struct BlockEditor {
   Form form;
   BlockPane pane;
   BlockList blocks;
+  std::string opened;  // their text
   SharedBlock yanked;
   bool blockDIRTY = false;
 } editor;
@@ -88,6 +90,8 @@ void edit_insert() {
   const int centre = editor.pane.centre();
   if (!centre) return;
   std::string rest = blocks.as_text(centre + 1, blocks.b_nel());
+  // Where another end leaves the probe is looked up when learning goes on behind it.
+  if (!editor.opened.ends_with(rest)) program_ends_behind("");
   insertion_begins(rest);
   end_unless(begin_insert(blocks.as_text(1, centre), rest), kNotInserted);
 }
@@ -137,6 +141,7 @@ void carry_out(std::string_view text) {
 int open_editor() {
   const BusyScope busy("edit_func_entry");
   if (const int error = blocks_with_all_lines(editor.blocks)) return error;
+  editor.opened = editor.blocks.as_text();
   view_down("edit_func_entry");
   editor.blockDIRTY = false;
   keep_for_pasting(nullptr);

@@ -154,6 +154,7 @@ int ContinueLearn() {
   if (result == 0) result = insert_before_end();
   if (result == 0) result = LearnSubContinued();
   if (result == 0) result = count_lines();
+  if (result == 0) find_last_work();
   if (result) {
     current_program().run_mode = run_mode;
     return result;

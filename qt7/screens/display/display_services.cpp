@@ -13,6 +13,7 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/settings/config.h"
 #include "qt7/foundation/text/number_text.h"
+#include "qt7/gui/learn/ways/place_in_run.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/part_header.h"
 #include "qt7/interpreter/devices/read_write.h"
@@ -288,6 +289,7 @@ int UpdateManual(int required) {
 }
 
 int ReMeasure(const FeatureRec& feature, const Co& co) {
+  note_feature_of_run();
   double form_error = 0;
   if (!state.DidManual || co.comm_opt_num == op::kGeomSetpoint || GetComId(co.Command) == -1 ||
       GetExtValue(form_error, feature, "F") != 0)

@@ -14,8 +14,10 @@
 #include "qt7/foundation/text/text.h"
 #include "qt7/geometry/alignment/alignment.h"
 #include "qt7/geometry/alignment/coordinates.h"
+#include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/ways/end_of_insertion.h"
 #include "qt7/gui/learn/ways/place_in_run.h"
+#include "qt7/gui/learn/ways/ways_between_touches.h"
 #include "qt7/interpreter/run/begun_lines.h"
 #include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/text/text_commands.h"
@@ -287,6 +289,15 @@ LastWork last_work() {
     return int{kOk};
   });
   return last;
+}
+
+void find_last_work() {
+  if (place_behind(buf_current()).scales) return;
+  const LastWork last = last_work();
+  Co move;
+  Vec3 ball;
+  if (check_line(last.move, move) == kOk && read_move(move, ball)) return program_ends_at(ball);
+  program_ends_behind(last.feature);
 }
 
 void program_was_edited(const LastWork& before) {

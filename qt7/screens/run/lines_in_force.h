@@ -40,6 +40,7 @@ struct LastWork {
   bool operator==(const LastWork&) const = default;
 };
 LastWork last_work();
+void find_last_work();  // learning goes on behind it, perhaps without a run
 void program_was_edited(const LastWork& before);
 
 }  // namespace qt7

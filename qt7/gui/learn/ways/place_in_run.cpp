@@ -119,15 +119,26 @@ void keep_place_in_run() {
   // What is learned next may be a subroutine, and nobody knows from where it will be called.
   std::fill(written_levels.begin() + SubLevel + 1, written_levels.end(), nowhere());
 }
+void note_feature_of_run() {
+  if (!without_controller()) behind_features[CurFeat.name.str()] = beside_feature(nowhere());
+}
 void forget_place_in_run() {
   written_levels.fill(nowhere());
   waiting.reset();
   behind_features.clear();
 }
 void program_ends_behind(const std::string& feature) {
+  if (without_controller()) return;
   const auto known = behind_features.find(feature);
   written() = known == behind_features.end() ? nowhere() : known->second;
+  written().feature.name = feature;
   written().is_inserted = false;
+}
+void program_ends_at(const Vec3& ball) {
+  if (without_controller()) return;
+  written() = at_move(ball - offset_in_force(cv()->tip.data.xyz));
+  written().is_inserted = false;
+  written().when = -1;
 }
 void program_ends_here() { written() = at_move(scales_now()); }
 

@@ -17,11 +17,11 @@ struct MbNode;
 // On the machine's scales, since another tip may have been chosen there.
 struct PlaceInRun {
   std::optional<Vec3> scales;  // the probe's; none: nobody knows
-  FeatureRec feature;          // beside which it stands,
+  FeatureRec feature;          // beside which it stands; only its name when it hasn't run,
   std::vector<SetPoint> hits;  // with its hits; none: it has gone away from there
-  int64_t when = 0;            // the operator had the probe there, as way_by_hand counts
-  bool only_planned = false;   // the machine hasn't measured it yet
-  bool is_inserted = false;    // it came here by lines that others follow
+  int64_t when = 0;  // the operator had the probe there, as way_by_hand counts; -1: unknown
+  bool only_planned = false;  // the machine hasn't measured it yet
+  bool is_inserted = false;   // it came here by lines that others follow
 };
 
 // Of a node in the command buffer; null: in front of the buffer.
@@ -34,10 +34,12 @@ void note_place_in_run(const Vec3& scales);  // of a move
 void note_retract(double distance);          // from the last hit of the feature
 void keep_place_in_run();                    // the buffer is written, and will be empty
 void forget_place_in_run();
+void note_feature_of_run();  // it has just been measured: lines may be inserted behind it
 // A stored program has run, or one that was called, and learning may go on behind it.
 void note_end_of_run(bool of_call);
 // The program's end was edited: behind this feature, or "" behind something else.
 void program_ends_behind(const std::string& feature);
+void program_ends_at(const Vec3& ball);  // behind a move, perhaps without a run
 void program_ends_here();
 // An insertion is learned elsewhere in the program. Afterwards learning goes on behind its end.
 // next_move: the line by which the machine goes on behind the insertion.

@@ -1,5 +1,6 @@
 #include "qt7/gui/learn/ways/way_by_hand.h"
 
+#include <algorithm>
 #include <deque>
 
 #include "qt7/gui/learn/ways/place_in_run.h"
@@ -24,6 +25,14 @@ void watch_hand() {
 }
 
 int64_t moment_of_hand() { return seen.forgotten + std::ssize(seen.places); }
+
+int64_t last_moment_near(const Vec3& scales) {
+  constexpr double kNear_mm = 10;  // nobody hits a place quite with the joystick
+  const auto last = std::find_if(seen.places.rbegin(), seen.places.rend(), [&](const Vec3& place) {
+    return length(place - scales) <= kNear_mm;
+  });
+  return last == seen.places.rend() ? -1 : seen.forgotten + (seen.places.rend() - last) - 1;
+}
 
 std::vector<Vec3> way_by_hand(int64_t begin, int64_t end) {
   if (begin < seen.forgotten || end > moment_of_hand() || begin > end) return {};

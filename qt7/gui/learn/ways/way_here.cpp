@@ -70,6 +70,8 @@ WayHere::WayHere(const pcd& p, bool is_followed) {
   table_ = cv()->table_angle;
   const bool beside_feature = start.scales && !start.hits.empty();
   if (beside_feature) out_ = way_out(start, ball_, when_, turns || p.major == cmd::kMove);
+  has_not_run_ = !start.scales && !start.feature.name.empty();
+  if (has_not_run_ && p.major != cmd::kMove) out_.reset();
   const bool leaves_at_end = beside_feature && out_ && next_move_behind_insertion().empty();
   if (p.minor == op::kEndofProgram && !is_followed && !leaves_at_end) {
     counts_ = false;
@@ -101,9 +103,10 @@ void WayHere::note_failure(const pcd& p) const {
 }
 
 bool WayHere::may_be_learned() const {
-  constexpr int kStraightText = 1637, kLearnItText = 1638;
+  constexpr int kStraightText = 1637, kTakeItBackText = 1638, kLearnMovesText = 1731;
+  const int way_out = has_not_run_ ? kLearnMovesText : kTakeItBackText;
   return out_ || the_operator().MsgeConfirm("MOVES", GetTextPtr(kText20, kStraightText) + "\n\n" +
-                                                         GetTextPtr(kText20, kLearnItText));
+                                                         GetTextPtr(kText20, way_out));
 }
 
 bool WayHere::has_turned() const {

@@ -28,9 +28,10 @@ class WayHere {
   bool has_turned() const;
   void go_back_to_first_touch(int64_t begin);
 
-  bool counts_ = false;     // whether a run begins the command at its place
-  bool was_shown_ = false;  // the operator has touched the feature, for the machine to measure it
-  bool from_plan_ = false;  // only a run comes from the last feature: nobody has been there yet
+  bool counts_ = false;       // whether a run begins the command at its place
+  bool was_shown_ = false;    // the operator has touched the feature, for the machine to measure it
+  bool has_not_run_ = false;  // the last feature, so nobody knows where a run stands
+  bool from_plan_ = false;    // only a run comes from the last feature: nobody has been there yet
   std::optional<std::vector<Vec3>> out_ = std::vector<Vec3>();  // of the last feature
   Vec3 ball_, scales_;
   int64_t when_ = 0;        // as way_by_hand counts

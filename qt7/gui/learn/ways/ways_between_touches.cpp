@@ -312,9 +312,11 @@ int learn_ways(TouchedFeature& feature, bool& all_known) {
 
   const Vec3 offset = offset_in_force(cv()->tip.data.xyz);
   PlaceInRun start = place_behind(touches[0].node->prev);
+  if (start.scales && start.when < 0) start.when = last_moment_near(*start.scales);
+  const bool has_not_run = !start.scales && !start.feature.name.empty();
   Vec3 from;
   const bool is_led = !start.scales && read_move_before(touches[0], from);
-  if (!start.scales && !is_led && begin_above(touches[0], start))
+  if (!start.scales && !has_not_run && !is_led && begin_above(touches[0], start))
     if (const int error = learn(touches[0], Places{*start.scales + offset})) return error;
   if (start.scales) from = *start.scales + offset;
   const double height = highest(ball_in_hand(start.when, moment_of_hand()));
@@ -338,6 +340,8 @@ int learn_ways(TouchedFeature& feature, bool& all_known) {
       if (seen || !way) way = seen;
     }
     if (const int error = learn(touches[0], way)) return error;
+  } else {
+    all_known = !has_not_run;
   }
   for (std::size_t i = 1; i < touches.size(); ++i) {
     const Touch &last = touches[i - 1], &next = touches[i];
