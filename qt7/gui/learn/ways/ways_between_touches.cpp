@@ -312,15 +312,17 @@ int learn_ways(TouchedFeature& feature, bool& all_known) {
 
   const Vec3 offset = offset_in_force(cv()->tip.data.xyz);
   PlaceInRun start = place_behind(touches[0].node->prev);
-  if (start.scales && start.when < 0) start.when = last_moment_near(*start.scales);
   const bool has_not_run = !start.scales && !start.feature.name.empty();
   Vec3 from;
-  const bool is_led = !start.scales && read_move_before(touches[0], from);
-  if (!start.scales && !has_not_run && !is_led && begin_above(touches[0], start))
+  bool is_known = start.scales || read_move_before(touches[0], from);
+  if (!is_known && !has_not_run && begin_above(touches[0], start)) {
+    is_known = true;
     if (const int error = learn(touches[0], Places{*start.scales + offset})) return error;
+  }
+  if (start.scales && start.when < 0) start.when = last_moment_near(*start.scales);
   if (start.scales) from = *start.scales + offset;
   const double height = highest(ball_in_hand(start.when, moment_of_hand()));
-  if (start.scales || is_led) {
+  if (is_known) {
     const Vec3 to = touches[0].begin();
     TouchedFeature last = last_feature(start);
     Places hand;
