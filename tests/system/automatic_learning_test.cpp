@@ -248,10 +248,12 @@ TEST_F(AutomaticLearning, CancelLeavesTheWayThatWasLearned) {
   jog("part 30 40 20");
   press("autoMOVE");
   await("point_manage", "0 of 3");
+  jog("part 30 40 -5");
   touch("30 40 -5  1 0 0");
   await("point_manage", "1 of 3");
   press("autoESC");
   await_sight("autoESC", false);
+  jog("part 30 40 20");
   learn_move_to("part 70 40 20");
   const std::string text = end_learning();
   EXPECT_THAT(text, HasSubstr("\nMOVE/PROBE; 30, 40, 20\nMOVE/PROBE; 70, 40, 20\nENDOF"));

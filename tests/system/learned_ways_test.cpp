@@ -232,12 +232,14 @@ TEST_F(LearnedWays, TheWayToAFeatureStaysWhenItsHitsAreThrownAway) {
   jog("50 40 20");
   press("autoOK");
   await_hits(0);
+  jog("50 40 -5");
   touch_all({kBore[0]});
   learn_move("50 40 -5");
   press("MEAS_ESC");
   await("msg_manage");
   press("msgOK");
   await_sight("measFORM", false);
+  jog("50 40 20");
   EXPECT_THAT(learned(), HasSubstr("3\nMOVE/PROBE;20,20,20\nMOVE/PROBE;50,40,20\nENDOF"));
 }
 
@@ -549,6 +551,32 @@ TEST_F(LearnedWays, AnInsertionAtTheEndLeavesTheLastFeature) {
   EXPECT_THAT(learned(), AllOf(HasSubstr("CIR2,XYZD,,SCREEN\nMOVE/PROBE;150,46.54,40\nCIR3 = "),
                                HasSubstr("CIR3,XYZD,,SCREEN\nMOVE/PROBE;50,46.54,40\n"
                                          "MOVE/PROBE;50,-20,40\nMOVE/PROBE;50,-20,-12\n")));
+}
+
+// Straight through the corner of the block it would go else.
+TEST_F(LearnedWays, ARunGoesFromAMoveAsTheOperatorWent) {
+  learn_at_machine(kBlock);
+  jog("50 -20 -12");
+  learn("MOVE/PROBE; 50, -20, -12");
+  jog_along({"50 -20 40", "150 50 40"});
+  learn("MOVE/PROBE; 150, 50, 20");
+  jog_along({"150 50 40", "50 -20 40"});
+  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,-20,-12\nMOVE/PROBE;50,-20,40\n"
+                                   "MOVE/PROBE;150,50,40\nMOVE/PROBE;150,50,20\n"
+                                   "MOVE/PROBE;150,50,40\nMOVE/PROBE;50,-20,40\nENDOF"));
+}
+
+// Nobody has touched the boss between them.
+TEST_F(LearnedWays, ARunGoesAroundWhatTheOperatorWentAround) {
+  measure_by_hand("MOVE/CONFIRM; NEVER, NEVER\nA = MACRO/POINT;\nB = MACRO/POINT;\n", kBlock);
+  jog("70 -40 -12");
+  touch_all({"70 -20 -12  0 1 0"});
+  press("MEAS_OK"), await_hits(0);
+  jog_along({"70 -40 -12", "110 -40 -12"});
+  touch_all({"110 -20 -12  0 1 0"});
+  press("MEAS_OK");
+  EXPECT_THAT(learned(), HasSubstr("DONE/;\nMOVE/PROBE;70,-40,-12\nB = GEOM/POINT;YES\n"
+                                   "MOVE/PROBE;110,-40,-12\nMEASURE/;110,"));
 }
 
 // At the usual distance before a hit a run would meet the opposite wall. It ends above the second

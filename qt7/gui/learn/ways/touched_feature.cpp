@@ -50,11 +50,6 @@ double TouchedFeature::radius_at(const Touch& touch) const {
 bool TouchedFeature::is_round() const { return has_size() && !(feature.id & kHasTwoSizes); }
 bool TouchedFeature::stands_up() const { return is_round() && !is_touched_from_inside(); }
 
-bool TouchedFeature::stands_on_side() const {
-  constexpr double kUpright = 0.7;
-  return stands_up() && (feature.id & kHasDirection) && std::abs(feature.ijk[2]) < kUpright;
-}
-
 bool TouchedFeature::has_size() const {
   return (feature.id & kHasPosition) && (feature.id & (kHasSize | kHasAngle));
 }

@@ -37,8 +37,7 @@ class TouchedFeature {
 
   Vec3 from_axis(const Vec3& place) const;
   double radius_at(const Touch& touch) const;
-  bool stands_up() const;       // a boss, shaft or ball
-  bool stands_on_side() const;  // in a side face, of which its touches tell nothing
+  bool stands_up() const;  // a boss, shaft or ball
   void find_faces();
   double room() const;  // for the ball, between opposite walls; none: endless
 

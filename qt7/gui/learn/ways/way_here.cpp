@@ -63,16 +63,20 @@ WayHere::WayHere(const pcd& p, bool is_followed) {
   scales_ = again ? failed.began : scales;
   was_shown_ = again ? failed.was_shown : (p.type & kAutomaticElement) && PointsRequested > 0;
   const PlaceInRun& start = place_behind(buf_current());
-  if (was_shown_ && !again) go_back_to_first_touch(start.when);
+  if (was_shown_ && !again) go_back_to_first_touch(start);
   ball_ = ball_now() - (scales - scales_);
   wrist_[0] = cv()->counter_a;
   wrist_[1] = cv()->counter_b;
   table_ = cv()->table_angle;
   const bool beside_feature = start.scales && !start.hits.empty();
-  if (beside_feature) out_ = way_out(start, ball_, when_, turns || p.major == cmd::kMove);
+  // Behind a move, a scan has its own way to its first touch.
+  const bool has_way = beside_feature || (start.scales && !(p.type & kAcquires));
+  if (has_way) out_ = way_out(start, ball_, when_, turns || p.major == cmd::kMove);
   has_not_run_ = !start.scales && !start.feature.name.empty();
   if (has_not_run_ && p.major != cmd::kMove) out_.reset();
-  const bool leaves_at_end = beside_feature && out_ && next_move_behind_insertion().empty();
+  const bool is_lifted = start.scales && scales_[2] > (*start.scales)[2] + vtalk.retract;
+  const bool leaves_at_end =
+      (beside_feature || is_lifted) && out_ && next_move_behind_insertion().empty();
   if (p.minor == op::kEndofProgram && !is_followed && !leaves_at_end) {
     counts_ = false;
     out_.emplace();
@@ -81,20 +85,20 @@ WayHere::WayHere(const pcd& p, bool is_followed) {
   if (from_plan_ && !out_) out_.emplace();
   const double away = start.scales ? length(*start.scales - scales_) : D_EP12;
   const bool is_distance = p.minor == op::kMoveRelative && start.scales && !beside_feature;
-  went_away_ = turns || is_distance || is_followed ? away > kSamePlace_mm
-                                                   : beside_feature && !was_shown_ && !from_plan_ &&
-                                                         away > vtalk.retract + kSamePlace_mm;
+  went_away_ = turns || is_distance || is_followed
+                   ? away > kSamePlace_mm
+                   : has_way && !was_shown_ && !from_plan_ && away > vtalk.retract + kSamePlace_mm;
 }
 
 // Since then the probe has been at the walls that the machine was shown.
-void WayHere::go_back_to_first_touch(int64_t begin) {
+void WayHere::go_back_to_first_touch(const PlaceInRun& start) {
   const Vec3 touched = Vec3(GetPointAddr()->xyz) - offset_in_force(cv()->tip.data.xyz);
-  const std::vector<Vec3> way = way_by_hand(begin, when_);
+  const std::vector<Vec3> way = way_by_hand(start.when, when_);
   const auto there = std::ranges::find_if(
       way, [&](const Vec3& place) { return length(place - touched) <= kSamePlace_mm; });
-  if (there == way.begin() || there == way.end()) return;
-  scales_ = there[-1];
-  when_ = begin + (there - way.begin());
+  if (there == way.end() || (there == way.begin() && !start.scales)) return;
+  scales_ = there == way.begin() ? *start.scales : there[-1];
+  when_ = start.when + (there - way.begin());
 }
 
 void WayHere::note_failure(const pcd& p) const {

@@ -10,6 +10,8 @@
 
 namespace qt7 {
 
+struct PlaceInRun;
+
 // How the machine stands before a command that is to be learned.
 class WayHere {
  public:
@@ -26,7 +28,7 @@ class WayHere {
  private:
   [[nodiscard]] int learn_move(const Vec3& ball, int32_t state, uint32_t extra) const;
   bool has_turned() const;
-  void go_back_to_first_touch(int64_t begin);
+  void go_back_to_first_touch(const PlaceInRun& start);
 
   bool counts_ = false;       // whether a run begins the command at its place
   bool was_shown_ = false;    // the operator has touched the feature, for the machine to measure it

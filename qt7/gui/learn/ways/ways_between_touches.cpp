@@ -168,6 +168,12 @@ void keep_corners(std::span<const Vec3> way, std::span<const Vec3> whole, Places
 // From which the hand has come back: to a bore whose hits were thrown away, or into a face by
 // mistake. No wall fits between two places at which the ball would overlap itself.
 void leave_out_detours(Places& corners) {
+  constexpr double kOpposite = -0.95;
+  for (std::size_t i = 1; i + 1 < corners.size();) {
+    const Vec3 there = corners[i] - corners[i - 1], back = corners[i + 1] - corners[i];
+    const bool turns_round = dot(there, back) < kOpposite * length(there) * length(back);
+    turns_round ? void(corners.erase(corners.begin() + i)) : void(++i);
+  }
   for (std::size_t i = 0; i < corners.size(); ++i)
     for (std::size_t back = corners.size() - 1; back > i + 2; --back)
       if (distance_to_leg(corners[i], corners[back - 1], corners[back]) < 2 * probe_radius()) {
@@ -181,36 +187,28 @@ std::optional<Places> way_of_hand(const Vec3& from, const Vec3& to, std::span<co
                                   std::span<const Touch> there, Places hand) {
   if (hand.empty()) return std::nullopt;
   hand.insert(hand.begin(), from), hand.push_back(to);
-  Places way;
+  Places way = {from};
   keep_corners(hand, hand, way);
   way.push_back(to);
   leave_out_detours(way);
   way.pop_back();
+  way.erase(way.begin());
   if (leaves_through(here, from, way.empty() ? to : way.front()) ||
       leaves_through(there, to, way.empty() ? from : way.back()))
     return std::nullopt;
   return way;
 }
 
-// Of what lies around a place where nothing was touched only the hand knows: it may be a bore in a
-// side face, in which it went down, too.
-bool came_down_to(const Vec3& to, const TouchedFeature& last, const Places& hand) {
-  constexpr double kHigher_mm = 5, kBeside_mm = 5;
-  double height = to[2];
-  for (const Touch& touch : last.touches) height = std::max(height, touch.ball[2]);
-  const auto higher = std::find_if(hand.rbegin(), hand.rend(), [&](const Vec3& place) {
-    return place[2] > height + kHigher_mm;
+// Up to its unsteadiness. Elsewhere there may be things that nobody has touched.
+bool went_there(const Places& hand, const Vec3& from, const Places& way, const Vec3& to) {
+  constexpr double kUnsteady_mm = 5;
+  return std::ranges::all_of(hand, [&](const Vec3& place) {
+    double aside = D_EP12;
+    const Vec3* last = &from;
+    for (const Vec3& corner : way)
+      aside = std::min(aside, distance_to_leg(place, *last, corner)), last = &corner;
+    return std::min(aside, distance_to_leg(place, *last, to)) <= kUnsteady_mm;
   });
-  return higher == hand.rend() ||
-         std::hypot((*higher)[0] - to[0], (*higher)[1] - to[1]) < kBeside_mm;
-}
-
-// The hand has gone over something there that nobody has touched.
-bool passes_below(const Places& way, const Vec3& from, const Vec3& to, const Places& hand) {
-  constexpr double kHigher_mm = 5;
-  const double height = std::max(from[2], to[2]) + kHigher_mm;
-  const auto is_above = [&](const Vec3& place) { return place[2] > height; };
-  return std::ranges::any_of(hand, is_above) && std::ranges::none_of(way, is_above);
 }
 
 // Away from the feature beside which a run stands. The touches of a boss don't tell how high it is,
@@ -332,12 +330,9 @@ int learn_ways(TouchedFeature& feature, bool& all_known) {
     feature.leave(to, hand);
     std::ranges::reverse(hand);
     std::optional<Places> way;
-    if (last.stands_on_side() || feature.stands_on_side())
-      way = way_of_hand(from, to, last.walls, feature.walls, hand);
-    if (!way && last.touches.empty())
-      way = way_to_feature(feature, from, last, from[2]);  // of a move
+    if (last.touches.empty()) way = way_to_feature(feature, from, last, from[2]);  // of a move
     if (!way) way = way_to_feature(feature, from, last, height);
-    if (!way || passes_below(*way, from, to, hand)) {
+    if (!way || !went_there(hand, from, *way, to)) {
       const auto seen = way_of_hand(from, to, last.walls, feature.walls, hand);
       if (seen || !way) way = seen;
     }
@@ -380,9 +375,7 @@ std::optional<std::vector<Vec3>> way_out(const PlaceInRun& start, const Vec3& to
   const double height = highest(hand);
   last.leave(from, hand);
   auto way = way_from(last, from, to, is_move, {}, height);
-  if (way && !last.stands_on_side() && !passes_below(*way, from, to, hand) &&
-      came_down_to(to, last, hand))
-    return way;
+  if (way && went_there(hand, from, *way, to)) return way;
   auto seen = way_of_hand(from, to, last.walls, {}, hand);
   return seen ? seen : way;
 }
