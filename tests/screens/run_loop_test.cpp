@@ -1,7 +1,7 @@
 // A part program runs in the window: which steps are made, which screens come up, and where the run
 // goes on after an error.
-#include "qt7/link/controller_request.h"
 #include "qt7/screens/run/run_loop.h"
+#include "qt7/link/controller_request.h"
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
@@ -197,14 +197,14 @@ TEST_F(Run, AJumpBackFindsAWorkPlaneReversedAsItWas) {
 TEST_F(Run, AJumpFindsTheDistancesOfItsLine) {
   execute_text(
       "SETUP/MOTION; , , , 2.5, 2.5\nA=1\nSETUP/MOTION; , , , 1, 1\nA=2\n"
-      "SETUP/MOTION; , , , 2, 2\nA=3\n");
+      "SETUP/MOTION; , , , 2, 2\nA=3\nUNITS/INCH;\nA=4\n");
   ProgramLines program;
   ASSERT_EQ(read_program_lines(program), 0);
   const auto line = [&](int number) { return JumpLineToOffset(program, number); };
   const struct {
     int from, to;
     double distance;
-  } jumps[] = {{4, 6, 2}, {4, 2, 2.5}, {4, 4, 1}};
+  } jumps[] = {{4, 6, 2}, {4, 2, 2.5}, {4, 4, 1}, {4, 8, 2}};
   for (const auto& jump : jumps) {
     vtalk.prehit = vtalk.retract = 1;
     EXPECT_EQ(take_settings_at(line(jump.to), line(jump.from)), 0);

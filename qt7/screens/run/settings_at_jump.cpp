@@ -12,6 +12,7 @@
 #include "qt7/interpreter/run/work_planes.h"
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/line_values.h"
+#include "qt7/ipc/segments/status_segment.h"
 #include "qt7/screens/run/setting_lines.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/feature_names.h"
@@ -107,8 +108,12 @@ int carry_out_lines(int64_t from, int64_t goal) {
   });
 }
 
+bool sets_unit(const Co& co) {
+  return co.comm_opt_num == op::kUnitsInch || co.comm_opt_num == op::kUnitsMm;
+}
+
 // The machine has kept its own. A narrow bore sets shorter distances for its hits, and behind them
-// the usual ones.
+// the usual ones. Each line counts in the unit that was in force there.
 int take_motion_at(int64_t goal, int64_t stopped_at) {
   const auto [first, last] = std::minmax(goal, stopped_at);
   bool changes = false;
@@ -120,8 +125,9 @@ int take_motion_at(int64_t goal, int64_t stopped_at) {
     return kOk;
   });
   if (error || !changes) return error;
+  cv()->inch = begun_above(-1).counted->coordinates.inch;
   return for_each_line(goal, [&](const Co& co, int) {
-    if (sets(co)) (void)carry_out(co);
+    if (sets(co) || sets_unit(co)) (void)carry_out(co);
     return kOk;
   });
 }
@@ -130,9 +136,9 @@ int take_motion_at(int64_t goal, int64_t stopped_at) {
 
 int take_settings_at(int64_t goal, int64_t stopped_at) {
   const Way way = way_to(goal, stopped_at);
+  int error = take_motion_at(goal, stopped_at);
   judge_as(*way.from.counted);
-  int error = carry_out_lines(way.from.position, goal);
-  if (!error) error = take_motion_at(goal, stopped_at);
+  if (!error) error = carry_out_lines(way.from.position, goal);
   // A probe that searches in another plane finds no surface.
   if (!error && way.has_planes) take_planes(way.planes);
   return error;
