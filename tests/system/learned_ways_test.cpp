@@ -73,6 +73,7 @@ class LearnedWays : public LearnSitting {
   void edit_program_of_two_bores() {
     learn_at_machine(kBlock);
     jog("50 -20 -12");
+    learn("MOVE/PROBE; 50, -20, -12");
     measure_circle(kFront);
     jog_along({"50 -20 -12", "50 -20 40", "150 50 40"});
     measure_circle(kTop);
@@ -586,15 +587,15 @@ TEST_F(LearnedWays, ARunFitsIntoNarrowBores) {
       "block 0 0 -50  200 100 0\ncut cylinder 50 50 1  0 0 -1  3 25\n"
       "cut cylinder 80 50 1  0 0 -1  3 25\n");
   learn("UNITS/INCH;");
-  jog_along({"50 50 20", "50 50 -5"});
+  jog_along({"100 100 210", "50 50 20", "50 50 -5"});
   measure_circle({"50 50 -5  1 0 0", "50 50 -5  0 1 0", "50 50 -5  -1 0 0", "50 50 -5  0 -1 0"});
   jog_along({"50 50 20", "80 50 20", "80 50 -5"});
   measure_circle({"80 50 -5  1 0 0", "80 50 -5  0 1 0", "80 50 -5  -1 0 0", "80 50 -5  0 -1 0"});
   jog("80 50 20");
   EXPECT_THAT(
       learned(),
-      HasSubstr("MOVE/PROBE;3.937,3.937,7.874\nCIR1 = GEOM/CIRCLE;XY_PLANE\n"
-                "MOVE/PROBE;1.9685,1.9685,7.874\nSETUP/MOTION;,,,0.0394,0.0394\nMEASURE/;"));
+      HasSubstr("MOVE/PROBE;3.937,3.937,8.2677\nCIR1 = GEOM/CIRCLE;XY_PLANE\n"
+                "MOVE/PROBE;1.9685,1.9685,8.2677\nSETUP/MOTION;,,,0.0394,0.0394\nMEASURE/;"));
   run_learned();
   for (int bore = 0; bore < 2; ++bore) {
     EXPECT_THAT(question("PPVScreen"), HasSubstr("D      0.2362"));
