@@ -81,9 +81,19 @@ class LearnedWays : public LearnSitting {
     choose(kFlow, "FL_RUN", "xappendEDITBLOCK");
     press("xappendEDITBLOCK"), await("block_entry()");
   }
+  // What would wait can't be written.
+  void fail_to_insert_behind(const std::string& block) {
+    const std::filesystem::path rest = tree("/u/tmp/Dtail0");
+    std::filesystem::create_directories(rest / "in_its_way");
+    go_to_block(block);
+    press("bINSERT"), await("msge_manage", "can't begin"), press("msgeOK");
+    await_sight("msgeOK", false);
+    std::filesystem::remove_all(rest);
+  }
   // Another in the top, above which the probe is left.
   void insert_bore_behind(const std::string& block) {
     edit_program_of_two_bores();
+    fail_to_insert_behind(block);
     insert_behind(block);
     jog("50 50 40");
     measure_circle(kNearTop);

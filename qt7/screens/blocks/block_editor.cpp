@@ -93,7 +93,9 @@ void edit_insert() {
   // Where another end leaves the probe is looked up when learning goes on behind it.
   if (!editor.opened.ends_with(rest)) program_ends_behind("");
   insertion_begins(rest);
-  end_unless(begin_insert(blocks.as_text(1, centre), rest), kNotInserted);
+  const int error = begin_insert(blocks.as_text(1, centre), rest);
+  if (error) insertion_failed();
+  end_unless(error, kNotInserted);
 }
 
 int write_blocks() {

@@ -210,13 +210,19 @@ int repeat_lines_above() {
 void insertion_begins(std::string& rest) {
   // Without one it is the run's end that is learned now.
   if (const std::string next = first_move_in(rest); !next.empty()) {
-    if (!has_end(rest)) rest += leave_end_of_program();
-    put_place_in_run_aside(next);
+    const std::string way = has_end(rest) ? "" : way_from_end_of_program();
+    rest += way;
+    put_place_in_run_aside(next, !way.empty());
   }
   end_before_insertion.reset();
   std::vector<ProgramLine> lines;
   if (lines_above() == LinesAbove::kInForce && !read_lines_for_alignment_and_tip(lines))
     end_before_insertion = {what_counts(), std::move(lines)};
+}
+
+void insertion_failed() {
+  take_place_in_run_back(false);
+  end_before_insertion.reset();
 }
 
 void insertion_ends() {

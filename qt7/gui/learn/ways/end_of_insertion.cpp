@@ -57,7 +57,7 @@ int learn_end_of_insertion(bool program_ends) {
   return bad || is_at_work ? bad : do_buffer(kOk);
 }
 
-std::string leave_end_of_program() {
+std::string way_from_end_of_program() {
   pcd end;
   std::string lines, line;
   if (make_end(end)) return {};
@@ -68,7 +68,6 @@ std::string leave_end_of_program() {
       return {};
     lines += line;
   }
-  if (!lines.empty()) program_ends_here();
   return lines;
 }
 

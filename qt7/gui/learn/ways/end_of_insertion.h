@@ -10,6 +10,6 @@ namespace qt7 {
 [[nodiscard]] int learn_end_of_insertion(bool program_ends);
 
 // Lines for the program's end, which waits meanwhile: the way on which the operator has left it.
-std::string leave_end_of_program();
+std::string way_from_end_of_program();
 
 }  // namespace qt7

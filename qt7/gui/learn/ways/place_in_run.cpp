@@ -27,7 +27,7 @@ std::array<PlaceInRun, kProgramLevels> written_levels;
 PlaceInRun& written() { return written_levels[SubLevel]; }
 struct Rest {
   std::string next_move;
-  PlaceInRun end;
+  PlaceInRun end, former_end;
 };
 std::optional<Rest> waiting;  // behind an insertion
 std::map<std::string, PlaceInRun> behind_features;
@@ -140,7 +140,6 @@ void program_ends_at(const Vec3& ball) {
   written().is_inserted = false;
   written().when = -1;
 }
-void program_ends_here() { written() = at_move(scales_now()); }
 
 void note_end_of_run(bool of_call) {
   constexpr double kSamePlace_mm = 1;
@@ -153,13 +152,14 @@ void note_end_of_run(bool of_call) {
     written() = at_move(scales_now());
 }
 
-void put_place_in_run_aside(const std::string& next_move) {
-  PlaceInRun end = waiting ? std::move(waiting->end) : std::move(written());
-  written() = nowhere();
-  waiting = {next_move, std::move(end)};
+void put_place_in_run_aside(const std::string& next_move, bool ends_here) {
+  const PlaceInRun former = std::exchange(written(), nowhere());
+  waiting = {next_move, ends_here ? at_move(scales_now()) : former, former};
 }
-void take_place_in_run_back() {
-  if (waiting) written() = std::exchange(waiting, std::nullopt)->end;
+void take_place_in_run_back(bool was_inserted) {
+  if (!waiting) return;
+  written() = was_inserted ? waiting->end : waiting->former_end;
+  waiting.reset();
 }
 std::string next_move_behind_insertion() { return waiting ? waiting->next_move : ""; }
 bool rest_ends_beside_feature() { return waiting && !waiting->end.hits.empty(); }

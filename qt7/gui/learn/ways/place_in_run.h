@@ -40,11 +40,11 @@ void note_end_of_run(bool of_call);
 // The program's end was edited: behind this feature, or "" behind something else.
 void program_ends_behind(const std::string& feature);
 void program_ends_at(const Vec3& ball);  // behind a move, perhaps without a run
-void program_ends_here();
 // An insertion is learned elsewhere in the program. Afterwards learning goes on behind its end.
-// next_move: the line by which the machine goes on behind the insertion.
-void put_place_in_run_aside(const std::string& next_move);
-void take_place_in_run_back();
+// next_move: the line by which the machine goes on behind the insertion. ends_here: the program's
+// end got the operator's way out.
+void put_place_in_run_aside(const std::string& next_move, bool ends_here);
+void take_place_in_run_back(bool was_inserted = true);
 std::string next_move_behind_insertion();  // "": there is none, or nothing is inserted
 bool rest_ends_beside_feature();
 

@@ -171,8 +171,10 @@ void leave_out_detours(Places& corners) {
   constexpr double kOpposite = -0.95;
   for (std::size_t i = 1; i + 1 < corners.size();) {
     const Vec3 there = corners[i] - corners[i - 1], back = corners[i + 1] - corners[i];
-    const bool turns_round = dot(there, back) < kOpposite * length(there) * length(back);
-    turns_round ? void(corners.erase(corners.begin() + i)) : void(++i);
+    if (dot(there, back) < kOpposite * length(there) * length(back))
+      corners.erase(corners.begin() + i);
+    else
+      ++i;
   }
   for (std::size_t i = 0; i < corners.size(); ++i)
     for (std::size_t back = corners.size() - 1; back > i + 2; --back)

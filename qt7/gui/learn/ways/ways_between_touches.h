@@ -10,10 +10,10 @@
 
 namespace qt7 {
 
-// Moves around the boss, shaft or ball that has just been measured, or over other faces, wherever
-// the straight way to the first touch, or from one to the next, leads through what was touched;
-// else as the operator went. Where he has learned moves, they are left to him. all_known: false
-// when nothing tells how to get past.
+// The operator's way to the feature that has just been measured. Between its touches, moves around
+// a boss, shaft or ball, or over other faces, wherever the straight way leads through what was
+// touched. Where he has learned moves, they are left to him. all_known: false when nothing tells
+// how to get past.
 [[nodiscard]] int learn_ways_between_touches(bool& all_known);
 
 // Likewise from the feature beside which a run stands to where the operator has brought the probe
