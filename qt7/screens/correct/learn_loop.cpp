@@ -26,6 +26,7 @@
 #include "qt7/screens/macro/learn_entry.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/lines_in_force.h"
+#include "qt7/screens/run/moves_in_text.h"
 #include "qt7/screens/run/run_loop.h"
 #include "qt7/store/program/command_records.h"
 

@@ -9,21 +9,18 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/language/command_db.h"
-#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text/text.h"
 #include "qt7/geometry/alignment/alignment.h"
 #include "qt7/geometry/alignment/coordinates.h"
-#include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/ways/end_of_insertion.h"
 #include "qt7/gui/learn/ways/place_in_run.h"
-#include "qt7/gui/learn/ways/ways_between_touches.h"
 #include "qt7/interpreter/run/begun_lines.h"
 #include "qt7/interpreter/run/commands_ahead.h"
-#include "qt7/interpreter/text/text_commands.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/interpreter/values/line_values.h"
 #include "qt7/ipc/segments/status_segment.h"
+#include "qt7/screens/run/moves_in_text.h"
 #include "qt7/screens/run/run_record.h"
 #include "qt7/screens/run/settings_at_jump.h"
 #include "qt7/store/features/feature_db.h"
@@ -155,33 +152,6 @@ void levels_were_learned(int64_t limit) {
   SubLevel = present;
 }
 
-bool uses_machine(const OptionRec& option) {
-  return option.flags || option.option_class == kCallsProgram ||
-         option.option_class == kCallsProgram2;
-}
-
-bool has_end(std::string_view lines) {
-  bool found = false;
-  for_each_command(lines, [&found](const Co& co) { found |= is_end_command(co.comm_opt_num); });
-  return found;
-}
-
-std::string first_move_in(std::string_view lines) {
-  std::string feature;
-  for (const std::string_view line : split_lines(lines)) {
-    Co co;
-    if (check_line(line, co)) continue;
-    if (is_end_command(co.comm_opt_num)) break;
-    const OptionRec* option = GetOptId(co.comm_opt_num);
-    if (co.comm_opt_num == op::kDone) return feature;
-    if (option && option->kind_letter == 'D')
-      feature = StripLeading(line);
-    else if (option && uses_machine(*option))
-      return std::string(StripLeading(line));
-  }
-  return {};
-}
-
 int64_t call_from(int level) {
   const KeptPlace kept;
   Co call;
@@ -279,35 +249,6 @@ void run_has_stopped(int64_t position, bool at_the_end) {
     if (level().complete) level().lines = lines_before(call_from(SubLevel));
   if (level().complete) level().lines = lines_before(at_the_end ? kBehindEnd : position);
   if (at_the_end) note_end_of_run(xq.kind & kRunSubroutine);
-}
-
-LastWork last_work() {
-  LastWork last;
-  std::string feature;
-  (void)for_each_line(kBehindEnd, [&](const Co& co, int) {
-    const OptionRec* option = GetOptId(co.comm_opt_num);
-    if (!option) return int{kOk};
-    if (option->kind_letter == 'D') feature = GetElementName(co.Label);
-    if (co.comm_opt_num == op::kDone)
-      last = {"", feature};
-    else if (uses_machine(*option))
-      return last = {}, command_text(co, last.move);
-    return int{kOk};
-  });
-  return last;
-}
-
-void find_last_work() {
-  if (place_behind(buf_current()).scales) return;
-  const LastWork last = last_work();
-  Co move;
-  Vec3 ball;
-  if (check_line(last.move, move) == kOk && read_move(move, ball)) return program_ends_at(ball);
-  program_ends_behind(last.feature);
-}
-
-void program_was_edited(const LastWork& before) {
-  if (const LastWork now = last_work(); now != before) program_ends_behind(now.feature);
 }
 
 }  // namespace qt7

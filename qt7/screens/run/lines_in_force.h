@@ -35,13 +35,4 @@ void forget_lines_in_force();
 void run_begins_at(int64_t position);
 void run_has_stopped(int64_t position, bool at_the_end);
 
-// What the machine does last in the program.
-struct LastWork {
-  std::string move, feature;
-  bool operator==(const LastWork&) const = default;
-};
-LastWork last_work();
-void find_last_work();  // learning goes on behind it, perhaps without a run
-void program_was_edited(const LastWork& before);
-
 }  // namespace qt7

@@ -35,6 +35,7 @@
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/corrections.h"
 #include "qt7/screens/run/lines_in_force.h"
+#include "qt7/screens/run/moves_in_text.h"
 #include "qt7/screens/run/program_lines.h"
 #include "qt7/screens/run/recovery.h"
 #include "qt7/screens/run/run_window.h"
