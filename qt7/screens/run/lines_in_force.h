@@ -25,7 +25,7 @@ void call_has_returned(int calling_level);
 // learning goes on behind it as it would have without. Otherwise the lines count as not carried
 // out.
 void insertion_begins(std::string& rest);  // which waits meanwhile
-void insertion_failed();  // its text couldn't be written
+void insertion_failed();                   // its text couldn't be written
 void insertion_ends();
 // Learning goes on although some lines weren't carried out. Those that set units, modes and reports
 // count all the same.
