@@ -62,6 +62,13 @@ class LearnedWays : public LearnSitting {
   void jog_along(const Places& way) {
     for (const std::string& place : way) jog(place);
   }
+  // Where the probe was meanwhile, it isn't told.
+  void touch_while_window_sleeps(const std::string& where) {
+    kill(program, SIGSTOP);
+    tell_machine("touch part " + where + "\n");
+    jog("50 8 -12");
+    kill(program, SIGCONT);
+  }
   void go_to_block(const std::string& number) {
     fill("bNUMBER2", number), strike("bNUMBER2", "Return"), await("block_entry()", number);
   }
@@ -383,6 +390,23 @@ TEST_F(LearnedWays, ARunKeepsOutOfABoreWhoseHitsWereThrownAway) {
   press("MEAS_OK");
   EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,-40,-15.46\nMOVE/PROBE;130,-40,-12\n"
                                    "MOVE/PROBE;230,-40,-12\nMOVE/PROBE;230,130,-12\n"));
+}
+
+// The hand has left the face aslant.
+TEST_F(LearnedWays, ARunKeepsAwayFromATouchThatWasThrownAway) {
+  measure_by_hand("A = MACRO/CIRCLE;\nB = MACRO/CIRCLE;\n", kBlock);
+  jog("50 50 20");
+  touch_all(kNearTop);
+  press("MEAS_OK");
+  await_hits(0);
+  jog_along({"50 50 30", "100 80 30", "100 80 2.1"});
+  touch_all({"100 80 2.1  0 0 -1"});
+  press("MEAS_RESET"), await("msg_manage"), press("msgOK");
+  await_hits(0);
+  jog("150 50 10");
+  touch_all(kTop);
+  press("MEAS_OK");
+  EXPECT_THAT(learned(), HasSubstr("\nMOVE/PROBE;100,80,30\nMOVE/PROBE;100,80,5.1\nB = "));
 }
 
 // The probe is in its bore, and not in the last one, from which a way was learned.
@@ -720,7 +744,9 @@ TEST_F(LearnedWays, AShownFeatureIsMeasuredFromWhereTheProbeCameToIt) {
   measure_circle(kTop);
   jog_along({"150 50 40", "50 -20 40", "50 -20 -12", "50 8 -12"});
   key_in("B = GEOM/CIRCLE; , INNER, 4");
-  show_the_machine({kFront[0], kFront[1], kFront[2]});
+  await("point_manage", "0 of");
+  touch_while_window_sleeps(kFront[0]);
+  show_the_machine({kFront[1], kFront[2]}, "part ", 1);
   press("autoOK");
   tell_machine("miss\n");
   await("exec_manage"), press("autoEXEC");

@@ -144,9 +144,8 @@ class Learner {
     press("autoOK");
     await_sight("autoOK", false);
   }
-  void show_the_machine(const Places& places, const char* in = "part ") {
-    await("point_manage", "0 of");
-    int taken = 0;
+  void show_the_machine(const Places& places, const char* in = "part ", int taken = 0) {
+    await("point_manage", std::to_string(taken) + " of");
     for (const std::string& where : places) {
       touch(where, in);
       await("point_manage", std::to_string(++taken) + " of");

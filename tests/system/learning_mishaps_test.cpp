@@ -68,7 +68,9 @@ TEST_F(LearningMishaps, AKeyedHitThatMissesIsNotCounted) {
   EXPECT_EQ(await("measure"), "1 of 4");
   touch_all({kBore[1], kBore[2], kBore[3]}, 1);
   press("MEAS_OK");
-  EXPECT_THAT(learned(), ContainsRegex("XY_PLANE\n(MEASURE/[^\n]*\n){4}DONE/;\nWIDE = 20[.0]*\n"));
+  EXPECT_THAT(
+      learned(),
+      ContainsRegex("XY_PLANE\n(MOVE[^\n]*\n)?(MEASURE/[^\n]*\n){4}DONE/;\nWIDE = 20[.0]*\n"));
 }
 
 TEST_F(LearningMishaps, RecalledHitsAreTakenBackTogether) {

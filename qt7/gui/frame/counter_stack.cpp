@@ -9,6 +9,7 @@
 #include "qt7/gui/frame/macro_frames.h"
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/frame/servo_errors.h"
+#include "qt7/gui/learn/ways/place_in_run.h"
 #include "qt7/gui/learn/ways/way_by_hand.h"
 #include "qt7/gui/toolkit/events/event_filters.h"
 #include "qt7/gui/toolkit/events/second_press.h"
@@ -48,7 +49,7 @@ bool screens_take_errors() {
 int read_event(bool takes_errors) {
   const int event = (takes_errors ? GetNewCounter : look_at_counter)(counters.latest);
   if (event == kNewHit || event == kPrintButton) ring_bell();
-  if (event == kNewPosition) watch_hand();
+  if (event == kNewPosition) watch_hand(scales_now());
   return event;
 }
 

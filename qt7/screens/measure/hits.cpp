@@ -6,9 +6,11 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text/units.h"
+#include "qt7/geometry/tips/tip_offset.h"
 #include "qt7/gui/frame/command_messages.h"
 #include "qt7/gui/frame/counter_stack.h"
 #include "qt7/gui/learn/learned_commands.h"
+#include "qt7/gui/learn/ways/way_by_hand.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/ipc/segments/hit_buffer.h"
 #include "qt7/ipc/segments/status_segment.h"
@@ -134,6 +136,7 @@ void count_touches(void (*count)()) {
   }
   while (has_uncounted()) {
     const int before = PointsRequested, waiting = NumberToBeReadPB();
+    watch_touch(Vec3(buffered_hit(before).xyz) - offset_in_force(cv()->tip.data.xyz));
     count();
     if (PointsRequested == before && NumberToBeReadPB() >= waiting) drop_uncounted();
   }

@@ -3,25 +3,42 @@
 #include <algorithm>
 #include <deque>
 
-#include "qt7/gui/learn/ways/place_in_run.h"
-
 namespace qt7 {
 namespace {
 
 struct {
   std::deque<Vec3> places;
-  int64_t forgotten = 0;  // of the first ones
+  int64_t forgotten = 0;        // of the first ones
+  std::deque<int64_t> touches;  // the moments
 } seen;
+
+// To the last place on the way there that lies far enough from the wall.
+void back_off(std::vector<Vec3>& way, std::size_t touch) {
+  constexpr double kClear_mm = 3;
+  const Vec3 wall = way[touch];
+  const auto is_clear = [&](const Vec3& place) { return length(place - wall) >= kClear_mm; };
+  const auto there = way.begin() + touch;
+  const auto before = std::find_if(std::reverse_iterator(there), way.rend(), is_clear);
+  if (before == way.rend()) return;
+  const Vec3 back = *before - wall;
+  std::fill(before.base(), std::find_if(there, way.end(), is_clear),
+            wall + kClear_mm / length(back) * back);
+}
 
 }  // namespace
 
-void watch_hand() {
+void watch_hand(const Vec3& scales) {
   constexpr double kApart_mm = 0.5;
   constexpr std::size_t kMost = 20000;
-  const Vec3 place = scales_now();
-  if (!seen.places.empty() && length(place - seen.places.back()) < kApart_mm) return;
-  seen.places.push_back(place);
+  if (!seen.places.empty() && length(scales - seen.places.back()) < kApart_mm) return;
+  seen.places.push_back(scales);
   if (seen.places.size() > kMost) seen.places.pop_front(), ++seen.forgotten;
+}
+
+void watch_touch(const Vec3& scales) {
+  watch_hand(scales);
+  seen.touches.push_back(moment_of_hand() - 1);
+  while (seen.touches.front() < seen.forgotten) seen.touches.pop_front();
 }
 
 int64_t moment_of_hand() { return seen.forgotten + std::ssize(seen.places); }
@@ -38,6 +55,13 @@ std::vector<Vec3> way_by_hand(int64_t begin, int64_t end) {
   if (begin < seen.forgotten || end > moment_of_hand() || begin > end) return {};
   const auto first = seen.places.begin() - seen.forgotten;
   return {first + begin, first + end};
+}
+
+std::vector<Vec3> way_clear_of_touches(int64_t begin, int64_t end) {
+  std::vector<Vec3> way = way_by_hand(begin, end);
+  for (const int64_t touch : seen.touches)
+    if (!way.empty() && begin <= touch && touch + 1 < end) back_off(way, touch - begin);
+  return way;
 }
 
 }  // namespace qt7

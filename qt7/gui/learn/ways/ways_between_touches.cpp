@@ -71,7 +71,7 @@ Vec3 in_frame(const Vec3& place) {
 
 Places ball_in_hand(int64_t begin, int64_t end) {
   const Vec3 offset = offset_in_force(cv()->tip.data.xyz);
-  Places places = way_by_hand(begin, end);
+  Places places = way_clear_of_touches(begin, end);
   for (Vec3& place : places) place = place + offset;
   return places;
 }
