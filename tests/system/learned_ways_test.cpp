@@ -38,10 +38,11 @@ class LearnedWays : public LearnSitting {
     await_hits(0);
   }
   std::string learned() { return std::regex_replace(end_learning(), std::regex("([;,]) "), "$1"); }
-  void measure_circle(const Places& touches) {
+  void measure_circle(const Places& touches, const char* macro = "ME_CIRCLE",
+                      const char* asks = "point_manage") {
     has_keyboard = false;
-    choose(kMeasuring, "ME_CIRCLE", "autoESC");
-    await("point_manage");
+    choose(kMeasuring, macro, "autoESC");
+    await(asks);
     press("autoAUTOOFF");
     await_hits(0);
     touch_all(touches);
@@ -636,6 +637,19 @@ TEST_F(LearnedWays, ARunFitsIntoNarrowBores) {
     press("xresOK");
   }
   EXPECT_EQ(next_state(), kIsIdle);
+}
+
+// Below its rim it is narrower than at its middle.
+TEST_F(LearnedWays, ARunFitsIntoACup) {
+  learn_at_machine("block 0 0 -50  200 100 0\ncut sphere 50 50 0  4\n");
+  jog_along({"100 100 210", "50 50 20", "50 50 -1"});
+  measure_circle({"50 50 -1  1 0 0", "50 50 -1  0 1 0", "50 50 -1  -1 0 0", "50 50 -1  0 -1 0",
+                  "50 50 -1  0 0 -1"},
+                 "ME_SPHERE", "sphere_manage");
+  jog("50 50 20");
+  learned();
+  run_learned();
+  EXPECT_THAT(question("PPVScreen"), HasSubstr("D       8.000"));
 }
 
 TEST_F(LearnedWays, AnInsertionThatMovesNothingLeadsNowhere) {

@@ -68,12 +68,19 @@ void TouchedFeature::find_faces() {
   walls = touches;
 }
 
+// Back along the push, to the other side of a bore or cup.
+double TouchedFeature::room_behind(const Touch& touch) const {
+  const Vec3 out = from_axis(touch.ball), push = from_axis(touch.direction + feature.xyz);
+  const double across = dot(push, push);
+  return across > 0 ? 2 * dot(out, push) / across : D_EP12;
+}
+
 double TouchedFeature::room() const {
   constexpr double kOpposite = 0.9;
   double room = D_EP12;
   if (stands_up()) return room;
   for (const Touch& touch : touches) {
-    if (is_round()) room = std::min(room, 2 * length(from_axis(touch.ball)));
+    if (is_round()) room = std::min(room, room_behind(touch));
     for (const Touch& wall : touches) {
       const double away = -wall.depth(touch.ball);
       if (-dot(touch.into_face, wall.into_face) > kOpposite && away >= 0)

@@ -48,6 +48,7 @@ class TouchedFeature {
  private:
   bool leave_along_axis(const Vec3& from, Places& way);
   bool is_passed_beside(const Vec3& from, const Places& way) const;
+  double room_behind(const Touch& touch) const;
   bool has_size() const;
   bool is_round() const;
   bool is_touched_from_inside() const;
