@@ -652,6 +652,19 @@ TEST_F(LearnedWays, ARunFitsIntoACup) {
   EXPECT_THAT(question("PPVScreen"), HasSubstr("D       8.000"));
 }
 
+// The machine measures it from its middle, and stands there at the end.
+TEST_F(LearnedWays, ARunLeavesANarrowBoreStraightUp) {
+  learn_at_machine("block 0 0 -50  200 100 0\ncut cylinder 50 50 1  0 0 -1  3 45\n");
+  jog("50 50 6");
+  key_in("A = GEOM/CIRCLE; XY_PLANE, INNER, 4, 50, 50, -20, 6");
+  await("exec_manage"), press("autoEXEC");
+  await("keyboard", "OK");
+  learn("DONE/;");
+  jog_along({"50 50 6", "100 50 6"});
+  learn("MOVE/PROBE; 100, 50, 20");
+  EXPECT_THAT(learned(), HasSubstr("DONE/;\nMOVE/PROBE;50,50,6\nMOVE/PROBE;100,50,6\n"));
+}
+
 TEST_F(LearnedWays, AnInsertionThatMovesNothingLeadsNowhere) {
   edit_program_of_two_bores();
   insert_behind("8");

@@ -13,6 +13,7 @@
 #include "qt7/geometry/tips/tip_offset.h"
 #include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/pcd_line.h"
+#include "qt7/gui/learn/ways/touched_feature.h"
 #include "qt7/gui/learn/ways/way_by_hand.h"
 #include "qt7/link/controller.h"
 #include "qt7/measure/features/feature_commands.h"
@@ -50,7 +51,8 @@ PlaceInRun at_move(const std::optional<Vec3>& scales) {
 }
 PlaceInRun nowhere() { return at_move(std::nullopt); }
 
-// Where it retracts from the last hit, unless the feature was left by then.
+// Where it retracts from the last hit, unless the feature was left by then. In a narrow one that is
+// no further than its middle.
 PlaceInRun beside_feature(PlaceInRun place) {
   FeatureHits taken;
   if (take_hits(taken) || taken.count == 0) return place;
@@ -61,7 +63,8 @@ PlaceInRun beside_feature(PlaceInRun place) {
   place.feature = CurFeat;
   (Vec3(CurFeat.xyz) - offset).copy_to(place.feature.xyz);
   const SetPoint& last = place.hits.back();
-  place.scales = Vec3(last.xyz) - vtalk.retract * Vec3(last.ijk);
+  const double retract = std::min(vtalk.retract, last_feature(place).room() / 2);
+  place.scales = Vec3(last.xyz) - retract * Vec3(last.ijk);
   return place;
 }
 
