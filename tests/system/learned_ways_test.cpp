@@ -589,6 +589,17 @@ TEST_F(LearnedWays, AnInsertionAtTheEndLeavesTheLastFeature) {
                                          "MOVE/PROBE;50,-20,40\nMOVE/PROBE;50,-20,-12\n")));
 }
 
+// He has only looked into it, and not quite straight.
+TEST_F(LearnedWays, ARunKeepsOutOfABoreFromWhichTheOperatorHasComeBack) {
+  learn_at_machine(kBlock);
+  jog("150 50 20");
+  measure_circle(kTop);
+  jog_along({"150 50 20", "50 50 20", "50 50 4", "55 50 -8", "50 50 21"});
+  learn("MOVE/PROBE; 50, 80, 21");
+  EXPECT_THAT(learned(), HasSubstr("SCREEN\nMOVE/PROBE;150,46.54,20\nMOVE/PROBE;50,50,20\n"
+                                   "MOVE/PROBE;50,50,21\nMOVE/PROBE;50,80,21\n"));
+}
+
 // Straight through the corner of the block it would go else.
 TEST_F(LearnedWays, ARunGoesFromAMoveAsTheOperatorWent) {
   learn_at_machine(kBlock);

@@ -171,10 +171,12 @@ void leave_out_detours(Places& corners) {
   constexpr double kOpposite = -0.95;
   for (std::size_t i = 1; i + 1 < corners.size();) {
     const Vec3 there = corners[i] - corners[i - 1], back = corners[i + 1] - corners[i];
-    if (dot(there, back) < kOpposite * length(there) * length(back))
+    if (dot(there, back) < kOpposite * length(there) * length(back)) {
       corners.erase(corners.begin() + i);
-    else
+      if (i > 1) --i;  // that corner may have led only there
+    } else {
       ++i;
+    }
   }
   for (std::size_t i = 0; i < corners.size(); ++i)
     for (std::size_t back = corners.size() - 1; back > i + 2; --back)
