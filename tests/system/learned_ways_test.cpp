@@ -663,6 +663,18 @@ TEST_F(LearnedWays, ARunFitsIntoACup) {
   EXPECT_THAT(question("PPVScreen"), HasSubstr("D       8.000"));
 }
 
+// Pushed down into it, the ball leans away from the wall as often as towards it.
+TEST_F(LearnedWays, ARunFitsIntoACountersink) {
+  learn_at_machine("block 0 0 -50  200 100 0\ncut cone 50 50 0.001  0 0 -1  10 2 8\n");
+  jog("50 50 4");
+  measure_circle(
+      {"55 50 1  0.05 0 -1", "50 55 1  0 -0.05 -1", "45 50 1  -0.03 0 -1", "50 45 1  0 -0.002 -1",
+       "53 50 0  0.05 0 -1", "50 53 0  0 -0.05 -1", "47 50 0  -0.03 0 -1", "50 47 0  0 0.04 -1"},
+      "ME_CONE");
+  jog("50 50 20");
+  EXPECT_THAT(learned(), HasSubstr("MEASURE/;50,47."));
+}
+
 // The machine measures it from its middle, and stands there at the end.
 TEST_F(LearnedWays, ARunLeavesANarrowBoreStraightUp) {
   learn_at_machine("block 0 0 -50  200 100 0\ncut cylinder 50 50 1  0 0 -1  3 45\n");

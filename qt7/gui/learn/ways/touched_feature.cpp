@@ -68,11 +68,12 @@ void TouchedFeature::find_faces() {
   walls = touches;
 }
 
-// Back along the push, to the other side of a bore or cup.
+// Back along the push, to the other side of a bore or cup. Who pushes down into a countersink may
+// lean away from its wall, and has endless room.
 double TouchedFeature::room_behind(const Touch& touch) const {
   const Vec3 out = from_axis(touch.ball), push = from_axis(touch.direction + feature.xyz);
-  const double across = dot(push, push);
-  return across > 0 ? 2 * dot(out, push) / across : D_EP12;
+  const double outwards = dot(out, push);
+  return outwards > 0 ? 2 * outwards / dot(push, push) : D_EP12;
 }
 
 double TouchedFeature::room() const {
