@@ -1,7 +1,6 @@
 // A part program runs in the window: which steps are made, which screens come up, and where the run
 // goes on after an error.
 #include "qt7/screens/run/run_loop.h"
-#include "qt7/link/controller_request.h"
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
@@ -20,6 +19,7 @@
 #include "qt7/interpreter/text/line_parser.h"
 #include "qt7/interpreter/text/write_text.h"
 #include "qt7/ipc/messages/server_message.h"
+#include "qt7/link/controller_request.h"
 #include "qt7/link/rack/tool_rack.h"
 #include "qt7/screens/results/rules/report_state.h"
 #include "qt7/screens/run/block_list.h"

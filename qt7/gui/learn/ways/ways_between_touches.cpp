@@ -203,7 +203,7 @@ std::optional<Places> way_of_hand(const Vec3& from, const Vec3& to, std::span<co
   return way;
 }
 
-// Up to its unsteadiness. Elsewhere there may be things that nobody has touched.
+// Up to its unsteadiness.
 bool went_there(const Places& hand, const Vec3& from, const Places& way, const Vec3& to) {
   constexpr double kUnsteady_mm = 5;
   return std::ranges::all_of(hand, [&](const Vec3& place) {
@@ -213,6 +213,15 @@ bool went_there(const Places& hand, const Vec3& from, const Places& way, const V
       aside = std::min(aside, distance_to_leg(place, *last, corner)), last = &corner;
     return std::min(aside, distance_to_leg(place, *last, to)) <= kUnsteady_mm;
   });
+}
+
+// The neat way where the hand went about so. Elsewhere there may be things that nobody has touched.
+std::optional<Places> neat_or_by_hand(const std::optional<Places>& neat, const Vec3& from,
+                                      const Vec3& to, std::span<const Touch> here,
+                                      std::span<const Touch> there, const Places& hand) {
+  if (neat && went_there(hand, from, *neat, to)) return neat;
+  const auto seen = way_of_hand(from, to, here, there, hand);
+  return seen ? seen : neat;
 }
 
 // Away from the feature beside which a run stands. The touches of a boss don't tell how high it is,
@@ -301,6 +310,23 @@ bool begin_above(const Touch& first, PlaceInRun& start) {
   return true;
 }
 
+// To its first touch.
+std::optional<Places> way_from_start(const PlaceInRun& start, const Vec3& from,
+                                     TouchedFeature& feature, double height) {
+  const Vec3 to = feature.touches[0].begin();
+  TouchedFeature last = last_feature(start);
+  Places hand;
+  if (start.scales) hand = ball_in_hand(start.when, place_behind(feature.touches[0].node).when);
+  last.leave(from, hand);
+  std::ranges::reverse(hand);
+  feature.leave(to, hand);
+  std::ranges::reverse(hand);
+  std::optional<Places> neat;
+  if (last.touches.empty()) neat = way_to_feature(feature, from, last, from[2]);  // of a move
+  if (!neat) neat = way_to_feature(feature, from, last, height);
+  return neat_or_by_hand(neat, from, to, last.walls, feature.walls, hand);
+}
+
 int learn_ways(TouchedFeature& feature, bool& all_known) {
   const std::vector<Touch>& touches = feature.touches;
   const auto learn = [&](const Touch& next, const std::optional<Places>& way) {
@@ -325,21 +351,7 @@ int learn_ways(TouchedFeature& feature, bool& all_known) {
   if (start.scales) from = *start.scales + offset;
   const double height = highest(ball_in_hand(start.when, moment_of_hand()));
   if (is_known) {
-    const Vec3 to = touches[0].begin();
-    TouchedFeature last = last_feature(start);
-    Places hand;
-    if (start.scales) hand = ball_in_hand(start.when, place_behind(touches[0].node).when);
-    last.leave(from, hand);
-    std::ranges::reverse(hand);
-    feature.leave(to, hand);
-    std::ranges::reverse(hand);
-    std::optional<Places> way;
-    if (last.touches.empty()) way = way_to_feature(feature, from, last, from[2]);  // of a move
-    if (!way) way = way_to_feature(feature, from, last, height);
-    if (!way || !went_there(hand, from, *way, to)) {
-      const auto seen = way_of_hand(from, to, last.walls, feature.walls, hand);
-      if (seen || !way) way = seen;
-    }
+    const auto way = way_from_start(start, from, feature, height);
     if (const int error = learn(touches[0], way)) return error;
   } else {
     all_known = !has_not_run;
@@ -378,10 +390,8 @@ std::optional<std::vector<Vec3>> way_out(const PlaceInRun& start, const Vec3& to
   Places hand = ball_in_hand(start.when, when);
   const double height = highest(hand);
   last.leave(from, hand);
-  auto way = way_from(last, from, to, is_move, {}, height);
-  if (way && went_there(hand, from, *way, to)) return way;
-  auto seen = way_of_hand(from, to, last.walls, {}, hand);
-  return seen ? seen : way;
+  const auto neat = way_from(last, from, to, is_move, {}, height);
+  return neat_or_by_hand(neat, from, to, last.walls, {}, hand);
 }
 
 int learn_ways_between_touches(bool& all_known) {
