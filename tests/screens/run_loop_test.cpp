@@ -660,6 +660,24 @@ TEST_F(Run, ASubroutineBeginsInItsCallersReversedPlane) {
   EXPECT_EQ(plane, "-XY_PLANE");
 }
 
+TEST_F(Run, ASubroutineThatBeginsAgainHasTheDistancesOfItsCall) {
+  std::filesystem::create_directories(tree("/u/qt7/usr_data/sub"));
+  ASSERT_EQ(compile("! main\n", kLearnMode), 0);
+  for (const char* learned :
+       {"W=1", "SUB=SUBROUTINE/START;", "FILE/WRITE; SCREEN, \"%g \", MOTION.PREHIT",
+        "SETUP/MOTION; , , , 1, 1", "V=W+1", "SUBROUTINE/END;"})
+    ASSERT_EQ(line(87, learned), 0) << learned;
+  fake_screens().jump2line_entry = [](int64_t& position, int) {
+    ProgramLines program;
+    EXPECT_EQ(read_program_lines(program), 0);
+    return position = JumpLineToOffset(program, 2), 0;
+  };
+  answers = {kRestart, kJumpToLine};
+  screen.clear();
+  execute_text("SETUP/MOTION; , , , 2.5, 2.5\nEXEC/SUBROUTINE; SUB\n");
+  EXPECT_EQ(screen, "2.5 2.5 2.5 ");
+}
+
 TEST_F(Run, AFailedScanIsRecoveredInItsOwnWayFirst) {
   int option = 4, given = 0;
   fake_screens().GetScanErrOption = [&] { return std::exchange(option, 0); };

@@ -55,6 +55,8 @@ WhatCounts what_counts() {
                  .plane_stored = last_stored(Misc.refpl.name),
                  .tolerance = Tolerance,
                  .msystem = Misc.msystem,
+                 .prehit = vtalk.prehit,
+                 .retract = vtalk.retract,
                  .reports = {},
                  .report_defaults = files().FDglobal};
   std::ranges::transform(files().FD, now.reports.begin(), report_of);

@@ -18,7 +18,8 @@ struct WhatCounts {
   std::string plane_name;    // with its sign, which a turned alignment doesn't show later
   int64_t plane_stored = 0;  // last_stored; another one of that name may have come since
   AxisTable tolerance = {};
-  int32_t msystem = 0;  // 2-D or 3-D
+  int32_t msystem = 0;             // 2-D or 3-D
+  double prehit = 0, retract = 0;  // the machine keeps them over a return
   struct Report : ReportSettings {
     FixedText<24> device;  // another one may take its place
     bool operator==(const Report&) const = default;

@@ -13,6 +13,7 @@
 #include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/line_values.h"
 #include "qt7/ipc/segments/status_segment.h"
+#include "qt7/link/controller_request.h"
 #include "qt7/screens/run/setting_lines.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/feature_names.h"
@@ -113,7 +114,8 @@ bool sets_unit(const Co& co) {
 }
 
 // The machine has kept its own. A narrow bore sets shorter distances for its hits, and behind them
-// the usual ones. Each line counts in the unit that was in force there.
+// the usual ones. Each line counts in the unit that was in force there. A subroutine's first lines
+// have the distances of its call.
 int take_motion_at(int64_t goal, int64_t stopped_at) {
   const auto [first, last] = std::minmax(goal, stopped_at);
   bool changes = false;
@@ -126,6 +128,10 @@ int take_motion_at(int64_t goal, int64_t stopped_at) {
   });
   if (error || !changes) return error;
   cv()->inch = begun_above(-1).counted->coordinates.inch;
+  if (const auto call = counted_at_call()) {
+    vtalk.prehit = call->prehit;
+    vtalk.retract = call->retract;
+  }
   return for_each_line(goal, [&](const Co& co, int) {
     if (sets(co) || sets_unit(co)) (void)carry_out(co);
     return kOk;
