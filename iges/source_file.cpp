@@ -1,9 +1,11 @@
 #include "iges/source_file.h"
 
 #include <algorithm>
+#include <cstdio>
 
 #include "iges/conversions.h"
 #include "iges/curve_uses.h"
+#include "iges/library/names.h"
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/files/made_from.h"
 #include "xeq/translate/outputs.h"
@@ -24,6 +26,18 @@ bool may_be_mislabelled(const IgesGlobal& global) {
 bool says_it_is_parametric(const IgesEntity& entity) {
   constexpr int32_t kCurves[] = {kLine, kCircularArc, kConicArc, kPoint};
   return entity.use.value == kParametricUse && std::ranges::count(kCurves, entity.type);
+}
+
+// What may be left out of a conversion: curves, and surfaces, solids and inserted subfigures.
+bool is_other_curve(int32_t type) {
+  constexpr int32_t kTypes[] = {kConicArc, kCopiousData, 112, 126, 130};
+  return std::ranges::count(kTypes, type) > 0;
+}
+
+bool is_other_body(int32_t type) {
+  constexpr int32_t kTypes[] = {114, 118, 120, 122, 128, 140, 143, 144, 150, 152, 160, 162, 164,
+                                168, 180, 184, 186, 190, 192, 194, 196, 198, 408, 412, 414, 430};
+  return std::ranges::count(kTypes, type) > 0;
 }
 
 }  // namespace
@@ -66,9 +80,12 @@ int SourceFile::each_entity(std::span<const int32_t> types, const Visit& visit) 
   if (find_curve_uses(file_, uses) != 0) return damaged();
   IgesEntity entity;
   for (int32_t de = 1; de <= file_.last_de(); de += 2) {
-    if (!std::ranges::count(types, file_.type_of(de))) continue;
     const CurveUse& use = uses[static_cast<std::size_t>(de / 2)];
     if (use.in_parameter_space) continue;
+    if (!std::ranges::count(types, file_.type_of(de))) {
+      note_left_out(de, use.only_supports);
+      continue;
+    }
     if (file_.getent(de, entity) != 0) return damaged();
     const bool dependent = entity.subord.value & kPhysicallyDependent;
     if (says_it_is_parametric(entity) || (dependent && use.only_supports)) continue;
@@ -86,6 +103,25 @@ int SourceFile::each_entity(std::span<const int32_t> types, const Visit& visit) 
     if (const int bad = visit(entity, placement)) return bad;
   }
   return 0;
+}
+
+// Edges count, as those that are lines do; but not the surfaces that a body is made of.
+void SourceFile::note_left_out(int32_t de, bool only_supports) {
+  constexpr int32_t kFirstAnnotation = 20, kLastAnnotation = 40;  // forms of copious data
+  const int32_t type = file_.type_of(de);
+  IgesEntity entity;
+  if (!(is_other_curve(type) || is_other_body(type)) || file_.get_de(de, entity) != 0) return;
+  const bool dependent = entity.subord.value & kPhysicallyDependent;
+  const int32_t form = entity.form.value;
+  const bool is_note = type == kCopiousData && form >= kFirstAnnotation && form <= kLastAnnotation;
+  if (entity.blank.value != 0 || entity.use.value != 0 || is_note) return;
+  if (dependent && (only_supports || is_other_body(type))) return;
+  ++left_out_[type == kCopiousData ? form_name(type, form) : enum2nam(type)];
+}
+
+void SourceFile::tell_left_out() const {
+  for (const auto& [kind, count] : left_out_)
+    std::printf("WARNING: %d %.*s\n", count, static_cast<int>(kind.size()), kind.data());
 }
 
 // A matrix may have a matrix, which is applied after it.

@@ -1,6 +1,7 @@
 // The IGES file of a conversion, as the entities that lie in the model and their places.
 #pragma once
 #include <functional>
+#include <map>
 #include <span>
 #include <unordered_map>
 
@@ -25,14 +26,18 @@ class SourceFile {
   using Visit = std::function<int(const IgesEntity&, const Placement&)>;
   [[nodiscard]] int each_entity(std::span<const int32_t> types, const Visit& visit);
   [[nodiscard]] int refuse(int32_t de, const std::string& fault);
+  // One WARNING in the reply for each kind of shape that the visits left out.
+  void tell_left_out() const;
 
  private:
   int TransForm(const IgesEntity& entity, Placement& placement);
+  void note_left_out(int32_t de, bool only_supports);
   int damaged() const;
 
   IgesReader file_;
   std::string made_from_;
   std::unordered_map<int32_t, Placement> placements_;  // of the matrices met so far
+  std::map<std::string_view, int> left_out_;
 };
 
 }  // namespace qt7::iges

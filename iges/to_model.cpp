@@ -251,7 +251,10 @@ int iges_to_model(const Options& options) {
   model.add_unit();
   if (const int bad = source.each_entity(kTypes, std::bind_front(&ModelText::LSTent, &model)))
     return bad;
-  return write_output(path, model.take(), source.path(), "Unable to open: ");
+  if (const int bad = write_output(path, model.take(), source.path(), "Unable to open: "))
+    return bad;
+  source.tell_left_out();
+  return 0;
 }
 
 }  // namespace qt7::iges

@@ -45,6 +45,7 @@ enum EntityType : int32_t {
   kCircularArc = 100,
   kCompositeCurve = 102,
   kConicArc = 104,
+  kCopiousData = 106,
   kPlane = 108,
   kLine = 110,
   kPoint = 116,

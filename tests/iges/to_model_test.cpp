@@ -15,7 +15,7 @@ class ToModel : public Translator {
   std::vector<std::string> statements(const std::vector<Sample>& entities,
                                       const std::string& part = " = CAD/") {
     draw(entities);
-    EXPECT_EQ(convert("IGESTOLLF"), "0\n");
+    EXPECT_THAT(convert("IGESTOLLF"), testing::EndsWith("0\n"));
     std::string model = tree.read(kModel);
     for (std::size_t at; (at = model.find(".000000")) != model.npos;) model.erase(at, 7);
     return lines_with(model, part);
@@ -38,7 +38,8 @@ TEST_F(Translator, RefusesBadOptionFiles) {
 
 TEST_F(ToModel, ARealFileGivesTheLinesOfTheModelOnly) {
   std::filesystem::copy(kBearing, tree(std::string(kDrawing) + ".igs"));
-  EXPECT_EQ(convert("IGESTOLLF"), "0\n");
+  EXPECT_EQ(convert("IGESTOLLF"),
+            "WARNING: 913 Rational B-Spline Curve\nWARNING: 213 Trimmed (Parametric) Surface\n0\n");
   const std::string model = tree.read(kModel);
   EXPECT_THAT(model, StartsWith("! IGES CAD Translator Version 0.1\n"
                                 "! Input file name: /u/tmp/IGESinfile\n"));
@@ -185,6 +186,27 @@ TEST_F(ToModel, OfTheCurvesThatMakeASurfaceOnlyItsEdgesAreOnThePart) {
               ElementsAre(testing::EndsWith("BLACK, 11, 0, 0, 11, 0, 5"),
                           testing::EndsWith("BLACK, 0, 0, 0, 0, 0, 1"),
                           testing::EndsWith("BLACK, 7, 0, 0, 7, 0, 5")));
+}
+
+// Edges count, for as lines they would be in the model. What isn't on the part doesn't.
+TEST_F(ToModel, NamesTheShapesThatItLeavesOut) {
+  const char *spline = "126,0;", *part_of_it = "00010000";
+  draw({{"110,0,0,0,1,0,0;"},
+        {.parameters = "128,0;", .status = part_of_it},
+        {.parameters = spline, .status = part_of_it},  // an edge, and its image on the surface
+        {.parameters = spline, .status = part_of_it},
+        {.parameters = "142,0,3,7,5,3;", .status = part_of_it},
+        {"144,3,1,0,9;"},
+        {.parameters = spline, .status = "01000000"},  // hidden
+        {.parameters = "106,1,2,0.,0.,0.,1.,1.;", .form = "11"},
+        {.parameters = "106,1,2,0.,0.,0.,1.,1.;", .form = "40"},  // belongs to a dimension
+        {"308,0,4HHOLE,1,1;"},
+        {"408,19,1.,2.,3.,1.;"},
+        {"408,19,5.,2.,3.,1.;"}});
+  EXPECT_EQ(convert("IGESTOLLF"),
+            "WARNING: 1 Piecewise Linear Curve (2D)\nWARNING: 1 Rational B-Spline Curve\n"
+            "WARNING: 2 Singular Subfigure Instance\n"
+            "WARNING: 1 Trimmed (Parametric) Surface\n0\n");
 }
 
 TEST_F(ToModel, CurvesFollowWhatTheyBelongToAndADamagedSurfaceStopsNothing) {

@@ -239,6 +239,23 @@ TEST_F(Commands, EveryStatementOfAConvertedDrawingIsAccepted) {
   EXPECT_EQ(count["LAYER"], 3);
 }
 
+TEST_F(Commands, ARunTellsWhatAModelLacksOfItsDrawing) {
+  const std::string dxf = "DXF/TOMODEL; A.DXF, M", iges = "IGES/TOMODEL; A.IGS, M";
+  const std::tuple<std::string, std::string, std::string> cases[] = {
+      {dxf, drawing_of("0 LINE|11 4|0 DIMENSION|0 INSERT|67 1"), ""},
+      {dxf, drawing_of("0 LINE|11 4|0 INSERT|0 3DSOLID|0 INSERT"),
+       "polylines:\n1 3DSOLID\n2 INSERT\n"},
+      {iges, iges_file({{"110,0,0,0,1,0,0;"}}), ""},
+      {iges, iges_file({{"126,0;"}}), "arcs:\n1 Rational B-Spline Curve\n"}};
+  for (const auto& [line, drawing, lacks] : cases) {
+    screen.clear();
+    tree.write(kCad + (line == dxf ? "A.DXF" : "A.IGS"), drawing);
+    ASSERT_EQ(run(line), 0) << GetError(kErrWithOwnText);
+    EXPECT_THAT(screen, EndsWith(lacks));
+    EXPECT_EQ(screen.empty(), lacks.empty());
+  }
+}
+
 TEST_F(Commands, AModelThatIsUpToDateStaysAndLearningAsksBeforeADrawingIsReplaced) {
   tree.write(kCad + "A.DXF", drawing_of("0 LINE|11 4"));
   tree.write(kCad + "M", "!\n");

@@ -78,7 +78,7 @@ TEST_F(Dxf, ForeignDrawingsComeBackWithTheSameGeometry) {
   std::string originals, copies;
   for (const std::string name : {"multiple-layers.dxf", "arc.dxf", "transform-insert.dxf"}) {
     take_sample(name);
-    ASSERT_EQ(dxf("DXFTOLLF"), "");
+    ASSERT_EQ(dxf("DXFTOLLF"), name.ends_with("insert.dxf") ? "WARNING: 6 INSERT\n0\n" : "");
     EXPECT_THAT(dxf("LLFTODXF"), testing::MatchesRegex("[0-9]+\n"));
     std::filesystem::rename(tree(kCad + "A.DXF"), tree("/u/tmp/" + name));
     originals += " " + kSamples + name;
@@ -97,7 +97,7 @@ TEST_F(Dxf, MirroredEntitiesTextsPolylinesAndBlocksGoBothWays) {
       "0 POLYLINE|70 64|0 VERTEX|10 1|70 192|0 VERTEX|70 128|0 VERTEX|20 1|70 192|0 SEQEND|"
       "0 3DLINE|6 HIDDEN|11 1|21 2|31 3|0 SPLINE|10 x",
       "0 SECTION|2 BLOCKS|0 BLOCK|8 7|2 1B|0 POINT|10 9|0 ENDBLK|0 ENDSEC|");
-  ASSERT_EQ(dxf("DXFTOLLF"), "");
+  ASSERT_EQ(dxf("DXFTOLLF"), "WARNING: 1 SPLINE\n0\n");
   EXPECT_THAT(
       tree.read(kCad + "S"),
       AllOf(HasSubstr("ARC1 = CAD/ARCV; BYLAYER, XXL, , RED, -5, 1, 0, 4, 0, 0, -1, 0, 90\n"),

@@ -85,8 +85,8 @@ struct Drawing {
   std::vector<Layer> layers;
   std::vector<Block> blocks;
   Entities entities;
-  std::map<std::string, int> curves_left_out = {};  // how many splines and the like weren't read
-  std::optional<bool> inches = {};  // what the model says, or a drawing that we wrote
+  std::map<std::string, int> left_out = {};  // how many splines, blocks and the like weren't read
+  std::optional<bool> inches = {};           // what the model says, or a drawing that we wrote
 };
 
 enum UnitCode { kInches = 1, kMillimetres = 4 };                    // of $INSUNITS
@@ -100,6 +100,8 @@ inline constexpr std::string_view kOurMark = "DXF CAD Translator";  // begins a 
 // other one are converted.
 [[nodiscard]] int read_drawing_in(bool inches, const std::string& path, std::string_view refusal,
                                   Drawing& drawing);
+// One WARNING in the reply for each kind. Whether there was any.
+bool tell_left_out(const Drawing& drawing);
 
 // In the plain, old form of the format that every reader takes.
 std::string drawing_text(const Drawing& drawing, const std::vector<std::string>& comments = {});

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <charconv>
 #include <climits>
+#include <cstdio>
 #include <optional>
 
 #include "qt7/foundation/error_codes.h"
@@ -279,8 +280,9 @@ std::optional<Entity> read_entity(Records& record) {
   return entity;
 }
 
-bool is_curve_left_out(Records& record) {
-  constexpr std::string_view kKinds[] = {"SPLINE", "ELLIPSE", "INSERT"};
+bool is_shape_left_out(Records& record) {
+  constexpr std::string_view kKinds[] = {"SPLINE", "ELLIPSE", "INSERT", "REGION", "MLINE",
+                                         "3DFACE", "3DSOLID", "BODY",   "SURFACE"};
   int on_sheet = 0;
   record.get(67, on_sheet);
   return !on_sheet && std::ranges::count(kKinds, record.kind()) > 0;
@@ -305,8 +307,8 @@ void read_section(Records& records, std::string_view name, Drawing& drawing) {
     } else if (std::optional<Entity> entity = list ? read_entity(records) : std::nullopt) {
       list->push_back(std::move(*entity));
       if (kind == "POLYLINE") polyline = &list->back();
-    } else if (list == &drawing.entities && is_curve_left_out(records)) {
-      ++drawing.curves_left_out[std::string(kind)];
+    } else if (list == &drawing.entities && is_shape_left_out(records)) {
+      ++drawing.left_out[std::string(kind)];
     }
   }
   records.refuse("cut off inside a section");
@@ -355,6 +357,12 @@ int read_drawing_in(bool inches, const std::string& path, std::string_view refus
   }
   drawing.inches = inches;
   return kOk;
+}
+
+bool tell_left_out(const Drawing& drawing) {
+  for (const auto& [kind, count] : drawing.left_out)
+    std::printf("WARNING: %d %s\n", count, kind.c_str());
+  return !drawing.left_out.empty();
 }
 
 }  // namespace qt7::dxf

@@ -1,6 +1,7 @@
 // A drawing becomes the statements of a CAD model. What a statement can't hold stands in a comment
 // before it, for the way back.
 #include <algorithm>
+#include <cstdio>
 #include <initializer_list>
 #include <set>
 
@@ -292,7 +293,10 @@ int DXFToLLF(const TranslatorOptions& options, const ConversionPaths& paths) {
     head += "! " + comment + '\n';
   Drawing drawing;
   if (const int bad = read_drawing(paths.drawing, "Could not read DXF file: ", drawing)) return bad;
-  return ModelWriter(options, std::move(head)).write(drawing, paths);
+  if (const int bad = ModelWriter(options, std::move(head)).write(drawing, paths)) return bad;
+  // A reply that isn't empty ends with its status.
+  if (tell_left_out(drawing)) std::puts("0");
+  return kOk;
 }
 
 }  // namespace qt7::dxf

@@ -61,8 +61,7 @@ int DXFCurvesToScan(const TranslatorOptions& options, const ConversionPaths& pat
     if (Curve curve = curve_of(entity); length_of(curve) > 0) curves.push_back(std::move(curve));
   if (curves.empty()) return failure("No DXF Curve data: " + paths.drawing);
 
-  for (const auto& [kind, count] : drawing.curves_left_out)
-    std::printf("WARNING: %d %s\n", count, kind.c_str());
+  tell_left_out(drawing);
 
   // Points are always farther from each other than this.
   const double tolerance = std::min(in_other_unit(kSamePlaceMm, 0, options.DXFUnits), spacing / 4);

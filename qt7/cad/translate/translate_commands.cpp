@@ -236,6 +236,8 @@ bool is_whole(const std::string& converted) {
          });
 }
 
+constexpr int kIgesLeavesOutText = 1658;
+
 // TOMODEL and FROMMODEL of DXF and IGES
 int N_36026(Co& co, int) {
   PrintCo(co);
@@ -260,7 +262,11 @@ int N_36026(Co& co, int) {
   OptionFile file(co, kNarrow);
   file.add_names(file_name(co, from_model ? 0 : 1), file_name(co, from_model ? 1 : 0));
   if (from_model) file.add_units();  // of a model that doesn't say its own
-  return file.run();
+  if (const int bad = file.run()) return bad;
+  if (const std::string left_out = from_model ? "" : file.warnings(); !left_out.empty())
+    remark_on(co, co.comm_opt_num == op::kIgesTomodel ? kIgesLeavesOutText : kLeavesOutText,
+              left_out);
+  return kOk;
 }
 
 // DXF/PICK
