@@ -1,9 +1,15 @@
 // The commands of a part program, with the real scripts and translators.
 #include "qt7/cad/translate/translate_commands.h"
+
+#include <csignal>
+
 #include "qt7/cad/translate/translator_call.h"
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
 #include "qt7/foundation/text/format_text.h"
+#include "qt7/foundation/wait/wait_loop.h"
+#include "qt7/ipc/processes/process_tree.h"
+#include "qt7/link/server/events.h"
 #include "qt7/plot/language/line_text.h"
 #include "tests/iges/sample_files.h"
 #include "tests/interpreter/running_program.h"
@@ -130,6 +136,29 @@ TEST_F(Commands, KilledTranslatorsNeitherSucceedNorFillTheFolder) {
   ASSERT_EQ(run("DXF/TOMODEL; A.DXF, M"), 0);
   EXPECT_FALSE(fs::exists(tree(left)));
   EXPECT_TRUE(fs::exists(tree(at_work)));
+}
+
+AbortableWork* stopped_run = nullptr;
+
+// The tool itself tells when it is at work.
+TEST_F(Commands, AConversionEndsWithTheRun) {
+  tree.write(kCad + "A.DXF", drawing_of("0 LINE|11 4"));
+  fs::remove(tree("/u/qt7/xeq/dxfxlate"));
+  tree.write("/u/qt7/xeq/dxfxlate", "#!/bin/sh\necho $$ > \"$QT7_ROOT/u/tmp/tool\"\nkill -USR1 " +
+                                        std::to_string(getpid()) + "\nexec sleep 60\n");
+  fs::permissions(tree("/u/qt7/xeq/dxfxlate"), fs::perms::owner_all);
+  reset_events();
+  AbortableWork work;
+  stopped_run = &work;
+  std::signal(SIGUSR1, [](int) {
+    stopped_run->abort();
+    MessageState(true);
+  });
+  EXPECT_EQ(run("DXF/TOMODEL; A.DXF, M"), kErrAborted);
+  std::signal(SIGUSR1, SIG_DFL);
+  MessageState(false);
+  const int tool = std::stoi(tree.read("/u/tmp/tool"));
+  EXPECT_EQ(activity_of(tool), Activity::kEnded);
 }
 
 TEST_F(Commands, ADrawingGoesThroughAScanIntoEveryFormat) {

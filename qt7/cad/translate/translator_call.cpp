@@ -27,13 +27,12 @@ int write_option_file(const char* path, std::string_view options) {
 
 int run_script(const TranslatorInfo& translator) {
   Co co;
-  InitQT7Co(co, cmd::kExec, op::kExecExternal, 4);
+  InitQT7Co(co, cmd::kExec, op::kExecExternal, 2);
   co.ar[0].arg = translator.script;
   co.ar[1].arg = "WAITNOWINDOW";
   co.ar[1].u.i = kInShell;
-  co.ar[2].arg = translator.option_file;
-  co.ar[3].arg = translator.reply_file;
-  return N_9202(co);
+  const std::string words[] = {translator.option_file, translator.reply_file};
+  return run_external(co, words, WhenStopped::kEnds);
 }
 
 std::vector<std::string_view> lines_of(std::string_view text) {

@@ -29,6 +29,7 @@
 #include "qt7/interpreter/values/expression.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/interpreter/values/value_ext_text.h"
+#include "qt7/ipc/processes/process_tree.h"
 #include "qt7/ipc/processes/processes.h"
 #include "qt7/link/server/attach.h"
 #include "qt7/link/server/events.h"
@@ -117,14 +118,25 @@ void forget_ended() {
   std::erase_if(state.background, [](pid_t pid) { return waitpid(pid, nullptr, WNOHANG) != 0; });
 }
 
-// It may hang. Who ends the run leaves it running.
-int wait_for_end(pid_t pid) {
+// With what it has started. The program comes first, or a script would go on with its next line.
+void end_with_children(pid_t pid) {
+  constexpr int kEndLimit_ms = 500;
+  const std::vector<int> children = descendants_of(pid);
+  end_process(pid, kEndLimit_ms);
+  for (const int child : children) end_process(child, kEndLimit_ms);
+}
+
+// It may hang.
+int wait_for_end(pid_t pid, WhenStopped when_stopped) {
   constexpr unsigned kBetweenLooks_us = 10000;
   int status = 0;
   for (pid_t ended = 0; (ended = waitpid(pid, &status, WNOHANG)) != pid; usleep(kBetweenLooks_us)) {
     if (ended < 0 && errno != EINTR) return fail_with(errno);
     if (const int action = CheckForAction("EXEC/EXTERNAL")) {
-      state.background.push_back(pid);
+      if (when_stopped == WhenStopped::kEnds)
+        end_with_children(pid);
+      else
+        state.background.push_back(pid);
       return action;
     }
   }
@@ -135,7 +147,7 @@ int wait_for_end(pid_t pid) {
   return WEXITSTATUS(status) == kNotThere ? fail_with(ENOENT) : 0;
 }
 
-int start(const Command& command, int mode) {
+int start(const Command& command, int mode, WhenStopped when_stopped) {
   forget_ended();
   std::string shown = "Execv";
   for (std::size_t i = 0; i < std::min<std::size_t>(command.words.size(), 6); ++i)
@@ -156,7 +168,7 @@ int start(const Command& command, int mode) {
     std::fprintf(stderr, "\nEXECUTE/EXTERNAL; execv() failed...: %s\n", std::strerror(error));
     return fail_with(error);
   }
-  if (mode != kInBackground) return wait_for_end(pid);
+  if (mode != kInBackground) return wait_for_end(pid, when_stopped);
   state.background.push_back(pid);
   return 0;
 }
@@ -209,7 +221,7 @@ int N_9202(Co& co, int) {
   return run_external(co, words);
 }
 
-int run_external(Co& co, std::span<const std::string> words) {
+int run_external(Co& co, std::span<const std::string> words, WhenStopped when_stopped) {
   const bool converts =
       co.comm_opt_num == op::kContourAsciito || co.comm_opt_num == op::kContourAsciitosurf;
   std::string path;
@@ -225,7 +237,7 @@ int run_external(Co& co, std::span<const std::string> words) {
   const Command command = build_command(mode, list);
   lprintf(trace::kCo, "execute/external; (%s)\n", command.program.c_str());
   if (Usespawnhelp(static_cast<StartMode>(mode), std::span(command.words).subspan(1))) return 0;
-  return start(command, mode);
+  return start(command, mode, when_stopped);
 }
 
 int Loadspawnhelp() {

@@ -11,9 +11,13 @@ namespace qt7 {
 
 enum StartMode { kInBackground = 0, kInTerminal = 1, kInShell = 2, kAsEditor = 3 };
 
+// What becomes of a program when the run is stopped that waits for its end.
+enum class WhenStopped { kGoesOn, kEnds };
+
 int N_9202(Co& co, int done = 0);  // EXEC/EXTERNAL
 // The same with these words, of any length, in place of the arguments from the third on.
-[[nodiscard]] int run_external(Co& co, std::span<const std::string> words);
+[[nodiscard]] int run_external(Co& co, std::span<const std::string> words,
+                               WhenStopped when_stopped = WhenStopped::kGoesOn);
 
 int Loadspawnhelp();    // 0 when the helper isn't asked for or has started
 int Unloadspawnhelp();  // 0 when it wasn't loaded or has been stopped
