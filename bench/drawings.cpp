@@ -86,6 +86,10 @@ int main() {
   dxf("points in three places", 1, "DXFPOINTSTOSCAN");
   draw([&](int) { return point(any(), any()); });
   dxf("points in a cloud", 1, "DXFPOINTSTOSCAN");
+  draw([&](int i) {
+    return i % 33 ? "" : format_text("0\nLINE\n10\n0\n20\n%d\n11\n1000\n21\n%d\n", i, i);
+  });
+  dxf("3,000 lines of a metre, with a million points", 4, "DXFCURVESTOSCAN\nMINDISTANCE 3");
 
   write(
       "S = PSET / 100000,\n",

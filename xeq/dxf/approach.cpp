@@ -1,7 +1,8 @@
 #include "xeq/dxf/approach.h"
 
 #include <algorithm>
-#include <numeric>
+
+#include "xeq/translate/nearest.h"
 
 namespace qt7::dxf {
 namespace {
@@ -12,22 +13,17 @@ constexpr double kLeastSide = 0.001;  // of a direction that tells on which side
 
 void turn_square(const std::vector<Curve>& curves, const std::vector<Vec3>& points,
                  double tolerance, double beside, std::vector<Vec3>& directions) {
-  std::vector<int> from_left(points.size());
-  std::iota(from_left.begin(), from_left.end(), 0);
-  const auto x_of = [&](int point) { return points[point][0]; };
-  std::ranges::sort(from_left, {}, x_of);
-
+  const NearestPoints all(points);
   std::vector<Vec3> sums(points.size());
   for (const Curve& curve : curves) {
     for (const Piece& piece : curve) {
       // Many short lines count no more than the long one that they stand for.
       const double weight = std::min(piece.length() / beside, 1.0);
-      const std::vector<Vec3> extremes = piece.extremes();
-      const auto [low, high] =
-          std::ranges::minmax(extremes, {}, [](const Vec3& point) { return point[0]; });
-      const auto end = std::ranges::upper_bound(from_left, high[0] + beside, {}, x_of);
-      for (auto at = std::ranges::lower_bound(from_left, low[0] - beside, {}, x_of); at < end;
-           ++at) {
+      const auto distance_from = [&](const Vec3& place) {
+        return length(piece.at(piece.nearest(place)) - place);
+      };
+      const std::vector<int> near = all.near_shape(distance_from, beside);
+      for (auto at = near.begin(); at < near.end(); ++at) {
         const double t = piece.nearest(points[*at]), distance = length(piece.at(t) - points[*at]);
         const bool begins_there = std::min(t, 1 - t) * piece.length() <= tolerance;
         if (distance > (begins_there ? beside : tolerance)) continue;

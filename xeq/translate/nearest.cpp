@@ -94,6 +94,25 @@ std::optional<NearestPoints::Found> NearestPoints::nearest(const Vec3& from, dou
   return Found{best.index, best.distance};
 }
 
+std::vector<int> NearestPoints::near_shape(const DistanceFrom& distance, double limit) const {
+  std::vector<int> found;
+  std::vector<std::size_t> boxes = {1};
+  while (!boxes.empty()) {
+    const std::size_t number = boxes.back();
+    const Box& box = boxes_[number];
+    boxes.pop_back();
+    const Vec3 half = 0.5 * (box.high - box.low);
+    if (box.lowest_rank == kRemoved || distance(box.low + half) > limit + length(half)) continue;
+    if (!is_smallest(box)) {
+      boxes.insert(boxes.end(), {2 * number, 2 * number + 1});
+      continue;
+    }
+    for (int i = box.begin; i < box.end; ++i)
+      if (entries_[i].rank != kRemoved) found.push_back(entries_[i].index);
+  }
+  return found;
+}
+
 void NearestPoints::search(std::size_t number, double box_distance, const Vec3& from,
                            Best& best) const {
   const Box& box = boxes_[number];

@@ -2,6 +2,7 @@
 // over all of them, ties included, however the points lie.
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <span>
 #include <vector>
@@ -21,6 +22,11 @@ class NearestPoints {
   };
   // Of equally near points that of the lowest rank. None when no point is nearer than `limit`.
   std::optional<Found> nearest(const Vec3& from, double limit) const;
+
+  // The points that are nearer than `limit` to a shape, and perhaps some others. `distance` tells
+  // how far the shape is from a place.
+  using DistanceFrom = std::function<double(const Vec3&)>;
+  std::vector<int> near_shape(const DistanceFrom& distance, double limit) const;
 
   void remove(int index);
   void set_rank(int index, int rank);  // also brings a removed point back
