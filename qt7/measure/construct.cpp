@@ -97,13 +97,7 @@ int angle_between(const Inputs& in, FeatureRec& out) {
   return t_angle_between(axes[0], axes[1], out);
 }
 
-// Where a hole or shaft ends, the point belongs to the surface in which it does.
 int intersection_point(const Inputs& in, FeatureRec& out) {
-  const auto runs = [](const FeatureRec& feature) {
-    return kind_of(feature) == kCylinder || kind_of(feature) == kCone;
-  };
-  if (runs(in.first) && kind_of(in.second) == kPlane) out.refplane = in.second.name.view();
-  if (runs(in.second) && kind_of(in.first) == kPlane) out.refplane = in.first.name.view();
   return int_point(in.first, in.second, out);
 }
 
@@ -257,6 +251,15 @@ constexpr Construction kConstructions[] = {
     {36861, {kStoredFeature, kAnyFeature, kNoInput}, -1, -1, false, runout},
 };
 
+// A point belongs to the plane in which its lines or holes were measured, else to the one that it
+// was made with, as the end of a bore does.
+void keep_plane(const Inputs& in, FeatureRec& point) {
+  FeatureRec plane;
+  for (const std::string_view name : {in.first.refplane.view(), in.second.refplane.view(),
+                                      in.first.name.view(), in.second.name.view()})
+    if (GetFeatData(name, 0, kPlane, plane) == kOk) return void(point.refplane = name);
+}
+
 int read_feature(const CoArg& argument, InputKind kind, FeatureRec& feature) {
   const int mode = kind == kStoredFeature ? 2 : 1;
   const int result = GetFeatData(argument.arg, mode, kind & 0xff, feature);
@@ -292,6 +295,7 @@ int construct(Co& co, const Construction& row) {
   // The hits of the last feature stay in the buffer: run-out and orientation are found from them.
   if (const int error = StartCurFeat(co, false, 0)) return error;
   if (const int error = row.make(in, CurFeat)) return error;
+  if (kind_of(CurFeat) == kPoint) keep_plane(in, CurFeat);
   if (const int error = UpdateFeatureFile(CurFeat)) return error;
   if (row.reference_length)
     the_argument_defaults().SaveArgDefD(in.length, kLength, kRememberedReferenceLength);

@@ -100,7 +100,7 @@ std::string difference_lines(const MachineStateRec& saved) {
   if (saved.changed & kTableChange)
     add(kTable, format_text("%.*lf", static_cast<int>(cv()->table_decimals), saved.table_angle));
   if (saved.changed & kStandardPlaneChange)
-    add(kStandardPlane, StandList[saved.standard_plane.number].name);
+    add(kStandardPlane, StandList[saved.standard_plane].name);
   if (saved.changed & kReferencePlaneChange) add(kPlane, saved.refpl.name);
   return lines;
 }
@@ -113,9 +113,9 @@ void put_back(const FeatureRec& work_plane) {
     if (plane.name == work_plane.name && dot(plane.ijk, work_plane.ijk) > 0) Misc.refpl = plane;
 }
 
-void put_back_standard_plane(StandardPlane plane) {
+void put_back_standard_plane(int32_t plane) {
   Tolerance.stdplane = plane;
-  (void)UpdateStdPlane(plane.number);
+  (void)UpdateStdPlane(plane);
 }
 
 void put_back(const TipBlock& tip) {
@@ -163,11 +163,10 @@ bool SaveNewState(MachineStateRec* state) {
   int& changed = state->changed;
   changed = tip_changes(state->tip, status.tip);
   if (take(state->table_angle, status.table_angle)) changed |= kAskedChange | kTableChange;
-  if (state->standard_plane.number != Tolerance.stdplane.number) changed |= kStandardPlaneChange;
+  if (take(state->standard_plane, Tolerance.stdplane)) changed |= kStandardPlaneChange;
   // One that was measured again under its name is nothing to ask about.
   if (!(state->refpl.name == Misc.refpl.name)) changed |= kReferencePlaneChange;
-  const bool other_place = take(state->refpl, Misc.refpl) |
-                           take(state->standard_plane, Tolerance.stdplane);  // or only named
+  const bool other_place = take(state->refpl, Misc.refpl);
   bool silent = take(state->msystem, Misc.msystem);
   silent |= take(state->autostate, Misc.autostate);
   silent |= take(state->manordcc, Misc.manordcc);

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "qt7/ipc/segments/machine_records.h"
-#include "qt7/store/record_dumps.h"
+#include "qt7/store/records.h"
 
 namespace qt7 {
 
@@ -24,7 +24,7 @@ struct MachineStateRec {
   int32_t changed = 0;  // MachineStateChange
   TipBlock tip = {};
   double table_angle = 0;
-  StandardPlane standard_plane;
+  int32_t standard_plane = 0;
   int32_t unused2 = 0;
   FeatureRec refpl;
   int32_t msystem = 0;

@@ -97,7 +97,7 @@ std::string axis_rows(const AxisTable& table) {
 
 void dump_tolerance(uint32_t mask, const char* label, const void* record, intptr_t) {
   const auto& table = *static_cast<const AxisTable*>(record);
-  lprintf(mask, "\n%s : TOLERANCE - stdplane = %d\n%s", label, table.stdplane.number,
+  lprintf(mask, "\n%s : TOLERANCE - stdplane = %d\n%s", label, table.stdplane,
           axis_rows(table).c_str());
 }
 

@@ -54,7 +54,7 @@ TEST_F(RunningMacros, WhatAMacroLeavesInR) {
   };
   for (const auto& [text, value] : cases) {
     begin();
-    Tolerance.stdplane = measured_plane(2);
+    Tolerance.stdplane = 2;
     run(text);
     EXPECT_THAT(errors, IsEmpty()) << text;
     EXPECT_EQ(variables["R"], value) << text;

@@ -228,10 +228,10 @@ TEST_F(LearnWindow, CancelAsksAndLearnsNothing) {
 
   // What the discarded commands have changed is put back.
   run("A = 1\nREPORT/STD_PLANE; YZ_PLANE\n#INPUT\n#ENDINPUT");
-  EXPECT_EQ(Tolerance.stdplane.number, 1);
+  EXPECT_EQ(Tolerance.stdplane, 1);
   Tolerance.values[0][0] = 20;  // as REPORT/NOMINAL does
   press("aESC"), press("msgAUX");
-  EXPECT_EQ(Tolerance.stdplane.number, 0);
+  EXPECT_EQ(Tolerance.stdplane, 0);
   EXPECT_EQ(Tolerance.values[0][0], 0);
   EXPECT_FALSE(top_frame());
 }

@@ -138,15 +138,16 @@ TEST_F(Results, APositionIsJudgedByNominalsThatAreNotPrinted) {
   const struct {
     int plane, mode;
     const char *axes, *learned;
+    std::string feature = kBore;
   } cases[] = {{0, kTruePosition, "D", "XYDT"},
-               {2, kTruePosition, "X", "XZT"},
+               {2, kTruePosition, "X", "XYT"},  // a hole's own plane counts
                {0, kTruePosition, "U", "UVT"},
-               {1, kEllipse, "D", "YZD"},
+               {1, kEllipse, "D", "YZD", "B = DEFINE/SPHERE; 10.03, 20, 0, 8.005\n"},
                {0, kByAxis, "XD", "XD"}};
   for (const auto& c : cases) {
     begin();
     choices().resMODE = kAllCoordinates;
-    open(kBore, std::string("MACRO/REPORT; B, ") + c.axes);
+    open(c.feature, std::string("MACRO/REPORT; B, ") + c.axes);
     choose_in_menu("resSTDPLAN", {c.plane}), choose_in_menu("resTOL0", {c.mode});
     press("resNOMINAL");
     for (const int axis : {axis::X, axis::Y, axis::Z, axis::U, axis::V, axis::D, axis::T})
@@ -179,16 +180,20 @@ TEST_F(Results, AHoleInASideFaceIsJudgedAndLearnedInThePlaneOfThatFace) {
   }
 }
 
-TEST_F(Results, RadiusAndAngleAreProposedInThePlaneInWhichTheyAreJudged) {
+TEST_F(Results, RadiusAndAngleOfAHoleAreProposedInItsOwnPlane) {
   choices().resMODE = kPolar;
   open("B = DEFINE/CIRCLE; 30, 7, 40, 0, -1, 0, 8, INNER\nREPORT/GLOBAL; SCREEN,,,, UV",
        "MACRO/REPORT; B");
+  choose_in_menu("resMODE", {kCartesian});
+  EXPECT_EQ(label_text(part("resSTDPLAN")), "XY_PLANE");
+  choose_in_menu("resMODE", {kPolar}), choose_in_menu("resAXES0", {axis::U, axis::V});
   choose_in_menu("resTOL0", {kTruePosition});
   press("resNOMINAL");
   EXPECT_THAT(text_value(part("tolNORM-" + std::to_string(axis::U))), HasSubstr(" 50.000"));
   press("tolOK");
   EXPECT_THAT(preview(), HasSubstr("0.000      0.000"));
   press("resOK");
+  EXPECT_THAT(added(), HasSubstr("REPORT/STD_PLANE;ZX_PLANE\n"));
 }
 
 TEST_F(Results, InEveryUnitTheReportIsThePreview) {

@@ -90,13 +90,13 @@ TEST_F(DatumPoints, AreAskedForOnMachinesThatNeedThem) {
 
 TEST_F(DatumPoints, TheStandardPlaneFollowsTheWorkPlane) {
   UpdateRefPlaneFromFeature(StandList[1].name);
-  EXPECT_EQ(Tolerance.stdplane.number, 1);
+  EXPECT_EQ(Tolerance.stdplane, 1);
   ASSERT_EQ(measure("SIDE = GEOM/PLANE; 0, 0, +Z, 0,0,0, 9,0,0, 9,9,0, 0,9,0"), 0);
   ASSERT_EQ(measure("C = GEOM/CIRCLE; , INNER, 4, 0,0,0, 12"), 0);
   UpdateRefPlaneFromFeature(StandList[2].name);
   UpdateRefPlaneFromFeature("C");
   EXPECT_EQ(Misc.refpl.name, "SIDE") << "the plane that the circle was measured in";
-  EXPECT_EQ(Tolerance.stdplane.number, 2) << "another plane leaves it";
+  EXPECT_EQ(Tolerance.stdplane, 2) << "another plane leaves it";
 }
 
 TEST_F(DatumPoints, AutomaticCommandsHaveNominalValues) {

@@ -14,7 +14,7 @@ namespace {
 class MachineStates : public test::SimulatedMachine {
  protected:
   MachineStates() {
-    Tolerance.stdplane = measured_plane(0);
+    Tolerance.stdplane = 0;
     SaveNewState(&saved);
   }
   int compare() { return CheckOldState(&saved, differences); }
@@ -55,7 +55,7 @@ TEST_F(MachineStates, AnglesThatAMoveAssumesAreNoOtherTip) {
 }
 
 TEST_F(MachineStates, WithoutMovesOnlyPlanesAndSettingsComeBack) {
-  Tolerance.stdplane = measured_plane(2);
+  Tolerance.stdplane = 2;
   Misc.refpl = StandList[2];
   StandList[0].ijk[0] = 0.6;  // the part was aligned meanwhile
   StandList[0].ijk[2] = 0.8;
@@ -64,7 +64,7 @@ TEST_F(MachineStates, WithoutMovesOnlyPlanesAndSettingsComeBack) {
   cv()->tip.data.wrist[1] = vtalk.AB[1] = 45;
   compare();
   ASSERT_EQ(RestoreOldState(&saved, false), 0);
-  EXPECT_EQ(Tolerance.stdplane.number, 0);
+  EXPECT_EQ(Tolerance.stdplane, 0);
   EXPECT_EQ(Misc.refpl.name, StandList[0].name);
   EXPECT_EQ(Misc.refpl.ijk[0], 0.6);
   EXPECT_EQ(Misc.msystem, 0);
@@ -83,7 +83,7 @@ TEST_F(MachineStates, WithoutMovesOnlyPlanesAndSettingsComeBack) {
 
 TEST_F(MachineStates, AWorkPlaneThatWasMeasuredAgainComesBackWhereItWasLast) {
   Misc.refpl.name = "TOP";
-  Tolerance.stdplane = named_plane(2);
+  Tolerance.stdplane = 2;
   SaveNewState(&saved);
   Misc.refpl.xyz[2] = -25;
   EXPECT_EQ(compare(), 0) << "nothing to ask about";
@@ -91,19 +91,19 @@ TEST_F(MachineStates, AWorkPlaneThatWasMeasuredAgainComesBackWhereItWasLast) {
   for (const char* other : {"SIDE", "TOP"}) {
     Misc.refpl.name = other;
     Misc.refpl.xyz[2] = 7;
-    Tolerance.stdplane = measured_plane(1);
+    Tolerance.stdplane = 1;
     UpdateStdPlane(1);
     restore_settings(saved);
     EXPECT_EQ(Misc.refpl.name, "TOP");
     EXPECT_EQ(Misc.refpl.xyz[2], -25);
-    EXPECT_EQ(Tolerance.stdplane, named_plane(2));
+    EXPECT_EQ(Tolerance.stdplane, 2);
     EXPECT_EQ(stdplXYZ[0], 2) << "polar values count in it";
   }
 }
 
 TEST_F(MachineStates, AFailedMoveKeepsWhatIsStillToDo) {
   cv()->table_angle = 90;
-  Tolerance.stdplane = measured_plane(2);
+  Tolerance.stdplane = 2;
   compare();
   fails_at = 0;
   EXPECT_EQ(RestoreOldState(&saved, true), -128);

@@ -281,7 +281,7 @@ TEST_F(ReportTest, OtherRecordsAreRefused) {
   feature = feature_at("V", kNumericVariable, 0, 0, 0);
   EXPECT_EQ(report(feature, settings, tolerance, {}, results, user_results), -106);
   feature.id = kPoint;
-  tolerance.stdplane = measured_plane(3);
+  tolerance.stdplane = 3;
   EXPECT_EQ(report(feature, settings, tolerance, {}, results, user_results), -110);
   feature.name = "";
   EXPECT_EQ(report(feature, settings, tolerance, {}, results, user_results), 0);

@@ -474,7 +474,7 @@ TEST_F(Display, ProposesWhatEarlierCommandsLeftBehind) {
   EXPECT_EQ(ArgDefault(spacing, text), 0);
   EXPECT_EQ(text, "DIA+1");
 
-  Tolerance.stdplane = measured_plane(2);
+  Tolerance.stdplane = 2;
   EXPECT_EQ(ArgDefault(argument_of(2005, 0), text), 0);
   EXPECT_EQ(text, "ZX_PLANE");
   EXPECT_EQ(ArgDefault(1'000'000 % 32768, text), -178);

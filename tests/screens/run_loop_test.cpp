@@ -162,24 +162,21 @@ TEST_F(Run, LearningGoesOnInTheWorkPlaneOfLinesThatHaveNotRun) {
   EXPECT_EQ(lines_above(), LinesAbove::kRepeatable);
   EXPECT_EQ(repeat_lines_above(), 0);
   EXPECT_EQ(Misc.refpl.name, "ZX_PLANE");
-  EXPECT_EQ(Tolerance.stdplane.number, 2);
+  EXPECT_EQ(Tolerance.stdplane, 2);
   EXPECT_EQ(stdplXYZ[0], 0);  // nothing is reported there yet
   EXPECT_EQ(lines_above(), LinesAbove::kInForce);
   ASSERT_EQ(compile("B=DISTANCE/PLANE; ORIGIN, ORIGIN, FACE\n", kLearnMode), 0);
   EXPECT_EQ(lines_above(), LinesAbove::kOnlyByARun);
 }
 
-TEST_F(Run, ReportsBehindAJumpKnowWhetherTheProgramNamesTheirPlane) {
-  const std::string named = "REPORT/STD_PLANE; ZX_PLANE\n",
+TEST_F(Run, ReportsBehindAJumpCountInThePlaneThatWasNamedOrMeasuredInLast) {
+  const std::string named = "REPORT/STD_PLANE; YZ_PLANE\n",
                     measured = "B=DISTANCE/PLANE; ORIGIN, ORIGIN, ZX_PLANE\n";
-  for (const auto& [text, expected] :
-       {std::pair{measured + named, named_plane(2)}, {named + measured, measured_plane(2)}}) {
+  for (const auto& [text, expected] : {std::pair{measured + named, 1}, {named + measured, 2}}) {
     ASSERT_EQ(compile(text, kLearnMode), 0);
-    for (const StandardPlane before : {named_plane(1), measured_plane(2), named_plane(2)}) {
-      Tolerance.stdplane = before;
-      EXPECT_EQ(take_planes_above(kBehindEnd), 0);
-      EXPECT_EQ(Tolerance.stdplane, expected) << text;
-    }
+    Tolerance.stdplane = 0;
+    EXPECT_EQ(take_planes_above(kBehindEnd), 0);
+    EXPECT_EQ(Tolerance.stdplane, expected) << text;
   }
 }
 
@@ -288,10 +285,9 @@ TEST_F(Run, AJumpIsJudgedByTheNominalsOfItsLine) {
       {x + stop + x, {4}, "0 03 ", "SYSTEM/3D;\n" + x + "V=1\n" + x},
   };
   fakes().UpdateText = [this](auto) {
-    screen +=
-        format_text("%g%s%s%s ", Tolerance.values[1][axis::D], cv()->inch ? "i" : "",
-                    Tolerance.stdplane.number == 1 && Misc.refpl.name == "YZ_PLANE" ? "y" : "",
-                    Misc.msystem ? "3" : "");
+    screen += format_text("%g%s%s%s ", Tolerance.values[1][axis::D], cv()->inch ? "i" : "",
+                          Tolerance.stdplane == 1 && Misc.refpl.name == "YZ_PLANE" ? "y" : "",
+                          Misc.msystem ? "3" : "");
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.program);

@@ -99,9 +99,9 @@ class InForce {
  private:
   void follow(const Co& co) {
     ++place_;
-    const int former = work_plane_.standard.number;
+    const int former = work_plane_.standard;
     work_plane_.follow(co);
-    if (work_plane_.standard.number != former && co.comm_opt_num != op::kReportStdPlane) {
+    if (work_plane_.standard != former && co.comm_opt_num != op::kReportStdPlane) {
       set(kPlane, {work_plane_.standard_name()});
       settings[kPlane].place = 0;  // it wasn't meant for the reports behind it
     }

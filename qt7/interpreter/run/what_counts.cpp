@@ -41,7 +41,7 @@ void put_back_reports(const WhatCounts& counted) {
 
 void put_back_nominals(const WhatCounts& counted) {
   Tolerance = counted.tolerance;
-  (void)UpdateStdPlane(Tolerance.stdplane.number);
+  (void)UpdateStdPlane(Tolerance.stdplane);
   Misc.msystem = counted.msystem;
 }
 

@@ -84,19 +84,18 @@ void FollowedPlane::stands_at(const WhatCounts& counted) {
 }
 
 std::string FollowedPlane::standard_name() const {
-  return standard.number < 0 ? "" : GetSwitch(kXyPlaneWord + standard.number);
+  return standard < 0 ? "" : GetSwitch(kXyPlaneWord + standard);
 }
 
 bool FollowedPlane::follow(const Co& co) {
   const std::string chosen = chosen_by(co);
-  if (co.comm_opt_num == op::kReportStdPlane)
-    standard = named_plane(standard_number(argument(co, 0)));
+  if (co.comm_opt_num == op::kReportStdPlane) standard = standard_number(argument(co, 0));
   if (co.comm_opt_num == op::kReportFeature || co.comm_opt_num == op::kReportStdPlane)
     polar = standard;
   if (co.comm_opt_num == op::kExecSubroutine) return name.clear(), true;
   if (!chosen.empty()) planes_.insert(name = chosen);
   const int plane = standard_number(without_sign(name));
-  if (row_of(co) != std::end(kRows) && plane >= 0) standard = measured_plane(plane);
+  if (row_of(co) != std::end(kRows) && plane >= 0) standard = plane;
   return !chosen.empty();
 }
 

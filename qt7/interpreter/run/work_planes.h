@@ -4,8 +4,6 @@
 #include <string>
 #include <string_view>
 
-#include "qt7/store/record_dumps.h"
-
 namespace qt7 {
 
 struct Co;
@@ -30,7 +28,7 @@ class FollowedPlane {
   std::string name;  // empty: only a run knows
   // That of reports, which follows features in one of the part's own planes, and that of values
   // such as C1.U, which follows reports. Only a run knows those below 0.
-  StandardPlane standard, polar;
+  int standard = 0, polar = 0;
 
  private:
   std::string chosen_by(const Co& co);

@@ -170,7 +170,7 @@ int UpdateRefplane(std::string_view plane) {
 void UpdatePlane() {
   constexpr int kStandardPlanes = 3;
   for (int i = 0; i < kStandardPlanes; ++i)
-    if (StandList[i].name == Misc.refpl.name) Tolerance.stdplane = measured_plane(i);
+    if (StandList[i].name == Misc.refpl.name) Tolerance.stdplane = i;
 }
 
 void UpdateRefPlaneFromFeature(std::string_view name) {

@@ -40,6 +40,8 @@ double angle_of(double y, double x) {
   return angle < 0 ? angle + 2 * kPi : angle;
 }
 
+constexpr Vec3 kPartAxes[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+
 struct Judge {
   const FeatureRec& feature;
   const AxisTable& tolerance;
@@ -50,7 +52,9 @@ struct Judge {
   const double (&nominal)[18] = tolerance.values[0];
   const double (&upper)[18] = tolerance.values[1];
   const double (&lower)[18] = tolerance.values[2];
+  int normal = 0;  // of the plane of U and V
   bool polar = false;
+  Vec3 free = {};  // the direction in which the position doesn't count
 
   void get_dev(int axis) {
     double& dev = deviation[axis];
@@ -64,22 +68,19 @@ struct Judge {
 
   void take_position(const double (&position)[3]) {
     std::copy(position, position + 3, measured + axis::X);
-    const int* plane = out.plane;
-    calc_coords(position[plane[0]], position[plane[1]], position[plane[2]], measured[axis::U],
-                measured[axis::V], measured[axis::L], measured[axis::M], measured[axis::N]);
+    calc_coords(position[(normal + 1) % 3], position[(normal + 2) % 3], position[normal],
+                measured[axis::U], measured[axis::V], measured[axis::L], measured[axis::M],
+                measured[axis::N]);
   }
 
-  struct InPlane {
-    double x, y;
-  };
-  InPlane nominal_position() const {
-    if (!polar) return {nominal[out.plane[0]], nominal[out.plane[1]]};
-    const double angle = nominal[axis::V], radius = nominal[axis::U];
-    return {std::cos(angle) * radius, std::sin(angle) * radius};
-  }
-
-  void set_plane(int normal) {
-    for (int i = 0; i < 3; ++i) out.plane[i] = (normal + 1 + i) % 3;
+  Vec3 off_nominal(const double* position) const {
+    Vec3 wanted = nominal + axis::X;
+    if (polar) {
+      wanted[(normal + 1) % 3] = std::cos(nominal[axis::V]) * nominal[axis::U];
+      wanted[(normal + 2) % 3] = std::sin(nominal[axis::V]) * nominal[axis::U];
+    }
+    const Vec3 off = Vec3(position) - wanted;
+    return off - dot(off, free) * free;
   }
 
   void build_standard() {
@@ -102,25 +103,24 @@ struct Judge {
     const int options =
         feature.dmean > 0 ? static_cast<int>(std::min(feature.dmean + 0.5, 255.0)) : 0;
     FeatureToFeature& pair = out.pair;
-    pair = {options & 0x3,         (options & 0x4) != 0,  (options & 0x8) != 0,
+    pair = {(options & 0x3) % 3,   (options & 0x4) != 0,  (options & 0x8) != 0,
             (options & 0x10) != 0, (options & 0x20) != 0, (options & 0x40) != 0,
             (options & 0x80) != 0};
-    set_plane(pair.normal);
-    const int a = out.plane[0], b = out.plane[1];
+    normal = pair.normal;
+    free = kPartAxes[normal];
     polar = pair.polar;
 
     const AlignRec& part = cv()->part_alignment;
     double first[3], second[3];
     a_mach2part(feature.xyz, !(feature.id & kUntranslated), part, first);
     a_mach2part(feature.ijk, true, part, second);
-    const auto off_nominal = [&, wanted = nominal_position()](const double(&p)[3]) {
-      return std::hypot(p[a] - wanted.x, p[b] - wanted.y);
-    };
-    const bool second_counts = pair.in_space && off_nominal(second) > off_nominal(first);
+    const bool second_counts =
+        pair.in_space && length(off_nominal(second)) > length(off_nominal(first));
     take_position(second_counts ? second : first);
     measured[axis::D] = feature.scn[1];
     measured[axis::R] = feature.scn[0];
     measured[axis::F] = feature.scn[2];
+    const int a = (normal + 1) % 3, b = (normal + 2) % 3;
     deviation[axis::F] = std::hypot(first[a] - second[a], first[b] - second[b]);
     for (const int axis : {a, b, +axis::U, +axis::V, +axis::R, +axis::D}) get_dev(axis);
   }
@@ -133,9 +133,12 @@ struct Judge {
     return left > 0 && !std::isnan(size) ? left : 0;
   }
 
-  void judge_position(double x, double y, double allowed) {
-    deviation[axis::T] = 2 * std::hypot(x, y);
-    out.direction = deviation[axis::T] > kSmallestTruePosition ? angle_of(y, x) : 0;
+  void judge_position(const Vec3& off, double allowed) {
+    deviation[axis::T] = 2 * length(off);
+    const int across = length(free) > 0 ? largest_component(free) : normal;
+    out.direction = deviation[axis::T] > kSmallestTruePosition
+                        ? angle_of(off[(across + 2) % 3], off[(across + 1) % 3])
+                        : 0;
     out_tol[axis::T] = excess(deviation[axis::T], allowed, 0);
   }
 
@@ -144,24 +147,23 @@ struct Judge {
     if (first_bonus) bonus += calc_bonus(axis::D, first_outer);
     if (second_bonus) bonus += calc_bonus(axis::R, second_outer);
     out.results.bonus = bonus;
-    const InPlane wanted = nominal_position();
-    judge_position(measured[out.plane[0]] - wanted.x, measured[out.plane[1]] - wanted.y,
-                   nominal[axis::T] + bonus);
+    judge_position(off_nominal(measured), nominal[axis::T] + bonus);
   }
 
-  // The plus tolerances of the plane's axes are the full axes of the ellipse. One without length
-  // allows nothing off the other.
+  // The plus tolerances of the axes that count are the full axes of the ellipse. One without length
+  // allows nothing off the others.
   void calc_ellipse() {
-    const int a = out.plane[0], b = out.plane[1];
-    const double half_a = std::abs(upper[a]) / 2, half_b = std::abs(upper[b]) / 2;
-    const double x = deviation[a], y = deviation[b];
-    const double part_a = std::abs(x) < kRounding ? 0 : x / half_a;
-    const double part_b = std::abs(y) < kRounding ? 0 : y / half_b;
-    const double distance = std::hypot(x, y);
-    const double zone = part_a == 0 && part_b == 0 ? std::max(half_a, half_b)
-                                                   : distance / std::hypot(part_a, part_b);
+    const Vec3 off = off_nominal(measured);
+    double parts = 0, longest = 0;
+    for (int axis = 0; axis < 3; ++axis) {
+      if (std::abs(free[axis]) == 1) continue;
+      const double half = std::abs(upper[axis]) / 2;
+      longest = std::max(longest, half);
+      if (!(std::abs(off[axis]) < kRounding)) parts = std::hypot(parts, off[axis] / half);
+    }
+    const double zone = parts == 0 ? longest : length(off) / parts;
     out.results.bonus = 2 * zone;
-    judge_position(x, y, 2 * zone);
+    judge_position(off, 2 * zone);
   }
 
   // Parallelism and its like have no place, but a zone. It isn't judged as a position, too, where
@@ -169,51 +171,45 @@ struct Judge {
   void calc_zone(std::string_view axes) {
     const bool by_other_letter = axes.find('T') == axes.npos && has_any(axes, "RDF");
     out.results.bonus = out.layout == kEllipse ? nominal[axis::T] : 0;
-    judge_position(by_other_letter ? 0 : feature.form / 2, 0, nominal[axis::T]);
+    judge_position({by_other_letter ? 0 : feature.form / 2, 0, 0}, nominal[axis::T]);
   }
 };
 
-// The part's axis along which a hole, shaft or slot runs, also where a point is its end; -1 without
-// one. Not one that leans much, or parts on both sides of 45 degrees would be judged differently.
-int own_axis(const FeatureRec& feature, Vec3 direction) {
-  constexpr double kNearlyAlong = 0.9;
+// Of a hole, shaft or slot, also where a point is made in its plane; without length for others.
+Vec3 hole_axis(const FeatureRec& feature, Vec3 direction) {
   const int kind = feature.id & kKindBits;
   if (kind == kSlot || kind == kPoint) {  // a slot's own direction is that of its length
     FeatureRec plane;
-    if (GetFeatData(feature.refplane, 0, kPlane, plane)) return -1;
+    if (GetFeatData(feature.refplane, 0, kPlane, plane)) return {};
     a_mach2part(plane.ijk, false, cv()->part_alignment, direction.v);
   } else if (kind != kCircle && kind != kCylinder && kind != kCone) {
-    return -1;
+    return {};
   }
-  const int axis = largest_component(direction);
-  return std::abs(direction[axis]) > kNearlyAlong ? axis : -1;
-}
-
-int across_standard_plane(const AxisTable& tolerance) {
-  return (tolerance.stdplane.number + 2) % 3;
+  return normalise(direction) == kOk ? direction : Vec3();
 }
 
 }  // namespace
 
-int across_position(const FeatureRec& feature, const Vec3& direction, std::string_view reported,
-                    std::string_view counted, const AxisTable& tolerance) {
+Vec3 free_direction(const FeatureRec& feature, const Vec3& direction, std::string_view reported,
+                    std::string_view counted, int standard_plane) {
+  constexpr double kNearlyAlong = 0.9;  // within 25 degrees
+  const int normal = (standard_plane + 2) % 3;
   const std::string_view axes = has_any(reported, "XYZ") ? reported : counted;
-  const auto missing = [axes](int axis) { return axes.find(kReportAxes[axis]) == axes.npos; };
-  if (missing(axis::X) + missing(axis::Y) + missing(axis::Z) == 1)
-    return missing(axis::X) ? axis::X : missing(axis::Y) ? axis::Y : axis::Z;
-  const int own = tolerance.stdplane.is_named ? -1 : own_axis(feature, direction);
-  return own < 0 ? across_standard_plane(tolerance) : own;
-}
+  const bool polar = has_any(reported, "UV") || has_any(counted, "UV");
+  int told = 0, untold = normal;
+  for (int axis = 0; axis < 3; ++axis)
+    if (has_any(axes, kReportAxes.substr(axis, 1)) || (polar && axis != normal))
+      ++told;
+    else
+      untold = axis;
 
-int across_polar_values(const FeatureRec& feature, const Vec3& direction, int layout,
-                        std::string_view reported, std::string_view counted,
-                        const AxisTable& tolerance) {
-  const auto any = [&](std::string_view axes) {
-    return has_any(reported, axes) || has_any(counted, axes);
-  };
-  const bool judges_position = any("UV") && (layout != kByAxis || any("T"));
-  return judges_position ? across_position(feature, direction, reported, counted, tolerance)
-                         : across_standard_plane(tolerance);
+  const Vec3 own = hole_axis(feature, direction);
+  const int nearest = largest_component(own);
+  const int along = std::abs(own[nearest]) < kNearlyAlong ? -1 : nearest;
+  if (told == 2) return kPartAxes[along < 0 || along == untold ? untold : normal];
+  if (along >= 0) return kPartAxes[along];
+  const bool in_space = (feature.id & kKindBits) == kSphere || length(own) > 0;
+  return told == 3 && in_space ? own : kPartAxes[normal];
 }
 
 Judgement build_tol_table(const FeatureRec& feature, const AxisTable& tolerance, int layout,
@@ -225,13 +221,12 @@ Judgement build_tol_table(const FeatureRec& feature, const AxisTable& tolerance,
   if (feature.id & kTwoFeatures) {
     judge.build_tol_featfeat();
   } else {
-    judge.polar = has_any(axes, "UV");
+    judge.polar = layout != kEllipse && has_any(axes, "UV");
+    judge.normal = (tolerance.stdplane + 2) % 3;
     a_mach2part(feature.ijk, false, cv()->part_alignment, judge.measured + axis::I);
-    const Vec3 direction = judge.measured + axis::I;
-    judge.set_plane(across_polar_values(feature, direction, layout, reported, counted, tolerance));
     judge.build_standard();
-    if (!judge.polar)
-      judge.set_plane(across_position(feature, direction, reported, counted, tolerance));
+    judge.free =
+        free_direction(feature, judge.measured + axis::I, reported, counted, tolerance.stdplane);
   }
   double measured;
   calc_vecttol(feature, tolerance, measured, judge.deviation[axis::P], judge.out_tol[axis::P]);

@@ -22,21 +22,14 @@ struct Judgement {
   AxisTable results = {};  // measured, deviation, out of tolerance; and the bonus
   int layout = kByAxis;
   double direction = 0;  // of the position's deviation, in the plane
-  int plane[3] = {0, 1, 2};
   FeatureToFeature pair;
 };
 
-// 0 X, 1 Y, 2 Z: the axis across the plane in which a feature's position is judged. That plane is
-// the one of two coordinates that are reported with it, else the one that the program names, else
-// the one across the axis of a hole, shaft or slot. direction: the feature's, in the part's
-// coordinates.
-int across_position(const FeatureRec& feature, const Vec3& direction, std::string_view reported,
-                    std::string_view counted, const AxisTable& tolerance);
-// The same for U and V. Where they give a position that is judged, its plane is theirs, too;
-// otherwise they count in the standard plane, as they do everywhere in a program.
-int across_polar_values(const FeatureRec& feature, const Vec3& direction, int layout,
-                        std::string_view reported, std::string_view counted,
-                        const AxisTable& tolerance);
+// In which a position doesn't count: along a hole, shaft or slot, or across the plane in which the
+// position is judged. Without length where all three coordinates count. direction: the feature's,
+// in the part's coordinates.
+Vec3 free_direction(const FeatureRec& feature, const Vec3& direction, std::string_view reported,
+                    std::string_view counted, int standard_plane);
 
 // Letters of the values that are reported, and of those that go to the statistics. They decide by
 // which coordinates the position is judged and whether a size counts.

@@ -58,7 +58,7 @@ int report(const FeatureRec& feature, ReportSettings& settings, const AxisTable&
            const ReportTarget& target, AxisTable& results, AxisTable& user_results) {
   if (feature.name.empty()) return 0;
   if (!is_feature(feature.id)) return kErrFeatureKind;
-  if (const int error = UpdateStdPlane(tolerance.stdplane.number)) return error;
+  if (const int error = UpdateStdPlane(tolerance.stdplane)) return error;
   OutTol = kNotJudged;
   LastReportedName = feature.name.view();
 

@@ -149,7 +149,7 @@ int N_2003(Co& co, int) {
 // REPORT/STD_PLANE
 int N_2005(Co& co, int) {
   if (const int error = UpdateStdPlane(co.ar[0].u.i)) return error;
-  Tolerance.stdplane = named_plane(co.ar[0].u.i);
+  Tolerance.stdplane = co.ar[0].u.i;
   return 0;
 }
 

@@ -247,9 +247,9 @@ int Layout::two_features() {
 
   constexpr Column kColumns[] = {
       kMeasured, kNominal, {" ", Field::kDeviation, Value::kDeviation, 32}};
-  const int* plane = run_.judged.plane;
   for (int i = 0; i < 2; ++i)
-    if (const int error = axis_line(pair.polar ? axis::U + i : plane[i], kColumns)) return error;
+    if (const int error = axis_line(pair.polar ? axis::U + i : (pair.normal + 1 + i) % 3, kColumns))
+      return error;
   for (const auto& [wanted, axis, label] : {std::tuple{pair.first_bonus, +axis::D, "D1"},
                                             std::tuple{pair.second_bonus, +axis::R, "D2"}}) {
     if (!wanted) continue;

@@ -119,7 +119,7 @@ int switch_default(int code, int first, std::string& text) {
     case proposal::kAutomatic:
       return DASSwitch(first + Misc.autostate, text);
     case proposal::kStandardPlane:
-      return DASSwitch(first + Tolerance.stdplane.number, text);
+      return DASSwitch(first + Tolerance.stdplane, text);
     case proposal::kHeadlines:
       return DASSwitch(first + write_device().BannerMode, text);
     default:
@@ -377,7 +377,7 @@ void InitArgDefaults() {
   Misc.refpl = StandList[0];
   Misc.level = StandList[0].name;
   Tolerance = {};
-  (void)UpdateStdPlane(Tolerance.stdplane.number);
+  (void)UpdateStdPlane(Tolerance.stdplane);
   ProgramSettings& settings = program_settings();
   settings.PrintLLF = IntConf(setting::kPrintProgramLines);
   settings.PrintSCAN[0] = settings.PrintSCAN[1] = 0;

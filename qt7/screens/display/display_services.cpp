@@ -301,8 +301,8 @@ void UpdateMacro(bool on) {
   state.Macro = on;
   state.titled = false;
   state.measure.Title.clear();
-  if (on && Tolerance.stdplane.number >= 0 && Tolerance.stdplane.number < kStandardFeatures)
-    Misc.refpl = StandList[Tolerance.stdplane.number];
+  if (on && Tolerance.stdplane >= 0 && Tolerance.stdplane < kStandardFeatures)
+    Misc.refpl = StandList[Tolerance.stdplane];
 }
 
 void UpdateTitle(std::string_view title) {
@@ -411,7 +411,7 @@ int UpdatePPV(std::string_view name, std::string_view report_text) {
   record.tolerance_mode = device.TolMode;
   record.format = device.TolFormat;
   record.custom_format = device.UserFmt.str();
-  record.standard_plane = Tolerance.stdplane.number;
+  record.standard_plane = Tolerance.stdplane;
   record.report = report_text;
   add_to_text(report_text);
   device.NeedBanner = device.BannerMode != 0;  // the next report has the screen to itself

@@ -99,7 +99,7 @@ void meas_ToggleStdPlane(int plane) {
 void EEstdplan_set() {
   manage(part("measSTDPLANEbox"), D1->type & kStandardPlane);
   if (!is_shown("measSTDPLANEbox")) return;
-  meas_ToggleStdPlane(std::clamp<int>(Tolerance.stdplane.number, 0, kStandardPlanes - 1));
+  meas_ToggleStdPlane(std::clamp(Tolerance.stdplane, 0, kStandardPlanes - 1));
   p_RadioBoxSetIndex(part("measSTDPLANEbox"), fields.standard_plane);
 }
 

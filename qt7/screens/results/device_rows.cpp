@@ -179,7 +179,7 @@ void show_device_rows() {
   show_word(rows.statistics, choices.resFD[kStatisticsFile].FileDesc);
   manage(rows.mode, choices.resMODE != kNoMode);
   if (choices.resMODE != kNoMode) show_word(rows.mode, results_mode_names().at(choices.resMODE));
-  show_word(rows.plane, standard_plane_names().at(choices.Tolppv.stdplane.number));
+  show_word(rows.plane, standard_plane_names().at(choices.Tolppv.stdplane));
 }
 
 void fileCmds(std::string_view command) {
@@ -228,7 +228,7 @@ void modeCmds(std::string_view) {
 }
 
 void stdplanCmds(std::string_view) {
-  choose_one(rows.plane, standard_plane_names(), report_choices().Tolppv.stdplane.number,
+  choose_one(rows.plane, standard_plane_names(), report_choices().Tolppv.stdplane,
              [](int plane) { report_choices().set_standard_plane(plane); });
 }
 

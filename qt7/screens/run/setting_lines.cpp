@@ -78,8 +78,8 @@ int for_each_line(int64_t limit, const UseOfLine& use) {
 void take_planes(const FollowedPlane& planes) {
   if (planes.name.empty()) return;
   (void)WorkPlane(planes.name);  // perhaps its line hasn't run
-  if (UpdateStdPlane(planes.standard.number) == kOk) Tolerance.stdplane = planes.standard;
-  (void)UpdateStdPlane(planes.polar.number);
+  if (UpdateStdPlane(planes.standard) == kOk) Tolerance.stdplane = planes.standard;
+  (void)UpdateStdPlane(planes.polar);
 }
 
 int take_planes_above(int64_t position) {

@@ -168,9 +168,9 @@ void macro_hardcodedargs(pcd& target) {
   if (target.minor != op::kAlignPart && target.minor != op::kCadmanAlign) return;
   if (varlate_get(target, kOrder).empty())
     set_slot_text(target, kOrder,
-                  Tolerance.stdplane.number == 1   ? "YZX"
-                  : Tolerance.stdplane.number == 2 ? "ZXY"
-                                                   : "XYZ");
+                  Tolerance.stdplane == 1   ? "YZX"
+                  : Tolerance.stdplane == 2 ? "ZXY"
+                                            : "XYZ");
 }
 
 int copy_text_block(pcd& target, const pcd& source) {

@@ -49,7 +49,7 @@ int give_flag(Text& to, bool on) { return give(to, on ? "TRUE" : "FALSE"); }
 int set_flag(bool& flag, Value value) { return flag = !value.empty() && value != "FALSE", kOk; }
 int ignore(Value) { return kOk; }
 
-int plane() { return std::clamp<int>(Tolerance.stdplane.number, 0, 2); }
+int plane() { return std::clamp(Tolerance.stdplane, 0, 2); }
 int give_axis(Text& to, Value letters) { return give(to, letters[plane()] + Text("AXIS")); }
 
 template <bool MacroFrame::*flag>

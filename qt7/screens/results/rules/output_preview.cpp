@@ -39,11 +39,10 @@ class ReportWriter {
   explicit ReportWriter(const ReportChoices& choices) : choices_(choices) {}
 
   int standard_plane() const {
-    const StandardPlane plane = choices_.Tolppv.stdplane;
+    const int plane = choices_.Tolppv.stdplane;
     if (plane == held_.tolerance.stdplane && (!held_.plane_in_doubt || plane == Tolerance.stdplane))
       return kOk;
-    return learn(cmd::kReport, op::kReportStdPlane,
-                 {{standard_plane_names().at(plane.number)}, {}});
+    return learn(cmd::kReport, op::kReportStdPlane, {{standard_plane_names().at(plane)}, {}});
   }
 
   int nominals() const {
@@ -197,7 +196,7 @@ int rename_feature(ReportChoices& choices, pcd& record, std::string_view typed) 
   // The command first: a feature that the new name replaces can't be brought back.
   if (const int error = relabel(record, name)) return error;
   FeatureRec plane = Misc.refpl;
-  const StandardPlane standard_plane = Tolerance.stdplane;
+  const int32_t standard_plane = Tolerance.stdplane;
   if (const int error = ChangeNodeName(former, name)) {
     (void)relabel(record, former);
     return error_about(error, name);

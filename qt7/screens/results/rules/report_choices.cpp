@@ -36,8 +36,8 @@ void keep_axes(Device& device, Keep keep) {
   device.PrtAxes = letters;
 }
 
-// A position is judged against its nominal coordinates, whether or not they are printed. The axes
-// of the statistics count for it like printed ones.
+// A position is judged against its nominal coordinates, whether or not they are printed; where all
+// three count, they are. The axes of the statistics count for it like printed ones.
 std::string judged_axes(const Device& device, const FeatureRec& feature, const AxisTable& tolerance,
                         const std::string& statistics_axes) {
   std::string axes = device.PrtAxes.str();
@@ -46,7 +46,9 @@ std::string judged_axes(const Device& device, const FeatureRec& feature, const A
   if (feature.id & kTwoFeatures) return axes + "XYZUVRDT";
   const auto prints = [&](const char* any) { return axes.find_first_of(any) != axes.npos; };
   const std::string_view in_plane = std::string_view("YZXY").substr(
-      across_position(feature, feature.ijk, axes, statistics_axes, tolerance), 2);
+      largest_component(
+          free_direction(feature, feature.ijk, axes, statistics_axes, tolerance.stdplane)),
+      2);
   if (judges_position(device.TolMode) || prints("T")) {
     axes += statistics_axes;
     axes.append(prints("UV") ? "UV" : in_plane).push_back('T');
@@ -84,15 +86,15 @@ int ReportChoices::begin(const pcd& record) {
   for (int number = 0; number < kDevices; ++number)
     if (reports[number] && resFD[number].PrtAxes.empty() && number != kStatisticsFile)
       resFD[number].PrtAxes = usual_axes();
-  find_measured();
+  propose_plane();
   return kOk;
 }
 
-void ReportChoices::find_measured() {
-  const Device device = has_report(fileACTIVE) ? device_of(fileACTIVE) : Device();
-  const int across = across_polar_values(feature, feature.ijk, device.TolMode, device.PrtAxes,
-                                         statistics_axes(), Tolppv);
-  (void)GetMeasAxesUser((across + 1) % 3, measured);
+// Radius and angle tell the place of a hole only in its own plane.
+void ReportChoices::propose_plane() {
+  const int held_plane = held.tolerance.stdplane;
+  const Vec3 across = free_direction(feature, feature.ijk, "", "", held_plane);
+  set_standard_plane(resMODE == kPolar ? (largest_component(across) + 1) % 3 : held_plane);
 }
 
 // A report command that names its axes proposes them: for the file that it names, else for all
@@ -272,12 +274,13 @@ void ReportChoices::set_format(int format, std::string_view user_format) {
 
 void ReportChoices::set_mode(int mode) {
   resMODE = mode;
+  propose_plane();
   set_PrtAxes();
 }
 
 void ReportChoices::set_standard_plane(int plane) {
-  const StandardPlane& present = held.tolerance.stdplane;  // chosen again, it is no other one
-  Tolppv.stdplane = plane == present.number ? present : named_plane(plane);
+  Tolppv.stdplane = plane;
+  (void)GetMeasAxesUser(plane, measured);
 }
 
 int ReportChoices::preview(std::string& report) const {

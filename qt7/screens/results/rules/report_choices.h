@@ -27,7 +27,6 @@ class ReportChoices {
   int32_t PP() const { return feature.id; }
   bool has_position() const;
   double measured[axis::kCount] = {};
-  void find_measured();  // U and V as the previewed row's device would report them
   AxisFlags featON = {};
 
   HeldReportState held;  // what the edited copies are compared with
@@ -70,6 +69,7 @@ class ReportChoices {
 
  private:
   void set_resINDEX();
+  void propose_plane();
   void set_PrtAxes();
   void set_resFILE();
   AxisFlags offered_axes(bool with_true_position) const;

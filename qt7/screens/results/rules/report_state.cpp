@@ -148,7 +148,7 @@ class Follower {
 
   void plane(std::string_view name) {
     const int number = place_among(standard_plane_names(), name);
-    held.tolerance.stdplane = named_plane(number < 0 ? live_.tolerance.stdplane.number : number);
+    held.tolerance.stdplane = number < 0 ? live_.tolerance.stdplane : number;
     held.plane_in_doubt = false;
   }
 
@@ -253,7 +253,7 @@ void RestorePreview(const char* reason) {
   }
   Tolerance = _ppv.Tolerance;
   Misc.refpl = _ppv.plane;
-  (void)UpdateStdPlane(Tolerance.stdplane.number);
+  (void)UpdateStdPlane(Tolerance.stdplane);
 }
 
 }  // namespace qt7

@@ -76,7 +76,6 @@ std::optional<double> value_of(const std::string& text) {
 }  // namespace
 
 void ToleranceEntry::begin() {
-  choices_.find_measured();
   if (nomRESOLUTION < 0) nomRESOLUTION = std::clamp<int>(cv()->decimals, 0, kMostNominalDecimals);
   if (tolTYPE == kTolerancesByDecimals && !offers_decimals()) tolTYPE = kTypedTolerances;
   offered = choices_.axesON();
