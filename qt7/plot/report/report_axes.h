@@ -12,6 +12,8 @@ namespace axis {
 enum : int { X, Y, Z, U, V, L, M, N, I, J, K, R, D, A, F, S, T, P, kCount };
 }  // namespace axis
 
+constexpr bool is_coordinate(int axis) { return axis <= axis::N; }
+
 constexpr UnitKind axis_unit(int axis) {
   switch (axis) {
     case axis::V:

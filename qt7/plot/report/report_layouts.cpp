@@ -48,7 +48,7 @@ constexpr Column kOutsideColumns[] = {
 constexpr Column kPositionColumns[] = {kMeasured, kNominal};
 constexpr Column kEllipseColumns[] = {kMeasured, kNominal, kTolerance};
 constexpr Column kSizeColumns[] = {kMeasured, kNominal, kTolerance, kDeviation, kLateStar};
-constexpr Column kDiameterColumns[] = {kMeasured, kNominal, kBand, kDeviation, kLateStar};
+constexpr Column kBandColumns[] = {kMeasured, kNominal, kBand, kDeviation, kLateStar};
 constexpr Column kPositionSurface[] = {
     {kPastNominal, Field::kTolerance, Value::kUpper}, kDeviation, kLateStar};
 
@@ -174,12 +174,12 @@ int Layout::lines_in_plane() const {
   return run_.reports(axis::X) + run_.reports(axis::Y) + run_.reports(axis::Z);
 }
 
-// Sizes, directions and form below a position.
+// What is judged beside a position.
 int Layout::size_line(int axis) {
   judge(axis);
   if (axis == axis::P) return axis_line(axis, kPositionSurface);
-  return axis_line(axis,
-                   axis == axis::D ? std::span<const Column>(kDiameterColumns) : kSizeColumns);
+  const bool has_band = axis == axis::D || is_coordinate(axis);
+  return axis_line(axis, has_band ? std::span<const Column>(kBandColumns) : kSizeColumns);
 }
 
 int Layout::summary(int title, std::string_view gap, int width, double tolerance,
@@ -209,7 +209,7 @@ int Layout::by_position() {
     int error = 0;
     if (!run_.judges(axis))
       error = axis_line(axis, kPositionColumns);
-    else if (format() != kOnlyOutside || is_outside(axis))
+    else if (format() != kOnlyOutside || is_coordinate(axis) || is_outside(axis))
       error = size_line(axis);
     if (error) return error;
   }

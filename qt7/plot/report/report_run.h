@@ -39,15 +39,20 @@ struct ReportRun {
   int decimals = 0;
 
   bool reports(int axis) const { return std::ranges::find(axes, axis) != axes.end(); }
+  bool has_limits(int axis) const {
+    return tolerance.values[1][axis] != 0 || tolerance.values[2][axis] != 0;
+  }
   // Whether the axis counts, in whichever layout. Where the position is judged, its coordinates
-  // don't count once more.
+  // don't count once more; but one alone may have limits of its own, as a depth has.
   bool judges(int axis) const {
     if (judged.layout == kByAxis) return reports(axis);
     if (axis == axis::T) return true;
     if (judged.layout == kFeatureToFeature)
       return (axis == axis::D && judged.pair.first_bonus) ||
              (axis == axis::R && judged.pair.second_bonus);
-    return axis > axis::N && reports(axis);
+    if (!reports(axis) || !is_coordinate(axis)) return reports(axis);
+    return std::ranges::count_if(axes, is_coordinate) == 1 && judged.layout != kEllipse &&
+           has_limits(axis);
   }
 };
 

@@ -40,13 +40,16 @@ struct UserLine {
 
 class Expander {
  public:
-  Expander(const ReportRun& run, bool judges_named) : run_(run), judges_named_(judges_named) {}
+  Expander(const ReportRun& run, bool is_shipped) : run_(run), is_shipped_(is_shipped) {}
   UserLine expand(std::string_view line) {
     line_ = {};
     userparse(line);
     return line_;
   }
-  bool shows_verdict_on(int axis) const { return judged_[axis]; }
+  // What was asked for counts whatever the columns are.
+  bool has_no_column_for(int axis) const {
+    return is_shipped_ && run_.judges(axis) && judges(axis) && !judged_[axis];
+  }
   UserLine line_of(int axis);
 
  private:
@@ -62,11 +65,12 @@ class Expander {
       if (line_.length < kLineLength) line_.text[line_.length++] = c;
   }
   bool good_axis(int axis) const;
+  bool judges(int axis) const;
   std::string value_text(int axis, char selector, int width, int decimals);
 
   const ReportRun& run_;
-  const bool judges_named_;                     // only these axes have star fields
-  std::array<bool, axis::kCount> judged_ = {};  // in one
+  const bool is_shipped_;                       // with the system
+  std::array<bool, axis::kCount> judged_ = {};  // in a star field
   UserLine line_;
 };
 
@@ -105,6 +109,13 @@ bool Expander::good_axis(int axis) const {
   return axis == axis::T && run_.judged.layout != kByAxis;
 }
 
+// A format of the shop judges what it shows. In the system's own what was asked for is judged, and
+// what has limits.
+bool Expander::judges(int axis) const {
+  const bool has_limits = run_.judged.layout == kByAxis && run_.has_limits(axis);
+  return !is_shipped_ || axis == axis::T || (good_axis(axis) && (run_.judges(axis) || has_limits));
+}
+
 // As wide as a column of ONE_LINE.
 UserLine Expander::line_of(int axis) {
   line_ = {};
@@ -121,8 +132,7 @@ std::string Expander::value_text(int axis, char selector, int width, int decimal
   double value = measured[axis];
   switch (selector) {
     case 'O':
-      if (judges_named_ && !run_.judges(axis))
-        return std::string(static_cast<std::size_t>(width), ' ');
+      if (!judges(axis)) return std::string(static_cast<std::size_t>(width), ' ');
       judged_[axis] = true;
       check_outtol(run_.judged.results, axis);
       return axis_star(run_.results, run_.tolerance, axis, width, decimals);
@@ -240,23 +250,18 @@ int userformat(ReportRun& run) {
   }
   if (read_file(path, content)) return kErrOpen;
 
-  // In the system's own format what was asked for is judged, whatever its columns are. A format of
-  // the shop judges what it shows.
   std::string shipped;
-  const bool judges_named = !run.axes.empty() &&
-                            f_MakeNameDefData(run.settings.UserFmt, kFormatFile, shipped) == 0 &&
-                            path == shipped;
-
+  const bool is_shipped =
+      f_MakeNameDefData(run.settings.UserFmt, kFormatFile, shipped) == 0 && path == shipped;
   std::vector<UserLine> lines;
-  Expander expander(run, judges_named);
+  Expander expander(run, is_shipped);
   for (const std::string_view line : split_lines(content)) {
     if (lines.size() == kMostLines) break;
     UserLine expanded = expander.expand(line.substr(0, kLongestTemplate));
     if (expanded.length) lines.push_back(std::move(expanded));
   }
-  for (int axis = 0; judges_named && axis < axis::kCount; ++axis)
-    if (run.judges(axis) && !expander.shows_verdict_on(axis) &&
-        check_outtol(run.judged.results, axis))
+  for (int axis = 0; axis < axis::kCount; ++axis)
+    if (expander.has_no_column_for(axis) && check_outtol(run.judged.results, axis))
       lines.push_back(expander.line_of(axis));
   const auto banners = std::ranges::count_if(lines, &UserLine::is_banner);
   if (banners == std::ssize(lines)) return 0;
