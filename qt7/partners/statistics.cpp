@@ -164,7 +164,8 @@ int TS_update(Co& co, int) {
   constexpr int kNoValues = 1654, kNobodyTookThem = 1655;
   std::string path;
   int result = SFileEnabled();
-  if (lacks_values()) remark_on(co, kNoValues);
+  // Reports that have named some may be of features that are missing.
+  if (lacks_values() && files().FD[kStatisticsFile].PrtAxes.empty()) remark_on(co, kNoValues);
   if (result == kOk) result = CloseSFile(false, path);
   if (result == kOk && !path.empty() && StatCommunicate())
     result = send_path("STAT/UPDATE;", StatisticsRequest::kUpdate, path, 0);
