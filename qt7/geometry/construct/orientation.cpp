@@ -36,9 +36,11 @@ double measured_angle(const OrientationPair& pair, const Vec3& f, const Vec3& d)
 }
 
 // Whether an angle is told as its supplement. A line has the direction in which it happened to be
-// touched; what lies a few degrees beside the nominal angle, though, is a fault of the part.
+// touched, and a drawing shows either angle of two faces; what lies a few degrees beside the
+// nominal angle, though, is a fault of the part.
 bool is_supplement(double nominal_angle, double angle) {
-  if (std::fabs(angle - nominal_angle) <= D_PI / 4) return false;
+  constexpr double kFault = 9 * D_PI / 180;
+  if (std::fabs(angle - nominal_angle) <= kFault) return false;
   const double off = std::fabs(std::remainder(angle - nominal_angle, D_PI));
   return std::fabs(std::remainder(angle + nominal_angle, D_PI)) < off - D_EN10;
 }
@@ -106,9 +108,7 @@ int form_compute(bool in_plane, int32_t code, double nominal_angle, double refer
 
   if (reference_length != 0) {
     double angle = measured_angle(pair, f, d);
-    // Two surfaces know their sides. Zones of their hits have always taken either angle.
-    const bool surfaces = pair.feature_is_surface && pair.datum_is_surface;
-    if (!surfaces && is_supplement(nominal_angle, angle)) angle = D_PI - angle;
+    if (is_supplement(nominal_angle, angle)) angle = D_PI - angle;
     const double error = std::remainder(angle - nominal_angle, D_PI);
     if (!(std::fabs(std::fabs(error) - D_PI2) >= D_EN10)) return kErrPerpendicular;
     const double deviation = std::fabs(std::tan(error)) * reference_length;
