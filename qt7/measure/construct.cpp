@@ -124,7 +124,9 @@ int intersection_line(const Inputs& in, FeatureRec& out) {
 }
 
 int intersection_circle(const Inputs& in, FeatureRec& out) {
-  return int_circle(in.first, in.second, out);
+  const int error = int_circle(in.first, in.second, out);
+  if (error == kOk) out.id |= in.second.id & kOutside;
+  return error;
 }
 
 int crossing_axes(const Inputs& in, FeatureRec& out) {
