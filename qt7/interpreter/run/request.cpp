@@ -192,7 +192,8 @@ class Compiler {
     }
     return text_.error() ? text_.error() : remove_end();
   }
-  // Slips in lines that were edited are errors; stored programs run on as they did.
+  // Slips in lines that were edited are errors; stored programs run on as they did. So does a call
+  // that gives its subroutine more than it uses.
   void tell_slips();
   int first_error() const { return first_error_; }
   bool text_changed() const { return text_changed_; }
@@ -309,7 +310,8 @@ void Compiler::tell_slips() {
     return slip.code == kErrNoEnd && slip.subroutine.empty();
   };
   // A loop may also lack its end because that line was deleted.
-  const auto is_edited = [&](const Slip& slip) {
+  const auto is_error = [&](const Slip& slip) {
+    if (slip.code == kErrTooManyArguments) return false;
     if (!is_open_loop(slip)) return slip.subroutine.empty() && is_changed_line(path, slip.line);
     const std::string former = former_text(path);
     return !former.empty() && count_open_loops(former) < std::ranges::count_if(slips, is_open_loop);
@@ -320,7 +322,7 @@ void Compiler::tell_slips() {
     const std::string remark = place + slip.line + '\n' + slip.explanation + '\n';
     if (remarks.find(remark) != remarks.npos) continue;
     remarks += remark;
-    if (first_error_ || !is_edited(slip)) continue;
+    if (first_error_ || !is_error(slip)) continue;
     note_error(slip.code, {slip.line, slip.line_number, slip.co});
     set_explanation(slip.code, slip.explanation);
   }
