@@ -126,6 +126,15 @@ MoveStart start_again(const MoveStart& own) {
   return start;
 }
 
+// Of the present command. Has its level been closed meanwhile, it counts as its call.
+void note_place(int level, int64_t position) {
+  const bool is_closed = level > SubLevel;
+  if (is_closed) position = program_level(SubLevel + 1).calling_position;
+  if (ahead.places.size() == kMostPlaces) ahead.places.pop_front();
+  ahead.places.push_back({vtalk.command, std::min(level, SubLevel), position, is_closed,
+                          open_loops(), move_start, ahead.chosen});
+}
+
 bool close_levels_above(int level) {
   for (int open = SubLevel; SubLevel > level; open = SubLevel) {
     CloseSub(kDropLevelText);
@@ -138,6 +147,7 @@ bool close_levels_above(int level) {
 
 CommandAhead::CommandAhead(const Co& co)
     : code_(co.comm_opt_num),
+      position_(co.CommOffset),
       outer_number_(vtalk.command),
       outer_line_(vtalk.line),
       outer_level_(ahead.running_level),
@@ -147,13 +157,13 @@ CommandAhead::CommandAhead(const Co& co)
   ahead.running_level = SubLevel;
   vtalk.line = co.Lineno;
   vtalk.command = ++ahead.last_number;
-  if (ahead.places.size() == kMostPlaces) ahead.places.pop_front();
-  ahead.places.push_back({vtalk.command, SubLevel, co.CommOffset, false, {}, {}, {}});
   if (!(cv()->LearnMode & kExecuteMode)) ahead.chosen = {};  // the operator has gone on learning
-  const auto interrupted = std::exchange(ahead.interrupted, std::nullopt);
-  const bool again =
-      interrupted && interrupted->level == SubLevel && interrupted->position == co.CommOffset;
-  interrupted_start = again ? start_again(interrupted->start) : ahead.chosen;
+  interrupted_start = ahead.chosen;
+  if (const auto& stopped = ahead.interrupted) {
+    if (stopped->level == SubLevel && stopped->position == position_)
+      interrupted_start = start_again(stopped->start);
+    ahead.interrupted.reset();
+  }
   move_start = machine_stood = {};
   ahead.by_hand = false;
   ahead.probe.command_begins(vtalk.command, {SubLevel, co.CommOffset}, interrupted_start.probe);
@@ -164,19 +174,11 @@ CommandAhead::CommandAhead(const Co& co)
 CommandAhead::~CommandAhead() {
   if (is_part_of_outer_) return;
   follow_motion(code_);
-  const auto newest = ahead.places.rbegin();
-  const auto own = std::find_if(newest, ahead.places.rend(),
-                                [](const Place& p) { return p.number == vtalk.command; });
-  if (own == ahead.places.rend()) {
-    // It has started another run.
-  } else if (own == newest && vtalk.commanded != vtalk.command) {
-    ahead.places.pop_back();
-    --ahead.last_number;
-  } else {
-    own->loops = open_loops();
-    own->start = move_start;
-    own->awaited = ahead.chosen;
+  if (vtalk.commanded == vtalk.command) {
+    note_place(ahead.running_level, position_);
     follow_way(code_);
+  } else if (ahead.last_number == vtalk.command) {
+    --ahead.last_number;  // nor has another one told the machine anything that it has run
   }
   interrupted_start = {};
   ahead.running_level = outer_level_;
@@ -186,9 +188,9 @@ CommandAhead::~CommandAhead() {
 }
 
 int CommandAhead::let_machine_catch_up() const {
-  if (ahead.places.size() < 2 && vtalk.commanded != vtalk.command) return 0;
+  if (ahead.places.empty() && vtalk.commanded != vtalk.command) return 0;
   if (const int error = fpxvaltalk(CCVALWAIT)) return error;
-  if (!ahead.places.empty()) ahead.places.erase(ahead.places.begin(), ahead.places.end() - 1);
+  ahead.places.clear();
   vtalk.commanded = 0;  // nothing of this command is left to do either
   return 0;
 }

@@ -23,6 +23,7 @@ class CommandAhead {
 
  private:
   const int32_t code_;
+  const int64_t position_;
   const int32_t outer_number_, outer_line_;
   const int outer_level_;
   const bool is_part_of_outer_;
