@@ -1,12 +1,15 @@
 // Requests of the screens: lines are parsed, stored and run, programs compiled and continued.
 #include "tests/interpreter/requests.h"
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/option_codes.h"
+#include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/program_levels.h"
 #include "qt7/ipc/messages/print_messages.h"
 #include "qt7/link/running_program.h"
 #include "qt7/link/server/attach.h"
 #include "qt7/plot/printers/printer_table.h"
 #include "qt7/store/features/feature_names.h"
+#include "qt7/store/features/unmeasured.h"
 #include "qt7/store/program/program_set.h"
 #include "tests/support/fakes.h"
 
@@ -158,6 +161,26 @@ TEST_F(Requests, TheOperatorsPauseGoesToTheProgramsLabel) {
   };
   EXPECT_EQ(execute(), 0);
   EXPECT_EQ(screen, "AL");
+}
+
+TEST_F(Requests, AFeatureThatWasPausedInItsLastMomentsIsMissing) {
+  static bool pressed;
+  static constexpr HandlerRow kRows[] = {
+      {op::kGeomCircle, [](Co&, int) { return 0; }},
+      {op::kDone, [](Co&, int) {
+         return std::exchange(pressed, true) ? 0
+                                             : the_running_program().aerror("W_PAUSE", kAskPause);
+       }}};
+  add_handlers(kRows);
+  pressed = false;
+  done_pause_ms() = 0;
+  ASSERT_EQ(compile("B[1] = DEFINE/POINT; 1, 2, 3\nB[2] = DEFINE/POINT; 4, 5, 6\n"
+                    "ON_ERROR/KEY; LOOP.CONTINUE\nLOOP/START; 2\n"
+                    "B[LOOP.COUNT] = GEOM/CIRCLE;\nDONE/;\nLOOP/END;\n"),
+            0);
+  EXPECT_EQ(execute(), 0);
+  EXPECT_NE(unmeasured(Measurement::kFeature, "B[1]"), 0);
+  EXPECT_EQ(unmeasured(Measurement::kFeature, "B[2]"), 0);
 }
 
 TEST_F(Requests, AHandlerThatFailsItselfEndsTheProgram) {

@@ -75,6 +75,7 @@ struct OpenFeature {
 
 struct ExecPass {
   bool prepared = false;
+  const Co* in_work = nullptr;   // the command whose handler runs
   Co last_done;                  // the last command that measures until DONE/
   bool last_is_missing = false;  // which has been noted
   int last_done_level = 0;
@@ -282,9 +283,8 @@ int run_program(int flags, Co& co) {
       the_program_view().LocateBlock(co.CommOffset, true);
     if (pass.show_history) the_run_display().HistUpdateUI(co);
     const int request = the_station().CheckForAction("execpass()");
-    if (request) note_open_feature();
     if (request == kJumped) continue;
-    if (request) return request;
+    if (request) return note_open_feature(), request;
     const int step = DoSingleStep(co);
     if (step == kSkipCommand) continue;
     if (step) return step == kEndExecution ? 0 : step;
@@ -329,7 +329,9 @@ int ExecComm(Co& co, int flags) {
 
   forget_explanation();  // the check has looked for the label, which needn't exist
   const int level = SubLevel;
+  const Co* outer = std::exchange(pass.in_work, &co);
   int result = call_handler(co, flags);
+  pass.in_work = outer;
   if (result == 0 || result == kPassEnds || is_warning(result)) {
     handler_goes_well();
     note_success(co);
@@ -431,6 +433,11 @@ bool open_feature_began_here() {
 bool machine_has_begun_open_feature() {
   const int32_t at = command_in_work();
   return open_feature_began_here() && (at == 0 || pass.last_done_number <= at);
+}
+
+void note_interrupted() {
+  if (pass.in_work) note_missing_result(*pass.in_work);
+  note_open_feature();
 }
 
 const Co& AutoFeatCo() { return pass.automatic; }

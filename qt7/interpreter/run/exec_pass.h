@@ -26,6 +26,8 @@ Co& LastCo();
 bool last_feature_began_at(int64_t position);  // of the current level
 bool open_feature_began_here();  // with LastCo, in the program that runs on the current level
 bool machine_has_begun_open_feature();
+// The operator's pause leads elsewhere: what is being measured or made stays undone.
+void note_interrupted();
 // The last automatic element learned; code 0 when there is none.
 const Co& AutoFeatCo();
 // Off: the history doesn't follow the running commands.

@@ -7,13 +7,17 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
+#include "qt7/foundation/language/argument_db.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/older/older_language.h"
 #include "qt7/interpreter/run/begun_lines.h"
 #include "qt7/interpreter/run/count_commands.h"
+#include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/program_levels.h"
+#include "qt7/interpreter/run/request.h"
+#include "qt7/interpreter/values/argument_check.h"
 #include "qt7/interpreter/values/argument_values.h"
 #include "qt7/interpreter/values/expression.h"
 #include "qt7/store/features/feature_db.h"
@@ -32,6 +36,8 @@ bool brings_feature(const Co& co) {
   const OptionRec* option = GetOptId(co.comm_opt_num);
   return option && (option->kind_letter == 'D' || option->kind_letter == 'F');
 }
+
+constexpr int kNameRoom = 25;
 
 using Result = std::pair<Measurement, std::string>;
 using Results = std::vector<Result>;
@@ -52,6 +58,45 @@ bool is_of_earlier_turn(const std::string& name) {
 // Empty when it has none, or none that the present values make.
 std::string present_name(std::string name) {
   return name.empty() || fix_feature_name(name) ? std::string() : GetElementName(name);
+}
+
+// With the arguments of this call, but whichever index.
+std::string label_of(const Co& co) {
+  std::string label = co.Label.str();
+  return FixSubArg(label, kNameRoom) ? std::string() : label;
+}
+
+std::string array_of(std::string_view name) {
+  return std::string(name.substr(0, name.find_first_of("[.")));
+}
+
+bool is_element(std::string_view name) { return name.find('[') != name.npos; }
+
+// A feature that is defined by plain numbers.
+bool is_constant(const Co& co) {
+  const int32_t code = co.comm_opt_num;
+  const OptionRec* option = GetOptId(code);
+  const bool defines = code >= op::kDefinePoint && code <= op::kDefineSlot;
+  if (!option || (!defines && code != op::kFeatureSet)) return false;
+  for (int slot = 0; slot < std::min<int>(co.num_args_act, option->argument_count); ++slot) {
+    const ArgRec* record = GetArgRec(option->arguments[slot]);
+    const bool is_word = record && record->type == 'S';
+    if (!is_word &&
+        co.ar[slot].arg.view().find_first_not_of("0123456789.+-*/()") != std::string_view::npos)
+      return false;
+  }
+  return true;
+}
+
+void define(Co co) {
+  const FeatureRec current = CurFeat;
+  if (CheckArguments(co, kExecute) == kOk) (void)FindFunc(co)(co, 0);
+  CurFeat = current;
+}
+
+void add_new_elements(const Co& co, Results& results) {
+  if (const std::string label = label_of(co); is_element(label))
+    results.emplace_back(Measurement::kFeature, array_of(label) + "[]");
 }
 
 Results results_of(const Co& co) {
@@ -76,12 +121,12 @@ Results results_of(const Co& co) {
       return results;
   }
   if (!brings_feature(co)) return results;
-  add(Measurement::kFeature, label);
   // Of a rougher measurement on this part the values stay.
-  if (results.empty()) return results;
-  const std::string& name = results[0].second;
+  const std::string name = present_name(label);
+  add(Measurement::kFeature, label);
   if (was_made_by(co, name) || is_of_earlier_turn(name)) add(Measurement::kValues, label);
   if (mult_buffer_active()) add(Measurement::kStoredHits, label);
+  add_new_elements(co, results);
   return results;
 }
 
@@ -89,11 +134,9 @@ void note(const Results& results) {
   for (const auto& [kind, name] : results) note_unmeasured(kind, name);
 }
 
-std::string_view array_of(std::string_view name) { return name.substr(0, name.find('[')); }
-
 bool is_measured_element(const Co& co) {
-  const std::string label = co.Label.str(), name = present_name(label);
-  return array_of(label) != label && was_made_by(co, name) && !is_of_earlier_turn(name);
+  const std::string name = present_name(co.Label.str());
+  return is_element(name) && was_made_by(co, name) && !is_of_earlier_turn(name);
 }
 
 bool is_call(const Co& co) { return native_code(co.comm_opt_num) == op::kExecSubroutine; }
@@ -136,10 +179,25 @@ void PassedOver::to_line(int64_t from, int64_t goal) {
   const KeptPlace place;
   if (SetPosRTL(kCommandSection, from)) return;
   follow(goal, false);
-  std::erase_if(results_, [](const Result& result) { return !is_of_earlier_turn(result.second); });
+  const auto stays = [](const std::string& name) { return !is_of_earlier_turn(name); };
+  std::erase_if(results_, [&](const Result& result) { return stays(result.second); });
+  std::erase_if(constants_, [&](const Co& co) { return stays(GetElementName(co.Label)); });
 }
 
-void PassedOver::note() const { qt7::note(results_); }
+void PassedOver::note() const {
+  qt7::note(results_);
+  // FEATURE/SET may change one value of a missing feature, which stays missing.
+  for (const Co& constant : constants_) {
+    const bool is_whole = constant.comm_opt_num != op::kFeatureSet;
+    if (is_whole || !unmeasured(Measurement::kFeature, GetElementName(constant.Label)))
+      define(constant);
+  }
+}
+
+void PassedOver::forget_turn() {
+  results_.clear();
+  constants_.clear();
+}
 
 void PassedOver::follow(int64_t end, bool only_turn) {
   const KeptPlace place;
@@ -166,7 +224,7 @@ void PassedOver::follow(int64_t end, bool only_turn) {
       const int64_t here = next.CommOffset;
       take_command(next);
       jump(next, here);
-      add(next);
+      is_constant(next) ? add_constant(next) : add(next);
     }
   }
 }
@@ -182,11 +240,11 @@ void PassedOver::jump(const Co& co, int64_t from) {
   else if (FindLabelRTL(label, position) == kOk && position > from)
     (void)SetPosRTL(kCommandSection, position);
   else if (values_have_ended_)
-    results_.clear();  // this turn's
+    forget_turn();
 }
 
 void PassedOver::end_loop(const Loop& loop, int64_t end) {
-  if (values_have_ended_) results_.clear();
+  if (values_have_ended_) forget_turn();
   const KeptPlace place;
   if (SetPosRTL(kCommandSection, loop.body)) return;
   for (Co line; ReadCoRTL(line) && line.CommOffset < end;) add_former(line, loop.stored_before);
@@ -216,17 +274,25 @@ void PassedOver::add(const Co& co) {
   std::ranges::move(results_of(co), std::back_inserter(results_));
 }
 
+void PassedOver::add_constant(Co co) {
+  std::string label = co.Label.str();
+  if (fix_feature_name(label)) return;
+  co.Label = label;
+  constants_.push_back(co);
+}
+
 // What the command has brought until then, under whichever index.
 void PassedOver::add_former(const Co& co, int64_t stored_before) {
   if (is_call(co))
     return in_subroutine(co, [&] {
       for (Co line; ReadCoRTL(line);) add_former(line, stored_before);
     });
-  const std::string name = brings_feature(co) ? present_name(co.Label.str()) : std::string();
-  if (name.empty()) return;
+  const std::string array = brings_feature(co) ? array_of(label_of(co)) : std::string();
+  if (array.empty()) return;
+  if (!values_have_ended_) add_new_elements(co, results_);
   std::vector<std::string> former;
   for_each_feature([&](const NamedFeature& feature) {
-    if (feature.stored <= stored_before && array_of(feature.name) == array_of(name))
+    if (feature.stored <= stored_before && array_of(feature.name) == array)
       former.emplace_back(feature.name);
   });
   for (const std::string& element : former)

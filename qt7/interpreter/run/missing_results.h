@@ -21,6 +21,9 @@ void note_missing_result(const Co& co);
 // A loop that ends for want of values is complete: only what its commands have brought before it
 // began is missing. That holds, too, for the later turns of one that an error has left. Of one that
 // a GOTO/ closes, the elements that it has measured are complete.
+//
+// What plain numbers define needs no machine: it is defined all the same, in the alignment that
+// counts now.
 class PassedOver {
  public:
   explicit PassedOver(bool values_have_ended) : values_have_ended_(values_have_ended) {}
@@ -41,10 +44,13 @@ class PassedOver {
   void jump(const Co& co, int64_t from);
   void count_on(const Co& co);
   void add(const Co& co);
+  void add_constant(Co co);
   void add_former(const Co& co, int64_t stored_before);
+  void forget_turn();
 
   const bool values_have_ended_;
   std::vector<std::pair<Measurement, std::string>> results_;
+  std::vector<Co> constants_;
   std::vector<std::pair<std::string, double>> present_;  // of the variables that were counted on
 };
 

@@ -15,6 +15,7 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/interpreter/roles/run_display.h"
 #include "qt7/interpreter/run/dispatch_table.h"
+#include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/loops_branches.h"
 #include "qt7/interpreter/run/missing_results.h"
 #include "qt7/interpreter/run/program_levels.h"
@@ -276,7 +277,10 @@ int aerror(const char* caller, int code, bool values_have_ended) {
   }
   if (error_class != kPause && !helps(handler, code)) return 0;
 
-  if (error_class == kPause) the_run_display().x_down("Bring down the X Window");
+  if (error_class == kPause) {
+    note_interrupted();
+    the_run_display().x_down("Bring down the X Window");
+  }
   SystemErrNo = is_missed_touch(code) ? kErrMissedTouch : code;
   SystemErrMsg = explained_error(code);
   the_measuring().StartErrorRecovery(0);

@@ -7,6 +7,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/errors.h"
+#include "qt7/store/features/feature_names.h"
 
 namespace qt7 {
 namespace {
@@ -30,8 +31,14 @@ void forget_unmeasured() { missing.results.clear(); }
 
 int64_t unmeasured(Measurement kind, std::string_view name) {
   if (missing.results.empty()) return 0;
-  const auto found = missing.results.find({kind, std::string(name)});
-  return found == missing.results.end() ? 0 : found->second;
+  const auto number_of = [kind](std::string result) {
+    const auto found = missing.results.find({kind, std::move(result)});
+    return found == missing.results.end() ? 0 : found->second;
+  };
+  const int64_t number = number_of(std::string(name));
+  const std::size_t index = name.find('[');
+  if (number != 0 || index == name.npos || last_stored(name) > 0) return number;
+  return number_of(std::string(name.substr(0, index)) + "[]");
 }
 
 int refuse_unmeasured(Measurement kind, std::string_view name) {

@@ -9,6 +9,7 @@ namespace qt7 {
 // kValues: of a feature, those that the same command has measured in an earlier turn.
 enum class Measurement { kFeature, kValues, kStoredHits, kScan };
 
+// BORE[] stands for all elements that no part has had yet.
 void note_unmeasured(Measurement kind, std::string_view name);
 void note_measured(Measurement kind, std::string_view name);
 void forget_unmeasured();  // a run begins
