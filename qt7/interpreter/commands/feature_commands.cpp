@@ -5,6 +5,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
+#include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/language/database_records.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text/text.h"
@@ -22,6 +23,7 @@
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/feature_names.h"
 #include "qt7/store/features/number_rows.h"
+#include "qt7/store/features/unmeasured.h"
 #include "qt7/store/program/text_section.h"
 #include "qt7/store/variables/reserved_vars.h"
 
@@ -44,6 +46,13 @@ int start_target(Co& co, Target& target) {
       StartNewFeature(co, false, target.feature, target.name, target.element, target.extension);
   target.exists = result == 0;
   return result < 0 ? result : 0;
+}
+
+// A value that is written into a missing feature doesn't make it a measured one.
+bool awaits_measurement(const FeatureRec& feature) {
+  if (!unmeasured(Measurement::kValues, feature.name)) return false;
+  const OptionRec* option = GetOptId(feature.comm_opt_num);
+  return option && option->kind_letter == 'D';
 }
 
 int store_current(FeatureRec& feature) {
@@ -71,6 +80,7 @@ int GetVector(std::string_view name, Triple& triple, FeatureRec& feature, bool& 
   if (IsItRsvName(element) || IsItMath(element)) return kErrStandardFeature;
   const int found = FindFeature(element, feature);
   if (found && found != kErrStandardFeature) return found;
+  if (const int missing = refuse_unmeasured(Measurement::kValues, element)) return missing;
   if (!has_triples(feature.id)) return kErrFeatureKind;
   for (int i = 0; i < 3; ++i) {
     triple[i] = position ? feature.xyz[i] : feature.ijk[i];
@@ -125,6 +135,8 @@ int copy_feature(Co& co, Target& target) {
   if (!given(co, 0) || given(co, 1) || given(co, 2)) return kErrTextForNumber;
   FeatureRec source;
   if (const int error = GetFeatData(co.ar[0].arg, 1, 0, source)) return mark_argument(co, 0, error);
+  if (const int missing = refuse_unmeasured(Measurement::kValues, source.name))
+    return mark_argument(co, 0, missing);
   source.name = target.feature.name;
   source.CommAddr = static_cast<int32_t>(co.CommOffset);
   source.FeatOffset = 0;
@@ -171,6 +183,7 @@ int set_number(Co& co, Target& target) {
 int N_7001(Co& co, int) {
   Target target;
   if (const int error = start_target(co, target)) return error;
+  if (!target.extension.empty() && awaits_measurement(target.feature)) return 0;
   bool position = false;
   int error = 0;
   if (target.extension.empty())
@@ -229,6 +242,7 @@ int assign_number(Co& co, std::string_view element, std::string_view extension, 
   } else if (found) {
     return found;
   }
+  if (!extension.empty() && awaits_measurement(feature)) return 0;
   if (const int error = PutExtValue(value, feature, extension)) return error;
   feature.CommAddr = static_cast<int32_t>(co.CommOffset);
   return UpdateFeatureFile(feature);

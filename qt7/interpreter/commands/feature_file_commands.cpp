@@ -23,6 +23,7 @@
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/feature_files.h"
 #include "qt7/store/features/feature_names.h"
+#include "qt7/store/features/unmeasured.h"
 
 namespace qt7 {
 namespace {
@@ -76,7 +77,9 @@ bool is_of_kind(const NamedFeature& feature, int32_t kind) {
 
 // Of all kinds SAVE takes what MERGE reads back, variables too. DELETE leaves those.
 bool is_selected(const Selection& selection, const NamedFeature& feature, int32_t kind) {
-  if (selection.code != op::kFeatureSave || kind != kAll) return is_of_kind(feature, kind);
+  const bool saves = selection.code == op::kFeatureSave;
+  if (saves && unmeasured(Measurement::kFeature, feature.name)) return false;
+  if (!saves || kind != kAll) return is_of_kind(feature, kind);
   return feature.id != kLoopRecord && is_merged(feature.name, feature.id, kAll);
 }
 

@@ -390,6 +390,8 @@ class Evaluator {
     if (error_) return false;
     const int error = FindFeature(name, feature);
     if (error && error != kErrStandardFeature) return fail(error), false;
+    if (const int missing = refuse_unmeasured(Measurement::kValues, GetElementName(name)))
+      return fail(missing), false;
     if ((token_ != ',' && token_ != ')') || name.find('.') != std::string::npos ||
         !is_feature(feature.id))
       return fail(kErrFeatureKind), false;

@@ -19,6 +19,7 @@
 #include "qt7/store/features/cad_records.h"
 #include "qt7/store/features/feature_compaction.h"
 #include "qt7/store/features/feature_db.h"
+#include "qt7/store/features/unmeasured.h"
 #include "qt7/store/program/label_name.h"
 #include "qt7/store/program/labels.h"
 #include "qt7/store/roles/argument_defaults.h"
@@ -332,7 +333,7 @@ int DumpFeaturesToFile(FILE* file) {
   int result = kOk;
   int written = 0;
   walk([&](const Node& node) {
-    if (node.id == kLoopRecord) return true;
+    if (node.id == kLoopRecord || unmeasured(Measurement::kFeature, node.name)) return true;
     result = dump_node(file, node);
     if (result == kOk) ++written;
     return result == kOk;
