@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "ctl/line_reader.h"
 #include "qt7/foundation/error_codes.h"
@@ -149,10 +150,12 @@ void BrandLink::take_control_code(int32_t code) {
 }
 
 void BrandLink::begin_pause() {
+  if (std::exchange(wants_on_, false)) return;  // it hasn't set out since the last pause
   held_ = true;
   pause_.begin();
   if (!pause_.is_watched()) return;
   pause_ms(settle_ms);
+  comes_to_rest_ = true;
   ask_place();
 }
 
@@ -165,7 +168,10 @@ void BrandLink::ask_place() {
 
 void BrandLink::take_place_in_pause() {
   const bool is_asked_again = std::ranges::count(unanswered_, kPlaceInPause, &Sent::kind) > 0;
-  wants_on_ && !is_asked_again ? go_on() : pause_.comes_to_rest();
+  if (std::exchange(comes_to_rest_, false))
+    pause_.comes_to_rest();
+  else if (wants_on_ && !is_asked_again)
+    go_on();
 }
 
 void BrandLink::go_on() {
@@ -651,7 +657,7 @@ void BrandLink::report_blocked_line() { stop_for(kLineBlocked); }
 void BrandLink::report(const BrandError& error, int32_t program_line) {
   errors_.write(error.text);
   forget_unanswered();
-  held_ = wants_on_ = awaits_resume_ = false;
+  held_ = comes_to_rest_ = wants_on_ = awaits_resume_ = false;
   pause_.forget();
   ResetAll();
   PutJumpError(error.jump_error);
@@ -675,7 +681,7 @@ void BrandLink::drop_all_commands() {
 void BrandLink::full_reset() {
   drop_all_commands();
   cv()->kill_request = 0;
-  wait_for_purge_ = held_ = wants_on_ = awaits_resume_ = false;
+  wait_for_purge_ = held_ = comes_to_rest_ = wants_on_ = awaits_resume_ = false;
   pause_.forget();
   ResetAll();
   PutJumpError(1);

@@ -108,6 +108,7 @@ class BrandLink : public LinkProcess {
   bool idle_ = true;            // the measuring program runs nothing
   bool unasked_wanted_ = true;  // hits by hand and buttons are reported
   bool held_ = false;           // the operator has paused the machine
+  bool comes_to_rest_ = false;  // and the next place in the pause is where it stands by then
   bool awaits_resume_ = false;  // after going on, until the controller says where it stands
   bool scanning_ = false;       // by hand
   bool send_hits_ = false, send_dones_ = false;

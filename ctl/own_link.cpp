@@ -67,6 +67,7 @@ void OwnLink::take_control_code(int32_t code) {
     case kPauseMachine:
       paused_ = true;
       write_line("NAAm40\r\n");
+      if (std::exchange(wants_on_, false)) break;  // it hasn't set out since the last pause
       pause_.begin();
       stands_at_ = Clock::now() + std::chrono::milliseconds(settle_ms);
       break;

@@ -251,6 +251,22 @@ TEST_F(BrandLinkTest, AMoveIsDroppedWhenThePausedProbeWasDrivenElsewhere) {
   }
 }
 
+TEST_F(BrandLinkTest, APauseHoldsThoughTheLastOneHasOnlyJustEnded) {
+  cv()->LearnMode = kExecuteMode;
+  for (const char* jog : {"jog 5 5 30", "jog 5 25 30"}) {
+    happens("jog 5 5 30");
+    control(kPauseMachine), settle();
+    queue(33, kTouchAt20, 8);
+    happens(jog);
+    control(kContinueMachine), control(kPauseMachine), settle();
+    EXPECT_TRUE(hits().empty()) << jog;
+    control(kContinueMachine), settle();
+    const bool was_driven = jog != std::string("jog 5 5 30");
+    EXPECT_EQ(hits().size(), was_driven ? 0u : 1u);
+    EXPECT_EQ(cv()->jump_error, was_driven ? 79 : 0);
+  }
+}
+
 // Two moves are on their way when the operator pauses. What the controller says afterwards tells
 // which of them it still carries out.
 TEST_F(BrandLinkTest, AfterAPauseWhatTheControllerDroppedIsSentAgain) {

@@ -302,6 +302,31 @@ TEST_F(OwnRecovery, AMoveIsDroppedWhenThePausedProbeWasDrivenElsewhere) {
   }
 }
 
+TEST_F(OwnRecovery, APauseHoldsThoughTheLastOneHasOnlyJustEnded) {
+  const auto is_at = [&](double y) {
+    play(format_text("jog 50 %g 9", y));
+    reply(format_text("N4B01X%XY%XZ%X\r\n", 50 * kMm, int(y * kMm), 9 * kMm));
+    settle();
+  };
+  cv()->LearnMode = kExecuteMode;
+  cv()->report_rate = 100;
+  for (const double driven : {0, 20}) {
+    is_at(100);
+    control(kPauseMachine), settle();
+    touch(50);
+    is_at(100 + driven);
+    control(kContinueMachine), control(kPauseMachine), settle();
+    is_at(100 + driven);
+    EXPECT_TRUE(machine.held() && hits().empty());
+    control(kContinueMachine), settle();
+    is_at(100 + driven);
+    if (driven)
+      expect_given_up(79, 50);
+    else
+      EXPECT_EQ(hits().size(), 1u);
+  }
+}
+
 TEST_F(OwnRecovery, APauseIsObeyedThoughItComesWhileRepliesAreDropped) {
   touch(41);
   while (link.turn()) continue;
