@@ -22,6 +22,8 @@ struct AxisTable {
   int32_t stdplane;    // of tolerances: 0 XY, 1 YZ, 2 ZX
   int32_t lower_sign;  // 1: typed lower tolerances carry their own sign
   double bonus;        // of results
+
+  bool operator==(const AxisTable&) const = default;
 };
 
 struct CommandReference {

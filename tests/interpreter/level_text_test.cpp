@@ -106,6 +106,8 @@ TEST_F(LevelText, WhatIsInsertedLeavesAllThatTheLaterLinesCountOn) {
     std::string head, learned, restated, tail;
   } cases[] = {
       {"A=1\n", "UNITS/INCH;\nA=2\n", units, move},
+      {"A=1\n", "SYSTEM/3D;\nA=2\n", "SYSTEM/2D;\n", move},
+      {"SYSTEM/3D;\n", "A=2\nSYSTEM/2D;\n", "", move},  // meant for those behind it
       {bore, "UNITS/INCH;\nREPORT/NOMINAL;D,1,0.1,0\n" + report, units + bore, report},
       {bore, "REPORT/NOMINAL;D,8,0.1,-0.1\n" + report, bore, limits + report},
       {bore, "REPORT/STD_PLANE;YZ_PLANE\n" + report, plane, report},

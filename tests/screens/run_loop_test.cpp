@@ -233,8 +233,8 @@ TEST_F(Run, AJumpBackIsAskedAboutWhenItsWorkPlaneHasBeenMadeAnew) {
 }
 
 // The program stops at each V, and goes on at a line, or from its start at 0. "x" writes the
-// tolerance that counts, with "i" in inches, "y" in YZ_PLANE and "3" in 3-D; "?" is a question that
-// says that others may count.
+// tolerance that counts, with "i" in inches, "y" in YZ_PLANE, "3" in 3-D, "d" with one decimal and
+// "a" for automatic reports; "?" is a question that says that others may count.
 TEST_F(Run, AJumpIsJudgedByTheNominalsOfItsLine) {
   const std::string wide = "REPORT/NOMINAL; D, 20, 0.5, 0\n",
                     tight = "REPORT/NOMINAL; D, 20, 0.02, 0\n",
@@ -283,11 +283,14 @@ TEST_F(Run, AJumpIsJudgedByTheNominalsOfItsLine) {
        "LOOP/START; 2\n" + x + "V=1\nUNITS/INCH;\nUNITS/MM;\nLOOP/END;\n"},
       {x + stop + "SYSTEM/3D;\n" + x + stop, {4, 1, 4}, "0 03 0 03 "},
       {x + stop + x, {4}, "0 03 ", "SYSTEM/3D;\n" + x + "V=1\n" + x},
+      {x + stop + "FILE/CONFIGURE; , , , , 1, SCREEN\n" + x + stop, {4, 1, 4}, "0 0d 0 0d "},
+      {x + stop + "REPORT/AUTO; SCREEN, , , , YES\n" + x + stop, {4, 1, 4}, "0 0a 0 0a "},
   };
   fakes().UpdateText = [this](auto) {
-    screen += format_text("%g%s%s%s ", Tolerance.values[1][axis::D], cv()->inch ? "i" : "",
+    screen += format_text("%g%s%s%s%s%s ", Tolerance.values[1][axis::D], cv()->inch ? "i" : "",
                           Tolerance.stdplane == 1 && Misc.refpl.name == "YZ_PLANE" ? "y" : "",
-                          Misc.msystem ? "3" : "");
+                          Misc.msystem ? "3" : "", files().FD[kTextArea].DecPrec[0] == 1 ? "d" : "",
+                          files().FDAutoReport[kTextArea] ? "a" : "");
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.program);

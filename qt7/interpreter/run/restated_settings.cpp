@@ -23,9 +23,10 @@ namespace {
 constexpr int kMeasuredWord = 47, kByAxisWord = 96;
 
 bool is_setting(const Co& co) {
-  constexpr int32_t kSettings[] = {op::kUnitsMm,        op::kUnitsInch,     op::kUnitsAngle,
-                                   op::kReportNominal,  op::kReportNomaxes, op::kReportFormat,
-                                   op::kReportStdPlane, op::kReportGlobal};
+  constexpr int32_t kSettings[] = {op::kUnitsMm,       op::kUnitsInch,    op::kUnitsAngle,
+                                   op::kSystem2d,      op::kSystem3d,     op::kReportNominal,
+                                   op::kReportNomaxes, op::kReportFormat, op::kReportStdPlane,
+                                   op::kReportGlobal};
   return std::ranges::count(kSettings, co.comm_opt_num) != 0;
 }
 
@@ -83,11 +84,11 @@ class InForce {
   Setting of(const std::string& key) const {
     const auto found = settings.find(key);
     if (found != settings.end()) return found->second;
-    if (key == kPlane) return {};
+    if (key == kPlane || key == kSystem) return {};
     return is_format(key) ? Setting{format_of_all_} : Setting{{"0", "0", "0"}, units};
   }
 
-  static constexpr const char* kPlane = "P";
+  static constexpr const char *kPlane = "P", *kSystem = "S";
   static std::string nominal(std::string_view axis) { return "N" + std::string(axis); }
   static std::string format(std::string_view device) { return "F" + std::string(device); }
   static bool is_format(std::string_view key) { return key.starts_with('F'); }
@@ -119,6 +120,10 @@ class InForce {
         units[1] = "UNITS/ANGLE; " + angles_[0] + ", " + angles_[1];
         units_place = place_;
         return;
+      case op::kSystem2d:
+        return set(kSystem, {"SYSTEM/2D;"});
+      case op::kSystem3d:
+        return set(kSystem, {"SYSTEM/3D;"});
       case op::kReportNominal:
         return set(nominal(text(0)), {text(1), text(2), text(3)});
       case op::kReportNomaxes:
@@ -202,7 +207,8 @@ std::string settings_at_start() {
   add(units, lines);
   add(angles, lines);
   // What else a subroutine's reports begin with depends on the caller.
-  if (SubLevel == 0) lines += "REPORT/GLOBAL; , , , , , , " + GetSwitch(kMeasuredWord) + '\n';
+  if (SubLevel == 0)
+    lines += "SYSTEM/2D;\nREPORT/GLOBAL; , , , , , , " + GetSwitch(kMeasuredWord) + '\n';
   return lines + "REPORT/STD_PLANE; " + FollowedPlane().standard_name() + '\n';
 }
 
@@ -218,12 +224,17 @@ std::string restated_settings(std::string_view above, std::string_view text,
   };
   for (const auto& [key, setting] : now.settings) {
     const Setting former = before.of(key);
-    if (!behind.reports || setting.place > now.last_report || setting == former ||
-        behind.stated.contains(key))
+    // It counts where features are measured, not only in their reports.
+    const bool is_system = key == InForce::kSystem;
+    const int last_use = is_system ? std::max(now.last_report, now.last_other) : now.last_report;
+    if (!(is_system ? behind.has_commands : behind.reports) || setting.place > last_use ||
+        setting == former || behind.stated.contains(key))
       continue;
     const auto& [a, b, c] = former.values;
     const std::string name = key.substr(1);
-    if (key == InForce::kPlane) {
+    if (is_system) {
+      if (!a.empty()) add_line(a, lines);
+    } else if (key == InForce::kPlane) {
       if (!a.empty()) add_line("REPORT/STD_PLANE; " + a, lines);
     } else if (InForce::is_format(key)) {
       add_line("REPORT/FORMAT; " + a + ", " + b + ", " + name, lines);

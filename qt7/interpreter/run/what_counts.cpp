@@ -1,7 +1,6 @@
 #include "qt7/interpreter/run/what_counts.h"
 
 #include <algorithm>
-#include <cstring>
 #include <utility>
 
 #include "qt7/foundation/error_codes.h"
@@ -27,40 +26,48 @@ WhatCounts::Report report_of(const Device& device) {
 }
 
 // Values under the headline of another format would be misread.
-void put_back_reports(const WhatCounts& counted) {
+void put_back_reports(const JudgedBy& judged) {
   for (int i = 0; i < kDevices; ++i) {
     Device& device = files().FD[i];
-    const WhatCounts::Report &report = counted.reports[i], present = report_of(device);
+    const WhatCounts::Report &report = judged.reports[i], present = report_of(device);
     if (report.device != present.device || report == present) continue;
     const bool is_due = device.NeedBanner || device.BannerMode;
     static_cast<ReportSettings&>(device) = report;
     device.NeedBanner = is_due;
   }
-  files().FDglobal = counted.report_defaults;
+  std::ranges::copy(judged.automatic_reports, files().FDAutoReport);
+  files().FDglobal = judged.report_defaults;
 }
 
-void put_back_nominals(const WhatCounts& counted) {
-  Tolerance = counted.tolerance;
+JudgedBy judged_by() {
+  JudgedBy now{.work_plane = {Misc.refpl, last_stored(Misc.refpl.name)},
+               .tolerance = Tolerance,
+               .msystem = Misc.msystem,
+               .reports = {},
+               .automatic_reports = std::to_array(files().FDAutoReport),
+               .report_defaults = files().FDglobal};
+  std::ranges::transform(files().FD, now.reports.begin(), report_of);
+  return now;
+}
+
+void put_back_judging(const JudgedBy& judged, const FeatureRec& work_plane) {
+  Misc.refpl = work_plane;
+  Tolerance = judged.tolerance;
   (void)UpdateStdPlane(Tolerance.stdplane);
-  Misc.msystem = counted.msystem;
+  Misc.msystem = judged.msystem;
+  put_back_reports(judged);
 }
 
 }  // namespace
 
+bool PlaneInUse::operator==(const PlaneInUse& other) const {
+  return name == other.name && time == other.time && stored == other.stored &&
+         std::ranges::equal(ijk, other.ijk);
+}
+
 WhatCounts what_counts() {
-  WhatCounts now{.coordinates = present_coordinates(),
-                 .tip = cv()->tip,
-                 .work_plane = Misc.refpl,
-                 .plane_name = signed_name(Misc.refpl),
-                 .plane_stored = last_stored(Misc.refpl.name),
-                 .tolerance = Tolerance,
-                 .msystem = Misc.msystem,
-                 .prehit = vtalk.prehit,
-                 .retract = vtalk.retract,
-                 .reports = {},
-                 .report_defaults = files().FDglobal};
-  std::ranges::transform(files().FD, now.reports.begin(), report_of);
-  return now;
+  return {judged_by(),  present_coordinates(), cv()->tip, signed_name(Misc.refpl),
+          vtalk.prehit, vtalk.retract};
 }
 
 bool is_same_tip(const TipBlock& tip) {
@@ -78,9 +85,7 @@ void put_back_tip(const TipBlock& tip) {
 
 void put_back(const WhatCounts& counted) {
   put_back(counted.coordinates);
-  put_back_nominals(counted);
-  put_back_reports(counted);
-  Misc.refpl = counted.work_plane;
+  put_back_judging(counted, counted.work_plane);
   if (is_same_tip(counted.tip)) put_back_tip(counted.tip);
 }
 
@@ -91,10 +96,9 @@ void judge_as(const WhatCounts& counted) {
   status.angle_format = counted.coordinates.angle_format;
   status.second_angle_format = counted.coordinates.second_angle_format;
   status.units_changed = 1;
-  put_back_nominals(counted);
-  put_back_reports(counted);
-  FeatureRec plane;  // one that is gone stays
-  if (GetFeatData(counted.plane_name, 0, kPlane, plane) == kOk) Misc.refpl = plane;
+  FeatureRec plane;
+  const bool is_gone = GetFeatData(counted.plane_name, 0, kPlane, plane) != kOk;
+  put_back_judging(counted, is_gone ? Misc.refpl : plane);
 }
 
 bool judges_as_now(const WhatCounts& counted) {
@@ -102,13 +106,7 @@ bool judges_as_now(const WhatCounts& counted) {
   return counted.coordinates.inch == status.inch &&
          counted.coordinates.angle_format == status.angle_format &&
          counted.coordinates.second_angle_format == status.second_angle_format &&
-         counted.msystem == Misc.msystem && counted.work_plane.name == Misc.refpl.name &&
-         counted.work_plane.time == Misc.refpl.time &&
-         std::ranges::equal(counted.work_plane.ijk, Misc.refpl.ijk) &&
-         counted.plane_stored == last_stored(Misc.refpl.name) &&
-         std::memcmp(&counted.tolerance, &Tolerance, sizeof Tolerance) == 0 &&
-         std::ranges::equal(counted.reports, files().FD, {}, {}, report_of) &&
-         counted.report_defaults == files().FDglobal;
+         judged_by() == counted;
 }
 
 }  // namespace qt7

@@ -11,21 +11,34 @@
 
 namespace qt7 {
 
-struct WhatCounts {
-  PartCoordinates coordinates;  // units and alignment
-  TipBlock tip;
-  FeatureRec work_plane;
-  std::string plane_name;    // with its sign, which a turned alignment doesn't show later
-  int64_t plane_stored = 0;  // last_stored; another one of that name may have come since
+struct PlaneInUse : FeatureRec {
+  int64_t stored = 0;  // last_stored; another one of that name may have come since
+
+  bool operator==(const PlaneInUse& other) const;
+};
+
+// With the units, all that a jump puts back. A new setting needs its field here, and its line in
+// judged_by and put_back_judging.
+struct JudgedBy {
+  PlaneInUse work_plane;
   AxisTable tolerance = {};
-  int32_t msystem = 0;             // 2-D or 3-D
-  double prehit = 0, retract = 0;  // the machine keeps them over a return
+  int32_t msystem = 0;  // 2-D or 3-D
   struct Report : ReportSettings {
     FixedText<24> device;  // another one may take its place
     bool operator==(const Report&) const = default;
   };
   std::array<Report, kDevices> reports;
+  std::array<int32_t, kDevices + 1> automatic_reports = {};
   ReportDefaults report_defaults;  // of devices that are opened later
+
+  bool operator==(const JudgedBy&) const = default;
+};
+
+struct WhatCounts : JudgedBy {
+  PartCoordinates coordinates;  // units and alignment
+  TipBlock tip;
+  std::string plane_name;          // with its sign, which a turned alignment doesn't show later
+  double prehit = 0, retract = 0;  // the machine keeps them over a return
 };
 WhatCounts what_counts();
 

@@ -25,6 +25,7 @@ struct Row {
   int effect;
 };
 constexpr Row kOptions[] = {{op::kAlignSave, 0},
+                            {op::kFileConfigure, kSetsJudging},
                             {op::kA321Execute, kSetsAlignment},
                             {op::kExecSubroutine, kSetsAlignment | kRunsOtherLines},
                             {op::kBranchRun, kJumps | kRunsOtherLines},

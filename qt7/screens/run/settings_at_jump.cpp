@@ -63,8 +63,8 @@ bool work_plane_stands(const Way& way) {
   const WhatCounts& then = *way.from.counted;
   // The part's own planes come anew with each alignment.
   const bool is_own = plane.comm_opt_num == 0;
-  return (is_own ||
-          (plane.time == then.work_plane.time && last_stored(plane.name) == then.plane_stored)) &&
+  return (is_own || (plane.time == then.work_plane.time &&
+                     last_stored(plane.name) == then.work_plane.stored)) &&
          dot(Vec3(plane.ijk), Vec3(then.work_plane.ijk)) > kSameDirection;
 }
 
