@@ -165,6 +165,30 @@ TEST_P(PausedProgram, MakesNoMoveFromElsewhere) {
   await_text("end");
 }
 
+// From where he has looked at a red bore, nobody has seen that the way on is free.
+TEST_P(PausedProgram, AsksBeforeItMovesOnFromWhereTheOperatorHasLookedAtAResult) {
+  start_all();
+  const std::string report =
+      "MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER\nMOVE/PROBE; 50, 40, 20\n"
+      "B = DEFINE/CIRCLE; 50, 40, 0, 0, 0, 1, 20, INNER\nREPORT/FEATURE; B, D, , SCREEN\n";
+  const std::string place =
+      "P = COUNTER/READ;\nFILE/WRITE; SCREEN, \"at %.0f %.0f %.0f\", P.X, P.Y, P.Z\n";
+  for (const char* move : {"MOVE/PROBE; 50, 40, 50\n", "MOVE/RELATIVE; 0, 0, 30\n"})
+    for (const bool looks : {false, true}) {
+      written.clear();
+      execute(report + move + place);
+      question("PPVScreen");
+      if (looks) at_machine("jog 5 5 20\n");
+      EXPECT_TRUE(wait_for([&] { return hands.press("xresOK"); }));
+      if (looks) {
+        EXPECT_THAT(question("PauseScreen"), HasSubstr("move the probe to\n50.000 40.000 50.000?"));
+        EXPECT_TRUE(wait_for([&] { return hands.press("xpauseOK"); }));
+      }
+      EXPECT_EQ(next_state(), kIsIdle);
+      await_text("at 50 40 50");
+    }
+}
+
 // The brand controller gives up a move that a pause has stopped.
 struct OwnPausedProgram : PausedProgram {};
 INSTANTIATE_TEST_SUITE_P(, OwnPausedProgram, testing::Values(true));

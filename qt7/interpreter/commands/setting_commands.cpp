@@ -8,7 +8,6 @@
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/geometry/tips/tips.h"
-#include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/roles/plot_view.h"
 #include "qt7/interpreter/roles/run_display.h"
@@ -285,12 +284,6 @@ int N_3301(Co&, int) {
   return result;
 }
 
-int probe_place(Vec3& place) {
-  const int error = without_controller() ? 0 : request(CCREADCOUNTER);
-  std::copy_n(vtalk.xyz, 3, place.v);
-  return error;
-}
-
 // PROGRAM/PAUSE
 int N_6101(Co& co, int) {
   if (learning()) return 0;
@@ -301,13 +294,8 @@ int N_6101(Co& co, int) {
   }
   std::string go_on;
   GetTextStr(kText80, without_controller() ? 7 : 8, go_on);
-  constexpr double kSamePlace = 1;  // mm; the place that was commanded is some microns off
-  Vec3 before, after;
-  if (const int error = probe_place(before)) return error;
-  if (const int error = the_run_display().UpdatePause(text + go_on)) return error;
-  if (const int error = probe_place(after)) return error;
-  if (length(after - before) > kSamePlace) operator_has_driven();
-  return 0;
+  return wait_for_operator(Driving::kAsAsked,
+                           [&] { return the_run_display().UpdatePause(text + go_on); });
 }
 
 // PROGRAM/DELAY

@@ -60,6 +60,7 @@ struct {
   Stance stance = {};                         // on that way
   bool goes_back = false;                     // over these places, before the next feature begins
   bool by_hand = false;                       // the operator has driven during the last command
+  bool is_aside = false;                      // he has driven the probe, which hasn't moved since
   int32_t last_number = 0;
   int running_level = -1;  // of the command whose handler runs; -1: none
 } ahead;
@@ -92,6 +93,7 @@ void follow_motion(int32_t code) {
   if (motion.probe || move_start.probe) {
     ahead.probe.machine_moves(machine_stood.probe);
     ahead.chosen.probe.reset();
+    ahead.is_aside = false;
   }
   if (motion.table || move_start.table) {
     ahead.table.machine_moves(machine_stood.table);
@@ -110,6 +112,12 @@ void follow_way(int32_t code) {
   const bool stays_at_surface = vtalk.noretract && (option->flags & option_bit::kHits);
   const Vec3 before_surface = Vec3(vtalk.xyz) - vtalk.prehit * Vec3(vtalk.ijk);
   ahead.led.emplace_back(vtalk.command, stays_at_surface ? before_surface : commanded_place());
+}
+
+int read_place(Vec3& place) {
+  const int error = fpxvaltalk(CCREADCOUNTER);
+  place = vtalk.xyz;
+  return error;
 }
 
 void forget_places() {
@@ -235,7 +243,7 @@ void forget_commands_ahead() {
   ahead.interrupted.reset();
   ahead.chosen = {};
   ahead.led.clear();
-  ahead.goes_back = false;
+  ahead.goes_back = ahead.is_aside = false;
   forget_places();
 }
 
@@ -243,7 +251,7 @@ void program_goes_on_at(int64_t position) {
   const CommandPlace command = {SubLevel, position};
   ahead.interrupted.reset();
   ahead.chosen = {ahead.probe.before(command), ahead.table.before(command), true};
-  ahead.goes_back = false;
+  ahead.goes_back = ahead.is_aside = false;
 }
 
 std::optional<Vec3> first_place_at(int64_t position) {
@@ -258,7 +266,24 @@ void operator_has_driven() {
   ahead.chosen.probe.reset();
   ahead.led.clear();
   ahead.by_hand = true;
+  ahead.is_aside = false;
 }
+
+int wait_for_operator(Driving why, const std::function<int()>& screen) {
+  if (learning() || without_controller()) return screen();
+  constexpr double kSamePlace = 1;  // mm; the place that was commanded is some microns off
+  Vec3 before, after;
+  if (const int error = read_place(before)) return error;
+  if (const int error = screen()) return error;
+  if (const int error = read_place(after)) return error;
+  if (length(after - before) <= kSamePlace) return 0;
+  if (why == Driving::kAsAsked) return operator_has_driven(), 0;
+  if (!ahead.chosen.probe) ahead.chosen = {before, ahead.chosen.table};
+  ahead.is_aside = true;
+  return 0;
+}
+
+bool probe_is_aside() { return ahead.is_aside; }
 
 bool stands_in_feature() {
   constexpr double kNear_mm = 10;  // a touch that found nothing has gone on searching

@@ -3,6 +3,7 @@
 // the probe has come through the open feature.
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <optional>
 
 #include "qt7/geometry/vector_matrix.h"
@@ -51,6 +52,14 @@ void program_goes_on_at(int64_t position);
 // The operator has taken the probe elsewhere because the program asked for it. The next move by a
 // distance begins there.
 void operator_has_driven();
+
+// Shows him something until he answers. He may drive the probe meanwhile: because the screen asks
+// for it, or aside, to look at the part.
+enum class Driving { kAsAsked, kAside };
+[[nodiscard]] int wait_for_operator(Driving, const std::function<int()>& screen);
+// From there nobody has seen that the way on is free. The next move by a distance ends where it
+// would have without that.
+bool probe_is_aside();
 
 // Reading goes on at the command that the machine was at, on its level and with its loops as they
 // were. False: the machine had done all that it was told, or nobody knows where it was.

@@ -59,7 +59,7 @@ int relative_move() {
   const Vec3 way = vtalk.xyz, here = link_state.readmach;
   const Vec3 from = std::exchange(interrupted_start.probe, std::nullopt).value_or(here);
   move_start.probe = from;
-  machine_stood.probe = here;
+  machine_stood.probe = interrupted_start.returns ? here : from;
   if (interrupted_start.returns && length(from - here) > kSamePlace) {
     move_start.returns = true;  // a stop on this way leaves it to be made
     from.copy_to(vtalk.xyz);

@@ -7,6 +7,7 @@
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
 #include "qt7/interpreter/roles/run_display.h"
+#include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/link/move_consent.h"
 #include "qt7/screens/arguments/defaults.h"
 #include "qt7/screens/display/display_screens.h"
@@ -36,7 +37,8 @@ class ScreenDisplay : public RunDisplay {
     return qt7::UpdatePPV(feature, text);
   }
   int DisplayFile(std::string_view path, std::string_view name) override {
-    return display_screens().DisplayFile(path, name);
+    return wait_for_operator(Driving::kAside,
+                             [&] { return display_screens().DisplayFile(path, name); });
   }
   int UpdatePause(std::string_view text) override { return qt7::UpdatePause(text); }
   int UpdatePrompt(const Co& co, std::string& answer) override {

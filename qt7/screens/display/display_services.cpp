@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cmath>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -13,17 +14,21 @@
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/settings/config.h"
 #include "qt7/foundation/text/number_text.h"
+#include "qt7/foundation/text/units.h"
 #include "qt7/gui/learn/ways/place_in_run.h"
 #include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/devices/part_header.h"
 #include "qt7/interpreter/devices/read_write.h"
 #include "qt7/interpreter/roles/plot_view.h"
+#include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/count_commands.h"
 #include "qt7/interpreter/scan/scan_files.h"
 #include "qt7/interpreter/values/expression.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/controller.h"
+#include "qt7/link/move_start.h"
 #include "qt7/link/rack/tool_rack.h"
 #include "qt7/measure/align321/state.h"
 #include "qt7/measure/learning/announced_moves.h"
@@ -43,6 +48,8 @@ namespace {
 
 constexpr std::size_t kTextRoom = 40000;
 constexpr int kMachineMoves = 644, kHowToRefuse = 645, kTouchTheReference = 1419, kNextPlace = 1570;
+constexpr int kMoveToPlace = 146, kMoveByDistance = 147, kTurnsLater = 1743,
+              kStandsAsLearned = 1744;
 
 // When the operator is asked before moves of a class.
 enum AskBefore { kNever = 0, kAlways = 1, kAsItIs = 2, kAsItIsButNoAnalogServo = 3 };
@@ -70,7 +77,16 @@ std::string text(int n) { return GetTextPtr(kText20, n); }
 
 // Moves
 
-std::string shown_values(const MoveQuestion& move, const Co& co, int first) {
+// Where a move by a distance begins while the probe stands elsewhere. Then its end is asked about.
+std::optional<Vec3> begins_elsewhere(const MoveQuestion& move) {
+  if (move.text != kMoveByDistance || !interrupted_start.probe || interrupted_start.returns)
+    return std::nullopt;
+  Vec3 place;
+  a_mach2part(interrupted_start.probe->v, true, cv()->part_alignment, place.v);
+  return cv()->inch ? 1 / kMmPerInch * place : place;
+}
+
+std::string shown_values(const MoveQuestion& move, const Co& co, int first, const Vec3& begin) {
   if (move.values == 0) {
     const std::string planned = announced_moves(co);
     return CurLabel.str() + (planned.empty() ? "" : ": " + planned);
@@ -80,7 +96,7 @@ std::string shown_values(const MoveQuestion& move, const Co& co, int first) {
   for (int i = 0; i < move.values && first + i < kMaxArguments; ++i) {
     const int decimals =
         static_cast<int>(cv()->resolution[cv()->inch ? 1 : 0][move.first_decimals + i]);
-    double value = co.ar[first + i].u.d;
+    double value = co.ar[first + i].u.d + begin[i];
     if (move.move_class == kTableMoves && cv()->second_angle_format == 2)
       value = rounded_dms(value, decimals);
     shown += (i ? " " : "") + fixed_text(value, 0, decimals);
@@ -110,6 +126,7 @@ int confirm_move(const MoveQuestion& move, const std::string& values) {
   const std::string program_and_turned = program_level(0).base_path + "\n" + turned;
   if (!turned.empty() && !agreed_when_turned.contains(program_and_turned)) state.DCCPrompt = true;
   if (setting != kAsItIs && setting != kAsItIsButNoAnalogServo) state.DCCPrompt = setting != kNever;
+  if (probe_is_aside()) state.DCCPrompt = true;
   if (!state.DCCPrompt) {
     if (std::exchange(state.DidManual, false)) display_screens().MeasureScreenClear();
     return 0;
@@ -234,7 +251,10 @@ int ask_before_move(const MoveQuestion& move, const Co& co, int first, int skip)
   if (move.ability == 'X' && state.DCCPromptList[kServoMoves] == kAsItIsButNoAnalogServo &&
       CanDoDCC('P') != 0)
     return skip;
-  return confirm_move(move, shown_values(move, co, first));
+  MoveQuestion asked = move;
+  const std::optional<Vec3> begin = begins_elsewhere(move);
+  if (begin) asked.text = kMoveToPlace;
+  return confirm_move(asked, shown_values(move, co, first, begin.value_or(Vec3())));
 }
 
 void UpdateMeasure(const Co& co) {
@@ -415,7 +435,7 @@ int UpdatePPV(std::string_view name, std::string_view report_text) {
   record.report = report_text;
   add_to_text(report_text);
   device.NeedBanner = device.BannerMode != 0;  // the next report has the screen to itself
-  return display_screens().PPVScreen(record);
+  return wait_for_operator(Driving::kAside, [&] { return display_screens().PPVScreen(record); });
 }
 
 int UpdateHeader(std::string_view path, int device) {
