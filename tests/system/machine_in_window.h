@@ -59,9 +59,12 @@ class MachineInWindow : public OperatorAtWindow {
   void tell_machine(const std::string& events) {
     EXPECT_EQ(write(events_, events.data(), events.size()), std::ssize(events));
   }
-  void await_traffic(const char* text, std::size_t from = 0) {
-    EXPECT_TRUE(
-        wait_for([&] { return tree.read("/traffic").find(text, from) != std::string::npos; }));
+  // Its place there.
+  std::size_t await_traffic(const char* text, std::size_t from = 0) {
+    std::size_t found = 0;
+    EXPECT_TRUE(wait_for(
+        [&] { return (found = tree.read("/traffic").find(text, from)) != std::string::npos; }));
+    return found;
   }
 
  private:

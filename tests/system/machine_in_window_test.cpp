@@ -126,12 +126,22 @@ TEST_F(OwnMachineInWindow, APauseOnlyHolds) {
 struct PausedProgram : MachineInWindow, testing::WithParamInterface<bool> {
   PausedProgram() : MachineInWindow(GetParam()) {}
   void pause_and_jog(const char* where) {
+    const std::size_t before = tree.read("/traffic").size();
     send(pass_through(program, kPauseProgram));
     EXPECT_EQ(next_state(), kHasPaused);
-    std::this_thread::sleep_for(std::chrono::seconds(1));  // no hand is at the jog box sooner
+    await_rest(before);
     at_machine(where);
     answer("Pause_manage", "PauseOK");
     EXPECT_EQ(next_state(), kHasContinued);
+  }
+  // Where the link takes it to have come to rest. No hand is at the jog box sooner.
+  void await_rest(std::size_t from) {
+    if (!own) {
+      for (const char* line : {"> ^Z", "> GETPOS", "< POS"}) from = await_traffic(line, from);
+      return;
+    }
+    await_traffic("> NAAm40", from);
+    std::this_thread::sleep_for(std::chrono::seconds(1));
   }
   void expect_the_ways_on(const char* line) {
     EXPECT_EQ(next_state(), kErrServo);
@@ -145,12 +155,15 @@ INSTANTIATE_TEST_SUITE_P(, PausedProgram, testing::Bool(),
 
 TEST_P(PausedProgram, MakesNoMoveFromElsewhere) {
   start_all("", {"--real-speed"});
-  const std::string program = "MOVE/PROBE; 50, 40, 20\nFILE/WRITE; SCREEN, \"here \"\n";
+  const std::string program = "MOVE/PROBE; 50, 40, 20\nV1 = TEXT/PROMPT;{\nHow many?\n}\n";
+  const auto pause_before_the_answer = [this] {
+    question("PromptScreenReply");
+    pause_and_jog("jog 5 5 20\n");
+    hands.type("xpromptREPLY", "1");
+  };
   execute("ON_ERROR/ALL; GONE\n" + program +
-          "PROGRAM/DELAY; 3\nV1=1\nMOVE/PROBE; 50, 40, -5\nV1=2\n"
-          "GONE = MOVE/PROBE; 50, 40, -6\n");
-  await_text("here ");
-  pause_and_jog("jog 5 5 20\n");
+          "MOVE/PROBE; 50, 40, -5\nV1=2\nGONE = MOVE/PROBE; 50, 40, -6\n");
+  pause_before_the_answer();
   expect_the_ways_on("Line 6: MOVE/PROBE;50,40,-5");
   EXPECT_THAT(tree.read("/traffic"), Not(HasSubstr(own ? "ZFFFF" : "MOVABS 50.0000,40.0000,-")));
   hands.press("xerrABORT");
@@ -158,9 +171,8 @@ TEST_P(PausedProgram, MakesNoMoveFromElsewhere) {
   EXPECT_EQ(next_state(), kIsIdle);
 
   written.clear();
-  execute(program + "PROGRAM/DELAY; 3\nFILE/WRITE; SCREEN, \"end\"\n");
-  await_text("here ");
-  pause_and_jog("jog 5 5 20\n");
+  execute(program + "FILE/WRITE; SCREEN, \"end\"\n");
+  pause_before_the_answer();
   EXPECT_EQ(next_state(), kIsIdle) << "nothing was left to move";
   await_text("end");
 }
