@@ -200,7 +200,8 @@ TEST_F(Display, ARunThatFindsTheTableTurnedAsksBeforeItsFirstMove) {
   const Co co = move_to(1, 2, 3);
   for (int i = 0; i < 2; ++i) EXPECT_EQ(OkayToDoDCC(142, co, 0, 0), 0);
   ASSERT_EQ(questions.size(), 1u);
-  EXPECT_THAT(questions[0], testing::HasSubstr("The table is turned: 180"));
+  EXPECT_THAT(questions[0], testing::ContainsRegex("The table is turned: 180.*\nThe program itself "
+                                                   "doesn't turn it .*\nDoes the part stand as"));
 }
 
 TEST_F(Display, InAStepTheTitleIsTheProgramsOrFollowsTheFeature) {

@@ -10,6 +10,7 @@
 #include "qt7/foundation/run_flags.h"
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/foundation/wait/wait_loop.h"
+#include "qt7/interpreter/devices/file_table.h"
 #include "qt7/interpreter/run/exec_pass.h"
 #include "qt7/interpreter/run/level_text.h"
 #include "qt7/interpreter/run/program_levels.h"
@@ -339,6 +340,24 @@ TEST_F(Run, AJumpOverWhatSetsTheAlignmentSaysSo) {
     ProgramLines program;
     ASSERT_EQ(read_program_lines(program), 0);
     EXPECT_EQ(doubts_at_jump(JumpLineToOffset(program, 3), 0).alignment_or_tip, sets) << line;
+  }
+}
+
+// Else another side of the part would be measured under the old names.
+TEST_F(Run, AJumpOverATurnSaysSo) {
+  const auto turns = [this](const std::string& text, int from, int to) {
+    EXPECT_EQ(compile(text, kExecuteMode), 0);
+    ProgramLines program;
+    EXPECT_EQ(read_program_lines(program), 0);
+    return doubts_at_jump(JumpLineToOffset(program, to), JumpLineToOffset(program, from)).turns;
+  };
+  for (const std::string turn :
+       {"MOVE/TABLE; SHORTEST, 90\n", "MOVE/WRIST; 0, 90\n", "MOVE/ALL; 1, 2, 3, 0, 90\n"}) {
+    const std::string text = "A=1\n" + turn + "B=2\nC=3\n";
+    EXPECT_TRUE(turns(text, 4, 1)) << turn;
+    EXPECT_TRUE(turns(text, 1, 3)) << turn;
+    EXPECT_FALSE(turns(text, 4, 2)) << "it is turned again first";
+    EXPECT_FALSE(turns(text, 4, 3)) << turn;
   }
 }
 

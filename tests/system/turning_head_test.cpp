@@ -54,9 +54,27 @@ TEST_F(TurningHead, AProgramThatTurnsTheTableItselfIsNotAskedHowItStands) {
   for (const auto& [program, asked] : others) {
     execute(program);
     EXPECT_THAT(question("PauseScreen"), testing::HasSubstr(asked));
+    picture("turned-table");
     press("xpauseOK");
     EXPECT_EQ(next_state(), kIsIdle);
   }
+}
+
+// At 0, too: what lies between may have turned them back.
+TEST_F(TurningHead, AJumpOverATurnTellsHowTableAndHeadStand) {
+  set_setting(setting::kRotaryTable, 1);
+  start_with_part("plane 0 0 0  0 0 1\ntable 200 300 0\n");
+  execute(
+      "HERE = MOVE/PROBE; 100, 100, 100\nMOVE/TABLE; SHORTEST, 90\nMOVE/TABLE; SHORTEST, 0\n"
+      "V=NOSUCH+1\n");
+  EXPECT_LT(next_state(), 0);
+  answer("ErrorRecScreen", "xerrJUMP2LINE");
+  EXPECT_EQ(next_state(), kHasContinued);
+  question("jump2line_entry");
+  hands.type("xjumpSEARCHTEXT", "HERE"), press("xjumpSEARCH"), press("xjumpOK");
+  EXPECT_THAT(question("msge_manage"),
+              testing::ContainsRegex("as they are now:\nTable 0[.0]*\nHead A 0[.0]*  B 0[.0]*\n"));
+  picture("jump-over-turn");
 }
 
 // Where the feature had begun nobody has seen it turn.

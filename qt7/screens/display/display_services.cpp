@@ -118,10 +118,13 @@ int confirm_move(const MoveQuestion& move, const std::string& values) {
   // A program that hasn't said how head and table stand may have been learned with others. Most go
   // up before they turn the table.
   std::string turned;
-  if (!std::exchange(state.has_moved, true))
-    turned = turned_text(
-        move.move_class != kWristMoves,
-        move.move_class != kTableMoves && (state.DidManual || !table_is_turned_first()));
+  if (!std::exchange(state.has_moved, true)) {
+    const bool table_stays =
+        move.move_class != kTableMoves && (state.DidManual || !table_is_turned_first());
+    const std::string table = turned_text(false, table_stays);
+    turned = turned_text(move.move_class != kWristMoves, false) + table;
+    if (!table.empty()) turned += text(kTurnsLater) + "\n" + text(kStandsAsLearned) + "\n";
+  }
   // The move may stand in a subroutine, which other programs call, too.
   const std::string program_and_turned = program_level(0).base_path + "\n" + turned;
   if (!turned.empty() && !agreed_when_turned.contains(program_and_turned)) state.DCCPrompt = true;
@@ -138,6 +141,19 @@ int confirm_move(const MoveQuestion& move, const std::string& values) {
   state.asks_to_move = false;
   if (result == 0 && !turned.empty()) agreed_when_turned.insert(program_and_turned);
   return result;
+}
+
+// Empty where the machine hasn't got it.
+std::string wrist_line(int label) {
+  const StatusSegment& status = *cv();
+  if (without_controller() || CanDoDCC('W') != 0) return {};
+  return text(label) + " A " + fixed_text(status.counter_a, 0, status.wrist_decimals) + "  B " +
+         fixed_text(status.counter_b, 0, status.wrist_decimals) + "\n";
+}
+std::string table_line(int label) {
+  const StatusSegment& status = *cv();
+  if (without_controller() || CanDoDCC('T') < 0) return {};
+  return text(label) + " " + fixed_text(status.table_angle, 0, status.table_decimals) + "\n";
 }
 
 // The measure screen
@@ -234,16 +250,17 @@ std::string turned_text(bool wrist, bool table) {
   constexpr double kNotTurned_deg = 1;
   const StatusSegment& status = *cv();
   std::string turned;
-  if (without_controller()) return turned;
-  if (wrist && CanDoDCC('W') == 0 && std::abs(status.counter_a) >= kNotTurned_deg)
-    turned += text(kWristStandsAt) + " A " +
-              fixed_text(status.counter_a, 0, status.wrist_decimals) + "  B " +
-              fixed_text(status.counter_b, 0, status.wrist_decimals) + "\n";
-  if (table && CanDoDCC('T') >= 0 &&
-      std::abs(std::remainder(status.table_angle, 360)) >= kNotTurned_deg)
-    turned += text(kTableStandsAt) + " " +
-              fixed_text(status.table_angle, 0, status.table_decimals) + "\n";
+  if (wrist && std::abs(status.counter_a) >= kNotTurned_deg) turned += wrist_line(kWristStandsAt);
+  if (table && std::abs(std::remainder(status.table_angle, 360)) >= kNotTurned_deg)
+    turned += table_line(kTableStandsAt);
   return turned;
+}
+
+std::string angles_now() {
+  constexpr int kTable = 1741, kHead = 1742;
+  std::string lines = table_line(kTable) + wrist_line(kHead);
+  if (!lines.empty()) lines.pop_back();
+  return lines;
 }
 
 int ask_before_move(const MoveQuestion& move, const Co& co, int first, int skip) {

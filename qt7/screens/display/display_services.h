@@ -44,6 +44,7 @@ void PromptForDCC(bool ask);
 bool asks_whether_to_move();  // the pause screen does, now
 // Lines with the angles of a head that isn't hanging down, and of a turned table.
 std::string turned_text(bool wrist = true, bool table = true);
+std::string angles_now();  // of table and head, as far as the machine has them
 int ask_before_move(const MoveQuestion& move, const Co& co, int first, int skip);
 
 void UpdateMeasure(const Co& co);

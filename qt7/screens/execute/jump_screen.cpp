@@ -21,6 +21,7 @@
 #include "qt7/screens/common/move_question.h"
 #include "qt7/screens/common/question.h"
 #include "qt7/screens/common/scroll_list.h"
+#include "qt7/screens/display/display_services.h"
 #include "qt7/screens/execute/window.h"
 #include "qt7/screens/run/block_list.h"
 #include "qt7/screens/run/corrections.h"
@@ -77,9 +78,11 @@ void choose(int line) {
 }
 
 bool confirm_jump(std::string question, int64_t from, int64_t to) {
-  constexpr int kThoseStay = 658, kMayDiffer = 1573;
+  constexpr int kThoseStay = 658, kMayDiffer = 1573, kTurnsBetween = 1740;
   const JumpDoubts doubts = doubts_at_jump(to, from);
   if (doubts.alignment_or_tip) question += "\n" + GetTextPtr(kText20, kThoseStay);
+  if (const std::string angles = doubts.turns ? angles_now() : ""; !angles.empty())
+    question += "\n" + GetTextPtr(kText20, kTurnsBetween) + "\n" + angles;
   if (doubts.judging) question += "\n" + GetTextPtr(kText20, kMayDiffer);
   return confirm_move("JUMP2LINE", question + first_way_text(from, to));
 }

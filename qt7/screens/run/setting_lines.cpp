@@ -58,7 +58,10 @@ int effect_of(const Co& co) {
   const int command = GetComId(co.Command);
   for (const Row& row : kCommands)
     if (row.code == command) return row.effect;
-  return changes_tip(co) ? kSetsAlignment : 0;
+  if (changes_tip(co)) return kSetsAlignment;
+  const OptionRec* option = GetOptId(co.comm_opt_num);
+  constexpr uint8_t kTurnsIt = option_bit::kTurnsWrist | option_bit::kTurnsTable;
+  return option && (option->flags & kTurnsIt) ? kTurns : 0;
 }
 
 }  // namespace

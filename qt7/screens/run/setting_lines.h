@@ -17,7 +17,8 @@ enum Effect : int {
   kSetsModes = 2,       // how the machine moves, and the tip's data
   kSetsAlignment = 4,   // or chooses a tip, which only a run can do
   kRunsOtherLines = 8,  // which may set anything
-  kJumps = 16
+  kJumps = 16,
+  kTurns = 32  // table or head
 };
 bool changes_tip(const Co& co);
 

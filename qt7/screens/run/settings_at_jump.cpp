@@ -169,6 +169,7 @@ JumpDoubts doubts_at_jump(int64_t goal, int64_t stopped_at) {
   const auto [first, last] = std::minmax(goal, stopped_at);
   (void)for_each_line(last, [&](const Co& co, int effect) {
     doubts.alignment_or_tip |= co.CommOffset >= first && (effect & kSetsAlignment);
+    doubts.turns |= co.CommOffset >= first && co.CommOffset != goal && (effect & kTurns);
     return kOk;
   });
   return doubts;

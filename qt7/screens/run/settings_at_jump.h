@@ -11,6 +11,7 @@ bool counts_inches_at(int64_t goal, int64_t stopped_at);
 
 struct JumpDoubts {
   bool alignment_or_tip = false;  // lines between set it, and it stays
+  bool turns = false;             // lines between turn table or head, which stay as they are
   bool judging = false;           // units, nominals or work plane may be others there
   bool others_count = false;      // than now
 };
