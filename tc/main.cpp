@@ -78,7 +78,7 @@ void correct_point(CompensationServer& server, const ThermcompMsg& request, Ther
   correction.direction = request.direction;
   if (request.setting != kTemperatureOnly) volcomp(server.table, correction);
   if (request.setting != kTableOnly)
-    server.temperatures.correct(correction.point, request.probe, correction.centre,
+    server.temperatures.correct(correction.point, request.probe, request.at_rest,
                                 request.direction);
   std::copy_n(correction.point, 3, answer.point);
   answer.point[3] = correction.angle;

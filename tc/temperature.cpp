@@ -25,13 +25,12 @@ double expansion(double temperature, double coefficient) {
 }
 
 // The warm part is where the ball is, and the offsets of the tips were measured by the same scales.
-// The part turns about the table's centre, so it must have shrunk towards it.
 Correction correct_pt_manual(const Temperatures& t, const double m[3], const double p[3],
-                             const double centre[3]) {
+                             const double at_rest[3]) {
   const double part = expansion(t.sensors[0], t.coefficient);
   const auto along = [&](int axis) {
     return -(expansion(t.sensors[axis + 1], t.scale_coefficients[axis]) - part) *
-           (m[axis] + p[axis] - centre[axis]);
+           (m[axis] + p[axis] - at_rest[axis]);
   };
   return {along(0), along(1), along(2)};
 }
@@ -153,7 +152,7 @@ void Temperatures::update(const double values[32], const int16_t states[32]) {
   part = part_sensor == 3 ? (sensors[1] + sensors[2]) / 2 : sensors[part_sensor];
 }
 
-void Temperatures::correct(double point[3], const double probe[3], const double centre[3],
+void Temperatures::correct(double point[3], const double probe[3], const double at_rest[3],
                            int direction) const {
   if (!on) return;
   Correction sum;
@@ -163,7 +162,7 @@ void Temperatures::correct(double point[3], const double probe[3], const double 
     sum.z += c.z;
   };
   if (model == kManualModel) {
-    add(correct_pt_manual(*this, point, probe, centre));
+    add(correct_pt_manual(*this, point, probe, at_rest));
   } else {
     if (model & kBridge) add(correct_pt_brenta(*this, point, probe));
     if (model & kHorizontal) add(correct_pt_kwq(*this, point, probe));

@@ -27,9 +27,10 @@ struct Temperatures {
   void read_parameters();
   // A new reading of all sensors; a state of 0 marks one that fails.
   void update(const double values[32], const int16_t states[32]);
-  // Corrects a point; direction 0 from the machine, else to it. centre: of the rotary table on
-  // which the part stands, else the machine's zero.
-  void correct(double point[3], const double probe[3], const double centre[3], int direction) const;
+  // Corrects a point; direction 0 from the machine, else to it. at_rest: a place of the part that
+  // stays where it is.
+  void correct(double point[3], const double probe[3], const double at_rest[3],
+               int direction) const;
 };
 
 }  // namespace qt7

@@ -4,6 +4,7 @@
 #include <cctype>
 #include <cmath>
 #include <string>
+#include <utility>
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/error_explanation.h"
@@ -14,8 +15,10 @@
 #include "qt7/interpreter/run/remarks.h"
 #include "qt7/interpreter/run/trace_command.h"
 #include "qt7/interpreter/values/argument_values.h"
+#include "qt7/ipc/messages/thermcomp_message.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/ipc/segments/status_segment.h"
+#include "qt7/link/server/comp_client.h"
 #include "qt7/store/argument_units.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/roles/cad_model.h"
@@ -75,7 +78,7 @@ int N_36302(Co& co, int) {
   PrintCo(co);
   const std::string_view file = co.ar[0].arg, name = co.ar[1].arg;
   const int question = learning() ? kReplaceAlignmentQuestion : 0;
-  const int result = align_write(file, name, question, kPartAlignmentFile, cv()->part_alignment);
+  const int result = save_part_alignment(file, name, question);
   set_status(co, result == kErrRefused ? 1 : 0, result);
   if (result) return result;
   if (AlignInfo.measured)
@@ -89,8 +92,15 @@ int N_36302(Co& co, int) {
 int N_36303(Co& co, int) {
   PrintCo(co);
   const std::string_view file = co.ar[0].arg, name = co.ar[1].arg;
-  if (const int error = align_read(file, name, kPartAlignmentFile, cv()->part_alignment))
-    return error;
+  AlignRec part;
+  if (const int error = align_read(file, name, kPartAlignmentFile, part)) return error;
+  if (std::exchange(part.by_scales, 0)) {
+    if (const int error = correct_for_temperature(part.origin, kFromMachine)) return error;
+  } else if (cv()->temperature_switch) {  // of an earlier version
+    constexpr int kMustHaveBeenOn = 1647;
+    remark_on(co, kMustHaveBeenOn);
+  }
+  cv()->part_alignment = part;
   BuildStdAlign();
   StdPartAlignInit();
   AlignInfo.measured = AlignInfo.saved_measured.contains(full_name(file, name));
@@ -151,6 +161,13 @@ int N_36307(Co& co, int) {
 }
 
 }  // namespace
+
+int save_part_alignment(std::string_view file, std::string_view name, int question) {
+  AlignRec part = cv()->part_alignment;
+  if (const int error = correct_for_temperature(part.origin, kToMachine)) return error;
+  part.by_scales = 1;
+  return align_write(file, name, question, kPartAlignmentFile, part);
+}
 
 int take_new_alignment(const AlignedBy& features) {
   std::copy_n(features, 3, StandList + kPartPlane);

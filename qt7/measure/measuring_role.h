@@ -29,7 +29,9 @@ class MeasuringCommands : public Measuring {
     ResetTempComp();
   }
   void begin_program() override { qt7::begin_program(); }
+  void end_program() override { end_with_program(); }
   void begin_feature() override {
+    note_measuring();
     if (qualification_is_open()) abandon_qualification();
   }
   void UpdatePlane() override { qt7::UpdatePlane(); }

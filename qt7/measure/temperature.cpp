@@ -1,6 +1,8 @@
 #include "qt7/measure/temperature.h"
 
 #include <algorithm>
+#include <array>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -37,6 +39,18 @@ constexpr int32_t kCorrectedPoint = 9;  // kind of the feature that holds it
 struct GivenInThisRun {
   bool temperatures = false, coefficient = false;
 } given_in_run;
+
+using Origin = std::optional<std::array<double, 3>>;  // of the part alignment, if there is one
+
+Origin present_origin() {
+  const AlignRec& part = cv()->part_alignment;
+  return part.state == 1 ? Origin(std::to_array(part.origin)) : std::nullopt;
+}
+
+struct Switching {
+  Origin last_origin;             // when it was switched off
+  std::optional<Co> for_nothing;  // switched it on, and no feature has been measured since
+} switching;
 
 // Degrees are larger steps in Celsius, so that the part grows more with each.
 double per_celsius(double per_degree) { return cv()->fahrenheit ? per_degree * 1.8 : per_degree; }
@@ -180,12 +194,22 @@ int name_last_values(const Co& co) {
   return kOk;
 }
 
+// An alignment that is in force was found without the correction: its places stay right when the
+// part shrinks towards its origin. One that stands since the last switching off was found with it.
+void keep_alignment_in_place() {
+  const Origin origin = present_origin();
+  if (origin != switching.last_origin) set_place_at_rest(origin ? origin->data() : nullptr);
+}
+
 // COMPENSATE/TEMPERATURE
 int N_3001(Co& co, int) {
   PrintCo(co);
   const int on = co.ar[0].u.i;
   if (on)
     if (const int error = name_last_values(co)) return error;
+  if (on && !TempInfo.on) keep_alignment_in_place();
+  if (!on && TempInfo.on) switching.last_origin = present_origin();
+  switching.for_nothing = on ? std::optional(co) : std::nullopt;
   return switch_temperature(on);
 }
 
@@ -299,8 +323,18 @@ void register_temperature_handlers() {
 void ResetTempComp() {
   TempInfo = {};
   given_in_run = {};
+  switching = {};
   cv()->fahrenheit = 0;
   cv()->temperature_switch = 0;
+  set_place_at_rest(nullptr);
+}
+
+void note_measuring() { switching.for_nothing.reset(); }
+
+void end_with_program() {
+  constexpr int kEndsWithProgram = 1646;
+  if (switching.for_nothing && has_compensation())
+    remark_on(*switching.for_nothing, kEndsWithProgram);
 }
 
 }  // namespace qt7

@@ -17,4 +17,8 @@ void register_temperature_handlers();
 
 void ResetTempComp();  // when a program is closed
 
+// The correction ends with the program. One that has measured nothing with it is told so.
+void note_measuring();
+void end_with_program();
+
 }  // namespace qt7

@@ -51,6 +51,7 @@ class NoScanRecorder : public ScanRecorder {
 class NoMeasuring : public Measuring {
  public:
   void close_program() override {}
+  void end_program() override {}
   void begin_program() override {}
   void begin_feature() override {}
   void UpdatePlane() override {}

@@ -7,11 +7,16 @@
 #include <gmock/gmock.h>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/option_codes.h"
+#include "qt7/geometry/alignment/alignment.h"
+#include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/ipc/messages/thermcomp_message.h"
+#include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/link/server/comp_client.h"
+#include "qt7/measure/align_commands.h"
 #include "qt7/measure/temperature.h"
 #include "tests/support/fakes.h"
 #include "tests/system/running_system.h"
@@ -124,6 +129,55 @@ TEST_F(Compensation, AWarmPartShrinksWhereTheBallIs) {
   cv()->table_alignment.origin[0] = 500;
   EXPECT_NEAR(ball(500, 60), 500, 1e-9);
   EXPECT_NEAR(ball(600, 60), 600 - 100 * kGrowth, 1e-9);
+}
+
+// The scales are warm too, and the part's alignment was found before the correction was switched
+// on.
+TEST_F(TemperatureCommands, AnAlignedPartIsCorrectedHoweverItsTableStands) {
+  constexpr double kScales = 4 * 1.15e-5, kPart = 20 * 2.3e-5;
+  const Vec3 table = {500, 400, 0}, origin = {620, 330, 50}, place = {150, -80, 30};
+  StatusSegment& status = *cv();
+  for (int i = 0; i < 3; ++i)
+    status.table_alignment.matrix[i][i] = status.part_alignment.matrix[i][i] = 1;
+  table.copy_to(status.table_alignment.origin);
+  origin.copy_to(status.part_alignment.origin);
+  status.table_alignment.state = status.part_alignment.state = 1;
+  const double temperatures[4] = {40, 24, 24, 24};
+  EXPECT_EQ(TCTemps(temperatures), 0);
+  EXPECT_EQ(TCCoeff(2.3e-5), 0);
+  command(op::kCompensateTemperature, 1);
+  for (const double angle : {0., 90., 217.}) {
+    double rotation[3][3];
+    m_getrotmat(angle, 2, rotation);
+    Vec3 read = origin + (1 + kPart) / (1 + kScales) * place, found, target = origin + place, sent;
+    a_trans2raw(true, status.table_alignment, rotation, read.v);
+    a_trans2raw(true, status.table_alignment, rotation, target.v);
+    const Vec3 tip = {0, 60, -100}, scales = read - tip, wanted = target - tip;
+    double same_angle;
+    EXPECT_EQ(dovolcomp(scales.v, angle, tip.v, 0, found.v, same_angle), 0);
+    EXPECT_EQ(dovolcomp(wanted.v, angle, tip.v, 1, sent.v, same_angle), 0);
+    EXPECT_LT(length(found - wanted), 1e-4) << angle;
+    EXPECT_LT(length(sent - scales), 1e-4) << angle;
+  }
+}
+
+// Nobody knows whether the correction was on when it was stored.
+TEST_F(TemperatureCommands, AnAlignmentOfAnEarlierVersionIsRemarkedOnWhenItIsRecalled) {
+  register_alignment_handlers();
+  AlignRec part{.state = 1};
+  for (int i = 0; i < 3; ++i) part.matrix[i][i] = 1;
+  ASSERT_EQ(align_write("FIXTURE", "A", 0, kPartAlignmentFile, part), 0);
+  Co recall;
+  recall.comm_opt_num = op::kAlignRecall;
+  recall.num_args_act = 2;
+  recall.ar[0].arg = "FIXTURE";
+  recall.ar[1].arg = "A";
+  for (const bool on : {false, true}) {
+    command(op::kCompensateTemperature, on);
+    remarks.clear();
+    EXPECT_EQ(FindFunc(recall)(recall, 0), 0);
+    EXPECT_EQ(!remarks.empty(), on);
+  }
 }
 
 TEST_F(Compensation, LateAnswerIsNotTakenForTheNextPoint) {

@@ -152,6 +152,32 @@ FILE/WRITE; SCREEN, "D %.2f\n", HOLE.D
       << "200.046 uncorrected";
 }
 
+// The second bore lies 100, 50 from the first, whichever came first: alignment or correction.
+TEST_F(RunnerFaults, PlacesOnAWarmPartAreRightWhereverTheCorrectionIsSwitchedOn) {
+  tree.write("/temp/p.part",
+             "plane 0 0 0  0 0 1\nbore 50 50 0  0 0 -1  10\nbore 150 100 0  0 0 -1  10\n"
+             "place 300 200 0\nwarm 40\n");
+  const std::string begin = "T = 40\nROOM = 20\nCOMPENSATE/DEGREES; T, ROOM, ROOM, ROOM\n",
+                    on = "COMPENSATE/TEMPERATURE; ON\n", off = "COMPENSATE/TEMPERATURE; OFF\n",
+                    align =
+                        "MOVE/PROBE; 350, 250, 20\n"
+                        "B = GEOM/CIRCLE; , INNER, 4, 350, 250, -5, 20\nDONE/;\n"
+                        "MOVE/PROBE; 350, 250, 20\n"
+                        "ALIGN/MOVE; B.X, B.Y, 0\n",
+                    store = "ALIGN/SAVE; FIXTURE, A\nALIGN/OFF;\n",
+                    recall = "ALIGN/RECALL; FIXTURE, A\n",
+                    measure =
+                        "MOVE/PROBE; 100, 50, 20\n"
+                        "H = GEOM/CIRCLE; , INNER, 4, 100, 50, -5, 20\nDONE/;\n"
+                        "FILE/WRITE; SCREEN, \"%.3f %.3f\\n\", H.X, H.Y\n";
+  for (const std::string& way :
+       {on + align, on + align + off + on, align + on + off + on, align + store + on + recall,
+        on + align + store + off + recall + on})
+    EXPECT_THAT(outcome(false, begin + way + measure), EndsWith("100.000 50.000\nstatus 0\n"))
+        << way;
+  EXPECT_THAT(outcome(false, begin + align + on), HasSubstr("has measured nothing since"));
+}
+
 TEST_F(RunnerFaults, ADamagedErrorTableFailsTheStart) {
   tree.write("/u/qt7/sys_data/files/comp.bin", std::string(100, '\0'));
   for (const bool window : {false, true})

@@ -302,6 +302,7 @@ int execpass(Co& co, int flags) {
   Co current;
   int result = NotErrors(run_program(flags, current));
   if (result == 0) result = after_moves(flush_devices());
+  if (result == 0 && executing()) the_measuring().end_program();
   co = current;
   the_measure_display().UpdateMacro(false);
   return result;

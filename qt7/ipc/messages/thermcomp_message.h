@@ -46,8 +46,8 @@ struct ThermcompMsg {
   double negative_limits[3] = {};
   double coefficient = 0;  // expansion of the part per degree
   double temperatures[32] = {};
-  double clamp[3] = {};
-  int16_t setting = 0;             // unit, interval or sensor
+  double at_rest[3] = {};  // doesn't move as the part gets warm; a kSetClamp has its values here
+  int16_t setting = 0;     // unit, interval or sensor
   int16_t sensor_states[32] = {};  // 0: the sensor fails
   int16_t inputs[2] = {};
   int16_t direction = 0;     // CorrectionDirection; in answers about the error table its TableState

@@ -23,8 +23,8 @@ inline constexpr int kMaxHits = 360;  // of one feature, and of the hit buffer
 
 // machine point = matrix x part point + origin; column j of matrix is part axis j.
 struct AlignRec {
-  int32_t state = 0;  // 0: points stay as they are
-  int32_t unused = 0;
+  int32_t state = 0;      // 0: points stay as they are
+  int32_t by_scales = 0;  // stored: 1, the origin is where the scales have it, whatever the warmth
   double origin[3] = {};
   double matrix[3][3] = {};
 };

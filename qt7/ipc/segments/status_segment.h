@@ -49,8 +49,10 @@ struct StatusSegment {
   int32_t apex_angle_unit;
   double apex_xyz[3];
   double apex_ijk[3];
-  double apex_angle;  // radians
-  double unused6[4];
+  double apex_angle;        // radians
+  double place_at_rest[3];  // of the part: it doesn't move as the part gets warm
+  int32_t has_place_at_rest;
+  int32_t unused6;
   int32_t volcomp_switch;
   int32_t temperature_switch;
   int32_t display_wanted;

@@ -10,6 +10,7 @@
 
 #include "qt7/foundation/error_codes.h"
 #include "qt7/foundation/log.h"
+#include "qt7/geometry/vector_matrix.h"
 #include "qt7/ipc/keys.h"
 #include "qt7/ipc/messages/serving_queue.h"
 #include "qt7/ipc/messages/thermcomp_message.h"
@@ -90,6 +91,33 @@ int ask_for_table(ThermcompCode code) {
   return exchange() ? kErrCompensation : client.rmsg.direction;
 }
 
+// In the machine's own coordinates. The part turns with the table.
+void find_place_at_rest(double table_angle, double place[3]) {
+  const StatusSegment& status = *cv();
+  const AlignRec& table = status.table_alignment;
+  if (!status.has_place_at_rest && table.state != 1) return;
+  std::copy_n(status.has_place_at_rest ? status.place_at_rest : table.origin, 3, place);
+  double rotation[3][3];
+  m_getrotmat(table_angle, 2, rotation);
+  a_trans2raw(true, table, rotation, place);
+  a_part2mach(place, true, status.head_alignment, place);
+}
+
+// From and to the machine's own coordinates; the answer is the client's.
+int ask_for_correction(const double point[3], double table_angle, const double probe[3],
+                       int direction, int16_t setting) {
+  ThermcompMsg& message = request(kCorrectPoint);
+  std::copy_n(point, 3, message.point);
+  message.point[3] = table_angle;
+  std::copy_n(probe, 3, message.probe);
+  a_part2mach(cv()->table_alignment.origin, true, cv()->head_alignment, message.centre);
+  message.direction = static_cast<int16_t>(direction);
+  message.setting = setting;
+  message.table_switch = static_cast<int16_t>(cv()->table_alignment.state);
+  find_place_at_rest(table_angle, message.at_rest);
+  return exchange();
+}
+
 }  // namespace
 
 int GetAttachedCompData(int wait_ms) {
@@ -162,17 +190,10 @@ int dovolcomp(const double in[3], double table_angle, const double probe[3], int
     table_angle_out = table_angle;
     return 0;
   }
-  ThermcompMsg& message = request(kCorrectPoint);
-  std::copy_n(point, 3, message.point);
-  message.point[3] = table_angle;
-  std::copy_n(probe, 3, message.probe);
-  a_part2mach(cv()->table_alignment.origin, true, alignment, message.centre);
-  message.direction = static_cast<int16_t>(direction);
-  message.setting = !volumetric_switch()    ? kTemperatureOnly
-                    : !temperature_switch() ? kTableOnly
-                                            : 0;
-  message.table_switch = static_cast<int16_t>(cv()->table_alignment.state);
-  if (exchange()) return kErrCompensation;
+  const int16_t setting = !volumetric_switch()    ? kTemperatureOnly
+                          : !temperature_switch() ? kTableOnly
+                                                  : 0;
+  if (ask_for_correction(point, table_angle, probe, direction, setting)) return kErrCompensation;
   std::copy_n(client.rmsg.point, 3, out);
   table_angle_out = client.rmsg.point[3];
   if (direction == kFromMachine) a_mach2part(out, true, alignment, out);
@@ -236,6 +257,22 @@ int TCOnOff(int16_t on) {
   return 0;
 }
 
+void set_place_at_rest(const double place[3]) {
+  cv()->has_place_at_rest = place != nullptr;
+  if (place) std::copy_n(place, 3, cv()->place_at_rest);
+}
+
+int correct_for_temperature(double place[3], int direction) {
+  if (!temperature_switch()) return 0;
+  const AlignRec& head = cv()->head_alignment;
+  const double no_probe[3] = {};
+  double point[3];
+  a_part2mach(place, true, head, point);
+  if (ask_for_correction(point, 0, no_probe, direction, kTemperatureOnly)) return kErrCompensation;
+  a_mach2part(client.rmsg.point, true, head, place);
+  return 0;
+}
+
 int TCCoeff(double per_degree) {
   request(kSetCoefficient).coefficient = per_degree;
   return exchange();
@@ -247,7 +284,7 @@ int TCTemps(const double part_x_y_z[4]) {
 }
 
 int TCClamp(const double clamp[3]) {
-  std::copy_n(clamp, 3, request(kSetClamp).clamp);
+  std::copy_n(clamp, 3, request(kSetClamp).at_rest);
   return exchange();
 }
 

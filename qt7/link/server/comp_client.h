@@ -32,6 +32,11 @@ int reloadcomp();  // likewise
 
 int TCLimits(const double lower[3], const double upper[3]);
 int TCOnOff(int16_t on);
+// The place of the part that the correction leaves where it is, in coordinates of the head
+// alignment; null: the rotary table's centre, or the machine's zero.
+void set_place_at_rest(const double place[3]);
+// Only for temperature, and the same place without it.
+int correct_for_temperature(double place[3], int direction);
 int TCCoeff(double per_degree);
 int TCTemps(const double part_x_y_z[4]);
 int TCClamp(const double clamp[3]);

@@ -21,6 +21,7 @@
 #include "qt7/measure/align321/features.h"
 #include "qt7/measure/align321/generation.h"
 #include "qt7/measure/align321/state.h"
+#include "qt7/measure/align_commands.h"
 #include "qt7/store/measuring_context.h"
 #include "qt7/store/program/placement.h"
 #include "qt7/store/program/program_calls.h"
@@ -140,8 +141,7 @@ int A321Align(Co& co, int) {
 }
 
 int AlignFile321(int number) {
-  return align_write(Misc321.alignment_file, format_text("ALIGN_%d", number), 0, kPartAlignmentFile,
-                     cv()->part_alignment);
+  return save_part_alignment(Misc321.alignment_file, format_text("ALIGN_%d", number));
 }
 
 // A321/END

@@ -25,6 +25,7 @@
 #include "qt7/link/controller_request.h"
 #include "qt7/measure/align321/passes.h"
 #include "qt7/measure/align321/state.h"
+#include "qt7/measure/align_commands.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/program/command_records.h"
 #include "qt7/store/program/program_set.h"
@@ -58,7 +59,7 @@ int append_startup_command(Co& co) {
   }
   if (const int error = append(co)) return error;
   if (code == op::kAlignSave && !co.ar[1].arg.empty())
-    return align_write(co.ar[0].arg, co.ar[1].arg, 0, kPartAlignmentFile, cv()->part_alignment);
+    return save_part_alignment(co.ar[0].arg, co.ar[1].arg);
   if (code != op::kTextAssignment && code != op::kNumberAssignment) return kOk;
   if (const int error = CheckArguments(co, 0)) return error;
   return FindFunc(co)(co, 0);

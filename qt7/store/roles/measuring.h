@@ -15,6 +15,8 @@ class Measuring {
   virtual void close_program() = 0;
   // The data of the last program are gone.
   virtual void begin_program() = 0;
+  // It has run to its end.
+  virtual void end_program() = 0;
   // A measuring command comes next, whether or not the one before it got its DONE/.
   virtual void begin_feature() = 0;
   // The reference plane has another name.
