@@ -46,14 +46,6 @@ bool take(Block& saved, const Block& current) {
   return true;
 }
 
-// A move puts the angles that it finds in place of unset ones, and nothing has turned.
-bool same_wrist(const double a[2], const double b[2]) {
-  const auto angle = [](const double wrist[2], int i) {
-    return wrist[i] == kUnknownWrist ? wrist_where_unset()[i] : wrist[i];
-  };
-  return angle(a, 0) == angle(b, 0) && angle(a, 1) == angle(b, 1);
-}
-
 bool same_tip(const TipBlock& a, const TipBlock& b) {
   return a.file_name == b.file_name && a.data.rname == b.data.rname &&
          same_wrist(a.data.wrist, b.data.wrist);

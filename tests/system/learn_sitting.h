@@ -45,6 +45,15 @@ class LearnSitting : public MachineInWindow, public Learner {
     EXPECT_EQ(next_state(), kIsLearning);
   }
 
+  // Most tests measure with the ball of the settings.
+  bool answers(const JournalEntry& question) override {
+    if (!measures_without_tip || question.text.find("No tip is selected") == std::string::npos)
+      return false;
+    press("msgeOK");
+    return true;
+  }
+  bool measures_without_tip = true;
+
   // The program's text, with single blanks and without empty lines.
   std::string end_learning() {
     key_in("ENDOF/PROGRAM;");

@@ -48,7 +48,10 @@ class Learner {
     return entry.text;
   }
   void await_sight(const char* part, bool seen = true) {
-    EXPECT_TRUE(wait_for([&] { return hands_.sees(part) == seen; })) << part;
+    EXPECT_TRUE(wait_for([&] {
+      journal.answer_usual_questions();
+      return hands_.sees(part) == seen;
+    })) << part;
   }
   void press(const char* button) {
     EXPECT_TRUE(wait_for([&] { return hands_.press(button); })) << button;
@@ -61,7 +64,8 @@ class Learner {
     EXPECT_TRUE(hands_.fill(field, text)) << field;
   }
   void press_until_seen(const char* button, const char* part, bool seen = true) {
-    test::press_until_seen(hands_, button, part, seen);
+    test::press_until_seen(hands_, button, part, seen,
+                           [this] { journal.answer_usual_questions(); });
   }
 
   // A line on the keyboard page. `learn` is for those that open no screen.

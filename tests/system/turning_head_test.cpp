@@ -91,14 +91,48 @@ TEST_F(TurningHead, BehindAFeatureThatWasStoppedARunTurnsTheWristWhereItStood) {
               testing::ContainsRegex("100, 100, 100\nMOVE/PROBE; [^\n]*\nMOVE/WRIST; 15, 30\n"));
 }
 
+// The ball would count as the settings have it in every run, too.
+TEST_F(TurningHead, WhoMeasuresWithoutATipIsToldOnceWhichBallCounts) {
+  measures_without_tip = false;
+  write_macro("LEARN.MAC", "");
+  learn_at_machine();
+  key_in("P = GEOM/POINT;");
+  EXPECT_THAT(await("msge_manage"), testing::HasSubstr("the ball counts as\n4.000 mm"));
+  picture("no-tip");
+  press("msgeESC");
+  await("keyboard");
+  key_in("P = GEOM/POINT;");
+  await("msge_manage");
+  press("msgeOK");
+  await("keyboard");
+  for (const char* line : {"MEASURE/; 10, 10, 0, 0, 0, -1", "DONE/;", "Q = GEOM/POINT;"})
+    learn(line);
+}
+
+// Its offset is that of the angles at which it was qualified.
+TEST_F(TurningHead, WhoTurnsTheWristIsToldToSelectTheTipOfItsAngles) {
+  write_macro("LEARN.MAC",
+              "MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER\nQUALIFY/SETUP; 25, 0, 0, 0\n"
+              "MOVE/WRIST; 0, 0\n"
+              "DOWN = QUALIFY/NEW_TIP; , OUTER, 3, 4, 300,50,50, 25, 0,0,1, 0, 90\nDONE/;\n");
+  learn_at_machine("reference 300 50 50 12.5\nplane 0 0 0  0 0 1\n");
+  learn("P = GEOM/POINT;");
+  learn("MOVE/WRIST; 15, 30");
+  key_in("Q = GEOM/POINT;");
+  EXPECT_THAT(await("msge_manage"), testing::ContainsRegex("DOWN\n.* 15, 30"));
+  picture("turned-wrist");
+  press("msgeESC");
+}
+
 // Until then the ball counts as the settings have it.
 TEST_F(TurningHead, RecalledTipsAskForTheOneToMeasureWith) {
   write_macro("LEARN.MAC",
               "QUALIFY/DIAMETER; DOWN, 3.96\nQUALIFY/SAVE; STAR\nQUALIFY/RESET; YES\n");
+  measures_without_tip = false;
   learn_at_machine();
   learn("QUALIFY/RECALL; STAR");
   key_in("P = GEOM/POINT;");
-  EXPECT_THAT(await("msge_manage"), testing::HasSubstr("none is selected"));
+  EXPECT_THAT(await("msge_manage"), testing::HasSubstr("No tip is selected"));
   press("msgeESC");
   has_keyboard = false;
   choose(kTips, "TIP_RECALL", "aOK");

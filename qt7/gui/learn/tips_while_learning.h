@@ -1,5 +1,5 @@
-// Where tips were recalled, or qualified, learning looks after them: one must be selected, and a
-// new one has a name of its own.
+// Learning looks after the tips: the right one must be selected, and a new one has a name of its
+// own.
 #pragma once
 #include <cstdint>
 #include <string>
@@ -8,8 +8,9 @@ namespace qt7 {
 
 struct pcd;
 
-// The first feature that is measured while tips are at hand, but none is selected, asks.
-[[nodiscard]] bool may_measure_without_tip(const pcd& p);
+// A feature that is to be measured asks when no tip is selected, or the wrist was turned away from
+// the angles at which it was qualified; once in a sitting about the same.
+[[nodiscard]] bool may_measure_with_tip(const pcd& p);
 void ask_about_tip_again();  // a sitting begins
 
 // As GetNewName proposes it, but a new tip never takes the place of one that was recalled.

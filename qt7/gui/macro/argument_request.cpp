@@ -166,7 +166,7 @@ int arg_entry(pcd& record, ArgumentOrigin where, std::string_view word) {
   const bool skips = std::exchange(skip_screen, false) && where == ARG_EXECUTE &&
                      record.error == kErrArgumentEmpty;
   if (!db_Option(record.major, record.minor)) return kErrOptionNumber;
-  if (where != ARG_EXECUTE && !may_measure_without_tip(record)) return kErrAborted;
+  if (where != ARG_EXECUTE && !may_measure_with_tip(record)) return kErrAborted;
   if (word.starts_with('o')) the_learn_screens().arg_popdown();
   AR = {&record, where};
   if (where == ARG_EXECUTE) {

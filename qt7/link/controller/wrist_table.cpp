@@ -127,7 +127,13 @@ void forget_wrist_position() {
   std::copy_n(kAssumedWrist, 2, found_wrist);
 }
 
-std::span<const double, 2> wrist_where_unset() { return found_wrist; }
+// A move puts the angles that it finds in place of unset ones, and nothing has turned.
+bool same_wrist(const double a[2], const double b[2]) {
+  const auto angle = [](const double wrist[2], int i) {
+    return wrist[i] == kUnknownWrist ? found_wrist[i] : wrist[i];
+  };
+  return angle(a, 0) == angle(b, 0) && angle(a, 1) == angle(b, 1);
+}
 
 int SaveStartWrist() {
   const auto unset = [] { return commanded()[0] == kUnknownWrist || vtalk.AB[0] == kUnknownWrist; };

@@ -3,7 +3,6 @@
 // in A: not known.
 #pragma once
 #include <cstdint>
-#include <span>
 
 #include "qt7/foundation/error_codes.h"
 
@@ -21,8 +20,8 @@ bool wrist_check();               // it must turn
 [[nodiscard]] int manualwrist();     // it was turned by hand
 void forget_wrist(int32_t probe);    // after a failed turn; switches that probe on again
 void forget_wrist_position();        // at the start of a program
-std::span<const double, 2> wrist_where_unset();  // as it was found when it had to be known
-[[nodiscard]] int SaveStartWrist();              // of a qualification; the head stays as it is
+bool same_wrist(const double a[2], const double b[2]);  // unset angles are those found instead
+[[nodiscard]] int SaveStartWrist();  // of a qualification; the head stays as it is
 void SaveEndWrist();
 int WristCheck(double& a, double& b);
 
