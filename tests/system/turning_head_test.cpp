@@ -143,7 +143,15 @@ TEST_F(TurningHead, RecalledTipsAskForTheOneToMeasureWith) {
   picture("select");
   press("aOK");
   await_sight("aOK", false);
-  EXPECT_THAT(end_learning(), testing::HasSubstr("QUALIFY/RECALL; STAR\nQUALIFY/TIP; DOWN\nENDOF"));
+  choose(kTips, "TIP_SAVE", "aOK");
+  await("inputscreen");
+  picture("save");
+  press("aOK");
+  EXPECT_THAT(await("Prte_manage"), testing::HasSubstr("File STAR exists already"));
+  press("prterrOK");
+  await_sight("prterrOK", false);
+  EXPECT_THAT(end_learning(),
+              testing::HasSubstr("STAR\nQUALIFY/TIP; DOWN\nQUALIFY/SAVE; STAR\nENDOF"));
 }
 
 }  // namespace
