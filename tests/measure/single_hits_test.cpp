@@ -120,9 +120,13 @@ TEST_F(SingleHits, DistancesOfOneHitDontLastBeyondIt) {
   position = {0, 0, 2};
   OverridePrehit = 1;  // near enough already
   ASSERT_EQ(run("MEASURE/; 0,0,0, 0,0,-1"), 0);
-  EXPECT_EQ(count(CCFIRSTPREHIT), 0);
-  EXPECT_EQ(requests.back().approach, 2);
   EXPECT_EQ(vtalk.prehit, 5);
+  // The controller searches as far as it was told last.
+  const std::pair<int, double> with_approach[] = {
+      {CCREADCOUNTER, 5}, {CCMOVEDEFAULT, 2}, {CCMEASMOVE, 2}, {CCMOVEDEFAULT, 5}};
+  ASSERT_EQ(requests.size(), std::size(with_approach));
+  for (std::size_t i = 0; i < requests.size(); ++i)
+    EXPECT_EQ(std::pair(requests[i].code, requests[i].approach), with_approach[i]) << i;
 
   for (int failing = 0; failing < 3; ++failing) {
     requests.clear();

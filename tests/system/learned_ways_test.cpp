@@ -638,16 +638,34 @@ TEST_F(LearnedWays, ARunFitsIntoNarrowBores) {
   jog_along({"50 50 20", "80 50 20", "80 50 -5"});
   measure_circle({"80 50 -5  1 0 0", "80 50 -5  0 1 0", "80 50 -5  -1 0 0", "80 50 -5  0 -1 0"});
   jog("80 50 20");
-  EXPECT_THAT(
-      learned(),
-      HasSubstr("MOVE/PROBE;3.937,3.937,8.2677\nCIR1 = GEOM/CIRCLE;XY_PLANE\n"
-                "MOVE/PROBE;1.9685,1.9685,8.2677\nSETUP/MOTION;,,,0.0394,0.0394\nMEASURE/;"));
+  EXPECT_THAT(learned(),
+              HasSubstr("MOVE/PROBE;1.9685,1.9685,8.2677\nCIR1 = GEOM/CIRCLE;XY_PLANE\n"
+                        "MOVE/PROBE;1.9685,1.9685,-0.1969\nSETUP/PREHIT;1,,1\nMEASURE/;"));
   run_learned();
   for (int bore = 0; bore < 2; ++bore) {
     EXPECT_THAT(question("PPVScreen"), HasSubstr("D      0.2362"));
     press("xresOK");
   }
   EXPECT_EQ(next_state(), kIsIdle);
+}
+
+// That one lies higher than nominal, by less than the usual distance before a hit.
+TEST_F(LearnedWays, AfterAMissedTouchInANarrowBoreTheNextFaceIsTouchedFromAsFarAsUsual) {
+  measure_by_hand("MOVE/CONFIRM; NEVER, NEVER\nA = MACRO/CIRCLE;\nB = MACRO/POINT;\n",
+                  "block 0 0 -50  200 100 0\ncut cylinder 50 50 1  0 0 -1  3 25\n");
+  jog_along({"50 50 20", "50 50 -5"});
+  touch_all({"50 50 -5  1 0 0", "50 50 -5  0 1 0", "50 50 -5  -1 0 0", "50 50 -5  0 -1 0"});
+  press("MEAS_OK"), await_hits(0);
+  jog_along({"50 50 20", "100 50 20"});
+  touch_all({"100 50 5  0 0 -1"});
+  press("MEAS_OK");
+  jog("100 50 20");
+  std::string text = learned();
+  text.insert(text.find("DONE/;\n") + 7, "NEXT = FILE/WRITE; SCREEN, \"missed, \"\n");
+  text.insert(text.find("ENDOF"), "FILE/WRITE; SCREEN, \"Z %.1f\", B.Z\n");
+  tell_machine("block 90 40 0  110 60 1.5\nmiss\n");
+  execute("ON_ERROR/GENERAL; NEXT\n" + text);
+  await_text("missed, Z 1.5");
 }
 
 // Below its rim it is narrower than at its middle.

@@ -106,8 +106,8 @@ int fill_from_result(pcd& p, const LearnedValues& values) {
       return put_numbers(p, 0, values, 3);
     case op::kMoveWrist:
       return put_numbers(p, 0, values, 2);
-    case op::kSetupMotion:  // the distances before and after a hit
-      return put_numbers(p, 3, values, 2);
+    case op::kSetupPrehit:
+      return put_texts(p, 0, values, 0, 3);
     default:
       return kOk;
   }

@@ -23,7 +23,7 @@
 #include "qt7/measure/command_table.h"
 #include "qt7/measure/machine.h"
 #include "qt7/measure/machine_state.h"
-#include "qt7/measure/patterns/point_pattern.h"
+#include "qt7/measure/patterns/pattern_steps.h"
 #include "qt7/store/argument_units.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/set_points.h"
@@ -52,7 +52,7 @@ Vec3 SurfaceToCenter(const Co& co, const Vec3& point, const Vec3& direction) {
   return centre_of_our_ball(point, direction, diameter);
 }
 
-int read_position(Vec3& position) {
+int read_machine_position(Vec3& position) {
   const int error = request(CCREADCOUNTER);
   position = vtalk.xyz;
   return error;
@@ -65,20 +65,25 @@ bool read_direction(const Co& co, Vec3& direction) {
   return true;
 }
 
-// From a point before the surface, unless the probe is near enough already.
-int approach(const Vec3& point, const Vec3& direction) {
+struct Distances {
+  double approach = vtalk.prehit, retract = vtalk.retract;
+};
+
+// To a point before the surface, unless the probe is near enough already. distances: of this hit.
+int approach(const Vec3& point, const Vec3& direction, Distances& distances) {
   if (OverridePrehit) {
     Vec3 position;
-    if (const int error = read_position(position)) return error;
+    if (const int error = read_machine_position(position)) return error;
     const double way = dist_3d(position.v, point.v);
     const auto replaces = [way](double distance, int shorter, int longer) {
       return (way <= distance && (OverridePrehit & shorter)) ||
              (way >= distance && (OverridePrehit & longer));
     };
-    const bool in_place = replaces(vtalk.prehit, kShorterApproach, kLongerApproach);
-    if (in_place) vtalk.prehit = way;
-    if (replaces(vtalk.retract, kShorterRetract, kLongerRetract)) vtalk.retract = way;
-    if (in_place) return kOk;
+    if (replaces(vtalk.retract, kShorterRetract, kLongerRetract)) distances.retract = way;
+    if (replaces(vtalk.prehit, kShorterApproach, kLongerApproach)) {
+      distances.approach = way;
+      return kOk;
+    }
   }
   (point - vtalk.prehit * direction).copy_to(vtalk.xyz);
   return request(CCFIRSTPREHIT);
@@ -100,7 +105,7 @@ int find_direction(Co& co, const Vec3& point, Vec3& direction) {
     return kOk;
   }
   Vec3 position;
-  if (const int error = read_position(position)) return error;
+  if (const int error = read_machine_position(position)) return error;
   direction = point;
   return line_2points(position.v, direction.v);
 }
@@ -112,21 +117,28 @@ int hit_under_control(Co& co) {
   const KeepMoveSettings settings;
 
   Vec3 point, direction;
+  Distances distances;
   if (const int error = GetNewUnits(co, 0, kLength, point.v)) return error;
   a_part2mach(point.v, true, cv()->part_alignment, point.v);
   if (read_direction(co, direction)) {
     if (MeasurePtsTaken == 1) MeasureVector = direction;
     point = SurfaceToCenter(co, point, direction);
     direction.copy_to(vtalk.ijk);
-    if (const int error = approach(point, direction)) return error;
+    if (const int error = approach(point, direction, distances)) return error;
   } else {
     if (const int error = find_direction(co, point, direction)) return error;
     point = SurfaceToCenter(co, point, direction);
     direction.copy_to(vtalk.ijk);
   }
-  point.copy_to(vtalk.xyz);
-  vtalk.retmode = 1;
-  if (const int error = request(CCMEASMOVE)) return error;
+  const auto touch = [&point] {
+    point.copy_to(vtalk.xyz);
+    vtalk.retmode = 1;
+    return request(CCMEASMOVE);
+  };
+  const bool usual = distances.approach == vtalk.prehit && distances.retract == vtalk.retract;
+  if (const int error =
+          usual ? touch() : run_with_distances(distances.approach, distances.retract, touch))
+    return error;
   ++PointsRequested;
   return kOk;
 }

@@ -113,9 +113,9 @@ bool sets_unit(const Co& co) {
   return co.comm_opt_num == op::kUnitsInch || co.comm_opt_num == op::kUnitsMm;
 }
 
-// The machine has kept its own. A narrow bore sets shorter distances for its hits, and behind them
-// the usual ones. Each line counts in the unit that was in force there. A subroutine's first lines
-// have the distances of its call.
+// The machine has kept its own. A program may set shorter distances for a narrow bore's hits, and
+// the usual ones behind them. Each line counts in the unit that was in force there. A subroutine's
+// first lines have the distances of its call.
 int take_motion_at(int64_t goal, int64_t stopped_at) {
   const auto [first, last] = std::minmax(goal, stopped_at);
   bool changes = false;

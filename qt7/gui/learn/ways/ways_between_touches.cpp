@@ -267,10 +267,18 @@ int learn_before(MbNode& node, int command, int32_t code, const LearnedValues& v
                 command, code, values);
 }
 
-int learn_distances(MbNode& before, double approach, double retract) {
-  UserAxis(kLength, approach);
-  UserAxis(kLength, retract);
-  return learn_before(before, cmd::kSetup, op::kSetupMotion, {{}, {approach, retract}});
+// Where there is little room, a run touches from the middle and comes back to there.
+int learn_to_touch_from_middle(const std::vector<Touch>& touches, double room) {
+  for (std::size_t i = 0; i < touches.size(); ++i) {
+    const Touch& touch = touches[i];
+    const bool stands_there =
+        touch.follows && length(touches[i - 1].end() - touch.begin()) <= room / 4;
+    if (stands_there) continue;
+    if (const int error =
+            learn_before(*touch.node, cmd::kMove, op::kMoveProbe, place_of_move(touch.begin())))
+      return error;
+  }
+  return learn_before(*touches[0].node, cmd::kSetup, op::kSetupPrehit, {{"1", "", "1"}, {}});
 }
 
 bool read_move(pcd& command, Vec3& place) {
@@ -405,15 +413,11 @@ int learn_ways_between_touches(bool& all_known) {
   if (std::max(vtalk.prehit, vtalk.retract) + kLeastRoom_mm <= room)
     return learn_ways(feature, all_known);
 
-  // A run would begin each touch in the opposite wall.
-  const double approach = vtalk.prehit, retract = vtalk.retract;
-  MbNode &first = *feature.touches[0].node, *behind = feature.touches.back().node->next;
+  // At the usual distance it would begin each touch in the opposite wall.
   const KeepMoveSettings keep;
   vtalk.prehit = vtalk.retract = room / 2;
   if (const int error = learn_ways(feature, all_known)) return error;
-  if (const int error = learn_distances(first, room / 2, room / 2)) return error;
-  if (behind)
-    if (const int error = learn_distances(*behind, approach, retract)) return error;
+  if (const int error = learn_to_touch_from_middle(feature.touches, room)) return error;
   note_retract(room / 2);
   return kOk;
 }
