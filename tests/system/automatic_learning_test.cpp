@@ -167,6 +167,9 @@ TEST_F(AutomaticLearning, ThePaletteLeadsToPointsAndFromThereToMeasuringByHand) 
   await("point_manage", "0 of 3");
   press("autoAUTOOFF");
   await_hits(0);
+  touch_all({"30 40 -5  1 0 0"});
+  press("MEAS_RESET"), await("msg_manage"), press("msgOK");
+  await_hits(0);  // by hand, as before
   touch_all({"30 40 -5  1 0 0", "30 40 -5  0 1 0", "30 40 -5  -1 0 0", "30 40 -5  0 -1 0"});
   press("MEAS_OK");
   await("res_entry", "25.020");

@@ -123,8 +123,11 @@ void meas_reset_cmds(std::string_view answer) {
   int error = give_up_new_tip();
   if (!error) error = buf_del(kBufFeature);
   geom_ResetProbeComp();
-  const int32_t code = D1->type & kPointCircle ? op::kMacroPointCircle : D1->minor;
-  if (!error) error = rebuild_record(code, kUnderControl | kWithDefaults);
+  // The operator may have switched its automatic pattern off.
+  const bool automatic = D1->type & kAutomaticElement;
+  const int32_t point = automatic ? op::kMacroPointCircle : op::kGeomPoint;
+  const int32_t code = D1->type & kPointCircle ? point : D1->minor;
+  if (!error) error = rebuild_record(code, kWithDefaults | (automatic ? +kUnderControl : 0));
   if (!error) error = EEpcd_get(false);
   meas_pause();
   if (!error) error = arg_entry(*D1, ARG_AUTO, "ok");
