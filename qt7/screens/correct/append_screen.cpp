@@ -22,8 +22,8 @@
 namespace qt7 {
 namespace {
 
-constexpr int kTitle = 760, kRunFirst = 761, kLinesHaveNotRun = 1540, kLearnAllTheSame = 1541,
-              kInserts = 1571;
+constexpr int kTitle = 760, kRunFirst = 761, kLinesHaveNotRun = 1540, kStartAgainFirst = 1557,
+              kLearnAllTheSame = 1541, kInserts = 1571;
 
 constexpr WidgetRow kParts[] = {
     {"", "AppendScreen", kPlain},
@@ -81,9 +81,10 @@ bool lines_above_are_known() {
   const LinesAbove above = lines_above();
   if (above == LinesAbove::kInForce) return true;
   if (above == LinesAbove::kRepeatable && repeat_lines_above() == kOk) return true;
-  if (!MsgeConfirm("APPEND", GetTextPtr(kText20, kLinesHaveNotRun) + "\n" +
-                                 GetTextPtr(kText20, kLearnAllTheSame)))
-    return false;
+  std::string question;
+  for (const int text : {kLinesHaveNotRun, kStartAgainFirst, kLearnAllTheSame})
+    question += GetTextPtr(kText20, text) + "\n";
+  if (!MsgeConfirm("APPEND", question)) return false;
   const int error = lines_stay_unknown();
   if (error) MsgeWarning("APPEND", explained_error(error));
   return !error;
