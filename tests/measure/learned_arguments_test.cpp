@@ -210,11 +210,12 @@ TEST_F(LearnedArguments, WhatWasTouchedOnOneSideIsMeasuredAllRoundOnlyWhenTheOpe
       {ball, dome, "OUTER,2,4,30,40,0,20,0,0,1", ",0,53", {30, 40, 50}},
   };
   for (const auto& row : cases)
-    for (const bool free : {false, true}) {
+    for (const bool only_there : {false, true}) {
       SCOPED_TRACE(row.line);
       int questions = 0;
-      fakes().MsgeConfirm = [&](auto, auto) { return ++questions, free; };
-      EXPECT_EQ(fill(row.line, row.touches, row.pole), row.all_round + (free ? "" : row.kept_to));
+      fakes().MsgeConfirm = [&](auto, auto) { return ++questions, only_there; };
+      EXPECT_EQ(fill(row.line, row.touches, row.pole),
+                row.all_round + (only_there ? row.kept_to : ""));
       EXPECT_EQ(questions, row.kept_to.empty() ? 0 : 1);
     }
 }

@@ -58,7 +58,7 @@ TEST_F(AutomaticLearning, ARoundedCornerIsMeasuredOnlyWhereItWasTouchedScreensho
   press("autoOK");
   await("msge_manage", "only a part of it");
   picture("automatic-part-touched");
-  press("msgeESC");
+  press("msgeOK");
   await("exec_manage", "4 points, from angle 0 to 90.");
   press("autoEXEC");
   await("keyboard", "OK");
@@ -185,7 +185,7 @@ TEST_F(AutomaticLearning, TheArgumentsHoldWhatTheMachineWasShownScreenshot) {
   choose(kMeasuring, "ME_CIRCLE", "autoESC");
   show_the_machine({"30 40 -5  1 0 0", "30 40 -5  0 1 0", "30 40 -5  -1 0 0"});
   press("autoOK");
-  await("exec_manage", "For another plane");
+  await("exec_manage");
   picture("automatic-back-to-arguments");
   press("autoDOARG");
   await("arg_popup");

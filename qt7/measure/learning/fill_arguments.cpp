@@ -156,15 +156,16 @@ int fill_line(Filling& f) {
 // which a dome stands. part: touched_arc or touched_cap, about the centre that the command has.
 template <typename TouchedPart>
 int ask_how_far_round(Filling& f, const Vec3& axis, TouchedPart part) {
-  constexpr int kIsItFree = 1591, kOrNot = 1592;
+  constexpr int kOnlyThatPart = 1591, kOrAllRound = 1592;
   const int slot = f.row.angles;
   if (given(f.co, slot) || given(f.co, slot + 1)) return kOk;
   Vec3 centre;
   if (const int error = machine_point(f.co, f.row.position, centre.v)) return error;
   const std::optional<ArcAngles> touched = part(f.touches(), centre, axis);
   if (!touched) return kOk;
-  const std::string question = GetTextPtr(kText20, kIsItFree) + "\n" + GetTextPtr(kText20, kOrNot);
-  return the_operator().MsgeConfirm("", question) ? kOk : fill_arc(f.co, slot, *touched);
+  const std::string question =
+      GetTextPtr(kText20, kOnlyThatPart) + "\n" + GetTextPtr(kText20, kOrAllRound);
+  return the_operator().MsgeConfirm("", question) ? fill_arc(f.co, slot, *touched) : kOk;
 }
 
 int fill_circle(Filling& f) {

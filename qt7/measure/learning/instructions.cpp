@@ -89,6 +89,7 @@ std::string GetAutoInstructions(int32_t code) {
 std::string where_angles_count(const Co& co) {
   if (co.comm_opt_num != op::kGeomCylinder && co.comm_opt_num != op::kGeomCone) return {};
   const MeasuringCommand& row = *measuring_command(co.comm_opt_num);
+  if (!given(co, row.angles) && !given(co, row.angles + 1)) return {};
   Vec3 first, second;
   if (machine_point(co, row.position, first.v) || machine_point(co, row.second_position, second.v))
     return {};

@@ -11,7 +11,7 @@ std::string GetNorthPoleText();
 std::string GetAutoInstructions(int32_t code);
 std::string GetLearnAMoveText(int32_t code);
 // From where the angles of a cylinder or cone count depends on its axis. Empty for other commands,
-// and while the axis isn't known.
+// and where there are none.
 std::string where_angles_count(const Co& co);
 
 }  // namespace qt7

@@ -31,7 +31,7 @@
 namespace qt7 {
 namespace {
 
-constexpr int kMoveQuestion = 8201, kMachineMeasures = 1593, kBackToArguments = 1600;
+constexpr int kMoveQuestion = 9, kMachineMeasures = 1593;
 constexpr int kWayHereText = 1631, kWayLearnedText = 1632;
 
 bool in_run() { return AR.where == ARG_EXECUTE; }
@@ -116,25 +116,24 @@ void exec_button(AutoButton button) {
   button == kAutoArguments ? void(autoerr_down(kOk)) : leave(button);
 }
 
-std::string move_question(bool offers_arguments) {
+std::string move_question() {
   const std::string planned = announced_moves(parsed_command());
   const std::string angles = where_angles_count(parsed_command());
   std::string text;
   if (!planned.empty()) text = GetTextPtr(kText20, kMachineMeasures) + " " + planned + ".\n";
   if (!angles.empty()) text += angles + "\n";
-  if (offers_arguments) text += GetTextPtr(kText20, kBackToArguments) + "\n";
-  return text + "\n" + GetSID(kMoveQuestion);
+  return text + "\n" + GetTextPtr(kText80, kMoveQuestion);
 }
 
 // Neither a tip nor a run's result may come from hits that were only simulated.
 int exec_manage() {
   const bool must_move = (AR.record->type & kTipRecord) || in_run();
-  const uint32_t arguments = unless_one_shot(kAutoArguments);
-  return show({.name = "exec_manage",
-               .text = move_question(arguments != 0),
-               .buttons = kAutoExec | arguments | (must_move ? 0u : +kAutoNoExec),
-               .act = exec_button,
-               .escape_key = kAutoEsc});
+  return show(
+      {.name = "exec_manage",
+       .text = move_question(),
+       .buttons = kAutoExec | unless_one_shot(kAutoArguments) | (must_move ? 0u : +kAutoNoExec),
+       .act = exec_button,
+       .escape_key = kAutoEsc});
 }
 
 int auto_exec() {
