@@ -201,6 +201,30 @@ TEST_F(Commands, ARunTellsWhatAScanLacksOfItsDrawing) {
   }
 }
 
+TEST_F(Commands, AnEditedScanStaysWhileDrawingAndSettingsDo) {
+  const std::string scan = kContour + "S.NOM", by_hand = "! by hand\n";
+  const auto is_kept_by = [&](const std::string& values) {
+    tree.write(scan, tree.read(scan) + by_hand);
+    EXPECT_EQ(run("DXF/CURVESTOSCAN; A.DXF, S, 3, OPEN, DCC, " + values), 0);
+    return tree.read(scan).ends_with(by_hand);
+  };
+  const std::string usual = "PL1, 0, 0, 9, 0, 0, 0, 1";
+  tree.write(kCad + "A.DXF", drawing_of("0 LINE|11 4"));
+  tree.write(scan, "S = SCAN/START;\n SCAN/END;\n");  // nobody knows from what
+  EXPECT_FALSE(is_kept_by(usual));
+  EXPECT_TRUE(is_kept_by(usual));
+  set_feature("PL1", kPlane, 25.5, 0, 0.1);  // measured on the next part
+  EXPECT_TRUE(is_kept_by(usual));
+  set_feature("PL2", kPlane, 25.5, 0, 0.1);
+  EXPECT_FALSE(is_kept_by("PL2, 0, 0, 9, 0, 0, 0, 1"));
+  EXPECT_FALSE(is_kept_by("PL2, 0, 0, 9, 0, 0, 0, 0.5"));
+  tree.write(kCad + "A.DXF", drawing_of("0 LINE|11 5"));
+  EXPECT_FALSE(is_kept_by("PL2, 0, 0, 9, 0, 0, 0, 0.5"));
+  cv()->LearnMode = kLearnMode;
+  fakes().DoFileConfirm = [](int, std::string_view, std::string_view) { return 0; };
+  EXPECT_FALSE(is_kept_by("PL2, 0, 0, 9, 0, 0, 0, 0.5"));
+}
+
 // The scan is 25.4 mm long, and its program isn't in the unit of those that read the drawings.
 TEST_F(Commands, OurOwnDrawingsKeepTheirSizeInAProgramOfTheOtherUnit) {
   tree.write(kContour + "s.nom",  // as a stick has brought it

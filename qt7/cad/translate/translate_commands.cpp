@@ -8,10 +8,12 @@
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/files/made_from.h"
+#include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
+#include "qt7/foundation/safe_file.h"
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/foundation/text/text.h"
 #include "qt7/foundation/text/units.h"
@@ -31,6 +33,7 @@ namespace {
 
 constexpr int kQuestionOverwrite = 100;
 constexpr int kLeavesOutText = 1656;
+constexpr std::size_t kLongestScanHead = 1000;
 constexpr uint32_t kTraceScans = 0x8000000;
 
 DrawingPlot* drawing_plot = nullptr;
@@ -77,6 +80,18 @@ class OptionFile {
 
   int run() const { return call_translator(translator(), text_, conversion_.also_success); }
   std::string warnings() const { return warnings_of(translator()); }
+
+  // What decides how a scan is made, wherever the part lies. A measured plane counts by its name,
+  // for its values are others on each part.
+  std::string settings() const {
+    constexpr std::string_view kOthers[] = {"PARTNAME", "DIRECTORY", "SCANNAME", "REFXYZ",
+                                            "REFIJK"};
+    std::string settings;
+    for (const std::string_view line : split_lines(text_))
+      if (std::ranges::none_of(kOthers, [&](auto word) { return line.starts_with(word); }))
+        settings.append(line).push_back('\n');
+    return settings;
+  }
 
  private:
   const TranslatorInfo& translator() const { return TRANSINFO[conversion_.format]; }
@@ -178,11 +193,31 @@ int add_scan_settings(Co& co, OptionFile& file) {
   return kOk;
 }
 
+// A scan says in a remark behind its first line what it was made from.
+bool has_origin(const std::string& scan_path, const std::string& origin) {
+  std::string text;
+  return read_file(scan_path, text) == kOk &&
+         std::string_view(text).substr(0, kLongestScanHead).find(origin) != text.npos;
+}
+
+int add_origin(const std::string& scan_path, const std::string& origin) {
+  std::string text;
+  if (const int bad = read_file(scan_path, text)) return bad;
+  return replace_file(scan_path, text.insert(text.find('\n') + 1, "! " + origin + '\n'));
+}
+
+int make_scan(const Co& co, const OptionFile& file) {
+  if (const int bad = file.run()) return bad;
+  if (const std::string left_out = file.warnings(); !left_out.empty())
+    remark_on(co, kLeavesOutText, left_out);
+  return kOk;
+}
+
 // POINTSTOSCAN and CURVESTOSCAN of all formats
 int N_36023(Co& co, int) {
   PrintCo(co);
-  std::string scan, path;
-  if (const int bad = find_input(co, path)) return bad;
+  std::string scan, drawing_path, path;
+  if (const int bad = find_input(co, drawing_path)) return bad;
   if (const int found = ExpandScanName(kNominalName, file_name(co, 1), scan, path); found < 0)
     return set_status(co, 1, found);
   if (const int refused = confirm_output(co, path)) return refused;
@@ -193,9 +228,11 @@ int N_36023(Co& co, int) {
   file.add_units();
   file.add_names(scan, file_name(co, 0));
   if (const int bad = add_scan_settings(co, file)) return bad;
-  if (const int bad = file.run()) return bad;
-  if (const std::string left_out = file.warnings(); !left_out.empty())
-    remark_on(co, kLeavesOutText, left_out);
+  const std::string origin = made_from(drawing_path, file.settings());
+  if (learning() || !has_origin(path, origin)) {  // else it may have been edited since
+    if (const int bad = make_scan(co, file)) return bad;
+    if (const int bad = add_origin(path, origin)) return bad;
+  }
   const bool analyse = (co.comm_opt_num == op::kIgesPointstoscan && choice(co, 12) == 1) ||
                        (co.comm_opt_num == op::kIgesCurvestoscan && choice(co, 13) == 1);
   return analyse ? the_contour_analysis().RunContourAnalysis(scan) : kOk;

@@ -16,10 +16,10 @@ constexpr std::size_t kLongestHead = 2000;
 
 std::string name_of(const std::string& path) { return path.substr(path.rfind('/') + 1); }
 
-uint64_t checksum(std::string_view bytes) {  // FNV-1a
+std::string checksum(std::string_view bytes) {  // FNV-1a
   uint64_t sum = 0xcbf29ce484222325;
   for (const char c : bytes) sum = (sum ^ static_cast<unsigned char>(c)) * 0x100000001b3;
-  return sum;
+  return format_text("%016llx", static_cast<unsigned long long>(sum));
 }
 
 // Lines without a checksum have the source's date, which a FAT stick or a ZIP moves by a second.
@@ -43,7 +43,11 @@ std::string made_from(const std::string& source) {
   std::string bytes;
   if (read_file(source, bytes) != 0) bytes.clear();  // whoever converts it says so
   return std::string(kMark) + name_of(source) + ", " + std::to_string(bytes.size()) +
-         format_text(" bytes, checksum %016llx", static_cast<unsigned long long>(checksum(bytes)));
+         " bytes, checksum " + checksum(bytes);
+}
+
+std::string made_from(const std::string& source, std::string_view settings) {
+  return made_from(source) + ", settings " + checksum(settings);
 }
 
 bool is_up_to_date(const std::string& converted, const std::string& source) {
