@@ -3,6 +3,8 @@
 
 #include <regex>
 
+#include "qt7/geometry/vector_matrix.h"
+#include "tests/support/source_text.h"
 #include "tests/system/running_machine.h"
 #include "tests/translate/translator_run.h"
 
@@ -99,6 +101,76 @@ FILE/WRITE; SCREEN, "%.3f %.3f ", BD.D, BV.D
     return std::ranges::count(tree.read(std::string("/u/qt7/part/P/cad/") + name), '\n');
   };
   EXPECT_EQ(lines("C.VDA"), lines("B.VDA")) << "head and elements come through the measured scan";
+}
+
+// The lines of a guide's example, which are those that are indented around the given one.
+std::string example_with(const std::string& line, const std::string& guide) {
+  const std::string text = source_text(guide);
+  const std::size_t at = text.find(line), begin = text.rfind("\n\n", at) + 2;
+  return text.substr(begin, text.find("\n\n", at) + 1 - begin);
+}
+
+class ScannedDrawing : public Scanning {
+ protected:
+  struct Point {
+    Vec3 place, way;
+  };
+  std::vector<Point> points(const std::string& name) const {
+    std::vector<Point> points;
+    std::istringstream lines(tree.read("/u/qt7/part/P/contour/" + name));
+    for (std::string line; std::getline(lines, line);) {
+      std::ranges::replace(line, ',', ' ');
+      std::istringstream words(line);
+      std::string word;
+      if (!(words >> word) || word != "MEAS/;") continue;
+      Point& point = points.emplace_back();
+      for (Vec3* v : {&point.place, &point.way}) words >> v->v[0] >> v->v[1] >> v->v[2];
+    }
+    return points;
+  }
+};
+
+TEST_F(ScannedDrawing, ItsWallsAreTouchedSquareFromTheProbesSide) {
+  const std::string cam =
+      "0 ARC|40 20|50 66.42182|51 293.57818|0 LINE|10 8|20 18.3303|11 33.2|21 7.33212|"
+      "0 ARC|10 30|40 8|50 293.57818|51 66.42182|0 LINE|10 33.2|20 -7.33212|11 8|21 -18.3303";
+  const std::string hub =
+      "0 ARC|40 15|50 105.466|51 74.534|0 LINE|10 4|20 14.4568|11 4|21 18.3|"
+      "0 LINE|10 4|20 18.3|11 -4|21 18.3|0 LINE|10 -4|20 18.3|11 -4|21 14.4568";
+  const auto scan_from = [](const std::string& place, const std::string& spacing) {
+    return "MOVE/PROBE; " + place + ", 20\nMOVE/PROBE; " + place +
+           ", -5\nDXF/CURVESTOSCAN; PLATE.DXF, EDGE, 4, CLOSED, DCC, XY_PLANE, " + place +
+           ", -5, 0.1, -0.1, 0, " + spacing +
+           "\nALIGN/MOVE; 0, 0, -5\nSCAN/PROFILE; EDGE, XY_PLANE, CLOSED\n";
+  };
+  const struct {
+    std::string drawing, part, program;
+    int corners = 0;  // where the ball touches no wall square
+  } cases[] = {{"0 CIRCLE|10 50|20 40|40 6", "plane 0 0 0  0 0 1\nbore 50 40 0  0 0 -1  6",
+                scan_from("50, 40", "3")},
+               {cam, "cam 0 0 -20  30 0 -20  0 0 1  20 8  20", scan_from("-40, 0", "25")},
+               {hub, "plane 0 0 0  0 0 1\nbore 0 0 0  0 0 -1  15\ncut block -4 0 -25  4 18.3 1",
+                scan_from("0, 0", "2"), 4},
+               {"0 LWPOLYLINE|70 1|10 0|20 0|10 100|20 0|10 100|20 60|10 0|20 60",
+                "block 0 0 -20  100 60 0", example_with("DXF/CURVESTOSCAN; ", "docs/drawings.md")}};
+  for (const auto& [drawing, part, program, corners] : cases) {
+    std::filesystem::remove_all(tree("/u/qt7/part/P"));
+    tree.write("/temp/p.part", part + "\nprobe 4\n");
+    tree.write("/temp/p.files/cad/PLATE.DXF", drawing_of(drawing));
+    tree.write(
+        "/temp/p.txt",
+        "MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER\nQUALIFY/DIAMETER; TIP1, 4\n" + program);
+    EXPECT_THAT(outcome(at_machine + "p.txt"), EndsWith("status 0\n")) << program;
+    const std::vector<Point> nominal = points("EDGE.NOM"), actual = points("EDGE.001");
+    ASSERT_EQ(nominal.size(), actual.size());
+    EXPECT_GT(nominal.size(), 10u);
+    int beside = 0;
+    for (std::size_t i = 0; i < nominal.size(); ++i) {
+      const Vec3 off = actual[i].place + 2 * nominal[i].way - nominal[i].place;
+      beside += std::abs(dot(off, nominal[i].way)) > 0.003;
+    }
+    EXPECT_EQ(beside, corners) << program;
+  }
 }
 
 }  // namespace

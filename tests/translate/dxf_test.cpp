@@ -363,8 +363,8 @@ TEST_F(Dxf, WallsAreProbedSquareAndCornersBetweenTheirWalls) {
       "|0 LINE|20 9");
   dxf("DXFCURVESTOSCAN", "DECRES 1\nMINDISTANCE 15\nDIRPT 20 4 0");
   EXPECT_EQ(scan_body(),
-            " MEAS/; 0.0, 0.0, 0.0, -0.9, -0.4, 0.0\n MEAS/; 0.0, 9.0, 0.0, -0.9, 0.4, 0.0\n"
-            " MEAS/; 37.0, 9.0, 0.0, 0.0, 1.0, 0.0\n MEAS/; 40.0, 0.0, 0.0, 0.9, -0.4, 0.0\n"
+            " MEAS/; 0.0, 0.0, 0.0, -0.7, -0.7, 0.0\n MEAS/; 0.0, 9.0, 0.0, -0.7, 0.7, 0.0\n"
+            " MEAS/; 37.0, 9.0, 0.0, 0.0, 1.0, 0.0\n MEAS/; 40.0, 0.0, 0.0, 0.7, -0.7, 0.0\n"
             " MEAS/; 20.0, 0.0, 0.0, 0.0, -1.0, 0.0\n");
 }
 

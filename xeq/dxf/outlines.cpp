@@ -5,6 +5,7 @@
 #include <span>
 #include <utility>
 
+#include "xeq/dxf/ring.h"
 #include "xeq/translate/nearest.h"
 
 namespace qt7::dxf {
@@ -189,9 +190,19 @@ Outline spread(const std::deque<Curve>& row, double spacing) {
   return outline;
 }
 
-void sample(const Outline& outline, std::vector<Vec3>& points) {
+std::vector<Touch> touches_on(const Outline& outline) {
+  std::vector<Vec3> places;
   for (const Stretch& stretch : outline)
-    sample(stretch.curve, static_cast<int>(stretch.count), points);
+    sample(stretch.curve, static_cast<int>(stretch.count), places);
+  std::vector<Touch> touches;
+  for (const Vec3& place : places) touches.push_back({place, {}});
+  return touches;
+}
+
+std::vector<Vec3> places_of(const std::vector<Touch>& touches) {
+  std::vector<Vec3> places;
+  for (const Touch& touch : touches) places.push_back(touch.place);
+  return places;
 }
 
 Outline reversed(const Outline& outline) {
@@ -202,29 +213,30 @@ Outline reversed(const Outline& outline) {
 }
 
 // Where outlines cross or touch, several may have a point.
-void drop_doubles(std::vector<Vec3>& points, double tolerance) {
-  NearestPoints left(points);
-  std::vector<bool> is_double(points.size());
-  std::vector<Vec3> once;
-  for (std::size_t i = 0; i < points.size(); ++i) {
+void drop_doubles(std::vector<Touch>& touches, double tolerance) {
+  NearestPoints left(places_of(touches));
+  std::vector<bool> is_double(touches.size());
+  std::vector<Touch> once;
+  for (std::size_t i = 0; i < touches.size(); ++i) {
     if (is_double[i]) continue;
-    once.push_back(points[i]);
+    once.push_back(touches[i]);
     left.remove(static_cast<int>(i));
-    while (const auto found = left.nearest(points[i], tolerance)) {
+    while (const auto found = left.nearest(touches[i].place, tolerance)) {
       left.remove(found->index);
       is_double[found->index] = true;
     }
   }
-  points = std::move(once);
+  touches = std::move(once);
 }
 
 // Around a closed outline from one of its points, and first to the nearer neighbour.
-void go_round(std::span<const Vec3> ring, std::size_t from, std::vector<Vec3>& points) {
-  points.insert(points.end(), ring.begin() + from, ring.end());
-  points.insert(points.end(), ring.begin(), ring.begin() + from);
-  const auto first = points.end() - ring.size();
-  if (ring.size() > 1 && length(points.back() - *first) < length(first[1] - *first))
-    std::reverse(first + 1, points.end());
+void go_round(std::span<const Touch> ring, std::size_t from, std::vector<Touch>& touches) {
+  touches.insert(touches.end(), ring.begin() + from, ring.end());
+  touches.insert(touches.end(), ring.begin(), ring.begin() + from);
+  const auto first = touches.end() - ring.size();
+  const auto way_to = [&](const Touch& touch) { return length(touch.place - first->place); };
+  if (ring.size() > 1 && way_to(touches.back()) < way_to(first[1]))
+    std::reverse(first + 1, touches.end());
 }
 
 }  // namespace
@@ -240,7 +252,8 @@ std::vector<Outline> outlines_of(const std::vector<Curve>& curves, double spacin
   return outlines;
 }
 
-std::vector<Vec3> points_along(const std::vector<Outline>& outlines, double tolerance) {
+std::vector<Touch> touches_along(const std::vector<Outline>& outlines, double tolerance,
+                                 const std::optional<ProbeStand>& in_plane) {
   // A closed outline can begin at each of its points, an open one at its two ends.
   struct Way {
     const Outline& outline;
@@ -248,37 +261,45 @@ std::vector<Vec3> points_along(const std::vector<Outline>& outlines, double tole
     std::size_t first, last;  // of its starts
   };
   std::vector<Way> ways;
-  std::vector<Vec3> starts;
+  std::vector<Touch> starts;
+  bool stands_outside = false;
   for (const Outline& outline : outlines) {
     const Vec3 start = start_of(outline.front().curve), end = end_of(outline.back().curve);
     const bool is_closed = length(end - start) <= tolerance;
-    const std::size_t first = starts.size();
-    if (is_closed)
-      sample(outline, starts);
-    else
-      starts.insert(starts.end(), {start, end});
-    ways.push_back({outline, is_closed, first, starts.size()});
+    std::vector<Touch> its_starts = {{start, {}}, {end, {}}};
+    if (is_closed && in_plane) {
+      const Ring ring(outline, *in_plane);
+      its_starts = ring.touches();
+      stands_outside |= !ring.is_around_probe();
+    } else if (is_closed) {
+      its_starts = touches_on(outline);
+    }
+    ways.push_back({outline, is_closed, starts.size(), starts.size() + its_starts.size()});
+    starts.insert(starts.end(), its_starts.begin(), its_starts.end());
   }
 
-  std::vector<Vec3> points;
-  NearestPoints left(starts);
-  Vec3 here = starts.empty() ? Vec3() : starts.front();
+  std::vector<Touch> touches;
+  NearestPoints left(places_of(starts));
+  Vec3 here = starts.empty() ? Vec3() : starts.front().place;
+  if (stands_outside)
+    here = in_plane->place;  // or the way to the first would lead through the part
   while (const auto next = left.nearest(here, HUGE_VAL)) {
     const auto chosen = static_cast<std::size_t>(next->index);
     const auto& [outline, is_closed, first, last] =
         *std::ranges::upper_bound(ways, chosen, {}, &Way::last);
     for (std::size_t i = first; i < last; ++i) left.remove(static_cast<int>(i));
     if (is_closed) {
-      go_round(std::span(starts).subspan(first, last - first), chosen - first, points);
-      here = points.back();
+      go_round(std::span(starts).subspan(first, last - first), chosen - first, touches);
+      here = touches.back().place;
     } else {
       const bool is_forward = chosen == first;
-      sample(is_forward ? outline : reversed(outline), points);
-      here = starts[is_forward ? first + 1 : first];
+      const std::vector<Touch> row = touches_on(is_forward ? outline : reversed(outline));
+      touches.insert(touches.end(), row.begin(), row.end());
+      here = starts[is_forward ? first + 1 : first].place;
     }
   }
-  drop_doubles(points, tolerance);
-  return points;
+  drop_doubles(touches, tolerance);
+  return touches;
 }
 
 }  // namespace qt7::dxf

@@ -1,5 +1,6 @@
 // The outlines that the curves of a drawing make, and points along them for the probe.
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "xeq/dxf/curves.h"
@@ -18,7 +19,20 @@ using Outline = std::vector<Stretch>;
 std::vector<Outline> outlines_of(const std::vector<Curve>& curves, double spacing,
                                  double tolerance);
 
-// Along each outline in turn, and from its end on to the nearest that is left.
-std::vector<Vec3> points_along(const std::vector<Outline>& outlines, double tolerance);
+// Where the probe is while it touches a drawing from within its plane.
+struct ProbeStand {
+  Vec3 place, up;
+  double beside;  // a wall so near would be touched, too
+};
+
+// A point for the probe, and the direction in which it comes there: 0 for that from its place.
+struct Touch {
+  Vec3 place, way;
+};
+
+// Along each outline in turn, and from its end on to the nearest that is left. From within the
+// plane closed ones are touched from the side on which the probe stands.
+std::vector<Touch> touches_along(const std::vector<Outline>& outlines, double tolerance,
+                                 const std::optional<ProbeStand>& in_plane);
 
 }  // namespace qt7::dxf

@@ -22,6 +22,27 @@ std::vector<Vec3> probing_directions(const std::vector<Vec3>& points,
   return directions;
 }
 
+// A flat drawing is probed within its plane, but from above as it is: faces are touched so.
+std::optional<ProbeStand> stand_in_plane(const std::vector<Curve>& curves, double tolerance,
+                                         const TranslatorOptions& options) {
+  const int axis = largest_component(options.RefFeatIJK);
+  double low = HUGE_VAL, high = -HUGE_VAL;
+  for (const Curve& curve : curves) {
+    for (const Piece& piece : curve) {
+      for (const Vec3& point : piece.extremes()) {
+        low = std::min(low, point[axis]);
+        high = std::max(high, point[axis]);
+      }
+    }
+  }
+  ProbeStand stand = {options.DirPt, {}, in_other_unit(kBesideMm, 0, options.DXFUnits)};
+  stand.up[axis] = options.RefFeatIJK[axis] < 0 ? -1 : 1;
+  stand.place[axis] = low;
+  const bool is_above = dot(options.DirPt - stand.place, stand.up) > tolerance;
+  if (high - low > tolerance || is_above) return {};
+  return stand;
+}
+
 int WriteScanFile(const std::vector<Vec3>& points, const std::vector<Vec3>& directions,
                   const TranslatorOptions& options, const ConversionPaths& paths) {
   ScanText scan(options.ScanName, options);
@@ -66,12 +87,19 @@ int DXFCurvesToScan(const TranslatorOptions& options, const ConversionPaths& pat
   // Points are always farther from each other than this.
   const double tolerance = std::min(in_other_unit(kSamePlaceMm, 0, options.DXFUnits), spacing / 4);
   const std::vector<Outline> outlines = outlines_of(curves, spacing, tolerance);
+  if (outlines.size() > 1) std::printf("OUTLINES: %zu\n", outlines.size());
   double count = 0;
   for (const Outline& outline : outlines)
     for (const Stretch& stretch : outline) count += stretch.count;
   if (!(count <= kMostScanPoints)) return too_many_points(paths);
-  const std::vector<Vec3> points = points_along(outlines, tolerance);
-  std::vector<Vec3> directions = probing_directions(points, options);
+  const std::optional<ProbeStand> in_plane = stand_in_plane(curves, tolerance, options);
+  TranslatorOptions probed = options;
+  if (in_plane) probed.DirPt = in_plane->place;
+  std::vector<Vec3> points, directions;
+  for (const auto& [place, way] : touches_along(outlines, tolerance, in_plane)) {
+    points.push_back(place);
+    directions.push_back(length(way) > 0 ? way : probed.probing_direction(place));
+  }
   turn_square(curves, points, tolerance, in_other_unit(kBesideMm, 0, options.DXFUnits), directions);
   return WriteScanFile(points, directions, options, paths);
 }

@@ -32,7 +32,7 @@ namespace qt7 {
 namespace {
 
 constexpr int kQuestionOverwrite = 100;
-constexpr int kLeavesOutText = 1656;
+constexpr int kLeavesOutText = 1656, kOutlinesText = 1657;
 constexpr std::size_t kLongestScanHead = 1000;
 constexpr uint32_t kTraceScans = 0x8000000;
 
@@ -80,6 +80,7 @@ class OptionFile {
 
   int run() const { return call_translator(translator(), text_, conversion_.also_success); }
   std::string warnings() const { return warnings_of(translator()); }
+  std::string outlines() const { return warnings_of(translator(), "OUTLINES: "); }
 
   // What decides how a scan is made, wherever the part lies. A measured plane counts by its name,
   // for its values are others on each part.
@@ -210,6 +211,8 @@ int make_scan(const Co& co, const OptionFile& file) {
   if (const int bad = file.run()) return bad;
   if (const std::string left_out = file.warnings(); !left_out.empty())
     remark_on(co, kLeavesOutText, left_out);
+  if (const std::string outlines = file.outlines(); !outlines.empty())
+    remark_on(co, kOutlinesText, outlines);
   return kOk;
 }
 

@@ -58,12 +58,11 @@ int call_translator(const TranslatorInfo& translator, std::string_view options,
   return judge_reply(reply, also_success);
 }
 
-std::string warnings_of(const TranslatorInfo& translator) {
-  constexpr std::string_view kMark = "WARNING: ";
+std::string warnings_of(const TranslatorInfo& translator, std::string_view mark) {
   std::string reply, warnings;
   if (read_file(translator.reply_file, reply) != kOk) return {};
   for (const std::string_view line : lines_of(reply))
-    if (line.starts_with(kMark)) warnings.append(line.substr(kMark.size())).push_back('\n');
+    if (line.starts_with(mark)) warnings.append(line.substr(mark.size())).push_back('\n');
   return warnings;
 }
 

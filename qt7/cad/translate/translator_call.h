@@ -26,7 +26,7 @@ enum class AlsoSuccess { kNothingElse, kZero, kZeroOrSilence };
 // message, or kErrDrawingTranslation without one.
 [[nodiscard]] int judge_reply(std::string_view reply, AlsoSuccess also_success);
 
-// What the last reply warns of, in lines of their own.
-std::string warnings_of(const TranslatorInfo& translator);
+// What the last reply says behind a mark, in lines of their own: what it warns of, or else.
+std::string warnings_of(const TranslatorInfo& translator, std::string_view mark = "WARNING: ");
 
 }  // namespace qt7
