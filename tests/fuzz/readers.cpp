@@ -87,6 +87,7 @@ int translate(const std::string& format, const std::string& option, Dice& dice,
   std::string options = "OPTION " + option + "\nPARTNAME P\nSCANNAME S\nREFFEAT PL\n" +
                         upper(format) + "NAME " + drawing + "\nMINDISTANCE 5\n";
   if (format != "iges") options += "MAXDISTANCE 9\nPLOTWH 200 100\n";
+  if (dice.one_in(2)) options += "DIRPT 40 20 -5\n";
   if (format == "iges" && dice.one_in(2)) options += "EDGE 0.2\nINTERRUPT YES\nMAXANGLINE 5\n";
   if (dice.one_in(2)) options += "OPENCLOSED CLOSED\nUNITS ENGLISH\n";
   lay_file("/u/tmp/options", options);

@@ -194,7 +194,7 @@ TEST_F(Commands, ARunTellsWhatAScanLacksOfItsDrawing) {
   for (const auto& [more, lacks] :
        {std::pair{"|0 POINT|0 SPLINE|67 1", ""},
         {"|0 SPLINE|0 ELLIPSE|0 SPLINE", "polylines:\n1 ELLIPSE\n2 SPLINE\n"},
-        {"|0 LINE|20 9|21 9|11 4|0 CIRCLE|40 1", "each to the next:\n3\n"}}) {
+        {"|0 LINE|20 9|21 9|11 4|0 CIRCLE|40 1", "reach so:\n3 outlines\n"}}) {
     tree.write(kCad + "A.DXF", drawing_of(std::string("0 LINE|11 4") + more));
     ASSERT_EQ(run(to_scan), 0);
     EXPECT_THAT(said, EndsWith(lacks));

@@ -87,7 +87,7 @@ int DXFCurvesToScan(const TranslatorOptions& options, const ConversionPaths& pat
   // Points are always farther from each other than this.
   const double tolerance = std::min(in_other_unit(kSamePlaceMm, 0, options.DXFUnits), spacing / 4);
   const std::vector<Outline> outlines = outlines_of(curves, spacing, tolerance);
-  if (outlines.size() > 1) std::printf("OUTLINES: %zu\n", outlines.size());
+  if (outlines.size() > 1) std::printf("OUTLINES: %zu outlines\n", outlines.size());
   double count = 0;
   for (const Outline& outline : outlines)
     for (const Stretch& stretch : outline) count += stretch.count;
