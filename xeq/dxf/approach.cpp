@@ -25,11 +25,9 @@ void turn_square(const std::vector<Curve>& curves, const std::vector<Vec3>& poin
       const std::vector<int> near = all.near_shape(distance_from, beside);
       for (auto at = near.begin(); at < near.end(); ++at) {
         const double t = piece.nearest(points[*at]), distance = length(piece.at(t) - points[*at]);
-        const Vec3 &way = directions[*at], along = piece.direction(t);
         const bool begins_there = std::min(t, 1 - t) * piece.length() <= tolerance;
-        // Behind an outer corner it leads away from the probe.
-        const bool is_in_reach = begins_there && dot(t < 0.5 ? along : -along, way) <= 0;
-        if (distance > (is_in_reach ? beside : tolerance)) continue;
+        if (distance > (begins_there ? beside : tolerance)) continue;
+        const Vec3 &way = directions[*at], along = piece.direction(t);
         const Vec3 side = way - dot(way, along) / dot(along, along) * along;
         // What it nearly follows counts less, and so do centre lines that cross the curve.
         if (const double size = length(side); size > kLeastSide)

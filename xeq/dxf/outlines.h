@@ -25,7 +25,7 @@ struct ProbeStand {
   double beside;  // a wall so near would be touched, too
 };
 
-// A point for the probe, and the direction in which it comes there: 0 for that from its place.
+// A point for the probe, and the direction in which it comes there: 0 where no outline decides it.
 struct Touch {
   Vec3 place, way;
 };

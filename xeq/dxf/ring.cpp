@@ -6,8 +6,8 @@ namespace qt7::dxf {
 namespace {
 
 constexpr double kStepRad = 5 * CCDEGTORAD;  // of a round piece, as the probe's place sees it
-const double kMostTurn = std::cos(50 * CCDEGTORAD);  // from touch to touch around an outer corner
-constexpr double kLeastPart = 1e-6;  // of an outline, for which places count as the same
+const double kMostTurn = std::cos(50 * CCDEGTORAD);    // from touch to touch around an outer corner
+const double kMostSmooth = std::cos(30 * CCDEGTORAD);  // from piece to piece of a curve
 
 Vec3 unit(const Vec3& v) {
   const double size = length(v);
@@ -37,6 +37,9 @@ Ring::Ring(const Outline& outline, const ProbeStand& probe)
   }
   is_around_probe_ = std::abs(turn_rad) > D_PI;
   axis_ = (area > 0) == is_around_probe_ ? probe.up : -probe.up;
+  for (const double turn : {-whole(), 0.0, whole()})
+    for (const double end : ends_)
+      if (is_inner_corner(end)) inner_corners_.push_back(end + turn);
 }
 
 Ring::Place Ring::find(double along) const {
@@ -56,24 +59,38 @@ Vec3 Ring::into_wall(double along) const {
   return unit(cross(piece.direction(t), axis_));
 }
 
-// Near a corner it leads between both walls.
+bool Ring::is_inner_corner(double along) const {
+  const Vec3 before = into_wall(along - least()), after = into_wall(along + least());
+  const Vec3 onwards = cross(axis_, after);
+  return dot(before, after) < kMostSmooth && dot(onwards, before) < 0;
+}
+
+// At a corner it leads between both walls. Beside an inner one it turns from there to its own wall:
+// so a ball of that radius doesn't touch the other one first.
 Touch Ring::touch_at(double along) const {
-  const double beside = std::min(beside_, whole() / 4);
-  return {at(along), unit(cross(at(along + beside) - at(along - beside), axis_))};
+  const double beside = std::min(beside_, whole() / 8);
+  Vec3 way = into_wall(along - least()) + into_wall(along + least());
+  for (auto corner = std::ranges::lower_bound(inner_corners_, along - beside);
+       corner != inner_corners_.end() && *corner < along + beside; ++corner) {
+    const double ahead = *corner - along;
+    if (std::abs(ahead) <= least()) continue;
+    const Vec3 other = into_wall(*corner + std::copysign(least(), ahead));
+    way = way + 2 * (1 - std::abs(ahead) / beside) * other;
+  }
+  return {at(along), unit(way)};
 }
 
 // The probe goes straight from one touch to the next.
 void Ring::touch_between(double from, double to, std::vector<Touch>& touches) const {
-  const double least = kLeastPart * whole();
-  if (to - from < 3 * least) return;
-  const Vec3 first = into_wall(from + least), last = into_wall(to - least);
+  if (to - from < 3 * least()) return;
+  const Vec3 first = into_wall(from + least()), last = into_wall(to - least());
   const double stands_out = dot(at(to) - at(from), first - last) / 4;
   if (stands_out <= 0 || (stands_out < beside_ / 2 && dot(first, last) > kMostTurn)) return;
 
   double furthest = (from + to) / 2;
   const auto height = [&](double along) { return -dot(at(along), first + last); };
-  for (auto end = std::ranges::upper_bound(ends_, from + least);
-       end != ends_.end() && *end < to - least; ++end)
+  for (auto end = std::ranges::upper_bound(ends_, from + least());
+       end != ends_.end() && *end < to - least(); ++end)
     if (height(*end) > height(furthest)) furthest = *end;
   touch_between(from, furthest, touches);
   touches.push_back(touch_at(furthest));

@@ -21,9 +21,11 @@ class Ring {
     double t;
   };
   double whole() const { return ends_.back(); }
-  Place find(double along) const;  // beyond the end it goes on from the start
+  double least() const { return 1e-6 * whole(); }  // places so near count as the same
+  Place find(double along) const;                  // beyond the end it goes on from the start
   Vec3 at(double along) const;
   Vec3 into_wall(double along) const;
+  bool is_inner_corner(double along) const;
   Touch touch_at(double along) const;
   void touch_between(double from, double to, std::vector<Touch>& touches) const;
 
@@ -32,6 +34,7 @@ class Ring {
   Curve pieces_;
   std::vector<double> ends_;  // of the pieces, along the outline
   bool is_around_probe_;
+  std::vector<double> inner_corners_;  // along the outline, and along one turn before and behind
   Vec3 axis_;  // of the plane; seen against it the outline runs with the wall at its right
 };
 

@@ -15,14 +15,7 @@ constexpr double kJumpLimit = 10;      // in the scan's unit
 constexpr double kSamePlaceMm = 0.05;  // between the ends of curves that meet
 constexpr double kBesideMm = 2;        // a wall that the ball would touch, too
 
-std::vector<Vec3> probing_directions(const std::vector<Vec3>& points,
-                                     const TranslatorOptions& options) {
-  std::vector<Vec3> directions;
-  for (const Vec3& point : points) directions.push_back(options.probing_direction(point));
-  return directions;
-}
-
-// A flat drawing is probed within its plane, but from above as it is: faces are touched so.
+// A flat drawing is probed within its plane. From above it isn't: so faces are touched.
 std::optional<ProbeStand> stand_in_plane(const std::vector<Curve>& curves, double tolerance,
                                          const TranslatorOptions& options) {
   const int axis = largest_component(options.RefFeatIJK);
@@ -43,12 +36,27 @@ std::optional<ProbeStand> stand_in_plane(const std::vector<Curve>& curves, doubl
   return stand;
 }
 
-int WriteScanFile(const std::vector<Vec3>& points, const std::vector<Vec3>& directions,
-                  const TranslatorOptions& options, const ConversionPaths& paths) {
+int WriteScanFile(const std::vector<Touch>& touches, const TranslatorOptions& options,
+                  const ConversionPaths& paths) {
   ScanText scan(options.ScanName, options);
-  for (std::size_t i = 0; i < points.size(); ++i)
-    scan.add_point(options.DXFToScanUnits(points[i]), directions[i]);
+  for (const Touch& touch : touches) scan.add_point(options.DXFToScanUnits(touch.place), touch.way);
   return std::move(scan).write(paths.other, paths.drawing);
+}
+
+// Completes the touches that have no direction yet: they lead away from the place.
+void come_from(const Vec3& place, const std::vector<Curve>& curves, double tolerance,
+               TranslatorOptions options, std::vector<Touch>& touches) {
+  options.DirPt = place;
+  std::vector<Touch*> open;
+  std::vector<Vec3> points, directions;
+  for (Touch& touch : touches) {
+    if (length(touch.way) > 0) continue;
+    open.push_back(&touch);
+    points.push_back(touch.place);
+    directions.push_back(options.probing_direction(touch.place));
+  }
+  turn_square(curves, points, tolerance, in_other_unit(kBesideMm, 0, options.DXFUnits), directions);
+  for (std::size_t i = 0; i < open.size(); ++i) open[i]->way = directions[i];
 }
 
 int too_many_points(const ConversionPaths& paths) {
@@ -67,7 +75,9 @@ int DXFPointsToScan(const TranslatorOptions& options, const ConversionPaths& pat
     if (entity.type == Type::kPoint) points.push_back(entity.point);
   if (points.size() > kMostScanPoints) return too_many_points(paths);
   sort_points(points, options.ScanToDXFUnits(kJumpLimit));
-  return WriteScanFile(points, probing_directions(points, options), options, paths);
+  std::vector<Touch> touches;
+  for (const Vec3& point : points) touches.push_back({point, options.probing_direction(point)});
+  return WriteScanFile(touches, options, paths);
 }
 
 int DXFCurvesToScan(const TranslatorOptions& options, const ConversionPaths& paths) {
@@ -93,15 +103,9 @@ int DXFCurvesToScan(const TranslatorOptions& options, const ConversionPaths& pat
     for (const Stretch& stretch : outline) count += stretch.count;
   if (!(count <= kMostScanPoints)) return too_many_points(paths);
   const std::optional<ProbeStand> in_plane = stand_in_plane(curves, tolerance, options);
-  TranslatorOptions probed = options;
-  if (in_plane) probed.DirPt = in_plane->place;
-  std::vector<Vec3> points, directions;
-  for (const auto& [place, way] : touches_along(outlines, tolerance, in_plane)) {
-    points.push_back(place);
-    directions.push_back(length(way) > 0 ? way : probed.probing_direction(place));
-  }
-  turn_square(curves, points, tolerance, in_other_unit(kBesideMm, 0, options.DXFUnits), directions);
-  return WriteScanFile(points, directions, options, paths);
+  std::vector<Touch> touches = touches_along(outlines, tolerance, in_plane);
+  come_from(in_plane ? in_plane->place : options.DirPt, curves, tolerance, options, touches);
+  return WriteScanFile(touches, options, paths);
 }
 
 }  // namespace qt7::dxf
