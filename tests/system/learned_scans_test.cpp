@@ -89,6 +89,30 @@ TEST_F(LearnedScans, ARunLeavesTheLastFeatureBeforeItScans) {
                                         "MOVE/PROBE; 0, 5, 30\nSCAN/PROFILE;"));
 }
 
+TEST_F(LearnedScans, ARunLeavesThePocketThatItHasScannedBeforeTheNextScan) {
+  begin("MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER\nMOVE/PROBE; 50, 40, 20\n" + kCall);
+  await_hits(0);
+  touch_all({"50 40 -5  -1 0 0", "50 40 -5  1 0 0"});
+  finish();
+  jog("50 40 30"), jog("0 5 30");
+  key_in("SCAN/PROFILE; T, ZX_PLANE");
+  await_hits(0);
+  touch_all({"0 5 5  0 0 -1"});
+  finish();
+  jog("0 5 30"), jog("50 40 30"), jog("50 40 -5");
+  key_in("SCAN/PROFILE; S, ZX_PLANE");
+  answer_box("PROFILE", "OK");
+  answer_box("ProExecStart", "EXEC_YES");
+  EXPECT_TRUE(wait_for([&] { return !points_in("/u/qt7/part/PLATE/contour/S.001").empty(); }));
+  await_sight("keyIN");
+  jog("50 40 40");
+  learn("MOVE/PROBE; 0, 40, 40");
+  EXPECT_THAT(end_learning(),
+              testing::AllOf(HasSubstr("S, ZX_PLANE, OPEN\nMOVE/PROBE; 50, 40, 30\n"
+                                       "MOVE/PROBE; 0, 5, 30\nSCAN/PROFILE; T"),
+                             HasSubstr("S, ZX_PLANE\nMOVE/PROBE; 50, 40, 40\nMOVE/PROBE; 0, 40")));
+}
+
 TEST_F(LearnedScans, AFailedLineIsGivenUpBegunAgainOrEnded) {
   begin("MOVE/PROBE; 0, 5, 20\n" + kCall,
         "touch 2: miss\ntouch 4: miss\ntouch 6: miss\ntouch 9: miss\n");

@@ -233,6 +233,76 @@ TEST_F(LearnedWays, WhoseRunWouldGoThroughTheWallOfABoreIsAskedForMovesScreensho
                                    "MOVE/PROBE;100,40,20\nMEASURE/;108,40,-5,1,0,0\n"));
 }
 
+// The clamp between them is higher than both, and no hand lifts or lowers a probe quite straight.
+TEST_F(LearnedWays, ARunGoesAsHighAsAHandThatHasLeanedOverTheBosses) {
+  measure_by_hand("MOVE/CONFIRM; NEVER, NEVER\nA = MACRO/CIRCLE;\nB = MACRO/CIRCLE;\n",
+                  "plane 0 0 0  0 0 1\ncylinder 50 40 0  0 0 1  10 30\n"
+                  "cylinder 100 40 0  0 0 1  10 60\ncylinder 150 40 0  0 0 1  10 30\n");
+  jog("50 70 10");
+  touch_all({"50 70 10  0 -1 0", "20 40 10  1 0 0", "50 10 10  0 1 0", "80 40 10  -1 0 0"});
+  press("MEAS_OK");
+  await_hits(0);
+  jog_along({"59 40 80", "157 40 80"});
+  touch_all({"180 40 10  -1 0 0", "150 70 10  0 -1 0", "120 40 10  1 0 0", "150 10 10  0 1 0"});
+  press("MEAS_OK");
+  learned();
+  tell_machine("jog 50 70 10\n");
+  run_with("FILE/WRITE; SCREEN, \"%.1f %.1f.\", A.D, B.D\n");
+  await_text("20.0 20.0.");
+}
+
+// He touches it the other way round.
+TEST_F(LearnedWays, ARunGoesUpFromWhereverTheNextOperatorHasTouchedScreenshot) {
+  measure_by_hand(
+      "SETUP/MEASUREMENT; MANUAL\nA = MACRO/CIRCLE;\n"
+      "SETUP/MEASUREMENT; DCC\nB = MACRO/CIRCLE;\n",
+      "plane 0 0 0  0 0 1\ncylinder 50 40 0  0 0 1  10 30\nbore 120 40 0  0 0 -1  10  25\n");
+  const Places hub = {"20 40 10  1 0 0", "50 10 10  0 1 0", "50 70 10  0 -1 0", "80 40 10  -1 0 0"};
+  touch_all(hub);
+  press("MEAS_OK");
+  await_hits(0);
+  jog_along({"80 40 60", "120 40 60"});
+  touch_all({"120 40 -5  1 0 0", "120 40 -5  0 1 0", "120 40 -5  -1 0 0", "120 40 -5  0 -1 0"});
+  press("MEAS_OK");
+  EXPECT_THAT(learned(),
+              HasSubstr("DCC,AUTO_OFF\nMOVE/RELATIVE;0,0,50\nMOVE/PROBE;80,40,60\nB = "));
+  run_with("FILE/WRITE; SCREEN, \"%.1f %.1f.\", A.D, B.D\n");
+  await("MeasureScreen");
+  for (const std::string& where : Places(hub.rbegin(), hub.rend())) touch(where);
+  await("PauseScreen", "Next place:  X 80.000  Y 40.000  Z 60.000");
+  picture("first-up");
+  press("xpauseOK");
+  await_text("20.0 20.0.");
+}
+
+// Up there is the part.
+TEST_F(LearnedWays, ARunLeavesASideBoreAlongItsAxisWhereverTheNextOperatorHasTouched) {
+  measure_by_hand(
+      "MOVE/CONFIRM; NEVER, NEVER\nSETUP/MEASUREMENT; MANUAL\nA = MACRO/CIRCLE; ZX_PLANE\n"
+      "SETUP/MEASUREMENT; DCC\nB = MACRO/CIRCLE;\n",
+      kBlock);
+  jog("50 -20 -12");
+  touch_all(kFront);
+  press("MEAS_OK"), await_hits(0);
+  jog_along({"50 -20 -12", "50 -20 40", "150 50 40"});
+  touch_all(kTop);
+  press("MEAS_OK");
+  EXPECT_THAT(learned(), HasSubstr("MOVE/RELATIVE;0,-28,0\nMOVE/PROBE;50,-20,"));
+}
+
+// The part lies in a fixture, so nothing is touched by hand.
+TEST_F(LearnedWays, AProgramThatBeginsByItselfComesAsTheOperatorDid) {
+  learn_at_machine(kBlock);
+  jog_along({"150 50 40", "50 -20 40", "50 -20 -12"});
+  key_in("A = GEOM/CIRCLE; ZX_PLANE, INNER, 4, 50, 8, -12, 16");
+  await("exec_manage"), press("autoEXEC");
+  await("keyboard", "OK");
+  learn("DONE/;");
+  jog_along({"50 -20 -12", "50 -20 40", "150 50 40"});
+  EXPECT_THAT(learned(),
+              HasSubstr("MOVE/PROBE;50,-20,40\nMOVE/PROBE;50,-20,-12\nA = GEOM/CIRCLE;"));
+}
+
 // The probe stands there, and the next feature is measured from there.
 TEST_F(LearnedWays, TheWayToAFeatureStaysWhenItsHitsAreThrownAway) {
   measure_by_hand("HOLE = MACRO/CIRCLE;\n");
@@ -923,6 +993,28 @@ TEST_F(LearnedWays, ASubroutineAndItsCallerEachGoOnFromTheirOwnPlace) {
     learn(line);
   EXPECT_THAT(tidied(tree.read("/u/qt7/usr_data/sub/SUB")), HasSubstr("START;\n" + moves));
   EXPECT_THAT(learned(), HasSubstr("SCREEN\nMOVE/PROBE;50,-20,-15.46\nMOVE/PROBE;50,-20,40\n"));
+}
+
+// The hits on the sphere tell its offset, and are taken without it.
+TEST_F(LearnedWays, ARunLeavesTheReferenceSphereAlsoWithATipThatPointsSideways) {
+  learn_at_machine("reference 300 50 50 12.5\nprobe 4\n");
+  learn("QUALIFY/SETUP; 25, 0, 0, 0");
+  const auto qualify = [this](const std::string& above, const std::string& tip) {
+    jog(above);
+    key_in(tip + ", 25, 0,0,1, 0, 90");
+    await("exec_manage"), press("autoEXEC");
+    await("keyboard", "OK");
+    learn("DONE/;");
+    jog(above);
+  };
+  qualify("300 50 100", "DOWN = QUALIFY/NEW_TIP; , OUTER, 3, 4, 300,50,50");
+  tell_machine("probe 4 0 20 20\n");
+  qualify("300 30 80", "BACK = QUALIFY/NEW_TIP; , OUTER, 3, 4, 300,30,30");
+  jog("150 30 80");
+  learn("MOVE/PROBE; 100, 50, 120");
+  EXPECT_THAT(
+      learned(),
+      HasSubstr("DONE/;\nMOVE/PROBE;300,50,100\nMOVE/PROBE;150,50,100\nMOVE/PROBE;100,50,"));
 }
 
 // As with a star probe: the bore in the top is measured with a tip that points down.

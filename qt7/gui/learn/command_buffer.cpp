@@ -446,7 +446,7 @@ int buf_put_way_before_feature() {
     for (const MbNode* node : {move, move->next}) {
       pcd p;
       if (const int bad = buf_get_data(p, node->record)) return bad;
-      if (p.minor != op::kMoveProbe) return kOk;
+      if (p.minor != op::kMoveProbe && p.minor != op::kMoveRelative) return kOk;
     }
     if (move->place) move->attributes |= kBufWayHere;
     unlink_node(feature);
@@ -511,6 +511,7 @@ int buf_Mbdel(int mark, int stop) {
   if (node && stop == 0) return remove_nodes(node, mb.last, [](const pcd&, const MbNode&) {});
   while (node) {
     MbNode* const next = node->attributes & static_cast<uint32_t>(stop) ? nullptr : node->next;
+    if (node->prev && node->place) node->prev->place = node->place;  // a run still comes there
     delete_node(node);
     node = next;
   }

@@ -327,6 +327,7 @@ int do_pcd(pcd& p, LearnAction action, Interpret mode, int command, int32_t code
   const bool later = runs_later(p, mode);
   const int hits_before = all_hits();
   const bool waits = later && p.minor == op::kReportFeature && mode != Interpret::kNothing;
+  if (moves_machine(p, mode)) read_scales();  // the last bit of the hand's way isn't the machine's
   const WayHere before(p);
   if (action.buffer == InBuffer::kInsert && !before.may_be_learned()) return finish(p, kErrAborted);
   const Vec3 scales_before = scales_now();
@@ -351,8 +352,7 @@ int do_pcd(pcd& p, LearnAction action, Interpret mode, int command, int32_t code
                                                later ? uint32_t{kBufRunsLater} : 0);
   if (!goes_on(kept)) return finish(p, kept);
   if (inserts)
-    note_place_in_run(p, moves_machine(p, mode), scales_now() - scales_before,
-                      cv()->table_angle != table_before);
+    note_place_in_run(p, moves_machine(p, mode), scales_before, cv()->table_angle != table_before);
 
   if (warning == kOk || warning == as_warning(kErrNoProgram)) return warning;
   the_learn_screens().MsgeWarningPCD("ARGWARNING", p, as_error(warning));

@@ -112,6 +112,24 @@ int pause_with(const std::string& shown) {
   return answer;
 }
 
+std::string next_place(const Co& co) {
+  const int decimals = static_cast<int>(cv()->resolution[cv()->inch ? 1 : 0][0]);
+  std::string place = text(kNextPlace);
+  for (int i = 0; i < 3; ++i) {
+    double value = 0;
+    if (expr(co.ar[i].arg, value)) break;
+    place += std::string("  ") + "XYZ"[i] + ' ' + fixed_text(value, 0, decimals);
+  }
+  return place;
+}
+
+// Behind touches by hand a run goes up first, and then to where its way is known.
+std::string place_behind_lift() {
+  const KeptPlace kept;
+  Co next;
+  return ReadCoRTL(next) && next.comm_opt_num == op::kMoveProbe ? next_place(next) + "\n" : "";
+}
+
 int confirm_move(const MoveQuestion& move, const std::string& values) {
   if (learning()) return 0;
   const int setting = state.DCCPromptList[move.move_class];
@@ -136,8 +154,9 @@ int confirm_move(const MoveQuestion& move, const std::string& values) {
   }
   state.DidManual = state.DCCPrompt = false;
   state.asks_to_move = true;
-  const int result = pause_with(text(kMachineMoves) + "\n" + turned + text(move.text) + "\n" +
-                                values + "?\n" + text(kHowToRefuse));
+  const int result =
+      pause_with(text(kMachineMoves) + "\n" + turned + text(move.text) + "\n" + values + "?\n" +
+                 (move.text == kMoveByDistance ? place_behind_lift() : "") + text(kHowToRefuse));
   state.asks_to_move = false;
   if (result == 0 && !turned.empty()) agreed_when_turned.insert(program_and_turned);
   return result;
@@ -200,17 +219,10 @@ std::vector<std::string> places_that_follow() {
   std::vector<std::string> places;
   int64_t start = 0;
   if (learning() || GetPosRTL(kCommandSection, false, start)) return places;
-  const int decimals = static_cast<int>(cv()->resolution[cv()->inch ? 1 : 0][0]);
   for (Co co; ReadCoRTL(co);) {
     if (co.comm_opt_num == op::kComment) continue;
     if (co.comm_opt_num != op::kMeasure) break;
-    std::string place = text(kNextPlace);
-    for (int i = 0; i < 3; ++i) {
-      double value = 0;
-      if (expr(co.ar[i].arg, value)) break;
-      place += std::string("  ") + "XYZ"[i] + ' ' + fixed_text(value, 0, decimals);
-    }
-    places.push_back(place);
+    places.push_back(next_place(co));
   }
   (void)SetPosRTL(kCommandSection, start);
   return places;

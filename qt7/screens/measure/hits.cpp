@@ -9,7 +9,9 @@
 #include "qt7/geometry/tips/tip_offset.h"
 #include "qt7/gui/frame/command_messages.h"
 #include "qt7/gui/frame/counter_stack.h"
+#include "qt7/gui/learn/command_buffer.h"
 #include "qt7/gui/learn/learned_commands.h"
+#include "qt7/gui/learn/ways/place_in_run.h"
 #include "qt7/gui/learn/ways/way_by_hand.h"
 #include "qt7/ipc/segments/coordinate_frames.h"
 #include "qt7/ipc/segments/hit_buffer.h"
@@ -136,8 +138,11 @@ void count_touches(void (*count)()) {
   }
   while (has_uncounted()) {
     const int before = PointsRequested, waiting = NumberToBeReadPB();
-    watch_touch(Vec3(buffered_hit(before).xyz) - offset_in_force(cv()->tip.data.xyz));
+    const SetPoint hit = buffered_hit(before);
+    const MbNode* const last = buf_current();
+    watch_touch(Vec3(hit.xyz) - offset_in_force(cv()->tip.data.xyz));
     count();
+    if (buf_current() != last && !WriteManual()) note_touch_in_run(hit);
     if (PointsRequested == before && NumberToBeReadPB() >= waiting) drop_uncounted();
   }
 }

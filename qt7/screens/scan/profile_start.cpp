@@ -7,6 +7,7 @@
 #include "qt7/gui/frame/main_window.h"
 #include "qt7/gui/learn/learn_screen.h"
 #include "qt7/gui/learn/learned_commands.h"
+#include "qt7/gui/learn/ways/place_in_run.h"
 #include "qt7/gui/macro/argument_request.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/interpreter/run/exec_pass.h"
@@ -25,6 +26,7 @@ namespace qt7 {
 namespace {
 
 constexpr char kExecuteProfile = 'X', kAppendToProfile = 'A';
+bool has_moved = false;  // the old program's run
 
 // 1: it exists, and has a backup now.
 int BackupScanNom(std::string_view name) {
@@ -47,7 +49,8 @@ void ProExecStart(char mode) {
   const ProfileRun run = ask_how_to_run();
   if (run == ProfileRun::kEscape) return acq_abort(kErrAborted);
   if (const int error = open_existing(mode)) return acq_error(*D1, error);
-  const auto entry = run == ProfileRun::kWithMoves ? executeprofile_entry : noxeqprofile_entry;
+  has_moved = run == ProfileRun::kWithMoves;
+  const auto entry = has_moved ? executeprofile_entry : noxeqprofile_entry;
   AddCall("proExec", [entry, mode] { entry(mode); });
 }
 
@@ -76,6 +79,12 @@ int count_last_points() {
   return WriteNSetPoint(0);
 }
 
+void note_end_of_scan() {
+  if (!has_moved) return;
+  read_scales();
+  note_place_in_run(scales_now());
+}
+
 }  // namespace
 
 int arg_acq(pcd& profile) {
@@ -93,6 +102,7 @@ int arg_acq(pcd& profile) {
 
 void ExecAcqNext(int result) {
   if (m_is('X')) m_down("ExecAcqNext");
+  note_end_of_scan();
   pcd Dt;
   if (result == 0)
     result = do_pcd(Dt, {ValuesFrom::kMeasured, InBuffer::kNothing, OnScreen::kUpdate},
@@ -102,6 +112,7 @@ void ExecAcqNext(int result) {
 
 void AppendAcqNext(int result) {
   if (m_is('X')) m_down("AppendAcqNext");
+  note_end_of_scan();
   if (result == 0) result = count_last_points();
   if (result == 0) result = meas_entry("AppendAcqNext");
   if (result < 0) acq_abort(result);

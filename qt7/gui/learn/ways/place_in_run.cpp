@@ -51,39 +51,49 @@ PlaceInRun at_move(const std::optional<Vec3>& scales) {
 }
 PlaceInRun nowhere() { return at_move(std::nullopt); }
 
-// Where it retracts from the last hit, unless the feature was left by then. In a narrow one that is
-// no further than its middle.
-PlaceInRun beside_feature(PlaceInRun place) {
-  FeatureHits taken;
-  if (take_hits(taken) || taken.count == 0) return place;
-  const std::span<SetPoint> hits = taken;
+void set_hits(PlaceInRun& place, std::span<const SetPoint> hits) {
   const Vec3 offset = offset_in_force(cv()->tip.data.xyz);
   place.hits.assign(hits.begin(), hits.end());
   for (SetPoint& hit : place.hits) (Vec3(hit.xyz) - offset).copy_to(hit.xyz);
-  place.feature = CurFeat;
-  (Vec3(CurFeat.xyz) - offset).copy_to(place.feature.xyz);
+}
+
+void retract(PlaceInRun& place, double distance) {
   const SetPoint& last = place.hits.back();
-  const double retract = std::min(vtalk.retract, last_feature(place).room() / 2);
-  place.scales = Vec3(last.xyz) - retract * Vec3(last.ijk);
+  place.scales = Vec3(last.xyz) - distance * Vec3(last.ijk);
+}
+
+PlaceInRun with_hits(PlaceInRun place) {
+  FeatureHits taken;
+  if (take_hits(taken) || taken.count == 0) return place;
+  set_hits(place, std::span<SetPoint>(taken));
+  place.feature = CurFeat;
+  (Vec3(CurFeat.xyz) - offset_in_force(cv()->tip.data.xyz)).copy_to(place.feature.xyz);
   return place;
 }
 
-// A distance counts from where the run stands.
-PlaceInRun place_after(const pcd& p, bool moved, const Vec3& way, PlaceInRun place) {
-  const bool moves = p.servo & (option_bit::kMoves | option_bit::kMovesScanning);
-  if (p.minor == op::kMoveRelative)
-    return moved && place.scales ? at_move(*place.scales + way) : nowhere();
-  if (p.minor == op::kMoveProbe || (moved && moves && p.major == cmd::kMove))
-    return at_move(scales_now());
-  if ((moves && p.major == cmd::kMove) || p.major == cmd::kManual || calls_program(p))
-    return nowhere();
-  if (p.minor == op::kDone && !place.scales)
-    return behind_features[CurFeat.name.str()] = beside_feature(std::move(place));
-  const bool measures = measures_by_itself(p);
-  if (!moves && !measures) return place;
-  place = nowhere();
-  place.only_planned = measures && !moved;
+// Where a run leaves it, which nobody has seen. In a narrow one that is no further than its middle.
+PlaceInRun beside_feature(PlaceInRun place) {
+  place = with_hits(std::move(place));
+  if (!place.hits.empty()) retract(place, std::min(vtalk.retract, last_feature(place).room() / 2));
   return place;
+}
+
+PlaceInRun place_after(const pcd& p, bool has_run, const Vec3& before, const PlaceInRun& place) {
+  constexpr double kMoved_mm = 0.5;
+  if (p.minor == op::kMoveProbe || (has_run && length(scales_now() - before) > kMoved_mm))
+    return at_move(scales_now());
+  if (p.minor == op::kDone) {
+    // The tip's offset is what the hits on a reference sphere were taken for.
+    if (IsQualifyTip(CurFeat.comm_opt_num)) return place;
+    return behind_features[CurFeat.name.str()] =
+               place.only_planned ? beside_feature(place) : with_hits(place);
+  }
+  const bool may_move =
+      (p.servo & (option_bit::kMoves | option_bit::kMovesScanning)) || measures_by_itself(p);
+  if (has_run || !(may_move || p.major == cmd::kManual || calls_program(p))) return place;
+  PlaceInRun unknown = nowhere();
+  unknown.only_planned = measures_by_itself(p);
+  return unknown;
 }
 
 void put_behind_current(PlaceInRun place) {
@@ -98,21 +108,28 @@ const PlaceInRun& place_behind(const MbNode* node) {
   return node ? *node->place : written();
 }
 
-void note_place_in_run(const pcd& p, bool moved, const Vec3& way, bool table_turned) {
+void note_place_in_run(const pcd& p, bool has_run, const Vec3& before, bool table_turned) {
   if (without_controller()) return;
   if (!turns_in_place(p))
-    put_behind_current(place_after(p, moved, way, place_behind(buf_current())));
+    put_behind_current(place_after(p, has_run, before, place_behind(buf_current())));
   else if (table_turned)  // the part has gone away from the probe, perhaps with its coordinates
     note_place_in_run(scales_now());
 }
 
 void note_place_in_run(const Vec3& scales) { put_behind_current(at_move(scales)); }
 
+void note_touch_in_run(const SetPoint& hit) {
+  if (without_controller()) return;
+  PlaceInRun place = nowhere();
+  set_hits(place, {&hit, 1});
+  retract(place, vtalk.retract);
+  put_behind_current(std::move(place));
+}
+
 void note_retract(double distance) {
   PlaceInRun place = place_behind(buf_current());
   if (!place.scales || place.hits.empty()) return;
-  const SetPoint& last = place.hits.back();
-  place.scales = Vec3(last.xyz) - distance * Vec3(last.ijk);
+  retract(place, distance);
   behind_features[place.feature.name.str()] = place;
   put_behind_current(std::move(place));
 }

@@ -1,4 +1,5 @@
-// Where a run stands behind a learned command. The operator may have the probe elsewhere.
+// Where a run stands behind a learned command: where the machine's scales were when it had run, and
+// where the machine retracts from a touch by hand. The operator may have the probe elsewhere.
 #pragma once
 #include <cstdint>
 #include <optional>
@@ -18,21 +19,25 @@ struct MbNode;
 struct PlaceInRun {
   std::optional<Vec3> scales;  // the probe's; none: nobody knows
   FeatureRec feature;          // beside which it stands; only its name when it hasn't run,
-  std::vector<SetPoint> hits;  // with its hits; none: it has gone away from there
+  std::vector<SetPoint> hits;  // with its hits; none: it has gone away from there. Without scales
+                               // each operator touches by hand, and ends elsewhere
   int64_t when = 0;  // the operator had the probe there, as way_by_hand counts; -1: unknown
   bool only_planned = false;  // the machine hasn't measured it yet
   bool is_inserted = false;   // it came here by lines that others follow
+
+  bool has_not_run() const { return !scales && hits.empty() && !feature.name.empty(); }
 };
 
 // Of a node in the command buffer; null: in front of the buffer.
 const PlaceInRun& place_behind(const MbNode* node);
 
-// Behind each learned command, once it is in the buffer. moved: the machine has carried it out, and
-// gone that way.
-void note_place_in_run(const pcd& p, bool moved, const Vec3& way, bool table_turned);
+// Behind each learned command, once it is in the buffer. has_run: on the machine, which stood
+// there.
+void note_place_in_run(const pcd& p, bool has_run, const Vec3& before, bool table_turned);
 void note_place_in_run(const Vec3& scales);  // of a move
-void note_retract(double distance);          // from the last hit of the feature
-void keep_place_in_run();                    // the buffer is written, and will be empty
+void note_touch_in_run(const SetPoint& hit);
+void note_retract(double distance);  // from the last hit of the feature
+void keep_place_in_run();            // the buffer is written, and will be empty
 void forget_place_in_run();
 void note_feature_of_run();  // it has just been measured: lines may be inserted behind it
 // A stored program has run, or one that was called, and learning may go on behind it.

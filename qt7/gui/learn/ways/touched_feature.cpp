@@ -91,14 +91,15 @@ double TouchedFeature::room() const {
   return room;
 }
 
-void TouchedFeature::leave(const Vec3& from, Places& way) {
-  if (leave_along_axis(from, way)) return;
+bool TouchedFeature::leave(const Vec3& from, Places& way) {
+  if (leave_along_axis(from, way)) return true;
   erase_until_last(way, [&](const Vec3& place) { return length(place - from) <= vtalk.retract; });
   const double near = vtalk.retract + kBentProbe_mm;
   const auto away = [&](const Vec3& place) { return length(place - from) > near; };
   way.erase(way.begin(), std::ranges::find_if(way, away));
   const bool beside = is_passed_beside(from, way);
   for (Touch& wall : walls) wall.passed_beside = beside;
+  return false;
 }
 
 // Where the hand comes behind a face, it has gone further aside than up.

@@ -42,8 +42,8 @@ class TouchedFeature {
   double room() const;  // for the ball, between opposite walls; none: endless
 
   // way: the hand's places from there on, perhaps close to a wall. Afterwards it begins away from
-  // the touches: where the hand has left a hole along its axis, straight in front of from.
-  void leave(const Vec3& from, Places& way);
+  // the touches: where the hand has left a hole along its axis (true), straight in front of from.
+  bool leave(const Vec3& from, Places& way);
 
  private:
   bool leave_along_axis(const Vec3& from, Places& way);

@@ -12,9 +12,10 @@ struct {
   std::deque<int64_t> touches;  // the moments
 } seen;
 
+constexpr double kApart_mm = 0.5, kClear_mm = 3;
+
 // To the last place on the way there that lies far enough from the wall.
 void back_off(std::vector<Vec3>& way, std::size_t touch) {
-  constexpr double kClear_mm = 3;
   const Vec3 wall = way[touch];
   const auto is_clear = [&](const Vec3& place) { return length(place - wall) >= kClear_mm; };
   const auto there = way.begin() + touch;
@@ -28,7 +29,6 @@ void back_off(std::vector<Vec3>& way, std::size_t touch) {
 }  // namespace
 
 void watch_hand(const Vec3& scales) {
-  constexpr double kApart_mm = 0.5;
   constexpr std::size_t kMost = 20000;
   if (!seen.places.empty() && length(scales - seen.places.back()) < kApart_mm) return;
   seen.places.push_back(scales);
@@ -39,6 +39,12 @@ void watch_touch(const Vec3& scales) {
   watch_hand(scales);
   seen.touches.push_back(moment_of_hand() - 1);
   while (seen.touches.front() < seen.forgotten) seen.touches.pop_front();
+}
+
+bool is_beside_last_touch(const Vec3& scales) {
+  const int64_t last = seen.touches.empty() ? -1 : seen.touches.back();
+  const std::vector<Vec3> touched = way_by_hand(last, last + 1);
+  return !touched.empty() && length(scales - touched[0]) <= kClear_mm + kApart_mm;
 }
 
 int64_t moment_of_hand() { return seen.forgotten + std::ssize(seen.places); }

@@ -10,6 +10,9 @@ namespace qt7 {
 void watch_hand(const Vec3& scales);   // the machine tells it while the window waits
 void watch_touch(const Vec3& scales);  // that may be over before the machine tells where it is
 
+// It may still lean against what it has touched last.
+bool is_beside_last_touch(const Vec3& scales);
+
 // Counts the places that have been seen.
 int64_t moment_of_hand();
 int64_t last_moment_near(const Vec3& scales);  // -1: none is known

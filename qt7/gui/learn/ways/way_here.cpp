@@ -50,6 +50,12 @@ bool moves_from_here(const pcd& p) {
          ((p.servo & kMoves) && p.minor != op::kMeasure);
 }
 
+int insert_move(int32_t code, const LearnedValues& values, int32_t state, uint32_t extra) {
+  pcd move;
+  const int bad = to_pcd(move, ValuesFrom::kMeasured, cmd::kMove, code, values);
+  return bad ? bad : buf_insert(move, state, extra);
+}
+
 }  // namespace
 
 WayHere::WayHere(const pcd& p, bool is_followed) {
@@ -62,17 +68,22 @@ WayHere::WayHere(const pcd& p, bool is_followed) {
   when_ = again ? failed.when : moment_of_hand();
   scales_ = again ? failed.began : scales;
   was_shown_ = again ? failed.was_shown : (p.type & kAutomaticElement) && PointsRequested > 0;
-  const PlaceInRun& start = place_behind(buf_current());
+  PlaceInRun start = place_behind(buf_current());
   if (was_shown_ && !again) go_back_to_first_touch(start);
   ball_ = ball_now() - (scales - scales_);
+  has_not_run_ = start.has_not_run();
+  const bool measures = measures_by_itself(p) || (p.type & kAcquires);
+  FirstMoves first;
+  if (!start.scales && !has_not_run_ && p.minor != op::kEndofProgram &&
+      (measures || !start.hits.empty()))
+    first = begin_above(start, when_);
+  lift_ = first.lift;
   wrist_[0] = cv()->counter_a;
   wrist_[1] = cv()->counter_b;
   table_ = cv()->table_angle;
   const bool beside_feature = start.scales && !start.hits.empty();
-  // Behind a move, a scan has its own way to its first touch.
-  const bool has_way = beside_feature || (start.scales && !(p.type & kAcquires));
-  if (has_way) out_ = way_out(start, ball_, when_, turns || p.major == cmd::kMove);
-  has_not_run_ = !start.scales && !start.feature.name.empty();
+  if (start.scales) out_ = way_out(start, ball_, when_, turns || p.major == cmd::kMove);
+  if (first.above && out_) out_->insert(out_->begin(), *first.above);
   if (has_not_run_ && p.major != cmd::kMove) out_.reset();
   const bool is_lifted = start.scales && scales_[2] > (*start.scales)[2] + vtalk.retract;
   const bool leaves_at_end =
@@ -87,7 +98,8 @@ WayHere::WayHere(const pcd& p, bool is_followed) {
   const bool is_distance = p.minor == op::kMoveRelative && start.scales && !beside_feature;
   went_away_ = turns || is_distance || is_followed
                    ? away > kSamePlace_mm
-                   : has_way && !was_shown_ && !from_plan_ && away > vtalk.retract + kSamePlace_mm;
+                   : start.scales && !was_shown_ && !from_plan_ &&
+                         away > vtalk.retract + kSamePlace_mm && !is_beside_last_touch(scales_);
 }
 
 // Since then the probe has been at the walls that the machine was shown.
@@ -122,11 +134,7 @@ bool WayHere::has_turned() const {
 }
 
 int WayHere::learn_move(const Vec3& ball, int32_t state, uint32_t extra) const {
-  pcd move;
-  if (const int bad =
-          to_pcd(move, ValuesFrom::kMeasured, cmd::kMove, op::kMoveProbe, place_of_move(ball)))
-    return bad;
-  if (const int bad = buf_insert(move, state, extra)) return bad;
+  if (const int bad = insert_move(op::kMoveProbe, place_of_move(ball), state, extra)) return bad;
   note_place_in_run(ball - (ball_ - scales_));
   return kOk;
 }
@@ -144,8 +152,13 @@ int WayHere::learn(const pcd& p, int32_t state) const {
   if (!counts_ || (turns && !(went_away_ && has_turned()))) return kOk;
   const bool leads_here = p.major == cmd::kMove && length(scales_now() - scales_) <= kSamePlace_mm;
   if (from_plan_ && p.major == cmd::kMove && !leads_here) return kOk;
+  if (lift_)
+    if (const int bad =
+            insert_move(op::kMoveRelative, distance_of_move(*lift_), state, kBufWayHere))
+      return bad;
   for (const Vec3& corner : out_.value_or(std::vector<Vec3>()))
-    if (const int bad = learn_move(corner, state, kBufWayHere)) return bad;
+    if (!(leads_here && length(corner - ball_) <= kSamePlace_mm))
+      if (const int bad = learn_move(corner, state, kBufWayHere)) return bad;
   if (!went_away_ || (!turns && leads_here)) return kOk;
   return learn_move(ball_, state, turns ? 0u : +kBufWayHere);
 }

@@ -34,6 +34,7 @@ class WayHere {
   bool was_shown_ = false;    // the operator has touched the feature, for the machine to measure it
   bool has_not_run_ = false;  // the last feature, so nobody knows where a run stands
   bool from_plan_ = false;    // only a run comes from the last feature: nobody has been there yet
+  std::optional<Vec3> lift_;  // first, by a distance
   std::optional<std::vector<Vec3>> out_ = std::vector<Vec3>();  // of the last feature
   Vec3 ball_, scales_;
   int64_t when_ = 0;        // as way_by_hand counts

@@ -186,6 +186,18 @@ void leave_out_detours(Places& corners) {
       }
 }
 
+// Nobody lifts or lowers a probe quite straight. Where the way's first or last leg leads aslant
+// over the feature, the run goes straight up or down beside it. False: that leads through it, too.
+bool is_left_upwards(std::span<const Touch> touches, const Vec3& from, Places& way,
+                     Places::iterator end) {
+  const Vec3 corner = end == way.begin() ? way.front() : way.back();
+  if (!leaves_through(touches, from, corner)) return true;
+  const Vec3 up = {from[0], from[1], corner[2]};
+  if (length(corner - up) > up[2] - from[2] || leaves_through(touches, up, corner)) return false;
+  way.insert(end, up);
+  return true;
+}
+
 // As the operator went; none where that wasn't seen.
 std::optional<Places> way_of_hand(const Vec3& from, const Vec3& to, std::span<const Touch> here,
                                   std::span<const Touch> there, Places hand) {
@@ -197,8 +209,9 @@ std::optional<Places> way_of_hand(const Vec3& from, const Vec3& to, std::span<co
   leave_out_detours(way);
   way.pop_back();
   way.erase(way.begin());
-  if (leaves_through(here, from, way.empty() ? to : way.front()) ||
-      leaves_through(there, to, way.empty() ? from : way.back()))
+  if (way.empty() ? leaves_through(here, from, to) || leaves_through(there, to, from)
+                  : !(is_left_upwards(here, from, way, way.begin()) &&
+                      is_left_upwards(there, to, way, way.end())))
     return std::nullopt;
   return way;
 }
@@ -260,6 +273,12 @@ std::optional<Places> way_to_feature(const TouchedFeature& feature, const Vec3& 
   return way;
 }
 
+LearnedValues values_of_move(Vec3 values, bool is_place) {
+  a_mach2part(values.v, is_place, cv()->part_alignment, values.v);
+  for (double& value : values.v) UserAxis(kLength, value);
+  return {{}, {values.v, values.v + 3}};
+}
+
 int learn_before(MbNode& node, int command, int32_t code, const LearnedValues& values) {
   buf_mark_node(node);
   pcd Dt;
@@ -305,19 +324,6 @@ bool read_move_before(const Touch& first, Vec3& place) {
   return read_move(command, place);
 }
 
-// Nobody knows from where a run comes, as at the program's start. So it first goes to where the
-// operator was highest on his way.
-bool begin_above(const Touch& first, PlaceInRun& start) {
-  constexpr double kHigher_mm = 5;
-  const Places way = way_by_hand(start.when, place_behind(first.node).when);
-  const auto highest =
-      std::ranges::max_element(way, {}, [](const Vec3& place) { return place[2]; });
-  if (highest == way.end() || (*highest)[2] < way.back()[2] + kHigher_mm) return false;
-  start.when += highest - way.begin();
-  start.scales = *highest;
-  return true;
-}
-
 // To its first touch.
 std::optional<Places> way_from_start(const PlaceInRun& start, const Vec3& from,
                                      TouchedFeature& feature, double height) {
@@ -348,12 +354,17 @@ int learn_ways(TouchedFeature& feature, bool& all_known) {
 
   const Vec3 offset = offset_in_force(cv()->tip.data.xyz);
   PlaceInRun start = place_behind(touches[0].node->prev);
-  const bool has_not_run = !start.scales && !start.feature.name.empty();
   Vec3 from;
   bool is_known = start.scales || read_move_before(touches[0], from);
-  if (!is_known && !has_not_run && begin_above(touches[0], start)) {
-    is_known = true;
-    if (const int error = learn(touches[0], Places{*start.scales + offset})) return error;
+  if (!is_known && !start.has_not_run()) {
+    const auto [lift, above] = begin_above(start, place_behind(touches[0].node).when);
+    is_known = start.scales.has_value();
+    if (lift)
+      if (const int error = learn_before(*touches[0].node, cmd::kMove, op::kMoveRelative,
+                                         distance_of_move(*lift)))
+        return error;
+    if (above)
+      if (const int error = learn(touches[0], Places{*above})) return error;
   }
   if (start.scales && start.when < 0) start.when = last_moment_near(*start.scales);
   if (start.scales) from = *start.scales + offset;
@@ -362,7 +373,7 @@ int learn_ways(TouchedFeature& feature, bool& all_known) {
     const auto way = way_from_start(start, from, feature, height);
     if (const int error = learn(touches[0], way)) return error;
   } else {
-    all_known = !has_not_run;
+    all_known = !start.has_not_run();
   }
   for (std::size_t i = 1; i < touches.size(); ++i) {
     const Touch &last = touches[i - 1], &next = touches[i];
@@ -385,11 +396,8 @@ bool read_move(const Co& stored, Vec3& place) {
          pcd_cocpy(command, stored, kOk) == kOk && read_move(command, place);
 }
 
-LearnedValues place_of_move(Vec3 ball) {
-  a_mach2part(ball.v, true, cv()->part_alignment, ball.v);
-  for (double& value : ball.v) UserAxis(kLength, value);
-  return {{}, {ball.v, ball.v + 3}};
-}
+LearnedValues place_of_move(Vec3 ball) { return values_of_move(ball, true); }
+LearnedValues distance_of_move(Vec3 way) { return values_of_move(way, false); }
 
 std::optional<std::vector<Vec3>> way_out(const PlaceInRun& start, const Vec3& to, int64_t when,
                                          bool is_move) {
@@ -400,6 +408,33 @@ std::optional<std::vector<Vec3>> way_out(const PlaceInRun& start, const Vec3& to
   last.leave(from, hand);
   const auto neat = way_from(last, from, to, is_move, {}, height);
   return neat_or_by_hand(neat, from, to, last.walls, {}, hand);
+}
+
+FirstMoves begin_above(PlaceInRun& start, int64_t until) {
+  constexpr double kHigher_mm = 5;
+  const Vec3 offset = offset_in_force(cv()->tip.data.xyz);
+  Places hand = ball_in_hand(start.when, until);
+  const auto height = [](const Vec3& place) { return place[2]; };
+  FirstMoves moves;
+  auto above = std::ranges::max_element(hand, {}, height);
+  if (start.hits.empty()) {
+    if (hand.empty() || (*above)[2] < hand.back()[2] + kHigher_mm) return moves;
+  } else {
+    TouchedFeature last = last_feature(start);
+    const Vec3 from = last.touches.back().end();
+    start.scales = from - offset;
+    const bool leaves_hole = last.leave(from, hand);
+    above = leaves_hole ? hand.begin() : std::ranges::max_element(hand, {}, height);
+    if (above == hand.end()) return moves;
+    const Vec3 lift = leaves_hole ? *above - from : Vec3{0, 0, (*above)[2] - from[2]};
+    if (length(lift) < kHigher_mm || leaves_through(last.walls, from, from + lift)) return moves;
+    moves.lift = lift;
+    start.hits.clear();
+  }
+  start.scales = *above - offset;
+  start.when = until - (hand.end() - above);
+  moves.above = *above;
+  return moves;
 }
 
 int learn_ways_between_touches(bool& all_known) {

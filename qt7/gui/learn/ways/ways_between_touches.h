@@ -21,7 +21,16 @@ namespace qt7 {
 std::optional<std::vector<Vec3>> way_out(const PlaceInRun& start, const Vec3& to, int64_t when,
                                          bool is_move);
 
+// Nobody knows from where a run comes: from the last one's end, or from where another operator has
+// touched. So it goes up by a distance, then to the highest place on the operator's way. Afterwards
+// start is that place, if there is one.
+struct FirstMoves {
+  std::optional<Vec3> lift, above;
+};
+FirstMoves begin_above(PlaceInRun& start, int64_t until);
+
 LearnedValues place_of_move(Vec3 ball);
+LearnedValues distance_of_move(Vec3 way);
 bool read_move(const Co& stored, Vec3& ball);  // in machine coordinates; false: it isn't one
 
 }  // namespace qt7
