@@ -275,6 +275,25 @@ TEST_F(LearnedWays, ARunGoesUpFromWhereverTheNextOperatorHasTouchedScreenshot) {
   await_text("20.0 20.0.");
 }
 
+TEST_F(LearnedWays, BehindAStoredProgramOfTouchesByHandARunGoesUpToo) {
+  write_macro("LEARN.MAC", "! nothing\n");
+  start_with_part("plane 0 0 0  0 0 1\ncylinder 50 40 0  0 0 1  10 30\n");
+  request_learning(
+      "SETUP/MEASUREMENT; MANUAL\nA = GEOM/CIRCLE;\nMANUAL/HITS; 3\nDONE/;\n"
+      "SETUP/MEASUREMENT; DCC\n",
+      true);
+  await("AppendScreen"), press("xappendRESTART");
+  await("msge_manage"), press("msgeOK");
+  await("MeasureScreen");
+  for (const char* where : {"50 10 10  0 1 0", "50 70 10  0 -1 0", "80 40 10  -1 0 0"})
+    touch(where);
+  await("AppendScreen"), press("xappendCONTINUE");
+  await("ContinueLearn");
+  jog_along({"80 40 60", "120 40 60"});
+  learn("MOVE/PROBE; 120, 40, 20");
+  EXPECT_THAT(learned(), HasSubstr("MOVE/RELATIVE;0,0,50\nMOVE/PROBE;80,40,60\n"));
+}
+
 // Up there is the part.
 TEST_F(LearnedWays, ARunLeavesASideBoreAlongItsAxisWhereverTheNextOperatorHasTouched) {
   measure_by_hand(

@@ -338,7 +338,7 @@ int UpdateManual(int required) {
 }
 
 int ReMeasure(const FeatureRec& feature, const Co& co) {
-  note_feature_of_run();
+  note_feature_of_run(state.DidManual);
   double form_error = 0;
   if (!state.DidManual || co.comm_opt_num == op::kGeomSetpoint || GetComId(co.Command) == -1 ||
       GetExtValue(form_error, feature, "F") != 0)

@@ -139,8 +139,10 @@ void keep_place_in_run() {
   // What is learned next may be a subroutine, and nobody knows from where it will be called.
   std::fill(written_levels.begin() + SubLevel + 1, written_levels.end(), nowhere());
 }
-void note_feature_of_run() {
-  if (!without_controller()) behind_features[CurFeat.name.str()] = beside_feature(nowhere());
+void note_feature_of_run(bool by_hand) {
+  if (!without_controller())
+    behind_features[CurFeat.name.str()] =
+        by_hand ? with_hits(nowhere()) : beside_feature(nowhere());
 }
 void forget_place_in_run() {
   written_levels.fill(nowhere());

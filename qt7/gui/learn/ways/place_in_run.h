@@ -39,7 +39,8 @@ void note_touch_in_run(const SetPoint& hit);
 void note_retract(double distance);  // from the last hit of the feature
 void keep_place_in_run();            // the buffer is written, and will be empty
 void forget_place_in_run();
-void note_feature_of_run();  // it has just been measured: lines may be inserted behind it
+// It has just been measured: lines may be inserted behind it.
+void note_feature_of_run(bool by_hand);
 // A stored program has run, or one that was called, and learning may go on behind it.
 void note_end_of_run(bool of_call);
 // The program's end was edited: behind this feature, or "" behind something else.
