@@ -150,8 +150,23 @@ TEST_F(TurningHead, RecalledTipsAskForTheOneToMeasureWith) {
   EXPECT_THAT(await("Prte_manage"), testing::HasSubstr("File STAR exists already"));
   press("prterrOK");
   await_sight("prterrOK", false);
-  EXPECT_THAT(end_learning(),
-              testing::HasSubstr("STAR\nQUALIFY/TIP; DOWN\nQUALIFY/SAVE; STAR\nENDOF"));
+  // The next run may find the head turned otherwise.
+  EXPECT_THAT(end_learning(), testing::HasSubstr("QUALIFY/RECALL; STAR\nMOVE/PROBE; 100, 100, 200\n"
+                                                 "QUALIFY/TIP; DOWN\nQUALIFY/SAVE; STAR\nENDOF"));
+}
+
+// Wherever the last run has left the probe.
+TEST_F(TurningHead, AProgramThatBeginsWithATurnAsksOnceScreenshot) {
+  start_with_part(kPlate);
+  for (int part = 0; part < 2; ++part) {
+    execute("MOVE/WRIST; 15, 30\nMOVE/PROBE; 100, 100, 100\nMOVE/WRIST; 0, 0\n");
+    if (part == 0) {
+      EXPECT_THAT(question("PauseScreen"), testing::HasSubstr("room to turn the wrist"));
+      picture("first-turn");
+      press("xpauseOK");
+    }
+    EXPECT_EQ(next_state(), kIsIdle);
+  }
 }
 
 }  // namespace

@@ -50,6 +50,7 @@ constexpr std::size_t kTextRoom = 40000;
 constexpr int kMachineMoves = 644, kHowToRefuse = 645, kTouchTheReference = 1419, kNextPlace = 1570;
 constexpr int kMoveToPlace = 146, kMoveByDistance = 147, kTurnsLater = 1743,
               kStandsAsLearned = 1744;
+constexpr double kNotTurned_deg = 1;
 
 // When the operator is asked before moves of a class.
 enum AskBefore { kNever = 0, kAlways = 1, kAsItIs = 2, kAsItIsButNoAnalogServo = 3 };
@@ -130,13 +131,21 @@ std::string place_behind_lift() {
   return ReadCoRTL(next) && next.comm_opt_num == op::kMoveProbe ? next_place(next) + "\n" : "";
 }
 
-int confirm_move(const MoveQuestion& move, const std::string& values) {
+bool turns_wrist(const MoveQuestion& move, const Co& co, int first) {
+  return move.move_class == kWristMoves &&
+         (std::abs(co.ar[first].u.d - cv()->counter_a) >= kNotTurned_deg ||
+          std::abs(co.ar[first + 1].u.d - cv()->counter_b) >= kNotTurned_deg);
+}
+
+// turns: the wrist, which swings the probe wherever that stands.
+int confirm_move(const MoveQuestion& move, const std::string& values, bool turns) {
   if (learning()) return 0;
   const int setting = state.DCCPromptList[move.move_class];
   // A program that hasn't said how head and table stand may have been learned with others. Most go
   // up before they turn the table.
   std::string turned;
-  if (!std::exchange(state.has_moved, true)) {
+  const bool is_first = !std::exchange(state.has_moved, true);
+  if (is_first) {
     const bool table_stays =
         move.move_class != kTableMoves && (state.DidManual || !table_is_turned_first());
     const std::string table = turned_text(false, table_stays);
@@ -145,7 +154,8 @@ int confirm_move(const MoveQuestion& move, const std::string& values) {
   }
   // The move may stand in a subroutine, which other programs call, too.
   const std::string program_and_turned = program_level(0).base_path + "\n" + turned;
-  if (!turned.empty() && !agreed_when_turned.contains(program_and_turned)) state.DCCPrompt = true;
+  const bool asks_once = is_first && (turns || !turned.empty());
+  if (asks_once && !agreed_when_turned.contains(program_and_turned)) state.DCCPrompt = true;
   if (setting != kAsItIs && setting != kAsItIsButNoAnalogServo) state.DCCPrompt = setting != kNever;
   if (probe_is_aside()) state.DCCPrompt = true;
   if (!state.DCCPrompt) {
@@ -158,7 +168,7 @@ int confirm_move(const MoveQuestion& move, const std::string& values) {
       pause_with(text(kMachineMoves) + "\n" + turned + text(move.text) + "\n" + values + "?\n" +
                  (move.text == kMoveByDistance ? place_behind_lift() : "") + text(kHowToRefuse));
   state.asks_to_move = false;
-  if (result == 0 && !turned.empty()) agreed_when_turned.insert(program_and_turned);
+  if (result == 0 && asks_once) agreed_when_turned.insert(program_and_turned);
   return result;
 }
 
@@ -259,7 +269,6 @@ bool asks_whether_to_move() { return state.asks_to_move; }
 
 std::string turned_text(bool wrist, bool table) {
   constexpr int kWristStandsAt = 1722, kTableStandsAt = 1726;
-  constexpr double kNotTurned_deg = 1;
   const StatusSegment& status = *cv();
   std::string turned;
   if (wrist && std::abs(status.counter_a) >= kNotTurned_deg) turned += wrist_line(kWristStandsAt);
@@ -283,7 +292,8 @@ int ask_before_move(const MoveQuestion& move, const Co& co, int first, int skip)
   MoveQuestion asked = move;
   const std::optional<Vec3> begin = begins_elsewhere(move);
   if (begin) asked.text = kMoveToPlace;
-  return confirm_move(asked, shown_values(move, co, first, begin.value_or(Vec3())));
+  return confirm_move(asked, shown_values(move, co, first, begin.value_or(Vec3())),
+                      turns_wrist(move, co, first));
 }
 
 void UpdateMeasure(const Co& co) {

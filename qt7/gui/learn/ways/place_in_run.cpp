@@ -97,8 +97,10 @@ PlaceInRun place_after(const pcd& p, bool has_run, const Vec3& before, const Pla
 }
 
 void put_behind_current(PlaceInRun place) {
-  if (MbNode* node = buf_current())
-    node->place = std::make_shared<const PlaceInRun>(std::move(place));
+  MbNode* const node = buf_current();
+  if (!node) return;
+  place.turned |= place_behind(node).turned;
+  node->place = std::make_shared<const PlaceInRun>(std::move(place));
 }
 
 }  // namespace
@@ -110,10 +112,13 @@ const PlaceInRun& place_behind(const MbNode* node) {
 
 void note_place_in_run(const pcd& p, bool has_run, const Vec3& before, bool table_turned) {
   if (without_controller()) return;
-  if (!turns_in_place(p))
-    put_behind_current(place_after(p, has_run, before, place_behind(buf_current())));
-  else if (table_turned)  // the part has gone away from the probe, perhaps with its coordinates
-    note_place_in_run(scales_now());
+  // When the table has turned, the part has gone away from the probe, perhaps with its coordinates.
+  PlaceInRun place = table_turned ? at_move(scales_now()) : place_behind(buf_current());
+  if (turns_in_place(p))
+    place.turned |= fields_of(p).flags;
+  else
+    place = place_after(p, has_run, before, place);
+  put_behind_current(std::move(place));
 }
 
 void note_place_in_run(const Vec3& scales) { put_behind_current(at_move(scales)); }

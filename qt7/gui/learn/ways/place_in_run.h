@@ -24,6 +24,7 @@ struct PlaceInRun {
   int64_t when = 0;  // the operator had the probe there, as way_by_hand counts; -1: unknown
   bool only_planned = false;  // the machine hasn't measured it yet
   bool is_inserted = false;   // it came here by lines that others follow
+  uint8_t turned = 0;  // option_bit::kTurns...: the program has said how head and table stand
 
   bool has_not_run() const { return !scales && hits.empty() && !feature.name.empty(); }
 };

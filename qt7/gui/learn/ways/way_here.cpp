@@ -72,10 +72,13 @@ WayHere::WayHere(const pcd& p, bool is_followed) {
   if (was_shown_ && !again) go_back_to_first_touch(start);
   ball_ = ball_now() - (scales - scales_);
   has_not_run_ = start.has_not_run();
+  const uint8_t first_turns = turns ? fields_of(p).flags & ~start.turned : 0;
+  turns_first_ = ((first_turns & option_bit::kTurnsWrist) && CanDoDCC('W') == 0) ||
+                 ((first_turns & option_bit::kTurnsTable) && CanDoDCC('T') == 0);
   const bool measures = measures_by_itself(p) || (p.type & kAcquires);
   FirstMoves first;
   if (!start.scales && !has_not_run_ && p.minor != op::kEndofProgram &&
-      (measures || !start.hits.empty()))
+      (measures || turns || !start.hits.empty()))
     first = begin_above(start, when_);
   lift_ = first.lift;
   wrist_[0] = cv()->counter_a;
@@ -149,7 +152,7 @@ std::vector<Vec3> WayHere::places() const {
 int WayHere::learn(const pcd& p, int32_t state) const {
   if (counts_) failed.when = -1;
   const bool turns = turns_in_place(p);
-  if (!counts_ || (turns && !(went_away_ && has_turned()))) return kOk;
+  if (!counts_ || (turns && !(went_away_ && (turns_first_ || has_turned())))) return kOk;
   const bool leads_here = p.major == cmd::kMove && length(scales_now() - scales_) <= kSamePlace_mm;
   if (from_plan_ && p.major == cmd::kMove && !leads_here) return kOk;
   if (lift_)

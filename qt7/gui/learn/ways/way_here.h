@@ -37,8 +37,9 @@ class WayHere {
   std::optional<Vec3> lift_;  // first, by a distance
   std::optional<std::vector<Vec3>> out_ = std::vector<Vec3>();  // of the last feature
   Vec3 ball_, scales_;
-  int64_t when_ = 0;        // as way_by_hand counts
-  bool went_away_ = false;  // from where the run stands
+  int64_t when_ = 0;          // as way_by_hand counts
+  bool went_away_ = false;    // from where the run stands
+  bool turns_first_ = false;  // a run may find the head or table turned otherwise
   double wrist_[2] = {};
   double table_ = 0;
 };
