@@ -268,8 +268,6 @@ TEST_F(LearnedScans, ScreenshotAnOldScanOutlastsEveryEndButOk) {
   EXPECT_EQ(tree.read(kNominal), kOld);
 
   key_in("SCAN/PROFILE; S, ZX_PLANE");
-  await("msge_manage", "none is selected");  // it went with the scan
-  press("msgeOK");
   answer_box("PROFILE", "OK", "APPEND");
   answer_box("ProExecStart", "EXEC_NO");
   await_hits(1);
