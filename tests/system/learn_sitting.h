@@ -57,7 +57,15 @@ class LearnSitting : public MachineInWindow, public Learner {
   // The program's text, with single blanks and without empty lines.
   std::string end_learning() {
     key_in("ENDOF/PROGRAM;");
-    EXPECT_EQ(next_state(), kIsIdle);
+    ServerMessage ended;
+    EXPECT_TRUE(wait_for([&] {
+      JournalEntry asked;
+      const bool is_inside =  // as tests that don't care leave it
+          read_journal(asked) && asked.text.find("still in the last feature") != asked.text.npos;
+      if (is_inside) press("msgeOK");
+      return shell.receive(ended, 100) == 0 && ended.code == kProgramStatus;
+    })) << "learning hasn't ended";
+    EXPECT_EQ(ended.get<StatusData>().state, kIsIdle);
     has_keyboard = false;
     return learned_text();
   }

@@ -947,6 +947,20 @@ TEST_F(LearnedWays, AProgramEndsWhereTheOperatorHasBroughtTheProbe) {
               HasSubstr("SCREEN\nMOVE/PROBE;50,-20,-15.46\nMOVE/PROBE;50,-20,40\nENDOF"));
 }
 
+// Newcomers do so.
+TEST_F(LearnedWays, WhoEndsAProgramInABoreIsAskedToDriveOutScreenshot) {
+  learn_at_machine(kBlock);
+  jog("50 -20 40");
+  learn("MOVE/PROBE; 50, -20, 40");
+  jog("50 -20 -12");
+  measure_circle(kFront);
+  key_in("ENDOF/PROGRAM;"), await("msge_manage", "through its wall");
+  picture("ends-in-bore");
+  press("msgeESC"), await("keyboard");
+  jog_along({"50 -20 -12", "50 -20 40"});
+  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,-20,40\nENDOF"));
+}
+
 // Else it would count from the last touch or move, through the wall.
 TEST_F(LearnedWays, ADistanceBeginsWhereTheOperatorHasBroughtTheProbe) {
   learn_at_machine(kBlock);

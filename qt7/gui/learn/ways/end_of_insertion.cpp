@@ -40,12 +40,16 @@ int learn_end_of_insertion(bool program_ends) {
       !confirm(GetTextPtr(kText20, kEndsInFeatureText), kEndItText))
     return kErrAborted;
   constexpr int kGoesStraightText = 1727, kIsItFreeText = 1728;
+  constexpr int kStillInsideText = 1748, kDriveOutText = 1749;
   const std::string next_move = next_move_behind_insertion();
   const bool is_at_work = buf_first() != nullptr;
   if (is_at_work && !program_ends) return kOk;  // a feature isn't done yet
-  if (next_move.empty() || !place_behind(buf_current()).is_inserted) return kOk;
   pcd end;
   if (const int bad = make_end(end)) return bad;
+  if (program_ends && next_move.empty() && begins_through_last_feature(WayHere(end).places()) &&
+      !confirm(GetTextPtr(kText20, kStillInsideText), kDriveOutText))
+    return kErrAborted;
+  if (next_move.empty() || !place_behind(buf_current()).is_inserted) return kOk;
   const int32_t state = st_put();
   if (state < 0) return state;
   const WayHere here(end, true);

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
+#include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/text/units.h"
 #include "qt7/geometry/feature_frame.h"
@@ -394,6 +395,27 @@ bool read_move(const Co& stored, Vec3& place) {
   return stored.comm_opt_num == op::kMoveProbe &&
          pcd_new(command, cmd::kMove, op::kMoveProbe, kOneShot, kAllArguments) == kOk &&
          pcd_cocpy(command, stored, kOk) == kOk && read_move(command, place);
+}
+
+bool begins_through_last_feature(const std::vector<Vec3>& way) {
+  const PlaceInRun& last = place_behind(buf_current());
+  if (!last.scales || last.hits.empty()) return false;
+  const Vec3 end = way.empty() ? *last.scales + offset_in_force(cv()->tip.data.xyz) : way.back();
+  const KeptPlace kept;
+  int64_t old_position = 0;
+  if (RewindCoRTL(old_position)) return false;
+  bool is_aligned = false;
+  Vec3 first;
+  for (Co co; ReadCoRTL(co);) {
+    const int command = GetComId(co.Command);
+    if (command == cmd::kManual || command == cmd::kDone) return false;  // he drives there
+    is_aligned |= command == cmd::kAlign;
+    if (!read_move(co, first)) continue;
+    if (!is_aligned)
+      a_mach2part(first.v, true, cv()->part_alignment, first.v);  // the part isn't yet
+    return leaves_through(last_feature(last).walls, end, first);
+  }
+  return false;
 }
 
 LearnedValues place_of_move(Vec3 ball) { return values_of_move(ball, true); }

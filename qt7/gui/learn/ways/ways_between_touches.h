@@ -29,6 +29,10 @@ struct FirstMoves {
 };
 FirstMoves begin_above(PlaceInRun& start, int64_t until);
 
+// way: out of the last feature, at the program's end. Whether the next run goes through that
+// feature on its way from there to its first place.
+bool begins_through_last_feature(const std::vector<Vec3>& way);
+
 LearnedValues place_of_move(Vec3 ball);
 LearnedValues distance_of_move(Vec3 way);
 bool read_move(const Co& stored, Vec3& ball);  // in machine coordinates; false: it isn't one
