@@ -169,8 +169,8 @@ TEST_F(Display, ARunThatFindsTheHeadTurnedAsksBeforeItsFirstMove) {
   EXPECT_THAT(questions[0], testing::HasSubstr("A 90.0  B -45.0"));
 
   EXPECT_EQ(InitExecDisplay(), 0);
-  for (const int question : {kWristMoveQuestion, 142})
-    EXPECT_EQ(OkayToDoDCC(question, co, 0, 0), 0);
+  EXPECT_EQ(OkayToDoDCC(kWristMoveQuestion, move_to(90, -45, 0), 0, 0), 0);
+  EXPECT_EQ(OkayToDoDCC(142, co, 0, 0), 0);
   EXPECT_EQ(questions.size(), 1u) << "this one says itself how the head stands";
 
   EXPECT_EQ(InitExecDisplay(), 0);

@@ -120,7 +120,7 @@ TEST_F(MachineFaults, AnAbortWhileTheWristTurnsLeavesTheProbeOn) {
   settings.conf[setting::kMotorWrist].set(1);
   ASSERT_EQ(settings.WriteSysConfigFile(kVarel), 1);
   start_all("", {"--real-speed"});
-  execute("MOVE/WRIST; 105, 180\n");
+  execute("MOVE/WRIST; 105, 180\n"), answer("PauseScreen", "xpauseOK");
   await_traffic(own ? "u41Av708" : "PRBHTY");
   const std::size_t before = traffic_size();
   send(pass_through(program, kPauseProgram));
