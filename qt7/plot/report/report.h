@@ -16,6 +16,7 @@ struct ReportTarget {
   std::string* text = nullptr;  // gets what is written
   std::string_view statistics_axes = {};
   bool feeds_statistics = false;  // the statistics follow the reports of this device
+  bool names_axes = true;         // itself; otherwise they are those of an earlier report
 };
 
 // results and user_results: measured, deviation, out of tolerance, in the system's and the

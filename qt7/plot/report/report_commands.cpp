@@ -304,7 +304,8 @@ int count_report(const FeatureRec& feature, std::string_view letters, int64_t st
   return cv()->LearnMode & kExecuteMode ? CheckOutTol() : 0;
 }
 
-int report_feature(FeatureRec& feature, int number, const std::string& axes, bool for_statistics) {
+int report_feature(FeatureRec& feature, int number, const std::string& axes, bool names_axes,
+                   bool for_statistics) {
   Device& device = files().FD[number];
   if (device.BannerMode == kBannerEachFeature) device.NeedBanner = true;
   const bool on_screen = number == kTextArea || number == kStatisticsFile;
@@ -312,7 +313,7 @@ int report_feature(FeatureRec& feature, int number, const std::string& axes, boo
   choose_statistics_source(number, target, for_statistics);
 
   std::string text;
-  ReportTarget output{target, &text, files().FD[kStatisticsFile].PrtAxes, false};
+  ReportTarget output{target, &text, files().FD[kStatisticsFile].PrtAxes, false, names_axes};
   output.feeds_statistics = files().FD[kStatisticsFile].spool == target;
   // The device itself, because a new page may ask it for a headline.
   const FixedText own_axes = device.PrtAxes;
@@ -355,7 +356,8 @@ int N_2004(Co& co, int) {
   statistics.PrtAxes = counted.letters;
   table.LastWriteFD = number;
   if (!named) return 0;
-  return report_feature(feature, number, axes_for(feature.id, printed.letters), counted.given);
+  return report_feature(feature, number, axes_for(feature.id, printed.letters), printed.given,
+                        counted.given);
 }
 
 // Commands for several devices

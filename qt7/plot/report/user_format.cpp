@@ -109,11 +109,14 @@ bool Expander::good_axis(int axis) const {
   return axis == axis::T && run_.judged.layout != kByAxis;
 }
 
-// A format of the shop judges what it shows. In the system's own what was asked for is judged, and
-// what has limits.
+// A format of the shop judges what it shows. In the system's own what was asked for is judged. A
+// report that names no axes asks for all that has limits, too: the axes of the one before it may
+// have been those of a distance.
 bool Expander::judges(int axis) const {
-  const bool has_limits = run_.judged.layout == kByAxis && run_.has_limits(axis);
-  return !is_shipped_ || axis == axis::T || (good_axis(axis) && (run_.judges(axis) || has_limits));
+  if (!is_shipped_ || axis == axis::T) return true;
+  const bool asks_for_limits =
+      run_.judged.layout == kByAxis && (run_.axes.empty() || !run_.target.names_axes);
+  return good_axis(axis) && (run_.judges(axis) || (asks_for_limits && run_.has_limits(axis)));
 }
 
 // As wide as a column of ONE_LINE.
