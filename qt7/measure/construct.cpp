@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <span>
 #include <vector>
 
 #include "qt7/foundation/error_codes.h"
@@ -254,11 +255,13 @@ constexpr Construction kConstructions[] = {
 };
 
 // A point belongs to the plane in which its lines or holes were measured, else to the one that it
-// was made with, as the end of a bore does.
+// was made with, as the end of a bore does. An edge's end belongs to each face of its corner.
 void keep_plane(const Inputs& in, FeatureRec& point) {
+  const bool ends_line = kind_of(in.first) == kLine || kind_of(in.second) == kLine;
+  const std::string_view names[] = {in.first.refplane.view(), in.second.refplane.view(),
+                                    in.first.name.view(), in.second.name.view()};
   FeatureRec plane;
-  for (const std::string_view name : {in.first.refplane.view(), in.second.refplane.view(),
-                                      in.first.name.view(), in.second.name.view()})
+  for (const std::string_view name : std::span(names).first(ends_line ? 2 : 4))
     if (GetFeatData(name, 0, kPlane, plane) == kOk) return void(point.refplane = name);
 }
 
