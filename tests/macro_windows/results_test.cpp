@@ -196,6 +196,13 @@ TEST_F(Results, RadiusAndAngleOfAHoleAreProposedInItsOwnPlane) {
   EXPECT_THAT(added(), HasSubstr("REPORT/STD_PLANE;ZX_PLANE\n"));
 }
 
+// The shipped macros propose X, Y and Z.
+TEST_F(Results, InPolarModeEachFeatureIsProposedWithRadiusAndAngle) {
+  choices().resMODE = kPolar;
+  open(kBore, "MACRO/REPORT; B, XYZD");
+  EXPECT_EQ(label_text(part("resAXES0")), "UVD");
+}
+
 TEST_F(Results, InEveryUnitTheReportIsThePreview) {
   const std::string cone = "B = DEFINE/CONE; 1.00004, -2, 3, 0, 0, 1, 29.5959\n";
   const struct {

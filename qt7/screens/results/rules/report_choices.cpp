@@ -15,6 +15,7 @@ namespace qt7 {
 namespace {
 
 constexpr std::string_view kHiddenByMode[] = {"UVLMN", "XYZLMN", "XYZUV", "", "XYZUVLMN"};
+constexpr std::string_view kPlaceByMode[] = {"XYZ", "UV", "LMN", "XYZ", "XYZ"};
 constexpr int kModeWords[] = {399, 400, 401, 1};
 
 bool judges_position(int tolerance_mode) {
@@ -97,12 +98,15 @@ void ReportChoices::propose_plane() {
   set_standard_plane(resMODE == kPolar ? (largest_component(across) + 1) % 3 : held_plane);
 }
 
-// A report command that names its axes proposes them: for the file that it names, else for all
-// devices that report. Screen or printer stands in the command also where the macro names none.
+// A report command that names its axes proposes them, and the place by the letters of the mode: for
+// the file that it names, else for all devices that report. Screen or printer stands in the command
+// also where the macro names none.
 void ReportChoices::take_given_axes(const pcd& record) {
   constexpr int kAxesSlot = 1, kDeviceSlot = 3;
-  const std::string axes = varlate_get(record, kAxesSlot);
+  std::string axes = varlate_get(record, kAxesSlot);
   if (axes.empty()) return;
+  if (const std::size_t place = axes.find(kPlaceByMode[kCartesian]); place != axes.npos)
+    axes.replace(place, kPlaceByMode[kCartesian].size(), kPlaceByMode[resMODE]);
   const int found = FindFD(varlate_get(record, kDeviceSlot)), named = found < 0 ? kTextArea : found;
   resFD[named].PrtAxes = axes;
   if (named >= kFirstDeviceFile) return;
