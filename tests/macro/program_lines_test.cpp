@@ -4,6 +4,7 @@
 #include "qt7/gui/frame/program_values.h"
 #include "qt7/gui/macro/input_block.h"
 #include "qt7/interpreter/values/expression.h"
+#include "qt7/link/controller_request.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/features/tolerance.h"
 #include "qt7/store/measuring_context.h"
@@ -53,7 +54,7 @@ TEST_F(RunningMacros, WhatIsLearned) {
 
 TEST_F(RunningMacros, OneValueIsOneArgument) {
   int moves = 0;
-  fakes().fpxvaltalk = [&](int) { return ++moves, 0; };
+  fakes().fpxvaltalk = [&](int request) { return moves += request != CCREADCOUNTER, 0; };
   const struct {
     const char *value, *line;
     int error = kErrTextForNumber;
