@@ -363,9 +363,20 @@ TEST_F(Dxf, WallsAreProbedSquareAndCornersBetweenTheirWalls) {
       "|0 LINE|20 9");
   dxf("DXFCURVESTOSCAN", "DECRES 1\nMINDISTANCE 15\nDIRPT 20 4 0");
   EXPECT_EQ(scan_body(),
-            " MEAS/; 0.0, 0.0, 0.0, -0.7, -0.7, 0.0\n MEAS/; 0.0, 9.0, 0.0, -0.7, 0.7, 0.0\n"
-            " MEAS/; 37.0, 9.0, 0.0, 0.0, 1.0, 0.0\n MEAS/; 40.0, 0.0, 0.0, 0.7, -0.7, 0.0\n"
-            " MEAS/; 20.0, 0.0, 0.0, 0.0, -1.0, 0.0\n");
+            " MEAS/; 20.0, 0.0, 0.0, 0.0, -1.0, 0.0\n MEAS/; 40.0, 0.0, 0.0, 0.7, -0.7, 0.0\n"
+            " MEAS/; 37.0, 9.0, 0.0, 0.0, 1.0, 0.0\n MEAS/; 0.0, 9.0, 0.0, -0.7, 0.7, 0.0\n"
+            " MEAS/; 0.0, 0.0, 0.0, -0.7, -0.7, 0.0\n");
+}
+
+// The centre line ends at the far side, and is deleted before the scan runs.
+TEST_F(Dxf, AnOutlineBeginsWhereTheProbeStands) {
+  draw(
+      "0 LWPOLYLINE|70 1|10 0|20 0|10 40|20 0|10 40|20 20|10 0|20 20"
+      "|0 LINE|10 -5|20 10|11 45|21 10");
+  dxf("DXFCURVESTOSCAN", "DECRES 0\nMINDISTANCE 10\nDIRPT -15 10 0");
+  EXPECT_THAT(scan_body(), StartsWith(" MEAS/; -5, 10, 0, 1, 0, 0\n MEAS/; 8, 10, 0, 1, 0, 0\n"
+                                      " MEAS/; 20, 10, 0, 1, 0, 0\n MEAS/; 32, 10, 0, 1, 0, 0\n"
+                                      " MEAS/; 0, 11, 0, 1, 0, 0\n"));
 }
 
 // The rule as it is stated, for all its cost.

@@ -229,6 +229,11 @@ void drop_doubles(std::vector<Touch>& touches, double tolerance) {
   touches = std::move(once);
 }
 
+std::size_t nearest_of(std::span<const Touch> touches, const Vec3& place) {
+  const auto distance = [&](const Touch& touch) { return length(touch.place - place); };
+  return std::ranges::min_element(touches, {}, distance) - touches.begin();
+}
+
 // Around a closed outline from one of its points, and first to the nearer neighbour.
 void go_round(std::span<const Touch> ring, std::size_t from, std::vector<Touch>& touches) {
   touches.insert(touches.end(), ring.begin() + from, ring.end());
@@ -262,7 +267,6 @@ std::vector<Touch> touches_along(const std::vector<Outline>& outlines, double to
   };
   std::vector<Way> ways;
   std::vector<Touch> starts;
-  bool stands_outside = false;
   for (const Outline& outline : outlines) {
     const Vec3 start = start_of(outline.front().curve), end = end_of(outline.back().curve);
     const bool is_closed = length(end - start) <= tolerance;
@@ -270,7 +274,6 @@ std::vector<Touch> touches_along(const std::vector<Outline>& outlines, double to
     if (is_closed && in_plane) {
       const Ring ring(outline, *in_plane);
       its_starts = ring.touches();
-      stands_outside |= !ring.is_around_probe();
     } else if (is_closed) {
       its_starts = touches_on(outline);
     }
@@ -280,13 +283,14 @@ std::vector<Touch> touches_along(const std::vector<Outline>& outlines, double to
 
   std::vector<Touch> touches;
   NearestPoints left(places_of(starts));
-  Vec3 here = starts.empty() ? Vec3() : starts.front().place;
-  if (stands_outside)
-    here = in_plane->place;  // or the way to the first would lead through the part
+  Vec3 here = in_plane ? in_plane->place : starts.empty() ? Vec3() : starts.front().place;
   while (const auto next = left.nearest(here, HUGE_VAL)) {
-    const auto chosen = static_cast<std::size_t>(next->index);
+    auto chosen = static_cast<std::size_t>(next->index);
     const auto& [outline, is_closed, first, last] =
         *std::ranges::upper_bound(ways, chosen, {}, &Way::last);
+    // Towards the probe's place, from which it is reached when all before it has been deleted.
+    if (in_plane)
+      chosen = nearest_of(std::span(starts).subspan(first, last - first), in_plane->place) + first;
     for (std::size_t i = first; i < last; ++i) left.remove(static_cast<int>(i));
     if (is_closed) {
       go_round(std::span(starts).subspan(first, last - first), chosen - first, touches);

@@ -31,7 +31,7 @@ struct Touch {
 };
 
 // Along each outline in turn, and from its end on to the nearest that is left. From within the
-// plane closed ones are touched from the side on which the probe stands.
+// plane each begins where it is nearest to the probe, and closed ones are touched from its side.
 std::vector<Touch> touches_along(const std::vector<Outline>& outlines, double tolerance,
                                  const std::optional<ProbeStand>& in_plane);
 
