@@ -216,6 +216,8 @@ TEST_F(Commands, AnEditedScanStaysWhileDrawingAndSettingsDo) {
   EXPECT_TRUE(is_kept_by(usual));
   set_feature("PL1", kPlane, 25.5, 0, 0.1);  // measured on the next part
   EXPECT_TRUE(is_kept_by(usual));
+  EXPECT_TRUE(is_kept_by("PL1, 0.1, -0.1, 9, 0, 0, 0, 1")) << "so is the point";
+  EXPECT_FALSE(is_kept_by("PL1, 0, 7, 9, 0, 0, 0, 1"));
   set_feature("PL2", kPlane, 25.5, 0, 0.1);
   EXPECT_FALSE(is_kept_by("PL2, 0, 0, 9, 0, 0, 0, 1"));
   EXPECT_FALSE(is_kept_by("PL2, 0, 0, 9, 0, 0, 0, 0.5"));

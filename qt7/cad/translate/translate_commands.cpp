@@ -1,6 +1,7 @@
 #include "qt7/cad/translate/translate_commands.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <vector>
 
 #include "qt7/cad/translate/pick_command.h"
@@ -17,6 +18,7 @@
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/foundation/text/text.h"
 #include "qt7/foundation/text/units.h"
+#include "qt7/geometry/vector_matrix.h"
 #include "qt7/interpreter/roles/contour_analysis.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/remarks.h"
@@ -83,19 +85,29 @@ class OptionFile {
   std::string outlines() const { return warnings_of(translator(), "OUTLINES: "); }
 
   // What decides how a scan is made, wherever the part lies. A measured plane counts by its name,
-  // for its values are others on each part.
+  // for its values are others on each part; so a point stands beside the settings.
   std::string settings() const {
     constexpr std::string_view kOthers[] = {"PARTNAME", "DIRECTORY", "SCANNAME", "REFXYZ",
                                             "REFIJK"};
     std::string settings;
     for (const std::string_view line : split_lines(text_))
-      if (std::ranges::none_of(kOthers, [&](auto word) { return line.starts_with(word); }))
+      if (std::ranges::none_of(kOthers, [&](auto word) { return line.starts_with(word); }) &&
+          !is_place(line))
         settings.append(line).push_back('\n');
     return settings;
+  }
+  // Away from which the scan is probed; empty for a direction.
+  std::string place() const {
+    for (const std::string_view line : split_lines(text_))
+      if (is_place(line)) return std::string(line.substr(width_));
+    return {};
   }
 
  private:
   const TranslatorInfo& translator() const { return TRANSINFO[conversion_.format]; }
+  bool is_place(std::string_view line) const {
+    return conversion_.format != kIges && line.starts_with("DIRPT");
+  }
 
   const Conversion& conversion_;
   std::size_t width_;
@@ -194,11 +206,23 @@ int add_scan_settings(Co& co, OptionFile& file) {
   return kOk;
 }
 
-// A scan says in a remark behind its first line what it was made from.
-bool has_origin(const std::string& scan_path, const std::string& origin) {
+bool is_near(const char* place, const char* other) {
+  const double near = cv()->inch ? 1 / kMmPerInch : 1;
+  Vec3 a, b;
+  for (const auto& [text, point] : {std::pair(place, &a), std::pair(other, &b)})
+    if (std::sscanf(text, "%lf %lf %lf", &point->v[0], &point->v[1], &point->v[2]) != 3)
+      return false;
+  return length(a - b) <= near;
+}
+
+// A scan says in a remark behind its first line what it was made from, and from which place.
+bool has_origin(const std::string& scan_path, const std::string& origin, const std::string& place) {
   std::string text;
-  return read_file(scan_path, text) == kOk &&
-         std::string_view(text).substr(0, kLongestScanHead).find(origin) != text.npos;
+  if (read_file(scan_path, text) != kOk) return false;
+  text.resize(std::min(text.size(), kLongestScanHead));
+  const std::size_t at = text.find(origin);
+  return at != text.npos &&
+         (place.empty() || is_near(text.c_str() + at + origin.size(), place.c_str()));
 }
 
 int add_origin(const std::string& scan_path, const std::string& origin) {
@@ -231,10 +255,12 @@ int N_36023(Co& co, int) {
   file.add_units();
   file.add_names(scan, file_name(co, 0));
   if (const int bad = add_scan_settings(co, file)) return bad;
-  const std::string origin = made_from(drawing_path, file.settings());
-  if (learning() || !has_origin(path, origin)) {  // else it may have been edited since
+  const std::string place = file.place();
+  const std::string origin =
+      made_from(drawing_path, file.settings()) + (place.empty() ? "" : ", from ");
+  if (learning() || !has_origin(path, origin, place)) {  // else it may have been edited since
     if (const int bad = make_scan(co, file)) return bad;
-    if (const int bad = add_origin(path, origin)) return bad;
+    if (const int bad = add_origin(path, origin + place)) return bad;
   }
   const bool analyse = (co.comm_opt_num == op::kIgesPointstoscan && choice(co, 12) == 1) ||
                        (co.comm_opt_num == op::kIgesCurvestoscan && choice(co, 13) == 1);
