@@ -199,6 +199,20 @@ TEST_P(PausedProgram, AsksBeforeItMovesOnFromWhereTheOperatorHasLookedAtAResult)
       EXPECT_EQ(next_state(), kIsIdle);
       await_text("at 50 40 50");
     }
+  // Behind hits by hand he has left the feature meanwhile, and the run goes up from there.
+  execute(
+      "H = GEOM/POINT;\nMANUAL/HITS; 1\nDONE/;\nREPORT/FEATURE; H, Z, , SCREEN\n"
+      "MOVE/RELATIVE; 0, 0, 30\n" +
+      place);
+  question("MeasureScreen");
+  at_machine("touch 20 20 20  0 0 -1\n");
+  question("PPVScreen");
+  at_machine("jog 5 5 20\n");
+  EXPECT_TRUE(wait_for([&] { return hands.press("xresOK"); }));
+  EXPECT_THAT(question("PauseScreen"), HasSubstr("move the probe by\n0.000 0.000 30.000?"));
+  EXPECT_TRUE(wait_for([&] { return hands.press("xpauseOK"); }));
+  EXPECT_EQ(next_state(), kIsIdle);
+  await_text("at 5 5 50");
 }
 
 // The brand controller gives up a move that a pause has stopped.

@@ -59,7 +59,7 @@ struct {
   std::vector<std::pair<int32_t, Vec3>> led;  // the probe, by which command of the open feature
   Stance stance = {};                         // on that way
   bool goes_back = false;                     // over these places, before the next feature begins
-  bool by_hand = false;                       // the operator has driven during the last command
+  bool by_hand = false;                       // as asked, the operator has driven the probe last
   bool is_aside = false;                      // he has driven the probe, which hasn't moved since
   int32_t last_number = 0;
   int running_level = -1;  // of the command whose handler runs; -1: none
@@ -93,7 +93,7 @@ void follow_motion(int32_t code) {
   if (motion.probe || move_start.probe) {
     ahead.probe.machine_moves(machine_stood.probe);
     ahead.chosen.probe.reset();
-    ahead.is_aside = false;
+    ahead.by_hand = ahead.is_aside = false;
   }
   if (motion.table || move_start.table) {
     ahead.table.machine_moves(machine_stood.table);
@@ -173,7 +173,6 @@ CommandAhead::CommandAhead(const Co& co)
     ahead.interrupted.reset();
   }
   move_start = machine_stood = {};
-  ahead.by_hand = false;
   ahead.probe.command_begins(vtalk.command, {SubLevel, co.CommOffset}, interrupted_start.probe);
   ahead.table.command_begins(vtalk.command, {SubLevel, co.CommOffset}, interrupted_start.table);
   line_begins(co);
@@ -243,7 +242,7 @@ void forget_commands_ahead() {
   ahead.interrupted.reset();
   ahead.chosen = {};
   ahead.led.clear();
-  ahead.goes_back = ahead.is_aside = false;
+  ahead.goes_back = ahead.by_hand = ahead.is_aside = false;
   forget_places();
 }
 
@@ -251,7 +250,7 @@ void program_goes_on_at(int64_t position) {
   const CommandPlace command = {SubLevel, position};
   ahead.interrupted.reset();
   ahead.chosen = {ahead.probe.before(command), ahead.table.before(command), true};
-  ahead.goes_back = ahead.is_aside = false;
+  ahead.goes_back = ahead.by_hand = ahead.is_aside = false;
 }
 
 std::optional<Vec3> first_place_at(int64_t position) {
@@ -277,9 +276,12 @@ int wait_for_operator(Driving why, const std::function<int()>& screen) {
   if (const int error = screen()) return error;
   if (const int error = read_place(after)) return error;
   if (length(after - before) <= kSamePlace) return 0;
-  if (why == Driving::kAsAsked) return operator_has_driven(), 0;
-  if (!ahead.chosen.probe) ahead.chosen = {before, ahead.chosen.table};
-  ahead.is_aside = true;
+  // Behind hits by hand he goes on driving: out of the feature.
+  if (why == Driving::kAsAsked || ahead.by_hand)
+    operator_has_driven();
+  else if (!ahead.chosen.probe)
+    ahead.chosen = {before, ahead.chosen.table};
+  ahead.is_aside = why == Driving::kAside;
   return 0;
 }
 

@@ -58,7 +58,7 @@ void operator_has_driven();
 enum class Driving { kAsAsked, kAside };
 [[nodiscard]] int wait_for_operator(Driving, const std::function<int()>& screen);
 // From there nobody has seen that the way on is free. The next move by a distance ends where it
-// would have without that.
+// would have without that; behind hits by hand it begins there.
 bool probe_is_aside();
 
 // Reading goes on at the command that the machine was at, on its level and with its loops as they
