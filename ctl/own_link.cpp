@@ -90,8 +90,10 @@ void OwnLink::take_control_code(int32_t code) {
 }
 
 // A held controller can't be asked where it stands, but reports it from time to time.
-void OwnLink::take_place_in_pause() {
-  if (pause_.is_watched() && Clock::now() < stands_at_) pause_.comes_to_rest();
+void OwnLink::take_reported_place() {
+  const bool is_first = std::exchange(has_set_out_, false);
+  if (!paused_) return;
+  if (pause_.is_watched() && (is_first || Clock::now() < stands_at_)) pause_.comes_to_rest();
   if (wants_on_) go_on();
 }
 
@@ -107,6 +109,7 @@ void OwnLink::go_on() {
     return give_up(kDrivenInPause);
   }
   write_line("NABm41\r\n");
+  has_set_out_ = true;
   if (std::exchange(error_.awaits_continue, false)) queue_awaited("N4B70m80");
 }
 
@@ -274,7 +277,7 @@ void OwnLink::take_answer(const std::string& line, const ReplyHead& head) {
       break;
     case kReportPosition:
       take_hit(line, tag, slot);
-      if (paused_) take_place_in_pause();
+      take_reported_place();
       break;
     case kAwaitEndOfMove:
       has_error(line);

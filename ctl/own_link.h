@@ -59,7 +59,7 @@ class OwnLink : public LinkProcess {
   void queue_rearming();
   void work_has_changed();
   void write_own_commands();
-  void take_place_in_pause();
+  void take_reported_place();
   void go_on();
   void full_reset();
   void purge();
@@ -109,6 +109,7 @@ class OwnLink : public LinkProcess {
   bool downloading_ = true;
   bool paused_ = false;
   Clock::time_point stands_at_;  // the paused machine has come to rest by then
+  bool has_set_out_ = false;     // after a pause, and has reported no place since
   bool kill_wrist_ = false;
   bool scanning_ = false;
   bool manual_codes_ = false;  // the errors' codes for manual measuring count

@@ -52,6 +52,12 @@ class OwnRecovery : public LinkTest<OwnLink> {
   }
   void before_touch(int number, const std::string& event) { event_touch = number, event_ = event; }
   void play(const std::string& event) { EXPECT_EQ(controller.play(event, 0), ""); }
+  // And reports it, as it does from time to time.
+  void is_at(double y) {
+    play(format_text("jog 50 %g 9", y));
+    reply(format_text("N4B01X%XY%XZ%X\r\n", 50 * kMm, int(y * kMm), 9 * kMm));
+    settle();
+  }
 
   // Carries bytes as the port process does. The controller gets all that the link can send first.
   bool exchange() {
@@ -266,11 +272,6 @@ TEST_F(OwnRecovery, NothingMovesAgainBeforeThePauseHasEnded) {
 
 // From there nobody has seen that the way to the next target is free.
 TEST_F(OwnRecovery, AMoveIsDroppedWhenThePausedProbeWasDrivenElsewhere) {
-  const auto is_at = [&](double y) {
-    play(format_text("jog 50 %g 9", y));
-    reply(format_text("N4B01X%XY%XZ%X\r\n", 50 * kMm, int(y * kMm), 9 * kMm));
-    settle();
-  };
   const auto pause = [&](bool amid_touch, double driven, bool takes_hits = false) {
     takes_hits ? queue(kSwitchHitsOn, "M54") : queue(kSwitchPrintsOff, "M80");
     settle();
@@ -303,11 +304,6 @@ TEST_F(OwnRecovery, AMoveIsDroppedWhenThePausedProbeWasDrivenElsewhere) {
 }
 
 TEST_F(OwnRecovery, APauseHoldsThoughTheLastOneHasOnlyJustEnded) {
-  const auto is_at = [&](double y) {
-    play(format_text("jog 50 %g 9", y));
-    reply(format_text("N4B01X%XY%XZ%X\r\n", 50 * kMm, int(y * kMm), 9 * kMm));
-    settle();
-  };
   cv()->LearnMode = kExecuteMode;
   cv()->report_rate = 100;
   for (const double driven : {0, 20}) {
@@ -325,6 +321,22 @@ TEST_F(OwnRecovery, APauseHoldsThoughTheLastOneHasOnlyJustEnded) {
     else
       EXPECT_EQ(hits().size(), 1u);
   }
+}
+
+// It reports no place between the two pauses.
+TEST_F(OwnRecovery, WhoPausesAMachineThatHasJustSetOutHasntDrivenIt) {
+  cv()->LearnMode = kExecuteMode;
+  cv()->report_rate = 100;
+  is_at(100);
+  control(kPauseMachine), settle();
+  control(kContinueMachine), settle();
+  is_at(100);
+  control(kPauseMachine), settle();
+  is_at(95);
+  control(kContinueMachine), settle();
+  is_at(95);
+  touch(50), settle();
+  EXPECT_EQ(hits().size(), 1u);
 }
 
 TEST_F(OwnRecovery, APauseIsObeyedThoughItComesWhileRepliesAreDropped) {
