@@ -215,6 +215,26 @@ TEST_P(PausedProgram, AsksBeforeItMovesOnFromWhereTheOperatorHasLookedAtAResult)
   await_text("at 5 5 50");
 }
 
+TEST_P(PausedProgram, AMoveByADistanceThatWasRefusedEndsWhereItWouldHave) {
+  start_all();
+  execute(
+      "MOVE/PROBE; 50, 40, 20\nB = DEFINE/CIRCLE; 50, 40, 0, 0, 0, 1, 20, INNER\n"
+      "REPORT/FEATURE; B, D, , SCREEN\nMOVE/RELATIVE; 0, 0, 30\n");
+  question("PPVScreen");
+  at_machine("jog 5 5 20\n");
+  EXPECT_TRUE(wait_for([&] { return hands.press("xresOK"); }));
+  question("PauseScreen");
+  send(pass_through(program, kPauseProgram));
+  EXPECT_EQ(next_state(), kHasPaused);
+  answer("Pause_manage", "PauseESC");
+  EXPECT_EQ(next_state(), kErrAborted);
+  answer("ErrorRecScreen", "xerrJUMP2LINE");
+  EXPECT_EQ(next_state(), kHasContinued);
+  answer("jump2line_entry", "xjumpOK");
+  answer("msge_manage", "msgeOK");
+  EXPECT_THAT(question("PauseScreen"), HasSubstr("move the probe to\n50.000 40.000 50.000?"));
+}
+
 // The brand controller gives up a move that a pause has stopped.
 struct OwnPausedProgram : PausedProgram {};
 INSTANTIATE_TEST_SUITE_P(, OwnPausedProgram, testing::Values(true));

@@ -164,10 +164,12 @@ int confirm_move(const MoveQuestion& move, const std::string& values, bool turns
   }
   state.DidManual = state.DCCPrompt = false;
   state.asks_to_move = true;
+  const int32_t commanded = vtalk.commanded;
   const int result =
       pause_with(text(kMachineMoves) + "\n" + turned + text(move.text) + "\n" + values + "?\n" +
                  (move.text == kMoveByDistance ? place_behind_lift() : "") + text(kHowToRefuse));
   state.asks_to_move = false;
+  vtalk.commanded = commanded;  // the screen has only switched buttons; a move may be refused
   if (result == 0 && asks_once) agreed_when_turned.insert(program_and_turned);
   return result;
 }
