@@ -268,6 +268,8 @@ bool LinkProcess::turn() {
   if (received && message.sender == kMeasuringProgram) {
     if (message.code == kEndLink)
       i_must_die_ = true;
+    else if (message.code == kWayIsFree)
+      pause_.forget();
     else
       take_control_code(message.code);
   } else if (received && message.sender == kPortReader && message.code > 0) {

@@ -186,11 +186,14 @@ TEST_P(PausedProgram, AsksBeforeItMovesOnFromWhereTheOperatorHasLookedAtAResult)
   const std::string place =
       "P = COUNTER/READ;\nFILE/WRITE; SCREEN, \"at %.0f %.0f %.0f\", P.X, P.Y, P.Z\n";
   for (const char* move : {"MOVE/PROBE; 50, 40, 50\n", "MOVE/RELATIVE; 0, 0, 30\n"})
-    for (const bool looks : {false, true}) {
+    for (const auto& [looks, pauses] : {std::pair(false, false), {true, false}, {true, true}}) {
       written.clear();
       execute(report + move + place);
       question("PPVScreen");
-      if (looks) at_machine("jog 5 5 20\n");
+      if (pauses)
+        pause_and_jog("jog 5 5 20\n");
+      else if (looks)
+        at_machine("jog 5 5 20\n");
       EXPECT_TRUE(wait_for([&] { return hands.press("xresOK"); }));
       if (looks) {
         EXPECT_THAT(question("PauseScreen"), HasSubstr("move the probe to\n50.000 40.000 50.000?"));

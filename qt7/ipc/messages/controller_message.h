@@ -59,6 +59,7 @@ enum ControlCode : int32_t {
   kProgramIdle = -91,
   kContinueMachine = -90,
   kPauseMachine = -89,
+  kWayIsFree = -86,  // from where the operator has driven the probe
   kReadConstants = -88,
   kAskFlyCapability = -87,
   kPurgeLink = -77,

@@ -4,6 +4,7 @@
 
 #include "qt7/foundation/log.h"
 #include "qt7/link/controller.h"
+#include "qt7/link/controller/wait.h"
 #include "qt7/link/move_consent.h"
 
 namespace qt7 {
@@ -30,6 +31,8 @@ int OkayToDoDCC(int question, const Co& co, int first, int skip) {
   if (unable) return skip ? skip : unable;
   return the_move_consent().consent(*move, co, first, skip);
 }
+
+void agree_to_way() { sendit(kWayIsFree); }
 
 void IgnoreOkayToDoDCC(bool ignore) {
   lprintf(trace::kFeat, "IgnoreOkayToDoDCC: %d\n", ignore);

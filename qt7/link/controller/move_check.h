@@ -18,6 +18,7 @@ inline constexpr int kWristMoveQuestion = 145;
 // question: number of its text; the command's values from `first` on are shown. skip: the answer
 // when the machine can't make the move; 0: that is an error.
 [[nodiscard]] int OkayToDoDCC(int question, const Co& co, int first, int skip);
+void agree_to_way();  // from where the operator has driven the probe, also during a pause
 void IgnoreOkayToDoDCC(bool ignore);  // during a tool change, which was agreed to as a whole
 
 }  // namespace qt7
