@@ -251,6 +251,20 @@ TEST_F(LearnedWays, ARunGoesAsHighAsAHandThatHasLeanedOverTheBosses) {
   await_text("20.0 20.0.");
 }
 
+// Close to the boss, and around a pin that nobody has touched.
+TEST_F(LearnedWays, ARunGoesPastTheSideOfABossAsTheOperatorDid) {
+  measure_by_hand("MOVE/CONFIRM; NEVER, NEVER\nA = MACRO/CIRCLE;\nB = MACRO/POINT;\n",
+                  "plane 0 0 0  0 0 1\ncylinder 50 40 0  0 0 1  10 30\n"
+                  "cylinder 100 60 0  0 0 1  8 60\n");
+  jog("80 40 10");
+  touch_all({"80 40 10  -1 0 0", "50 10 10  0 1 0", "20 40 10  1 0 0", "50 58 10  0 -1 0"});
+  press("MEAS_OK"), await_hits(0);
+  jog_along({"100 30 10", "150 60 10"});
+  touch_all({"150 60 10  0 0 -1"});
+  press("MEAS_OK");
+  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;100,30,10\nMEASURE/;150,60,"));
+}
+
 // He touches it the other way round.
 TEST_F(LearnedWays, ARunGoesUpFromWhereverTheNextOperatorHasTouchedScreenshot) {
   measure_by_hand(

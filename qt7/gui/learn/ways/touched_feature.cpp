@@ -37,6 +37,16 @@ void erase_until_last(Places& way, Here is_here) {
 
 }  // namespace
 
+bool Touch::is_crossed(const Vec3& from, const Vec3& to) const {
+  const double radius = length(to_axis);
+  if (radius == 0) return depth(from) <= 0 && depth(to) > 0;
+  const auto across = [&](const Vec3& place) {
+    const Vec3 way = place - ball - to_axis;
+    return way - dot(way, axis) * axis;
+  };
+  return distance_to_leg({}, across(from), across(to)) < radius;
+}
+
 Vec3 TouchedFeature::from_axis(const Vec3& place) const {
   Vec3 way = place - Vec3(feature.xyz);
   if (feature.id & kHasDirection) way = way - dot(way, feature.ijk) * Vec3(feature.ijk);
@@ -64,6 +74,9 @@ void TouchedFeature::find_faces() {
                                        : along_part_axis(touch.direction);
     if (normalise(normal)) normal = touch.direction;
     touch.into_face = dot(normal, touch.direction) < 0 ? -normal : normal;
+    if (!stands_up()) continue;
+    touch.to_axis = -from_axis(touch.ball);
+    if (feature.id & kHasDirection) touch.axis = feature.ijk;
   }
   walls = touches;
 }
@@ -164,9 +177,8 @@ bool leaves_through(std::span<const Touch> touches, const Vec3& from, const Vec3
   for (const Touch& touch : touches)
     highest = std::max(highest, touch.passed_beside ? D_EP12 : touch.ball[2]);
   return std::min(from[2], to[2]) < highest + kWellAbove_mm &&
-         std::ranges::any_of(touches, [&](const Touch& touch) {
-           return touch.depth(from) <= 0 && touch.depth(to) > 0;
-         });
+         std::ranges::any_of(touches,
+                             [&](const Touch& touch) { return touch.is_crossed(from, to); });
 }
 
 }  // namespace qt7

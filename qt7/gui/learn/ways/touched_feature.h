@@ -20,12 +20,15 @@ struct Touch {
   MbNode* node = nullptr;
   Vec3 ball = {}, direction = {};
   Vec3 into_face = {};         // no hand pushes quite that way
+  Vec3 to_axis = {};           // from the ball, at a boss, shaft or ball: the face ends all round
+  Vec3 axis = {};              // there; a ball has none
   bool follows = false;        // the touch before it, directly
   bool passed_beside = false;  // by the hand: nobody knows how high the face is
 
   Vec3 begin() const { return ball - vtalk.prehit * direction; }
   Vec3 end() const { return ball - vtalk.retract * direction; }
   double depth(const Vec3& place) const { return dot(place - ball, into_face); }
+  bool is_crossed(const Vec3& from, const Vec3& to) const;  // by the straight way
 };
 
 class TouchedFeature {
