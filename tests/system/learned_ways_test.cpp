@@ -308,6 +308,15 @@ TEST_F(LearnedWays, BehindAStoredProgramOfTouchesByHandARunGoesUpToo) {
   EXPECT_THAT(learned(), HasSubstr("MOVE/RELATIVE;0,0,50\nMOVE/PROBE;80,40,60\n"));
 }
 
+// That is the first place in the next feature.
+TEST_F(LearnedWays, WhoIsAskedAboutTheWayUpReadsWhereItGoesFromThere) {
+  start_with_part(kBlock);
+  execute(
+      "MOVE/CONFIRM; ALWAYS, ALWAYS\nMOVE/RELATIVE; 0, 0, 20\nA = GEOM/POINT; YES\n"
+      "MOVE/PROBE; 50, 80, 90\nMEASURE/; 50, 80, 2, 0, 0, -1\nDONE/;\n");
+  await("PauseScreen", "Next place:  X 50.000  Y 80.000  Z 90.000");
+}
+
 // Up there is the part.
 TEST_F(LearnedWays, ARunLeavesASideBoreAlongItsAxisWhereverTheNextOperatorHasTouched) {
   measure_by_hand(

@@ -124,11 +124,18 @@ std::string next_place(const Co& co) {
   return place;
 }
 
-// Behind touches by hand a run goes up first, and then to where its way is known.
+bool opens_feature(const Co& co) {
+  const OptionRec* option = GetOptId(co.comm_opt_num);
+  return option && option->kind_letter == 'D';
+}
+
+// Behind touches by hand a run goes up first, and then to where its way is known. That may be the
+// first place in the next feature.
 std::string place_behind_lift() {
   const KeptPlace kept;
   Co next;
-  return ReadCoRTL(next) && next.comm_opt_num == op::kMoveProbe ? next_place(next) + "\n" : "";
+  if (!ReadCoRTL(next) || (opens_feature(next) && !ReadCoRTL(next))) return "";
+  return next.comm_opt_num == op::kMoveProbe ? next_place(next) + "\n" : "";
 }
 
 bool turns_wrist(const MoveQuestion& move, const Co& co, int first) {
