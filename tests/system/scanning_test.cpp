@@ -145,12 +145,15 @@ TEST_F(ScannedDrawing, ItsWallsAreTouchedSquareFromTheProbesSide) {
   };
   const struct {
     std::string drawing, part, program;
-    int corners = 0;  // where the ball touches no wall square
+    int corners = 0;  // outer ones of a cut: the simulated part is a little too small there
   } cases[] = {{"0 CIRCLE|10 50|20 40|40 6", "plane 0 0 0  0 0 1\nbore 50 40 0  0 0 -1  6",
                 scan_from("50, 40", "3")},
                {cam, "cam 0 0 -20  30 0 -20  0 0 1  20 8  20", scan_from("-40, 0", "25")},
                {hub, "plane 0 0 0  0 0 1\nbore 0 0 0  0 0 -1  15\ncut block -4 0 -25  4 18.3 1",
-                scan_from("0, 0", "2"), 4},
+                scan_from("0, 0", "2"), 2},
+               {"0 LWPOLYLINE|70 1|10 0|20 0|10 80|20 0|10 80|20 30|10 30|20 30|10 30|20 70"
+                "|10 0|20 70",
+                "block 0 0 -20  80 30 0\nblock 0 0 -20  30 70 0", scan_from("-12, 25", "3")},
                {"0 LWPOLYLINE|70 1|10 0|20 0|10 100|20 0|10 100|20 60|10 0|20 60",
                 "block 0 0 -20  100 60 0", example_with("DXF/CURVESTOSCAN; ", "docs/drawings.md")}};
   for (const auto& [drawing, part, program, corners] : cases) {

@@ -356,16 +356,21 @@ TEST_F(Dxf, AScanFollowsTheOutlineHoweverItIsDrawn) {
             "0.00,0.00, 1.50,0.00, 3.00,0.00, ");
 }
 
-// From a point in the middle of a long pocket the ball would else come along its walls.
-TEST_F(Dxf, WallsAreProbedSquareAndCornersBetweenTheirWalls) {
+// From a point in the middle of a long pocket the ball would else come along its walls. There it
+// doesn't fit into the corners: their points move on. Around a part they stay.
+TEST_F(Dxf, WallsAreProbedSquareAndOuterCornersBetweenTheirWalls) {
   draw(
       "0 LINE|11 40|0 LINE|10 40|11 40|21 6|0 ARC|10 37|20 6|40 3|51 90|0 LINE|10 37|20 9|21 9"
       "|0 LINE|20 9");
   dxf("DXFCURVESTOSCAN", "DECRES 1\nMINDISTANCE 15\nDIRPT 20 4 0");
   EXPECT_EQ(scan_body(),
-            " MEAS/; 20.0, 0.0, 0.0, 0.0, -1.0, 0.0\n MEAS/; 40.0, 0.0, 0.0, 0.7, -0.7, 0.0\n"
-            " MEAS/; 37.0, 9.0, 0.0, 0.0, 1.0, 0.0\n MEAS/; 0.0, 9.0, 0.0, -0.7, 0.7, 0.0\n"
-            " MEAS/; 0.0, 0.0, 0.0, -0.7, -0.7, 0.0\n");
+            " MEAS/; 20.0, 0.0, 0.0, 0.0, -1.0, 0.0\n MEAS/; 5.0, 0.0, 0.0, 0.0, -1.0, 0.0\n"
+            " MEAS/; 0.0, 4.5, 0.0, -1.0, 0.0, 0.0\n MEAS/; 37.0, 9.0, 0.0, 0.0, 1.0, 0.0\n"
+            " MEAS/; 40.0, 2.7, 0.0, 1.0, 0.0, 0.0\n");
+  dxf("DXFCURVESTOSCAN", "DECRES 1\nMINDISTANCE 15\nDIRPT 20 -9 0");
+  EXPECT_THAT(scan_body(), AllOf(HasSubstr(" 40.0, 0.0, 0.0, -0.7, 0.7, 0.0\n"),
+                                 HasSubstr(" 0.0, 9.0, 0.0, 0.7, -0.7, 0.0\n"),
+                                 HasSubstr(" 0.0, 0.0, 0.0, 0.7, 0.7, 0.0\n")));
 }
 
 // The centre line ends at the far side, and is deleted before the scan runs.

@@ -65,19 +65,24 @@ bool Ring::is_inner_corner(double along) const {
   return dot(before, after) < kMostSmooth && dot(onwards, before) < 0;
 }
 
-// At a corner it leads between both walls. Beside an inner one it turns from there to its own wall:
-// so a ball of that radius doesn't touch the other one first.
+// At an outer corner it leads between both walls.
 Touch Ring::touch_at(double along) const {
-  const double beside = std::min(beside_, whole() / 8);
-  Vec3 way = into_wall(along - least()) + into_wall(along + least());
-  for (auto corner = std::ranges::lower_bound(inner_corners_, along - beside);
-       corner != inner_corners_.end() && *corner < along + beside; ++corner) {
-    const double ahead = *corner - along;
-    if (std::abs(ahead) <= least()) continue;
-    const Vec3 other = into_wall(*corner + std::copysign(least(), ahead));
-    way = way + 2 * (1 - std::abs(ahead) / beside) * other;
+  return {at(along), unit(into_wall(along - least()) + into_wall(along + least()))};
+}
+
+// Whether the ball doesn't meet the other wall of an inner corner, neither there nor on its way.
+bool Ring::is_free(double along) const {
+  const double ball = std::min(beside_, whole() / 14);  // so that a triangle has points, too
+  const auto [place, way] = touch_at(along);
+  const double reach = 3 * ball;
+  for (auto corner = std::ranges::lower_bound(inner_corners_, along - reach);
+       corner != inner_corners_.end() && *corner < along + reach; ++corner) {
+    const Vec3 other = into_wall(*corner + std::copysign(least(), *corner - along));
+    const double nearer = ball * dot(way, other);
+    const double room = dot(at(*corner) - place, other) + std::min(nearer, 2 * nearer);
+    if (room < ball - least()) return false;
   }
-  return {at(along), unit(way)};
+  return true;
 }
 
 // The probe goes straight from one touch to the next.
@@ -93,7 +98,7 @@ void Ring::touch_between(double from, double to, std::vector<Touch>& touches) co
        end != ends_.end() && *end < to - least(); ++end)
     if (height(*end) > height(furthest)) furthest = *end;
   touch_between(from, furthest, touches);
-  touches.push_back(touch_at(furthest));
+  if (is_free(furthest)) touches.push_back(touch_at(furthest));
   touch_between(furthest, to, touches);
 }
 
@@ -102,12 +107,13 @@ std::vector<Touch> Ring::touches() const {
   double along = 0;
   for (const auto& [curve, count] : outline_) {
     const double spacing = length_of(curve) / count;
-    std::vector<Vec3> places;
-    sample(curve, static_cast<int>(count), places);
-    for (const Vec3& place : places) {
-      touches.push_back({place, touch_at(along).way});
-      touch_between(along, along + spacing, touches);
-      along += spacing;
+    for (int i = 0; i < count; ++i, along += spacing) {
+      const double next = along + spacing, last = next - spacing / 8;
+      double touched = along;
+      while (touched < last && !is_free(touched)) touched += spacing / 4;
+      touch_between(along, touched, touches);
+      if (touched < last) touches.push_back(touch_at(touched));
+      touch_between(touched, next, touches);
     }
   }
   return touches;

@@ -11,8 +11,8 @@ class Ring {
   Ring(const Outline& outline, const ProbeStand& probe);
 
   bool is_around_probe() const { return is_around_probe_; }
-  // At the outline's points, and at more where the wall stands out between two of them: the probe
-  // goes straight from one to the next.
+  // At the outline's points, which move on where an inner corner leaves the ball no room, and at
+  // more where the wall stands out between two: the probe goes straight from one to the next.
   std::vector<Touch> touches() const;
 
  private:
@@ -27,6 +27,7 @@ class Ring {
   Vec3 into_wall(double along) const;
   bool is_inner_corner(double along) const;
   Touch touch_at(double along) const;
+  bool is_free(double along) const;
   void touch_between(double from, double to, std::vector<Touch>& touches) const;
 
   const Outline& outline_;

@@ -14,6 +14,7 @@ namespace {
 constexpr double kJumpLimit = 10;      // in the scan's unit
 constexpr double kSamePlaceMm = 0.05;  // between the ends of curves that meet
 constexpr double kBesideMm = 2;        // a wall that the ball would touch, too
+constexpr double kRoomMm = 2.5;        // from the wall to a ball's centre, with some to spare
 
 // A flat drawing is probed within its plane. From above it isn't: so faces are touched.
 std::optional<ProbeStand> stand_in_plane(const std::vector<Curve>& curves, double tolerance,
@@ -28,7 +29,7 @@ std::optional<ProbeStand> stand_in_plane(const std::vector<Curve>& curves, doubl
       }
     }
   }
-  ProbeStand stand = {options.DirPt, {}, in_other_unit(kBesideMm, 0, options.DXFUnits)};
+  ProbeStand stand = {options.DirPt, {}, in_other_unit(kRoomMm, 0, options.DXFUnits)};
   stand.up[axis] = options.RefFeatIJK[axis] < 0 ? -1 : 1;
   stand.place[axis] = low;
   const bool is_above = dot(options.DirPt - stand.place, stand.up) > tolerance;
