@@ -172,6 +172,7 @@ struct Judge {
     const bool by_other_letter = axes.find('T') == axes.npos && has_any(axes, "RDF");
     out.results.bonus = out.layout == kEllipse ? nominal[axis::T] : 0;
     judge_position({by_other_letter ? 0 : feature.form / 2, 0, 0}, nominal[axis::T]);
+    out.direction = 0;
   }
 };
 

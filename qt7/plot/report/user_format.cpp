@@ -110,12 +110,13 @@ bool Expander::good_axis(int axis) const {
 }
 
 // A format of the shop judges what it shows. In the system's own what was asked for is judged. A
-// report that names no axes asks for all that has limits, too: the axes of the one before it may
-// have been those of a distance.
+// report that names no axes asks for all that has limits, too, behind one that named no coordinate:
+// that may have been a distance.
 bool Expander::judges(int axis) const {
   if (!is_shipped_ || axis == axis::T) return true;
-  const bool asks_for_limits =
-      run_.judged.layout == kByAxis && (run_.axes.empty() || !run_.target.names_axes);
+  const bool asks_for_limits = run_.judged.layout == kByAxis &&
+                               std::ranges::none_of(run_.axes, is_coordinate) &&
+                               (run_.axes.empty() || !run_.target.names_axes);
   return good_axis(axis) && (run_.judges(axis) || (asks_for_limits && run_.has_limits(axis)));
 }
 
