@@ -14,7 +14,5 @@ std::string made_from(const std::string& source, std::string_view settings);
 // Whether the head names this source as it is now, whatever became of its date. A file without such
 // a line is up to date while it is the newer one.
 bool is_up_to_date(const std::string& converted, const std::string& source);
-// Whether the head has exactly this line, which made_from gave.
-bool says_made_from(const std::string& converted, const std::string& line);
 
 }  // namespace qt7

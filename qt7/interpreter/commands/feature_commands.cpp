@@ -48,11 +48,23 @@ int start_target(Co& co, Target& target) {
   return result < 0 ? result : 0;
 }
 
-// A value that is written into a missing feature doesn't make it a measured one.
+// A value that is written into a missing feature doesn't make it a measured one. The others aren't
+// those of the part before.
 bool awaits_measurement(const FeatureRec& feature) {
-  if (!unmeasured(Measurement::kValues, feature.name)) return false;
   const OptionRec* option = GetOptId(feature.comm_opt_num);
-  return option && option->kind_letter == 'D';
+  return option && option->kind_letter == 'D' && unmeasured(Measurement::kFeature, feature.name);
+}
+
+void forget_former_part(FeatureRec& feature) {
+  if (awaits_measurement(feature) && unmeasured(Measurement::kValues, feature.name))
+    BuildFeature(feature);
+}
+
+int store_value(FeatureRec& feature) {
+  const bool stays_missing = awaits_measurement(feature);
+  if (const int error = UpdateFeatureFile(feature)) return error;
+  if (stays_missing) note_unmeasured(Measurement::kFeature, feature.name);
+  return 0;
 }
 
 int store_current(FeatureRec& feature) {
@@ -183,7 +195,8 @@ int set_number(Co& co, Target& target) {
 int N_7001(Co& co, int) {
   Target target;
   if (const int error = start_target(co, target)) return error;
-  if (!target.extension.empty() && awaits_measurement(target.feature)) return 0;
+  const bool is_value = !target.extension.empty();
+  if (is_value) forget_former_part(target.feature);
   bool position = false;
   int error = 0;
   if (target.extension.empty())
@@ -192,7 +205,10 @@ int N_7001(Co& co, int) {
     error = set_number(co, target);
   else
     error = set_triple(co, target, position);
-  return error ? error : store_current(target.feature);
+  if (error || !is_value) return error ? error : store_current(target.feature);
+  error = store_value(target.feature);
+  if (error == 0) CurFeat = target.feature;
+  return error;
 }
 
 // STRING/FORMAT
@@ -242,10 +258,10 @@ int assign_number(Co& co, std::string_view element, std::string_view extension, 
   } else if (found) {
     return found;
   }
-  if (!extension.empty() && awaits_measurement(feature)) return 0;
+  if (!extension.empty()) forget_former_part(feature);
   if (const int error = PutExtValue(value, feature, extension)) return error;
   feature.CommAddr = static_cast<int32_t>(co.CommOffset);
-  return UpdateFeatureFile(feature);
+  return extension.empty() ? UpdateFeatureFile(feature) : store_value(feature);
 }
 
 // A value that is no number may be a text variable's.

@@ -89,6 +89,7 @@ bool is_constant(const Co& co) {
 }
 
 void define(Co co) {
+  const KeptExplanation explanation;
   const FeatureRec current = CurFeat;
   if (CheckArguments(co, kExecute) == kOk) (void)FindFunc(co)(co, 0);
   CurFeat = current;
@@ -224,7 +225,7 @@ void PassedOver::follow(int64_t end, bool only_turn) {
       const int64_t here = next.CommOffset;
       take_command(next);
       jump(next, here);
-      is_constant(next) ? add_constant(next) : add(next);
+      keeps_coordinates_&& is_constant(next) ? add_constant(next) : add(next);
     }
   }
 }
@@ -270,8 +271,14 @@ PassedOver::~PassedOver() {
 void PassedOver::add(const Co& co) {
   if (is_call(co)) return in_subroutine(co, [this] { follow(kEver, false); });
   count_on(co);
+  const int command = GetComId(co.Command);
+  if (command == cmd::kAlign || command == cmd::kUnits) keeps_coordinates_ = false;
   if (values_have_ended_ && is_measured_element(co)) return;
-  std::ranges::move(results_of(co), std::back_inserter(results_));
+  for (Result& result : results_of(co)) {  // also of what was a constant until then
+    std::erase_if(constants_,
+                  [&](const Co& constant) { return constant.Label.view() == result.second; });
+    results_.push_back(std::move(result));
+  }
 }
 
 void PassedOver::add_constant(Co co) {

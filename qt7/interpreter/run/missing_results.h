@@ -22,8 +22,8 @@ void note_missing_result(const Co& co);
 // began is missing. That holds, too, for the later turns of one that an error has left. Of one that
 // a GOTO/ closes, the elements that it has measured are complete.
 //
-// What plain numbers define needs no machine: it is defined all the same, in the alignment that
-// counts now.
+// What plain numbers define needs no machine: it is defined all the same, in the alignment and
+// units that count now. So it is missing behind lines that would have changed these.
 class PassedOver {
  public:
   explicit PassedOver(bool values_have_ended) : values_have_ended_(values_have_ended) {}
@@ -51,6 +51,7 @@ class PassedOver {
   const bool values_have_ended_;
   std::vector<std::pair<Measurement, std::string>> results_;
   std::vector<Co> constants_;
+  bool keeps_coordinates_ = true;
   std::vector<std::pair<std::string, double>> present_;  // of the variables that were counted on
 };
 
