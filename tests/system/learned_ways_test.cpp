@@ -289,6 +289,20 @@ TEST_F(LearnedWays, ARunGoesUpFromWhereverTheNextOperatorHasTouchedScreenshot) {
   await_text("20.0 20.0.");
 }
 
+TEST_F(LearnedWays, ARunGoesUpFromTouchesByHandBeforeItTurnsTheHead) {
+  set_setting(setting::kMotorWrist, 1);
+  measure_by_hand("SETUP/MEASUREMENT; MANUAL\nA = MACRO/CIRCLE;\nSETUP/MEASUREMENT; DCC\n",
+                  "plane 0 0 0  0 0 1\ncylinder 50 40 0  0 0 1  10 30\n");
+  touch_all({"20 40 10  1 0 0", "50 10 10  0 1 0", "50 70 10  0 -1 0", "80 40 10  -1 0 0"});
+  press("MEAS_OK");
+  await_sight("measFORM", false);
+  jog_along({"80 40 60"});
+  key_in("MOVE/WRIST; 15, 30");
+  await("keyboard", "OK");
+  EXPECT_THAT(learned(),
+              HasSubstr("MOVE/RELATIVE;0,0,50\nMOVE/PROBE;80,40,60\nMOVE/WRIST;15,30\n"));
+}
+
 TEST_F(LearnedWays, BehindAStoredProgramOfTouchesByHandARunGoesUpToo) {
   write_macro("LEARN.MAC", "! nothing\n");
   start_with_part("plane 0 0 0  0 0 1\ncylinder 50 40 0  0 0 1  10 30\n");

@@ -100,7 +100,7 @@ WayHere::WayHere(const pcd& p, bool is_followed) {
   const double away = start.scales ? length(*start.scales - scales_) : D_EP12;
   const bool is_distance = p.minor == op::kMoveRelative && start.scales && !beside_feature;
   went_away_ = turns || is_distance || is_followed
-                   ? away > kSamePlace_mm
+                   ? away > kSamePlace_mm || (turns && lift_)
                    : start.scales && !was_shown_ && !from_plan_ &&
                          away > vtalk.retract + kSamePlace_mm && !is_beside_last_touch(scales_);
 }
@@ -160,7 +160,7 @@ int WayHere::learn(const pcd& p, int32_t state) const {
             insert_move(op::kMoveRelative, distance_of_move(*lift_), state, kBufWayHere))
       return bad;
   for (const Vec3& corner : out_.value_or(std::vector<Vec3>()))
-    if (!(leads_here && length(corner - ball_) <= kSamePlace_mm))
+    if (!((leads_here || turns) && length(corner - ball_) <= kSamePlace_mm))
       if (const int bad = learn_move(corner, state, kBufWayHere)) return bad;
   if (!went_away_ || (!turns && leads_here)) return kOk;
   return learn_move(ball_, state, turns ? 0u : +kBufWayHere);
