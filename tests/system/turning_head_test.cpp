@@ -155,6 +155,23 @@ TEST_F(TurningHead, RecalledTipsAskForTheOneToMeasureWith) {
                                                  "QUALIFY/TIP; DOWN\nQUALIFY/SAVE; STAR\nENDOF"));
 }
 
+// The other tip's ball, or the turned one, is elsewhere.
+TEST_F(TurningHead, WhoHasLookedAtAResultBeforeATurnIsAskedAboutTheDistanceItself) {
+  start_with_part(kPlate);
+  execute(
+      "MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER\nMOVE/PROBE; 100, 100, 100\n"
+      "B = DEFINE/CIRCLE; 50, 40, 0, 0, 0, 1, 20, INNER\nREPORT/FEATURE; B, D, , SCREEN\n"
+      "MOVE/WRIST; 15, 30\nMOVE/RELATIVE; 0, 0, 30\n");
+  question("PPVScreen");
+  at_machine("jog 150 150 120\n");
+  press("xresOK");
+  for (const char* asked : {"room to turn the wrist", "move the probe by\n0.000 0.000 30.000?"}) {
+    EXPECT_THAT(question("PauseScreen"), testing::HasSubstr(asked));
+    press("xpauseOK");
+  }
+  EXPECT_EQ(next_state(), kIsIdle);
+}
+
 // Wherever the last run has left the probe.
 TEST_F(TurningHead, AProgramThatBeginsWithATurnAsksOnceScreenshot) {
   start_with_part(kPlate);

@@ -99,6 +99,10 @@ void follow_motion(int32_t code) {
     ahead.table.machine_moves(machine_stood.table);
     ahead.chosen.table.reset();
   }
+  // Another tip's ball is elsewhere, and so is the part on a turned table.
+  constexpr int kTurns = option_bit::kTurnsWrist | option_bit::kTurnsTable;
+  const OptionRec* option = GetOptId(code);
+  if (ahead.is_aside && option && (option->flags & kTurns)) ahead.chosen.probe.reset();
 }
 
 // Within the open feature, not in front of it. Nobody has sent the probe where a hand has left it.
