@@ -218,6 +218,19 @@ TEST_P(PausedProgram, AsksBeforeItMovesOnFromWhereTheOperatorHasLookedAtAResult)
   await_text("at 5 5 50");
 }
 
+TEST_P(PausedProgram, WhoPausesAtAQuestionAndDrivesClearHasAgreedToTheWay) {
+  start_all();
+  execute(
+      "MOVE/CONFIRM; ALWAYS, ALWAYS, ALWAYS, ALWAYS, ALWAYS\nMOVE/PROBE; 50, 40, 50\n"
+      "MOVE/PROBE; 50, 40, 60\n");
+  question("PauseScreen");
+  pause_and_jog("jog 5 5 20\n");
+  EXPECT_TRUE(wait_for([&] { return hands.press("xpauseOK"); }));
+  EXPECT_THAT(question("PauseScreen"), HasSubstr("50.000 40.000 60.000"));
+  EXPECT_TRUE(wait_for([&] { return hands.press("xpauseOK"); }));
+  EXPECT_EQ(next_state(), kIsIdle);
+}
+
 TEST_P(PausedProgram, AMoveByADistanceThatWasRefusedEndsWhereItWouldHave) {
   start_all();
   execute(

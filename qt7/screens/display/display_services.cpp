@@ -177,7 +177,7 @@ int confirm_move(const MoveQuestion& move, const std::string& values, bool turns
                  (move.text == kMoveByDistance ? place_behind_lift() : "") + text(kHowToRefuse));
   state.asks_to_move = false;
   vtalk.commanded = commanded;  // the screen has only switched buttons; a move may be refused
-  if (result == 0 && probe_is_aside()) agree_to_way();
+  if (result == 0) agree_to_way();
   if (result == 0 && asks_once) agreed_when_turned.insert(program_and_turned);
   return result;
 }
