@@ -1,4 +1,7 @@
 // What the operator is shown and asked while a program runs, without the screens themselves.
+#include <sys/ipc.h>
+#include <sys/msg.h>
+
 #include "qt7/foundation/language/argument_db.h"
 #include "qt7/foundation/language/command_db.h"
 #include "qt7/foundation/language/switch_db.h"
@@ -15,6 +18,7 @@
 #include "qt7/link/controller.h"
 #include "qt7/link/controller/move_check.h"
 #include "qt7/link/move_consent.h"
+#include "qt7/link/server/attach.h"
 #include "qt7/measure/features/feature_commands.h"
 #include "qt7/measure/features/typed_point.h"
 #include "qt7/measure/learning/instructions.h"
@@ -53,8 +57,11 @@ class Display : public Requests {
       for (double& decimals : row) decimals = 3;
     cv()->tip.data.probetype = 1;
     XdvName = 0;
+    attachment().controller.queue = msgget(IPC_PRIVATE, 0600);  // the link is told what was agreed
   }
   ~Display() override {
+    msgctl(attachment().controller.queue, IPC_RMID, nullptr);
+    attachment().controller.queue = -1;
     XdvName = 0x800;
     fake_screens() = {};
   }
