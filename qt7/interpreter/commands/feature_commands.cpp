@@ -205,8 +205,8 @@ int N_7001(Co& co, int) {
     error = set_number(co, target);
   else
     error = set_triple(co, target, position);
-  if (error || !is_value) return error ? error : store_current(target.feature);
-  error = store_value(target.feature);
+  if (error == 0)
+    error = is_value ? store_value(target.feature) : UpdateFeatureFile(target.feature);
   if (error == 0) CurFeat = target.feature;
   return error;
 }

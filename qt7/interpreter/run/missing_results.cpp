@@ -225,7 +225,10 @@ void PassedOver::follow(int64_t end, bool only_turn) {
       const int64_t here = next.CommOffset;
       take_command(next);
       jump(next, here);
-      keeps_coordinates_&& is_constant(next) ? add_constant(next) : add(next);
+      if (keeps_coordinates_ && is_constant(next))
+        add_constant(next);
+      else
+        add(next);
     }
   }
 }
