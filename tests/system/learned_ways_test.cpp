@@ -75,7 +75,7 @@ class LearnedWays : public LearnSitting {
   }
   void insert_behind(const std::string& block) {
     go_to_block(block);
-    press("bINSERT"), await("AppendScreen");
+    press_until_seen("bINSERT", "xappendCONTINUE"), await("AppendScreen");
     press("xappendCONTINUE"), await("ContinueLearn");
   }
   void edit_program_of_two_bores() {
@@ -830,6 +830,44 @@ TEST_F(LearnedWays, ARunLeavesANarrowBoreStraightUp) {
   jog_along({"50 50 6", "100 50 6"});
   learn("MOVE/PROBE; 100, 50, 20");
   EXPECT_THAT(learned(), HasSubstr("DONE/;\nMOVE/PROBE;50,50,6\nMOVE/PROBE;100,50,6\n"));
+}
+
+// The operator has shown it, and waits in its middle. The machine ends there, too.
+TEST_F(LearnedWays, ARunLeavesANarrowBoreInWhichTheOperatorHasWaited) {
+  learn_at_machine("block 0 0 -50  200 100 0\ncut cylinder 50 50 1  0 0 -1  4 45\n");
+  jog_along({"50 50 6", "50 50 -5"});
+  choose(kMeasuring, "ME_CIRCLE", "autoESC");
+  show_the_machine({"50 50 -5  1 0 0", "50 50 -5  0 1 0", "50 50 -5  -1 0 0"});
+  jog("50 50 -5");
+  press("autoOK"), let_it_measure(), press("MEAS_OK"), await("res_entry");
+  press("resOK"), await_sight("resOK", false);
+  jog_along({"50 50 6", "100 50 6"});
+  learn("MOVE/PROBE; 100, 50, 20");
+  EXPECT_THAT(learned(), HasSubstr("SCREEN\nMOVE/PROBE;50,50,6\nMOVE/PROBE;100,50,6\n"));
+}
+
+TEST_F(LearnedWays, ARunGoesAroundABossWhoseResultWasThrownAwayAndIsMeasuredAgain) {
+  learn_at_machine("block 0 0 -50  200 100 0\ncylinder 100 50 0  0 0 1  10 30\n", {"--real-speed"});
+  const auto measure_from = [this](int x) {
+    const auto beside = [x](const char* place) { return std::to_string(x) + place; };
+    jog_along({"100 50 60", beside(" 50 60"), beside(" 50 10")});
+    choose(kMeasuring, "ME_CIRCLE", "autoESC");
+    await("point_manage", "0 of");
+    touch(beside(x > 100 ? " 50 10  -1 0 0" : " 50 10  1 0 0")), await("point_manage", "1 of");
+    jog_along({beside(" 50 10"), beside(" 10 10")});
+    touch("100 10 10  0 1 0"), await("point_manage", "2 of");
+    jog_along({"100 10 10", beside(" 10 10"), beside(" 90 10")});
+    touch("100 90 10  0 -1 0"), await("point_manage", "3 of");
+    press("autoOK"), let_it_measure(), press("MEAS_OK"), await("res_entry");
+  };
+  measure_from(140);
+  press("resESC"), await("msg_manage"), press("msgOK"), await_sight("resESC", false);
+  measure_from(60);
+  press("resOK"), await_sight("resOK", false);
+  jog("100 50 60");
+  const std::string text = learned();
+  run_learned();
+  EXPECT_THAT(question("PPVScreen"), HasSubstr("20.000")) << text;
 }
 
 TEST_F(LearnedWays, AnInsertionThatMovesNothingLeadsNowhere) {

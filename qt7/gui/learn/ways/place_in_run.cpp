@@ -42,10 +42,10 @@ struct Arrival {
 };
 std::optional<Arrival> arrived;
 
-PlaceInRun at_move(const std::optional<Vec3>& scales) {
+PlaceInRun at_move(const std::optional<Vec3>& scales, int64_t when = moment_of_hand()) {
   PlaceInRun place;
   place.scales = scales;
-  place.when = moment_of_hand();
+  place.when = when;
   place.is_inserted = waiting.has_value();
   return place;
 }
@@ -80,8 +80,9 @@ PlaceInRun beside_feature(PlaceInRun place) {
 
 PlaceInRun place_after(const pcd& p, bool has_run, const Vec3& before, const PlaceInRun& place) {
   constexpr double kMoved_mm = 0.5;
-  if (p.minor == op::kMoveProbe || (has_run && length(scales_now() - before) > kMoved_mm))
-    return at_move(scales_now());
+  // A measurement may end where the hand had the probe.
+  const bool moved = measures_by_itself(p) || length(scales_now() - before) > kMoved_mm;
+  if (p.minor == op::kMoveProbe || (has_run && moved)) return at_move(scales_now());
   if (p.minor == op::kDone) {
     // The tip's offset is what the hits on a reference sphere were taken for.
     if (IsQualifyTip(CurFeat.comm_opt_num)) return place;
@@ -121,7 +122,9 @@ void note_place_in_run(const pcd& p, bool has_run, const Vec3& before, bool tabl
   put_behind_current(std::move(place));
 }
 
-void note_place_in_run(const Vec3& scales) { put_behind_current(at_move(scales)); }
+void note_place_in_run(const Vec3& scales, int64_t when) {
+  put_behind_current(at_move(scales, when));
+}
 
 void note_touch_in_run(const SetPoint& hit) {
   if (without_controller()) return;

@@ -35,7 +35,7 @@ const PlaceInRun& place_behind(const MbNode* node);
 // Behind each learned command, once it is in the buffer. has_run: on the machine, which stood
 // there.
 void note_place_in_run(const pcd& p, bool has_run, const Vec3& before, bool table_turned);
-void note_place_in_run(const Vec3& scales);  // of a move
+void note_place_in_run(const Vec3& scales, int64_t when);  // of a move; when: as in PlaceInRun
 void note_touch_in_run(const SetPoint& hit);
 void note_retract(double distance);  // from the last hit of the feature
 void keep_place_in_run();            // the buffer is written, and will be empty

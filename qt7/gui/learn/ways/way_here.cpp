@@ -138,7 +138,7 @@ bool WayHere::has_turned() const {
 
 int WayHere::learn_move(const Vec3& ball, int32_t state, uint32_t extra) const {
   if (const int bad = insert_move(op::kMoveProbe, place_of_move(ball), state, extra)) return bad;
-  note_place_in_run(ball - (ball_ - scales_));
+  note_place_in_run(ball - (ball_ - scales_), when_);
   return kOk;
 }
 
