@@ -117,7 +117,10 @@ bool Expander::judges(int axis) const {
   const bool asks_for_limits = run_.judged.layout == kByAxis &&
                                std::ranges::none_of(run_.axes, is_coordinate) &&
                                (run_.axes.empty() || !run_.target.names_axes);
-  return good_axis(axis) && (run_.judges(axis) || (asks_for_limits && run_.has_limits(axis)));
+  // Of parallelism and its like F is the zone.
+  const bool is_zone = axis == axis::F && !(run_.feature.id & kHasAnyPosition);
+  return (good_axis(axis) || is_zone) &&
+         (run_.judges(axis) || (asks_for_limits && run_.has_limits(axis)));
 }
 
 // As wide as a column of ONE_LINE.
