@@ -169,11 +169,13 @@ void note_missing_result(const Co& co) { note(results_of(co)); }
 void PassedOver::to_end_of_level() { follow(kEver, false); }
 
 void PassedOver::to_label(std::string_view label) {
-  int64_t position = 0;
-  if (is_loop_jump(label))
-    follow(kEver, true);
-  else if (FindLabelRTL(label, position) == kOk)
-    follow(position, false);
+  int64_t position = 0, here = 0;
+  if (is_loop_jump(label)) return follow(kEver, true);
+  if (FindLabelRTL(label, position) || GetPosRTL(kCommandSection, false, here)) return;
+  if (position > here) return follow(position, false);
+  // The next try may be given up. What follows is missing until it is measured after all.
+  follow(kEver, true);
+  constants_.clear();
 }
 
 void PassedOver::to_line(int64_t from, int64_t goal) {
