@@ -313,6 +313,13 @@ TEST_F(Results, WhatIsConfirmedIsWrittenWhereARunMayHoldSomethingElse) {
   run("REPORT/NOMINAL; D, 9\n#INPUT \"Go on?\"\n#KEYIN %N , \"N\"\n#ENDINPUT");
   abort_macrofile(kErrAborted);
   EXPECT_EQ(confirmed_after("A = 3", "9"), "REPORT/NOMINAL;D,9,0.1,-0.1\n" + report);
+
+  // It may end in another plane, too, in which a hole has other radii and angles.
+  choices().resMODE = kPolar;
+  for (const char* axes : {"D", "U"}) {
+    open("LOOP/START; 2", std::string("MACRO/REPORT; B, ") + axes), press("resOK");
+    EXPECT_EQ(added().starts_with("REPORT/STD_PLANE;XY_PLANE\n"), *axes == 'U') << added();
+  }
 }
 
 TEST_F(Results, AFeatureThatAnotherLineNamesKeepsItsName) {

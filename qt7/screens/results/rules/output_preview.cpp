@@ -40,7 +40,10 @@ class ReportWriter {
 
   int standard_plane() const {
     const int plane = choices_.Tolppv.stdplane;
-    if (plane == held_.tolerance.stdplane && (!held_.plane_in_doubt || plane == Tolerance.stdplane))
+    const AxisFlags printed = choices_.outputON();
+    const bool restated = held_.unsure.plane && (printed[axis::U] || printed[axis::V]);
+    if (!restated && plane == held_.tolerance.stdplane &&
+        (!held_.plane_in_doubt || plane == Tolerance.stdplane))
       return kOk;
     return learn(cmd::kReport, op::kReportStdPlane, {{standard_plane_names().at(plane)}, {}});
   }

@@ -31,6 +31,7 @@ UnsureSettings unsure_of_written;  // behind the program's last line
 void doubt(UnsureSettings& unsure) {
   unsure.nominals.fill(true);
   unsure.formats.fill(true);
+  unsure.plane = true;
 }
 
 // Another way may end here. Reports in the buffer will run in the units that are in force then.
@@ -149,7 +150,7 @@ class Follower {
   void plane(std::string_view name) {
     const int number = place_among(standard_plane_names(), name);
     held.tolerance.stdplane = number < 0 ? live_.tolerance.stdplane : number;
-    held.plane_in_doubt = false;
+    held.plane_in_doubt = held.unsure.plane = false;
   }
 
   HeldReportState held;  // in the system's units

@@ -29,6 +29,7 @@ ReportState live_report_state();
 struct UnsureSettings {
   AxisFlags nominals = {};
   std::array<bool, kDevices> formats = {};
+  bool plane = false;
 };
 
 // The results screen's commands run only when the command buffer is written. Until then the live
