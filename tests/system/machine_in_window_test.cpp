@@ -202,6 +202,15 @@ TEST_P(PausedProgram, AsksBeforeItMovesOnFromWhereTheOperatorHasLookedAtAResult)
       EXPECT_EQ(next_state(), kIsIdle);
       await_text("at 50 40 50");
     }
+  // The picture of a feature's form waits for him, too.
+  execute("FORMPLOT/ON;\n" + kMeasureHole +
+          "MOVE/PROBE; 50, 40, 20\nFORMPLOT/PLOT; HOLE\nMOVE/PROBE; 50, 40, 50\n");
+  question("CloseDraw");
+  at_machine("jog 5 5 20\n");
+  EXPECT_TRUE(wait_for([&] { return hands.press("plotOK"); }));
+  EXPECT_THAT(question("PauseScreen"), HasSubstr("move the probe to\n50.000 40.000 50.000?"));
+  EXPECT_TRUE(wait_for([&] { return hands.press("xpauseOK"); }));
+  EXPECT_EQ(next_state(), kIsIdle);
   // Behind hits by hand he has left the feature meanwhile, and the run goes up from there.
   execute(
       "H = GEOM/POINT;\nMANUAL/HITS; 1\nDONE/;\nREPORT/FEATURE; H, Z, , SCREEN\n"
@@ -216,6 +225,20 @@ TEST_P(PausedProgram, AsksBeforeItMovesOnFromWhereTheOperatorHasLookedAtAResult)
   EXPECT_TRUE(wait_for([&] { return hands.press("xpauseOK"); }));
   EXPECT_EQ(next_state(), kIsIdle);
   await_text("at 5 5 50");
+}
+
+TEST_P(PausedProgram, AsksThoughAFeatureWasBrokenOffBeforeTheResult) {
+  start_all("touch 3: miss");
+  execute(
+      "MOVE/CONFIRM; NEVER, NEVER, NEVER, NEVER, NEVER\nMOVE/PROBE; 50, 40, 20\n"
+      "B = DEFINE/CIRCLE; 50, 40, 0, 0, 0, 1, 20, INNER\nON_ERROR/ALL; GONE\n"
+      "H = GEOM/CIRCLE; , INNER, 4, 50, 40, -5, 20\nDONE/;\n"
+      "GONE = REPORT/FEATURE; B, D, , SCREEN\n"
+      "P = GEOM/POINT; YES\nMEASURE/; 20, 20, 0, 0, 0, -1\nDONE/;\n");
+  question("PPVScreen");
+  at_machine("jog 5 5 20\n");
+  EXPECT_TRUE(wait_for([&] { return hands.press("xresOK"); }));
+  EXPECT_THAT(question("PauseScreen"), HasSubstr("Is the way free"));
 }
 
 TEST_P(PausedProgram, WhoPausesAtAQuestionAndDrivesClearHasAgreedToTheWay) {

@@ -107,7 +107,11 @@ void remember_automatic_element(const Co& co, const OptionRec* option) {
 // The touches of a feature that never got its DONE/ may still be on their way. They would be taken
 // for those of the next one.
 int await_abandoned_hits() {
-  return NumberToBeReadPB() < PointsRequested ? fpxvaltalk(CCVALWAIT) : 0;
+  if (NumberToBeReadPB() >= PointsRequested) return 0;
+  const int32_t commanded = vtalk.commanded;
+  if (const int error = fpxvaltalk(CCVALWAIT)) return error;
+  vtalk.commanded = commanded;  // nothing has moved for that
+  return 0;
 }
 
 int start_measuring(Co& co, Handler handler) {

@@ -7,7 +7,6 @@
 #include "qt7/foundation/operator.h"
 #include "qt7/foundation/option_codes.h"
 #include "qt7/foundation/paths.h"
-#include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/values/value_ext_numeric.h"
 #include "qt7/ipc/segments/status_segment.h"
@@ -66,9 +65,7 @@ int N_15000(Co& co, int) {
 }
 
 // PLOT/CLOSE
-int N_15001(Co&, int) {
-  return wait_for_operator(Driving::kAside, [] { return CloseDraw(false); });
-}
+int N_15001(Co&, int) { return CloseDraw(false); }
 
 // PLOT/REPLAY;plot file,add,what is kept
 int N_15002(Co& co, int) {

@@ -19,6 +19,7 @@
 #include "qt7/gui/toolkit/motif/scale.h"
 #include "qt7/gui/toolkit/window/keyboard.h"
 #include "qt7/gui/toolkit/window/screen_stack.h"
+#include "qt7/interpreter/run/commands_ahead.h"
 #include "qt7/ipc/processes/system_sleep.h"
 #include "qt7/ipc/segments/status_segment.h"
 #include "qt7/plot/view/picture.h"
@@ -287,8 +288,10 @@ void ToolkitPlotWindow::press(PlotBar::Part button) {
 
 int ToolkitPlotWindow::wait_for_ok() {
   if (!bar_) return kOk;
-  return wait("CloseDraw", window_cursor(kHandCursor), {kErrAborted, kOk},
-              bar_->widget(PlotBar::kOkButton));
+  return wait_for_operator(Driving::kAside, [this] {
+    return wait("CloseDraw", window_cursor(kHandCursor), {kErrAborted, kOk},
+                bar_->widget(PlotBar::kOkButton));
+  });
 }
 
 int ToolkitPlotWindow::follow_pointer(const Pointer& pointer, const Follower& follower) {
