@@ -176,9 +176,11 @@ void BrandLink::take_place_in_pause() {
 
 void BrandLink::go_on() {
   const auto move = std::ranges::find_if(unanswered_, &BrandLink::moves);
-  const auto work = move == unanswered_.end() ? PauseWatch::kNothing
-                    : move->kind == kProbe    ? PauseWatch::kTouch
-                                              : PauseWatch::kMove;
+  const bool touches = move != unanswered_.end() && move->kind == kProbe;
+  // Behind a touch it backs off, while only questions are unanswered.
+  const auto work = unanswered_.empty() ? PauseWatch::kNothing
+                    : touches           ? PauseWatch::kTouch
+                                        : PauseWatch::kMove;
   wants_on_ = false;
   if (!pause_.may_go_on(work)) return stop_for(kDrivenInPause);
   write_line(kStatus);
@@ -212,7 +214,9 @@ void BrandLink::carry_out(const RingSlot& command, int slot) {
   const auto row = std::find_if(std::begin(kKinds), std::end(kKinds),
                                 [&](const KindRow& r) { return r.kind == command.tag; });
   if (row == std::end(kKinds)) return;
-  const Sent sent = {slot, command.tag, row->reply, row->is_move, command.command};
+  // What is asked during a pause isn't what the machine was held in.
+  const int32_t kind = held_ && pause_.is_watched() ? kPlaceInPause : command.tag;
+  const Sent sent = {slot, kind, row->reply, row->is_move, command.command};
   if (pause_.forbids_moves() && moves(sent)) return stop_for(kDrivenInPause, &command);
   write_command(command, sent);
 }
@@ -358,6 +362,7 @@ void BrandLink::on_busy(const std::string&) {
   awaits_resume_ = false;
   if (unanswered_.empty()) return;
   const Sent begun = unanswered_.front();
+  if (!moves(begun)) return send_again_from(begun.slot);  // it still backs off from a touch
   send_again_after(begun);
   unanswered_.push_back(begun);
   update_window();

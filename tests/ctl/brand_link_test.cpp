@@ -294,6 +294,39 @@ TEST_F(BrandLinkTest, AfterAPauseWhatTheControllerDroppedIsSentAgain) {
   }
 }
 
+// Of the program's last touch only the wait for the end is unanswered then.
+TEST_F(BrandLinkTest, APauseWhileTheProbeBacksOffFromATouchIsSeenThrough) {
+  constexpr const char *kThere = "POS 20,20,2,0\r\n", *kAside = "POS 20,50,2,0\r\n";
+  cv()->LearnMode = kExecuteMode;
+  for (const char* place : {kThere, kAside}) {
+    queue(kProbe, kTouchAt20);
+    queue(kAwaitEndOfMove, "SHOW MOVABS\r\n");
+    settle(false);
+    reply("POINT 20,20,2,0\r\n");
+    control(kPauseMachine), settle(false);
+    reply(kThere), settle(false);
+    sent.clear();
+    control(kContinueMachine), settle(false);
+    reply(place), settle(false);
+    if (place == kAside) break;
+    reply("BUSY\r\n"), settle(false);
+    EXPECT_EQ(sent, "GETPOS \r\n\x02SHOW MOVABS\r\n");
+    reply("MOVABS 20,20,5,0\r\n"), settle(false);
+    EXPECT_THAT(answers(), ElementsAre(kAnswerMoveEnded));
+  }
+  EXPECT_EQ(cv()->jump_error, 79) << "it would be led back to the touch";
+}
+
+// As beside a question that the program asks.
+TEST_F(BrandLinkTest, WhoeverDrivesInAPauseOfAMachineThatStandsMayGoOn) {
+  cv()->LearnMode = kExecuteMode;
+  control(kPauseMachine), settle();
+  queue(kReportPosition, "GETPOS\r\n"), settle(false);
+  control(kContinueMachine), settle(false);
+  for (int place = 0; place < 2; ++place) reply("POS 20,50,2,0\r\n"), settle(false);
+  EXPECT_EQ(cv()->jump_error, 0);
+}
+
 TEST_F(BrandLinkTest, ADamagedStateAfterAPauseIsAskedForAgain) {
   queue(32, "MOVABS 1\r\n");
   settle(false);
