@@ -198,6 +198,7 @@ void OwnLink::purge() {
 }
 
 void OwnLink::full_reset() {
+  purge_was_cut_off_ |= wait_for_purge_;
   own_commands_.clear();
   purge();
   cv()->kill_request = cv()->link_busy = 0;
@@ -313,7 +314,7 @@ void OwnLink::take_answer(const std::string& line, const ReplyHead& head) {
       if (!has_error(line)) send(tag == kFirstCheckTag ? kAnswerFirstCheck : kAnswerSecondCheck);
       break;
     case kManualCleared:
-      has_error(line);
+      if (!std::exchange(purge_was_cut_off_, false)) has_error(line);
       break;
     case kMoveAgain:
     case kRetracted:

@@ -107,6 +107,7 @@ class OwnLink : public LinkProcess {
   bool first_time_ = true;
   bool takes_replies_ = true;
   bool downloading_ = true;
+  bool purge_was_cut_off_ = false;  // by a reset. Its answer tells of the same error once more
   bool paused_ = false;
   Clock::time_point stands_at_;  // the paused machine has come to rest by then
   bool has_set_out_ = false;     // after a pause, and has reported no place since

@@ -66,6 +66,17 @@ class OwnLinkTest : public LinkTest<OwnLink> {
   }
 };
 
+TEST_F(OwnLinkTest, TheAnswerToAPurgeThatWasCutOffIsNoNewError) {
+  cv()->kill_request = 1;
+  EXPECT_THAT(settle(), testing::HasSubstr("N4B63m80"));
+  control(kPurgeLink);
+  settle();
+  for (const char* asks : {"", "N4B64m81\r\n"}) {
+    reply("N4B63H100\r\n");
+    EXPECT_EQ(settle(), asks);
+  }
+}
+
 TEST_F(OwnLinkTest, HitsCarryTheirCommandsValues) {
   queue("N21GAX64", 5);
   queue("N121GAX64", 6);
