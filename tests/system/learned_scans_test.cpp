@@ -296,5 +296,22 @@ TEST_F(LearnedScans, AnOldScanIsRunOrAddedTo) {
   EXPECT_THAT(tree.read(kNominal), HasSubstr("SCAN/DIAMETER; 4,"));
 }
 
+TEST_F(LearnedScans, AnOldScanThatBeginsAgainIsMeasuredWhole) {
+  const std::string old =
+      "S.NOM = SCAN/START;\n SCAN/SETUP; METRIC, PROFILE\n SETUP/MEASUREMENT; DCC, AUTO_ON\n"
+      " MOVE/PROBE; 0, 5, 20\nL = SCAN/LINE; 3, 1, 0, A, B, B, YES\n DONE/;\n SCAN/END;\n";
+  tree.write(kNominal, old);
+  begin(kCall + kCall, "touch 3: miss\ntouch 11: miss\n");
+  for (const char* choice : {"Measure this scan line again", "Begin again: all of the PROFILE"}) {
+    answer_box("PROFILE", "OK");
+    answer_box("ProExecStart", "EXEC_YES");
+    after_miss(choice);
+  }
+  end_learning();
+  for (const char* measured : {"S.001", "S.002"})
+    EXPECT_EQ(points_in(std::string("/u/qt7/part/PLATE/contour/") + measured), "0 3 6 9 10 ");
+  EXPECT_EQ(tree.read(kNominal), old);
+}
+
 }  // namespace
 }  // namespace qt7::test

@@ -11,6 +11,7 @@
 #include "qt7/foundation/text/format_text.h"
 #include "qt7/interpreter/run/dispatch_table.h"
 #include "qt7/interpreter/run/exec_pass.h"
+#include "qt7/interpreter/run/program_levels.h"
 #include "qt7/interpreter/run/request.h"
 #include "qt7/interpreter/scan/append_buffer.h"
 #include "qt7/interpreter/scan/last_scans.h"
@@ -124,28 +125,29 @@ int next_done(Co& co) {
   return FindNextCoRTL(co, op::kDone);
 }
 
-int restart_scan(const Co& scan, bool has_actual) {
+int restart_scan(const Co& scan) {
   const int64_t actual_start = scan_command_in_actual();
   int result = SetPosRTL(kCommandSection, scan.CommOffset);
   const int ended = EndScanCommand();
   if (result == 0) result = ended;
-  if (result == 0 && has_actual) result = cut_actual(actual_start);
+  if (result == 0) result = cut_actual(actual_start);
   return result;
 }
 
-int restart_profile(Co& co, bool has_actual) {
+int restart_profile(Co& co) {
   int result = EndScanCommand();
   put_back(ScanInfo.coordinates_outside);
   int64_t old_position = 0;
   const int rewound = RewindCoRTL(old_position);
   co.CommOffset = 0;
   if (result == 0) result = rewound;
-  if (!has_actual || !IsSCANActualActive()) return result;
+  if (!IsSCANActualActive()) return result;
   const int level = SubLevel;
   SubLevel = ScanInfo.actual_level;
   close_program_files();
   SubLevel = level;
-  scan_actual_opened(0);  // the program opens it again
+  scan_actual_opened(0);
+  CreateACTInLearn() = true;  // the program opens it again
   const int deleted = DeleteActual();
   const int restored = RestoreScan(kActualBackup);
   return result ? result : deleted ? deleted : restored;
@@ -191,13 +193,13 @@ int sync_running(Co& co, int choice, bool executed) {
       return go_on(co, choice);
     case kRestartScan:
       co = scan;
-      return restart_scan(scan, executed);
+      return restart_scan(scan);
     case kEndScan:
       return next_done(co);
     case kAbortProfile:
       return abort_profile(choice, false);
     case kRestartProfile:
-      return restart_profile(co, executed);
+      return restart_profile(co);
     default:
       return 0;
   }
