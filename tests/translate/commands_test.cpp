@@ -222,6 +222,15 @@ TEST_F(Commands, AnEditedScanStaysWhileDrawingAndSettingsDo) {
   EXPECT_FALSE(is_kept_by("PL2, 0, 0, 9, 0, 0, 0, 1"));
   EXPECT_FALSE(is_kept_by("PL2, 0, 0, 9, 0, 0, 0, 0.5"));
   tree.write(kCad + "A.DXF", drawing_of("0 LINE|11 5"));
+  const std::string edited = tree.read(scan);
+  fakes().MsgeConfirm = [](auto, std::string_view question) {
+    EXPECT_THAT(std::string(question), HasSubstr("drawing has changed"));
+    return false;
+  };
+  EXPECT_EQ(run("DXF/CURVESTOSCAN; A.DXF, S, 3, OPEN, DCC, PL2, 0, 0, 9, 0, 0, 0, 0.5"),
+            kErrRefused);
+  EXPECT_EQ(tree.read(scan), edited);
+  fakes().MsgeConfirm = [](auto...) { return true; };
   EXPECT_FALSE(is_kept_by("PL2, 0, 0, 9, 0, 0, 0, 0.5"));
   cv()->LearnMode = kLearnMode;
   fakes().DoFileConfirm = [](int, std::string_view, std::string_view) { return 0; };

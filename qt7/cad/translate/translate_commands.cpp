@@ -9,6 +9,7 @@
 #include "qt7/foundation/error_explanation.h"
 #include "qt7/foundation/files/file_kinds.h"
 #include "qt7/foundation/files/made_from.h"
+#include "qt7/foundation/language/lang_texts.h"
 #include "qt7/foundation/language/text_db.h"
 #include "qt7/foundation/log.h"
 #include "qt7/foundation/operator.h"
@@ -225,6 +226,20 @@ bool has_origin(const std::string& scan_path, const std::string& origin, const s
          (place.empty() || is_near(text.c_str() + at + origin.size(), place.c_str()));
 }
 
+// Made with these settings from the drawing as it was before. What was edited since would be lost.
+bool may_make_anew(const std::string& scan_path, const std::string& origin) {
+  constexpr int kHasChangedText = 1659, kMakeAnewText = 1664;
+  const std::string drawing = origin.substr(0, origin.find(", ") + 2),
+                    settings = origin.substr(origin.find(", settings "));
+  const bool has_changed = has_origin(scan_path, drawing, "") &&
+                           has_origin(scan_path, settings, "") &&
+                           !has_origin(scan_path, origin, "");
+  return !has_changed ||
+         the_operator().MsgeConfirm("", GetTextPtr(kText20, kHasChangedText) + "\n" +
+                                            scan_path.substr(scan_path.rfind('/') + 1) + "\n\n" +
+                                            GetTextPtr(kText20, kMakeAnewText));
+}
+
 int add_origin(const std::string& scan_path, const std::string& origin) {
   std::string text;
   if (const int bad = read_file(scan_path, text)) return bad;
@@ -259,6 +274,7 @@ int N_36023(Co& co, int) {
   const std::string origin =
       made_from(drawing_path, file.settings()) + (place.empty() ? "" : ", from ");
   if (learning() || !has_origin(path, origin, place)) {  // else it may have been edited since
+    if (!learning() && !may_make_anew(path, origin)) return set_status(co, 1, kErrRefused);
     if (const int bad = make_scan(co, file)) return bad;
     if (const int bad = add_origin(path, origin + place)) return bad;
   }
