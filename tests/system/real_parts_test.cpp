@@ -3,6 +3,8 @@
 #include <fcntl.h>
 #include <gmock/gmock.h>
 
+#include <regex>
+
 #include "qt7/foundation/paths.h"
 #include "qt7/foundation/settings/settings.h"
 #include "qt7/foundation/settings/settings_file.h"
@@ -113,6 +115,17 @@ TEST_F(RealParts, ACastingThatLiesOffIsAlignedByPassesOverSixPoints) {
        {"Pass:                 2", "hole at X 30.000 Y 40.000, diameter 16.000\n"})
     EXPECT_THAT(said, HasSubstr(line));
   EXPECT_THAT(said, EndsWith("status 0\n"));
+}
+
+// Whoever executes them in turn in the shell has the next one's part on the machine by then.
+TEST_F(RealParts, ExamplesOfLowPartsEndHighAndRunOnEitherController) {
+  for (const std::string name : {"form_plots", "native_plate", "older_plate"}) {
+    std::string program = source_text("examples/" + name + ".txt");
+    program = std::regex_replace(program, std::regex("(FORMPLOT/PLOT|ENDOF).*"), "");
+    tree.write("/temp/p.part", source_text("examples/" + name + ".part"));
+    tree.write("/temp/p.txt", program + "P = COUNTER/READ;\nFILE/WRITE; SCREEN, \"Z %.0f\", P.Z\n");
+    EXPECT_THAT(outcome(at_machine + "p.txt"), EndsWith("Z 100\nstatus 0\n")) << name;
+  }
 }
 
 TEST_F(RealParts, ProbesAreFetchedFromTheRackWhicheverTheLastRunHasLeftOnTheHead) {
