@@ -61,7 +61,7 @@ class LearnSitting : public MachineInWindow, public Learner {
     EXPECT_TRUE(wait_for([&] {
       JournalEntry asked;
       const bool is_inside =  // as tests that don't care leave it
-          read_journal(asked) && asked.text.find("still in the last feature") != asked.text.npos;
+          read_journal(asked) && asked.text.find("go through the last feature") != asked.text.npos;
       if (is_inside) press("msgeOK");
       return shell.receive(ended, 100) == 0 && ended.code == kProgramStatus;
     })) << "learning hasn't ended";

@@ -1029,7 +1029,7 @@ TEST_F(LearnedWays, WhoEndsAProgramInABoreIsAskedToDriveOutScreenshot) {
   learn("MOVE/PROBE; 50, -20, 40");
   jog("50 -20 -12");
   measure_circle(kFront);
-  key_in("ENDOF/PROGRAM;"), await("msge_manage", "through its wall");
+  key_in("ENDOF/PROGRAM;"), await("msge_manage", "through the last feature");
   picture("ends-in-bore");
   press("msgeESC"), await("keyboard");
   jog_along({"50 -20 -12", "50 -20 40"});
