@@ -49,10 +49,13 @@ bool was_made_by(const Co& co, const std::string& name) {
          feature.comm_opt_num == co.comm_opt_num && feature.CommAddr == co.CommOffset;
 }
 
-// The outermost loop leads from part to part.
-bool is_of_earlier_turn(const std::string& name) {
+// The outermost loop leads from part to part. Without one: ever.
+bool has_come_in_turn(const std::string& name) {
   const std::vector<Loop>& loops = open_loops();
-  return !loops.empty() && last_stored(name) <= loops.front().stored_before_turn;
+  return last_stored(name) > (loops.empty() ? 0 : loops.front().stored_before_turn);
+}
+bool is_of_earlier_turn(const std::string& name) {
+  return !open_loops().empty() && !has_come_in_turn(name);
 }
 
 // Empty when it has none, or none that the present values make.
@@ -173,9 +176,13 @@ void PassedOver::to_label(std::string_view label) {
   if (is_loop_jump(label)) return follow(kEver, true);
   if (FindLabelRTL(label, position) || GetPosRTL(kCommandSection, false, here)) return;
   if (position > here) return follow(position, false);
-  // The next try may be given up. What follows is missing until it is measured after all.
-  follow(kEver, true);
-  constants_.clear();
+  // The next try may be given up. What follows is missing until it is measured after all, unless an
+  // earlier try has brought it on this part.
+  follow(kEver, false);
+  if (!open_loops().empty())
+    std::erase_if(results_, [](const Result& result) { return has_come_in_turn(result.second); });
+  std::erase_if(constants_,
+                [](const Co& co) { return has_come_in_turn(GetElementName(co.Label)); });
 }
 
 void PassedOver::to_line(int64_t from, int64_t goal) {
