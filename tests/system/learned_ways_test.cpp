@@ -848,26 +848,27 @@ TEST_F(LearnedWays, ARunLeavesANarrowBoreInWhichTheOperatorHasWaited) {
 
 TEST_F(LearnedWays, ARunGoesAroundABossWhoseResultWasThrownAwayAndIsMeasuredAgain) {
   learn_at_machine("block 0 0 -50  200 100 0\ncylinder 100 50 0  0 0 1  10 30\n", {"--real-speed"});
-  const auto measure_from = [this](int x) {
-    const auto beside = [x](const char* place) { return std::to_string(x) + place; };
-    jog_along({"100 50 60", beside(" 50 60"), beside(" 50 10")});
+  const auto measure_from = [this](const std::string& x, const std::string& z) {
+    jog_along({"100 50 60", x + " 50 60", x + " 50 " + z});
     choose(kMeasuring, "ME_CIRCLE", "autoESC");
     await("point_manage", "0 of");
-    touch(beside(x > 100 ? " 50 10  -1 0 0" : " 50 10  1 0 0")), await("point_manage", "1 of");
-    jog_along({beside(" 50 10"), beside(" 10 10")});
-    touch("100 10 10  0 1 0"), await("point_manage", "2 of");
-    jog_along({"100 10 10", beside(" 10 10"), beside(" 90 10")});
-    touch("100 90 10  0 -1 0"), await("point_manage", "3 of");
+    touch(x + " 50 " + z + (x == "60" ? "  1 0 0" : "  -1 0 0")), await("point_manage", "1 of");
+    jog_along({x + " 50 " + z, x + " 10 " + z});
+    touch("100 10 " + z + "  0 1 0"), await("point_manage", "2 of");
+    jog_along({"100 10 " + z, x + " 10 " + z, x + " 90 " + z});
+    touch("100 90 " + z + "  0 -1 0"), await("point_manage", "3 of");
     press("autoOK"), let_it_measure(), press("MEAS_OK"), await("res_entry");
   };
-  measure_from(140);
+  measure_from("140", "10");
   press("resESC"), await("msg_manage"), press("msgOK"), await_sight("resESC", false);
-  measure_from(60);
+  jog_along({"100 10 10", "100 10 60"});
+  measure_from("60", "13");
   press("resOK"), await_sight("resOK", false);
   jog("100 50 60");
   const std::string text = learned();
+  tell_machine("cylinder 100 50 0  0 0 1  10.05 30\n");  // the next part's
   run_learned();
-  EXPECT_THAT(question("PPVScreen"), HasSubstr("20.000")) << text;
+  EXPECT_THAT(question("PPVScreen"), HasSubstr("20.100")) << text;
 }
 
 TEST_F(LearnedWays, AnInsertionThatMovesNothingLeadsNowhere) {

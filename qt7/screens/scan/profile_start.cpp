@@ -8,7 +8,6 @@
 #include "qt7/gui/learn/learn_screen.h"
 #include "qt7/gui/learn/learned_commands.h"
 #include "qt7/gui/learn/ways/place_in_run.h"
-#include "qt7/gui/learn/ways/way_by_hand.h"
 #include "qt7/gui/macro/argument_request.h"
 #include "qt7/gui/toolkit/events/deferred_calls.h"
 #include "qt7/interpreter/run/exec_pass.h"
@@ -83,7 +82,7 @@ int count_last_points() {
 void note_end_of_scan() {
   if (!has_moved) return;
   read_scales();
-  note_place_in_run(scales_now(), moment_of_hand());
+  note_place_in_run(scales_now());
 }
 
 }  // namespace

@@ -42,10 +42,10 @@ struct Arrival {
 };
 std::optional<Arrival> arrived;
 
-PlaceInRun at_move(const std::optional<Vec3>& scales, int64_t when = moment_of_hand()) {
+PlaceInRun at_move(const std::optional<Vec3>& scales) {
   PlaceInRun place;
   place.scales = scales;
-  place.when = when;
+  place.when = moment_of_hand();
   place.is_inserted = waiting.has_value();
   return place;
 }
@@ -122,8 +122,10 @@ void note_place_in_run(const pcd& p, bool has_run, const Vec3& before, bool tabl
   put_behind_current(std::move(place));
 }
 
-void note_place_in_run(const Vec3& scales, int64_t when) {
-  put_behind_current(at_move(scales, when));
+void note_place_in_run(const Vec3& scales, bool was_left) {
+  PlaceInRun place = at_move(scales);
+  place.was_left = was_left;
+  put_behind_current(std::move(place));
 }
 
 void note_touch_in_run(const SetPoint& hit) {

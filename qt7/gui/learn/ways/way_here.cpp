@@ -72,13 +72,14 @@ WayHere::WayHere(const pcd& p, bool is_followed) {
   if (was_shown_ && !again) go_back_to_first_touch(start);
   ball_ = ball_now() - (scales - scales_);
   has_not_run_ = start.has_not_run();
+  FirstMoves first;
   const uint8_t first_turns = turns ? fields_of(p).flags & ~start.turned : 0;
   turns_first_ = ((first_turns & option_bit::kTurnsWrist) && CanDoDCC('W') == 0) ||
                  ((first_turns & option_bit::kTurnsTable) && CanDoDCC('T') == 0);
-  const bool measures = measures_by_itself(p) || (p.type & kAcquires);
-  FirstMoves first;
-  if (!start.scales && !has_not_run_ && p.minor != op::kEndofProgram &&
-      (measures || turns || !start.hits.empty()))
+  measures_ = measures_by_itself(p);
+  const bool goes_first = measures_ || (p.type & kAcquires) || turns || !start.hits.empty();
+  if (start.was_left ||
+      (!start.scales && !has_not_run_ && p.minor != op::kEndofProgram && goes_first))
     first = begin_above(start, when_);
   lift_ = first.lift;
   wrist_[0] = cv()->counter_a;
@@ -138,7 +139,7 @@ bool WayHere::has_turned() const {
 
 int WayHere::learn_move(const Vec3& ball, int32_t state, uint32_t extra) const {
   if (const int bad = insert_move(op::kMoveProbe, place_of_move(ball), state, extra)) return bad;
-  note_place_in_run(ball - (ball_ - scales_), when_);
+  note_place_in_run(ball - (ball_ - scales_), measures_);
   return kOk;
 }
 
