@@ -1023,6 +1023,19 @@ TEST_F(LearnedWays, AProgramEndsWhereTheOperatorHasBroughtTheProbe) {
               HasSubstr("SCREEN\nMOVE/PROBE;50,-20,-15.46\nMOVE/PROBE;50,-20,40\nENDOF"));
 }
 
+// Else the next turn begins through the wall.
+TEST_F(LearnedWays, SoDoesEachTurnOfALoop) {
+  learn_at_machine(kBlock);
+  for (const char* border : {"LOOP/START; 2", "LOOP/END;"}) {
+    jog("50 -20 -12");
+    measure_circle(kFront);
+    jog_along({"50 -20 -12", "50 -20 40"});
+    learn(border);
+  }
+  const std::string out = "SCREEN\nMOVE/PROBE;50,-20,-15.46\nMOVE/PROBE;50,-20,40\nLOOP/";
+  EXPECT_THAT(learned(), AllOf(HasSubstr(out + "START;2\n"), HasSubstr(out + "END;\n")));
+}
+
 // Newcomers do so.
 TEST_F(LearnedWays, WhoEndsAProgramInABoreIsAskedToDriveOutScreenshot) {
   learn_at_machine(kBlock);

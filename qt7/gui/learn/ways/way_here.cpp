@@ -42,12 +42,16 @@ bool is_where_it_failed() {
              since, [&](const Vec3& place) { return length(place - since.front()) < kNear_mm; });
 }
 
-// Not a touch. The end counts, for the next run begins where the last one has ended.
+// The next run, or turn of a loop, begins where the last one has ended.
+bool is_border(const pcd& p) {
+  return p.minor == op::kEndofProgram || p.minor == op::kLoopStart || p.minor == op::kLoopEnd;
+}
+
+// Not a touch.
 bool moves_from_here(const pcd& p) {
   constexpr uint8_t kMoves = option_bit::kMoves | option_bit::kMovesScanning;
-  return p.minor == op::kMoveProbe || p.minor == op::kEndofProgram || measures_by_itself(p) ||
-         calls_program(p) || (p.type & kAcquires) ||
-         ((p.servo & kMoves) && p.minor != op::kMeasure);
+  return p.minor == op::kMoveProbe || is_border(p) || measures_by_itself(p) || calls_program(p) ||
+         (p.type & kAcquires) || ((p.servo & kMoves) && p.minor != op::kMeasure);
 }
 
 int insert_move(int32_t code, const LearnedValues& values, int32_t state, uint32_t extra) {
@@ -72,14 +76,13 @@ WayHere::WayHere(const pcd& p, bool is_followed) {
   if (was_shown_ && !again) go_back_to_first_touch(start);
   ball_ = ball_now() - (scales - scales_);
   has_not_run_ = start.has_not_run();
-  FirstMoves first;
   const uint8_t first_turns = turns ? fields_of(p).flags & ~start.turned : 0;
   turns_first_ = ((first_turns & option_bit::kTurnsWrist) && CanDoDCC('W') == 0) ||
                  ((first_turns & option_bit::kTurnsTable) && CanDoDCC('T') == 0);
   measures_ = measures_by_itself(p);
   const bool goes_first = measures_ || (p.type & kAcquires) || turns || !start.hits.empty();
-  if (start.was_left ||
-      (!start.scales && !has_not_run_ && p.minor != op::kEndofProgram && goes_first))
+  FirstMoves first;
+  if (start.was_left || (!start.scales && !has_not_run_ && !is_border(p) && goes_first))
     first = begin_above(start, when_);
   lift_ = first.lift;
   wrist_[0] = cv()->counter_a;
@@ -92,7 +95,7 @@ WayHere::WayHere(const pcd& p, bool is_followed) {
   const bool is_lifted = start.scales && scales_[2] > (*start.scales)[2] + vtalk.retract;
   const bool leaves_at_end =
       (beside_feature || is_lifted) && out_ && next_move_behind_insertion().empty();
-  if (p.minor == op::kEndofProgram && !is_followed && !leaves_at_end) {
+  if (is_border(p) && !is_followed && !leaves_at_end) {
     counts_ = false;
     out_.emplace();
   }
