@@ -848,21 +848,25 @@ TEST_F(LearnedWays, ARunLeavesANarrowBoreInWhichTheOperatorHasWaited) {
 
 TEST_F(LearnedWays, ARunGoesAroundABossWhoseResultWasThrownAwayAndIsMeasuredAgain) {
   learn_at_machine("block 0 0 -50  200 100 0\ncylinder 100 50 0  0 0 1  10 30\n", {"--real-speed"});
-  const auto measure_from = [this](const std::string& x, const std::string& z) {
-    jog_along({"100 50 60", x + " 50 60", x + " 50 " + z});
-    choose(kMeasuring, "ME_CIRCLE", "autoESC");
-    await("point_manage", "0 of");
-    touch(x + " 50 " + z + (x == "60" ? "  1 0 0" : "  -1 0 0")), await("point_manage", "1 of");
-    jog_along({x + " 50 " + z, x + " 10 " + z});
-    touch("100 10 " + z + "  0 1 0"), await("point_manage", "2 of");
-    jog_along({"100 10 " + z, x + " 10 " + z, x + " 90 " + z});
-    touch("100 90 " + z + "  0 -1 0"), await("point_manage", "3 of");
+  using Leg = std::pair<Places, std::string>;  // to where the part is touched in that direction
+  const auto measure = [this](const std::vector<Leg>& legs) {
+    for (int taken = 0; const auto& [way, direction] : legs) {
+      jog_along(way);
+      if (taken == 0) choose(kMeasuring, "ME_CIRCLE", "autoESC"), await("point_manage", "0 of");
+      touch(way.back() + "  " + direction);
+      await("point_manage", std::to_string(++taken) + " of");
+      jog(way.back());
+    }
     press("autoOK"), let_it_measure(), press("MEAS_OK"), await("res_entry");
   };
-  measure_from("140", "10");
+  measure({{{"100 90 60", "100 90 10"}, "0 -1 0"},
+           {{"140 90 10", "140 50 10"}, "-1 0 0"},
+           {{"140 10 10", "100 10 10"}, "0 1 0"}});
   press("resESC"), await("msg_manage"), press("msgOK"), await_sight("resESC", false);
   jog_along({"100 10 10", "100 10 60"});
-  measure_from("60", "13");
+  measure({{{"60 50 60", "60 50 13"}, "1 0 0"},
+           {{"60 10 13", "100 10 13"}, "0 1 0"},
+           {{"60 10 13", "60 90 13", "100 90 13"}, "0 -1 0"}});
   press("resOK"), await_sight("resOK", false);
   jog("100 50 60");
   const std::string text = learned();
