@@ -846,6 +846,21 @@ TEST_F(LearnedWays, ARunLeavesANarrowBoreInWhichTheOperatorHasWaited) {
   EXPECT_THAT(learned(), HasSubstr("SCREEN\nMOVE/PROBE;50,50,6\nMOVE/PROBE;100,50,6\n"));
 }
 
+// A pin stands on the straight way from where the machine has ended.
+TEST_F(LearnedWays, ARunFollowsTheOperatorWhoHasLeftABossOnItsOtherSide) {
+  learn_at_machine(
+      "block 0 0 -50  200 100 0\ncylinder 50 50 0  0 0 1  10 15\ncylinder 100 30 0  0 0 1  4 24\n");
+  jog_along({"80 50 60", "80 50 5"});
+  choose(kMeasuring, "ME_CIRCLE", "autoESC");
+  show_the_machine({"80 50 5  -1 0 0", "50 20 5  0 1 0", "50 80 5  0 -1 0"});
+  jog("50 80 5");
+  press("autoOK"), let_it_measure(), press("MEAS_OK"), await("res_entry");
+  press("resOK"), await_sight("resOK", false);
+  jog_along({"50 80 5", "50 80 60", "150 25 60"});
+  learn("MOVE/PROBE; 150, 25, 5");
+  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,80,60\nMOVE/PROBE;150,25,60\n"));
+}
+
 TEST_F(LearnedWays, ARunGoesAroundABossWhoseResultWasThrownAwayAndIsMeasuredAgain) {
   learn_at_machine("block 0 0 -50  200 100 0\ncylinder 100 50 0  0 0 1  10 30\n", {"--real-speed"});
   using Leg = std::pair<Places, std::string>;  // to where the part is touched in that direction

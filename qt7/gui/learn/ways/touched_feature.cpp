@@ -44,7 +44,10 @@ bool Touch::is_crossed(const Vec3& from, const Vec3& to) const {
     const Vec3 way = place - ball - to_axis;
     return way - dot(way, axis) * axis;
   };
-  return distance_to_leg({}, across(from), across(to)) < radius;
+  const Vec3 begin = across(from), end = across(to);
+  // The next part lies a little elsewhere. A way that begins or ends nearer may still lead past.
+  const double nearer = std::min(length(begin), length(end)) - D_EN06;
+  return distance_to_leg({}, begin, end) < std::clamp(nearer, radius, radius + vtalk.retract / 2);
 }
 
 Vec3 TouchedFeature::from_axis(const Vec3& place) const {

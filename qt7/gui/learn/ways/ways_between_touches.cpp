@@ -122,10 +122,17 @@ Places way_around(Way way, const TouchedFeature& round, const Vec3& from, const 
   return corners;
 }
 
-// To the side from which the straight way to there leads off.
+// Around a boss, shaft or ball to the side from which the straight way to there leads off. Empty
+// where that way is clear, and where it begins or ends above.
 Places way_to_other_side(const TouchedFeature& round, const Vec3& from, const Vec3& to) {
+  const auto is_above = [&](const Vec3& place) {
+    return round.touches[0].is_crossed(place, place);
+  };
+  if (!round.stands_up() || is_above(from) || is_above(to) ||
+      !leaves_through(round.walls, from, to))
+    return {};
   const Vec3 here = round.from_axis(from), there = round.from_axis(to);
-  const Vec3 side = from - here + length(here) / length(there) * there;
+  const Vec3 side = from - here + std::min(1., length(here) / length(there)) * there;
   Places way = way_around(way_past_touches, round, from, side, round.radius_at(round.touches[0]));
   way.push_back(side);
   return way;
@@ -230,12 +237,18 @@ bool went_there(const Places& hand, const Vec3& from, const Places& way, const V
 }
 
 // The neat way where the hand went about so. Elsewhere there may be things that nobody has touched.
-std::optional<Places> neat_or_by_hand(const std::optional<Places>& neat, const Vec3& from,
-                                      const Vec3& to, std::span<const Touch> here,
-                                      std::span<const Touch> there, const Places& hand) {
+std::optional<Places> neat_or_by_hand(const std::optional<Places>& neat, const TouchedFeature& last,
+                                      Vec3 from, const Vec3& to, std::span<const Touch> there,
+                                      const Places& hand) {
   if (neat && went_there(hand, from, *neat, to)) return neat;
-  const auto seen = way_of_hand(from, to, here, there, hand);
-  return seen ? seen : neat;
+  // The machine may have ended on another side of a boss.
+  Places around;
+  if (!hand.empty()) around = way_to_other_side(last, from, hand.front());
+  if (!around.empty()) from = around.back();
+  auto seen = way_of_hand(from, to, last.walls, there, hand);
+  if (!seen) return neat;
+  seen->insert(seen->begin(), around.begin(), around.end());
+  return seen;
 }
 
 // Away from the feature beside which a run stands. The touches of a boss don't tell how high it is,
@@ -244,12 +257,8 @@ std::optional<Places> way_from(const TouchedFeature& last, Vec3 from, const Vec3
                                std::span<const Touch> there, double height) {
   std::span<const Touch> here = last.walls;
   Places way;
-  const bool lies_beside = length(last.from_axis(to)) >= length(last.from_axis(from));
-  if (last.stands_up() && lies_beside && !is_move && leaves_through(here, from, to)) {
-    way = way_to_other_side(last, from, to);
-    from = way.back();
-    here = {};
-  }
+  if (!is_move) way = way_to_other_side(last, from, to);
+  if (!way.empty()) from = way.back(), here = {};
   const auto over = way_over(from, to, here, there, height);
   if (!over) return over;
   way.insert(way.end(), over->begin(), over->end());
@@ -339,7 +348,7 @@ std::optional<Places> way_from_start(const PlaceInRun& start, const Vec3& from,
   std::optional<Places> neat;
   if (last.touches.empty()) neat = way_to_feature(feature, from, last, from[2]);  // of a move
   if (!neat) neat = way_to_feature(feature, from, last, height);
-  return neat_or_by_hand(neat, from, to, last.walls, feature.walls, hand);
+  return neat_or_by_hand(neat, last, from, to, feature.walls, hand);
 }
 
 int learn_ways(TouchedFeature& feature, bool& all_known) {
@@ -429,7 +438,7 @@ std::optional<std::vector<Vec3>> way_out(const PlaceInRun& start, const Vec3& to
   const double height = highest(hand);
   last.leave(from, hand);
   const auto neat = way_from(last, from, to, is_move, {}, height);
-  return neat_or_by_hand(neat, from, to, last.walls, {}, hand);
+  return neat_or_by_hand(neat, last, from, to, {}, hand);
 }
 
 FirstMoves begin_above(PlaceInRun& start, int64_t until) {
