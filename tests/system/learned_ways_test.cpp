@@ -890,6 +890,23 @@ TEST_F(LearnedWays, ARunGoesAroundABossWhoseResultWasThrownAwayAndIsMeasuredAgai
   EXPECT_THAT(question("PPVScreen"), HasSubstr("20.100")) << text;
 }
 
+// The machine has ended on its other side.
+TEST_F(LearnedWays, ARunGoesAroundABossWhoseMeasurementWasThrownAwayBeforeItGoesOn) {
+  learn_at_machine("block 0 0 -50  200 100 0\ncylinder 100 50 0  0 0 1  10 30\n");
+  for (const std::string cancel : {"MEAS_ESC", "resESC"}) {
+    jog_along({"100 80 60", "100 80 5", "120 80 5"});
+    choose(kMeasuring, "ME_CIRCLE", "autoESC");
+    show_the_machine({"130 50 5  -1 0 0", "100 20 5  0 1 0", "70 50 5  1 0 0"});
+    press("autoOK"), let_it_measure();
+    if (cancel == "resESC") press("MEAS_OK"), await("res_entry");
+    press(cancel.c_str()), await("msg_manage"), press("msgOK");
+    await_sight(cancel.c_str(), false);
+    jog("100 20 60");
+  }
+  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;100,80,5\nMOVE/PROBE;70,50,5\nMOVE/PROBE;100,20,5\n"
+                                   "MOVE/PROBE;100,20,60\nENDOF"));
+}
+
 TEST_F(LearnedWays, AnInsertionThatMovesNothingLeadsNowhere) {
   edit_program_of_two_bores();
   insert_behind("8");

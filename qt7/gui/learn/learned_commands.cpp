@@ -344,8 +344,10 @@ int do_pcd(pcd& p, LearnAction action, Interpret mode, int command, int32_t code
   if (!goes_on(shown)) return finish(p, shown);
   const bool refused = warning == as_warning(kErrTooManyHits);  // a hit that isn't counted
   const bool inserts = action.buffer == InBuffer::kInsert && !refused;
-  if (inserts)
+  if (inserts) {
     if (const int bad = before.learn(p, state)) return finish(p, bad);
+    if (measures_by_itself(p) && moves_machine(p, mode)) note_measured_from_here();
+  }
   const int kept = refused ? kOk
                            : after_interpreter(p, action.buffer, state, hits,
                                                same_texts(ran, p) ? -1 : buf_save_data(ran),

@@ -188,6 +188,16 @@ int fit_feature(Co& co, FeatureHits& hits) {
   return row == std::end(kFits) ? kErrNoHandler : row->fit(co, hits);
 }
 
+Trial::Trial() : feature_(CurFeat), context_(Misc), compensation_(ProbeCompState) {
+  Misc.formplot = 0;
+}
+
+Trial::~Trial() {
+  CurFeat = feature_;
+  Misc = context_;
+  ProbeCompState = compensation_;
+}
+
 int complete_feature(Co& co) {
   const auto row = fit_of(co);
   if (row == std::end(kFits)) return kErrNoHandler;

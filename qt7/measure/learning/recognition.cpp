@@ -136,21 +136,6 @@ double turned_from_pushes(const FeatureRec& feature, Hits hits) {
 
 // Fits
 
-// A fit on trial leaves the open feature and the work plane as they were, and makes no form plot.
-struct Trial {
-  const FeatureRec feature = CurFeat, plane = Misc.refpl;
-  const int compensation = ProbeCompState;
-  const decltype(Misc.formplot) formplot = std::exchange(Misc.formplot, 0);
-  Trial() { Misc.seed = {}; }
-  ~Trial() {
-    CurFeat = feature;
-    Misc.refpl = plane;
-    ProbeCompState = compensation;
-    Misc.formplot = formplot;
-    Misc.seed = {};
-  }
-};
-
 int CalcOneAFR(RecognisedKind& row, const FeatureHits& taken) {
   row.feature = CurFeat;
   row.spread = 0;
@@ -158,6 +143,7 @@ int CalcOneAFR(RecognisedKind& row, const FeatureHits& taken) {
   FeatureHits hits = taken;
   {
     const Trial trial;
+    Misc.seed = {};
     (void)follow_touches(row.code, std::span<SetPoint>(hits));
     Co co;
     co.comm_opt_num = row.code;

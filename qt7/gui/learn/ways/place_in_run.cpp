@@ -17,6 +17,7 @@
 #include "qt7/gui/learn/ways/way_by_hand.h"
 #include "qt7/link/controller.h"
 #include "qt7/measure/features/feature_commands.h"
+#include "qt7/measure/features/feature_done.h"
 #include "qt7/measure/machine_state.h"
 #include "qt7/store/features/feature_db.h"
 #include "qt7/store/program/program_set.h"
@@ -122,10 +123,23 @@ void note_place_in_run(const pcd& p, bool has_run, const Vec3& before, bool tabl
   put_behind_current(std::move(place));
 }
 
-void note_place_in_run(const Vec3& scales, bool was_left) {
-  PlaceInRun place = at_move(scales);
-  place.was_left = was_left;
-  put_behind_current(std::move(place));
+void note_place_in_run(const Vec3& scales) { put_behind_current(at_move(scales)); }
+
+void note_measured_from_here() {
+  PlaceInRun place = place_behind(buf_current());
+  if (!place.scales || !place.feature.name.empty()) return;
+  place.when = moment_of_hand();
+  const Trial trial;
+  FeatureHits taken;
+  Co co;
+  co.comm_opt_num = CurFeat.comm_opt_num;
+  if (take_hits(taken) || taken.count == 0 || fit_feature(co, taken)) return;
+  place = with_hits(std::move(place));
+  place.feature.name = "";
+  if (buf_current())
+    put_behind_current(std::move(place));
+  else
+    written() = std::move(place);
 }
 
 void note_touch_in_run(const SetPoint& hit) {

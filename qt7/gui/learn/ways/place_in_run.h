@@ -18,11 +18,11 @@ struct MbNode;
 // On the machine's scales, since another tip may have been chosen there.
 struct PlaceInRun {
   std::optional<Vec3> scales;  // the probe's; none: nobody knows
-  FeatureRec feature;          // beside which it stands; only its name when it hasn't run,
+  FeatureRec feature;          // beside which it stands; only its name when it hasn't run, and no
+                               // name when it may have been thrown away
   std::vector<SetPoint> hits;  // with its hits; none: it has gone away from there. Without scales
                                // each operator touches by hand, and ends elsewhere
-  int64_t when = 0;       // the operator had the probe there, as way_by_hand counts; -1: unknown
-  bool was_left = false;  // to measure something, which may have been thrown away since
+  int64_t when = 0;  // the operator had the probe there, as way_by_hand counts; -1: unknown
   bool only_planned = false;  // the machine hasn't measured it yet
   bool is_inserted = false;   // it came here by lines that others follow
   uint8_t turned = 0;  // option_bit::kTurns...: the program has said how head and table stand
@@ -36,7 +36,10 @@ const PlaceInRun& place_behind(const MbNode* node);
 // Behind each learned command, once it is in the buffer. has_run: on the machine, which stood
 // there.
 void note_place_in_run(const pcd& p, bool has_run, const Vec3& before, bool table_turned);
-void note_place_in_run(const Vec3& scales, bool was_left = false);  // of a move
+void note_place_in_run(const Vec3& scales);  // of a move
+// The machine has measured the open feature from there. If that is thrown away, a run stands where
+// it was to begin, and has the feature in its way.
+void note_measured_from_here();
 void note_touch_in_run(const SetPoint& hit);
 void note_retract(double distance);  // from the last hit of the feature
 void keep_place_in_run();            // the buffer is written, and will be empty

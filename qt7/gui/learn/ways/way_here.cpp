@@ -79,10 +79,10 @@ WayHere::WayHere(const pcd& p, bool is_followed) {
   const uint8_t first_turns = turns ? fields_of(p).flags & ~start.turned : 0;
   turns_first_ = ((first_turns & option_bit::kTurnsWrist) && CanDoDCC('W') == 0) ||
                  ((first_turns & option_bit::kTurnsTable) && CanDoDCC('T') == 0);
-  measures_ = measures_by_itself(p);
-  const bool goes_first = measures_ || (p.type & kAcquires) || turns || !start.hits.empty();
+  const bool goes_first =
+      measures_by_itself(p) || (p.type & kAcquires) || turns || !start.hits.empty();
   FirstMoves first;
-  if (start.was_left || (!start.scales && !has_not_run_ && !is_border(p) && goes_first))
+  if (!start.scales && !has_not_run_ && !is_border(p) && goes_first)
     first = begin_above(start, when_);
   lift_ = first.lift;
   wrist_[0] = cv()->counter_a;
@@ -142,7 +142,7 @@ bool WayHere::has_turned() const {
 
 int WayHere::learn_move(const Vec3& ball, int32_t state, uint32_t extra) const {
   if (const int bad = insert_move(op::kMoveProbe, place_of_move(ball), state, extra)) return bad;
-  note_place_in_run(ball - (ball_ - scales_), measures_);
+  note_place_in_run(ball - (ball_ - scales_));
   return kOk;
 }
 

@@ -31,7 +31,6 @@ class WayHere {
   void go_back_to_first_touch(const PlaceInRun& start);
 
   bool counts_ = false;       // whether a run begins the command at its place
-  bool measures_ = false;     // the machine does, and goes on from there
   bool was_shown_ = false;    // the operator has touched the feature, for the machine to measure it
   bool has_not_run_ = false;  // the last feature, so nobody knows where a run stands
   bool from_plan_ = false;    // only a run comes from the last feature: nobody has been there yet

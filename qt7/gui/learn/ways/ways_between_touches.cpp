@@ -366,7 +366,7 @@ int learn_ways(TouchedFeature& feature, bool& all_known) {
   PlaceInRun start = place_behind(touches[0].node->prev);
   Vec3 from;
   bool is_known = start.scales || read_move_before(touches[0], from);
-  if (start.was_left || (!is_known && !start.has_not_run())) {
+  if (!is_known && !start.has_not_run()) {
     const auto [lift, above] = begin_above(start, place_behind(touches[0].node).when);
     is_known = start.scales.has_value();
     if (lift)

@@ -23,8 +23,7 @@ std::optional<std::vector<Vec3>> way_out(const PlaceInRun& start, const Vec3& to
 
 // Nobody knows from where a run comes: from the last one's end, or from where another operator has
 // touched. So it goes up by a distance, then to the highest place on the operator's way. Afterwards
-// start is that place, if there is one. Likewise where that way begins beside something whose
-// measurement was thrown away: a run hasn't been there.
+// start is that place, if there is one.
 struct FirstMoves {
   std::optional<Vec3> lift, above;
 };
