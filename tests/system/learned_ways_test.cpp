@@ -51,6 +51,15 @@ class LearnedWays : public LearnSitting {
     press("resOK");
     await_sight("resOK", false);
   }
+  void show_circle(const Places& touches) {
+    has_keyboard = false;
+    choose(kMeasuring, "ME_CIRCLE", "autoESC");
+    show_the_machine(touches);
+    press("autoOK"), let_it_measure();
+  }
+  void throw_away(const char* cancel) {
+    press(cancel), await("msg_manage"), press("msgOK"), await_sight(cancel, false);
+  }
   // After a failure of the typed bore in the front.
   void expect_to_succeed_from_in_front() {
     await("arg_popup"), press("argOK");
@@ -846,19 +855,23 @@ TEST_F(LearnedWays, ARunLeavesANarrowBoreInWhichTheOperatorHasWaited) {
   EXPECT_THAT(learned(), HasSubstr("SCREEN\nMOVE/PROBE;50,50,6\nMOVE/PROBE;100,50,6\n"));
 }
 
-// A pin stands on the straight way from where the machine has ended.
+// From where the machine has ended, a pin stands on the straight way.
 TEST_F(LearnedWays, ARunFollowsTheOperatorWhoHasLeftABossOnItsOtherSide) {
   learn_at_machine(
       "block 0 0 -50  200 100 0\ncylinder 50 50 0  0 0 1  10 15\ncylinder 100 30 0  0 0 1  4 24\n");
-  jog_along({"80 50 60", "80 50 5"});
-  choose(kMeasuring, "ME_CIRCLE", "autoESC");
-  show_the_machine({"80 50 5  -1 0 0", "50 20 5  0 1 0", "50 80 5  0 -1 0"});
-  jog("50 80 5");
-  press("autoOK"), let_it_measure(), press("MEAS_OK"), await("res_entry");
-  press("resOK"), await_sight("resOK", false);
-  jog_along({"50 80 5", "50 80 60", "150 25 60"});
-  learn("MOVE/PROBE; 150, 25, 5");
-  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,80,60\nMOVE/PROBE;150,25,60\n"));
+  const Places out = {"50 80 5", "50 80 60", "150 25 60"},
+               close_around = {"53.4 37.2 5", "59.3 40.7 5", "62.8 46.6 5",
+                               "62.8 53.4 5", "59.3 59.3 5", "53.4 62.8 5",
+                               "50 63.2 5",   "50 63.2 60",  "150 25 60"};
+  for (const Places& way : {out, close_around}) {
+    jog_along({"80 50 60", "80 50 5"});
+    show_circle({"80 50 5  -1 0 0", "50 20 5  0 1 0", "50 80 5  0 -1 0"});
+    press("MEAS_OK"), await("res_entry"), press("resOK"), await_sight("resOK", false);
+    jog_along(way);
+    learn("MOVE/PROBE; 150, 25, 5");
+  }
+  EXPECT_THAT(learned(), AllOf(HasSubstr("MOVE/PROBE;50,80,60\nMOVE/PROBE;150,25,60\n"),
+                               HasSubstr("MOVE/PROBE;50,63.2,60\nMOVE/PROBE;150,25,60\n")));
 }
 
 TEST_F(LearnedWays, ARunGoesAroundABossWhoseResultWasThrownAwayAndIsMeasuredAgain) {
@@ -877,7 +890,7 @@ TEST_F(LearnedWays, ARunGoesAroundABossWhoseResultWasThrownAwayAndIsMeasuredAgai
   measure({{{"100 90 60", "100 90 10"}, "0 -1 0"},
            {{"140 90 10", "140 50 10"}, "-1 0 0"},
            {{"140 10 10", "100 10 10"}, "0 1 0"}});
-  press("resESC"), await("msg_manage"), press("msgOK"), await_sight("resESC", false);
+  throw_away("resESC");
   jog_along({"100 10 10", "100 10 60"});
   measure({{{"60 50 60", "60 50 13"}, "1 0 0"},
            {{"60 10 13", "100 10 13"}, "0 1 0"},
@@ -895,16 +908,22 @@ TEST_F(LearnedWays, ARunGoesAroundABossWhoseMeasurementWasThrownAwayBeforeItGoes
   learn_at_machine("block 0 0 -50  200 100 0\ncylinder 100 50 0  0 0 1  10 30\n");
   for (const std::string cancel : {"MEAS_ESC", "resESC"}) {
     jog_along({"100 80 60", "100 80 5", "120 80 5"});
-    choose(kMeasuring, "ME_CIRCLE", "autoESC");
-    show_the_machine({"130 50 5  -1 0 0", "100 20 5  0 1 0", "70 50 5  1 0 0"});
-    press("autoOK"), let_it_measure();
+    show_circle({"130 50 5  -1 0 0", "100 20 5  0 1 0", "70 50 5  1 0 0"});
     if (cancel == "resESC") press("MEAS_OK"), await("res_entry");
-    press(cancel.c_str()), await("msg_manage"), press("msgOK");
-    await_sight(cancel.c_str(), false);
+    throw_away(cancel.c_str());
     jog("100 20 60");
   }
   EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;100,80,5\nMOVE/PROBE;70,50,5\nMOVE/PROBE;100,20,5\n"
                                    "MOVE/PROBE;100,20,60\nENDOF"));
+}
+
+TEST_F(LearnedWays, WhoThrowsABoreAwayAndHasLeftItEndsTheProgramAboveThePart) {
+  learn_at_machine(kBlock);
+  jog_along({"50 -20 40", "50 -20 -12", "50 8 -12"});
+  show_circle({kFront[0], kFront[1], kFront[2]});
+  throw_away("MEAS_ESC");
+  jog_along({"50 -20 -12", "50 -20 40"});
+  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;50,-20,-12\nMOVE/PROBE;50,-20,40\nENDOF"));
 }
 
 TEST_F(LearnedWays, AnInsertionThatMovesNothingLeadsNowhere) {

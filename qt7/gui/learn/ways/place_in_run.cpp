@@ -127,15 +127,16 @@ void note_place_in_run(const Vec3& scales) { put_behind_current(at_move(scales))
 
 void note_measured_from_here() {
   PlaceInRun place = place_behind(buf_current());
-  if (!place.scales || !place.feature.name.empty()) return;
-  place.when = moment_of_hand();
+  if (!place.scales || place.when < 0 || !place.feature.name.empty()) return;
   const Trial trial;
   FeatureHits taken;
   Co co;
   co.comm_opt_num = CurFeat.comm_opt_num;
   if (take_hits(taken) || taken.count == 0 || fit_feature(co, taken)) return;
   place = with_hits(std::move(place));
+  if (!last_feature(place).stands_up()) return;
   place.feature.name = "";
+  place.when = moment_of_hand();
   if (buf_current())
     put_behind_current(std::move(place));
   else

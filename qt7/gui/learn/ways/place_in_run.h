@@ -38,7 +38,7 @@ const PlaceInRun& place_behind(const MbNode* node);
 void note_place_in_run(const pcd& p, bool has_run, const Vec3& before, bool table_turned);
 void note_place_in_run(const Vec3& scales);  // of a move
 // The machine has measured the open feature from there. If that is thrown away, a run stands where
-// it was to begin, and has the feature in its way.
+// it was to begin, and has a boss in its way to where the machine has ended.
 void note_measured_from_here();
 void note_touch_in_run(const SetPoint& hit);
 void note_retract(double distance);  // from the last hit of the feature

@@ -206,9 +206,27 @@ bool is_left_upwards(std::span<const Touch> touches, const Vec3& from, Places& w
   return true;
 }
 
+// The machine may have ended on another side of a boss than the hand, and the corners of a way
+// close around it may lead through it. At another height the hand may have gone over it.
+Places keep_off(const TouchedFeature& last, const Vec3& from, Places way, const Vec3& to) {
+  constexpr double kSameHeight_mm = 5;
+  const auto height = [&](const Vec3& place) { return place - last.from_axis(place); };
+  way.push_back(to);
+  Places clear;
+  Vec3 at = from;
+  for (const Vec3& corner : way) {
+    if (length(height(at) - height(from)) <= kSameHeight_mm)
+      for (const Vec3& place : way_to_other_side(last, at, corner)) clear.push_back(place);
+    clear.push_back(at = corner);
+  }
+  clear.pop_back();
+  return clear;
+}
+
 // As the operator went; none where that wasn't seen.
-std::optional<Places> way_of_hand(const Vec3& from, const Vec3& to, std::span<const Touch> here,
+std::optional<Places> way_of_hand(const TouchedFeature& last, const Vec3& from, const Vec3& to,
                                   std::span<const Touch> there, Places hand) {
+  std::span<const Touch> here = last.walls;
   if (hand.empty()) return std::nullopt;
   hand.insert(hand.begin(), from), hand.push_back(to);
   Places way = {from};
@@ -217,11 +235,14 @@ std::optional<Places> way_of_hand(const Vec3& from, const Vec3& to, std::span<co
   leave_out_detours(way);
   way.pop_back();
   way.erase(way.begin());
-  if (way.empty() ? leaves_through(here, from, to) || leaves_through(there, to, from)
-                  : !(is_left_upwards(here, from, way, way.begin()) &&
-                      is_left_upwards(there, to, way, way.end())))
-    return std::nullopt;
-  return way;
+  const bool goes_around = !way_to_other_side(last, from, way.empty() ? to : way.front()).empty();
+  const bool is_free =
+      way.empty()
+          ? (goes_around || !leaves_through(here, from, to)) && !leaves_through(there, to, from)
+          : (is_left_upwards(here, from, way, way.begin()) || goes_around) &&
+                is_left_upwards(there, to, way, way.end());
+  if (!is_free) return std::nullopt;
+  return keep_off(last, from, way, to);
 }
 
 // Up to its unsteadiness.
@@ -238,17 +259,11 @@ bool went_there(const Places& hand, const Vec3& from, const Places& way, const V
 
 // The neat way where the hand went about so. Elsewhere there may be things that nobody has touched.
 std::optional<Places> neat_or_by_hand(const std::optional<Places>& neat, const TouchedFeature& last,
-                                      Vec3 from, const Vec3& to, std::span<const Touch> there,
-                                      const Places& hand) {
+                                      const Vec3& from, const Vec3& to,
+                                      std::span<const Touch> there, const Places& hand) {
   if (neat && went_there(hand, from, *neat, to)) return neat;
-  // The machine may have ended on another side of a boss.
-  Places around;
-  if (!hand.empty()) around = way_to_other_side(last, from, hand.front());
-  if (!around.empty()) from = around.back();
-  auto seen = way_of_hand(from, to, last.walls, there, hand);
-  if (!seen) return neat;
-  seen->insert(seen->begin(), around.begin(), around.end());
-  return seen;
+  const auto seen = way_of_hand(last, from, to, there, hand);
+  return seen ? seen : neat;
 }
 
 // Away from the feature beside which a run stands. The touches of a boss don't tell how high it is,
