@@ -913,7 +913,9 @@ TEST_F(LearnedWays, ARunGoesAroundABossWhoseMeasurementWasThrownAwayBeforeItGoes
     throw_away(cancel.c_str());
     jog("100 20 60");
   }
-  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;100,80,5\nMOVE/PROBE;70,50,5\nMOVE/PROBE;100,20,5\n"
+  EXPECT_THAT(learned(), HasSubstr("MOVE/PROBE;100,80,5\nMOVE/PROBE;87.408,57.27,5\n"
+                                   "MOVE/PROBE;85.46,50,5\nMOVE/PROBE;87.408,42.73,5\n"
+                                   "MOVE/PROBE;92.73,37.408,5\nMOVE/PROBE;100,35.46,5\n"
                                    "MOVE/PROBE;100,20,60\nENDOF"));
 }
 

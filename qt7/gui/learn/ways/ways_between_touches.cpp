@@ -132,7 +132,10 @@ Places way_to_other_side(const TouchedFeature& round, const Vec3& from, const Ve
       !leaves_through(round.walls, from, to))
     return {};
   const Vec3 here = round.from_axis(from), there = round.from_axis(to);
-  const Vec3 side = from - here + std::min(1., length(here) / length(there)) * there;
+  // Close to it, where the machine has been. Further off there may be clamps.
+  const double ring =
+      std::min({length(round.touches[0].to_axis) + vtalk.retract, length(here), length(there)});
+  const Vec3 side = from - here + ring / length(there) * there;
   Places way = way_around(way_past_touches, round, from, side, round.radius_at(round.touches[0]));
   way.push_back(side);
   return way;
@@ -212,14 +215,16 @@ Places keep_off(const TouchedFeature& last, const Vec3& from, Places way, const 
   constexpr double kSameHeight_mm = 5;
   const auto height = [&](const Vec3& place) { return place - last.from_axis(place); };
   way.push_back(to);
-  Places clear;
+  Places clear = {from};
   Vec3 at = from;
   for (const Vec3& corner : way) {
     if (length(height(at) - height(from)) <= kSameHeight_mm)
       for (const Vec3& place : way_to_other_side(last, at, corner)) clear.push_back(place);
     clear.push_back(at = corner);
   }
+  leave_out_detours(clear);  // down to where the machine has ended, and up again
   clear.pop_back();
+  clear.erase(clear.begin());
   return clear;
 }
 
