@@ -176,9 +176,8 @@ void keep_corners(std::span<const Vec3> way, std::span<const Vec3> whole, Places
   keep_corners(way.subspan(at), whole, corners);
 }
 
-// From which the hand has come back: to a bore whose hits were thrown away, or into a face by
-// mistake. No wall fits between two places at which the ball would overlap itself.
-void leave_out_detours(Places& corners) {
+// To which the way leads there and back: a bore whose hits were thrown away, or a face by mistake.
+void leave_out_dead_ends(Places& corners) {
   constexpr double kOpposite = -0.95;
   for (std::size_t i = 1; i + 1 < corners.size();) {
     const Vec3 there = corners[i] - corners[i - 1], back = corners[i + 1] - corners[i];
@@ -189,6 +188,12 @@ void leave_out_detours(Places& corners) {
       ++i;
     }
   }
+}
+
+// From which the hand has come back. No wall fits between two places at which the ball would
+// overlap itself.
+void leave_out_detours(Places& corners) {
+  leave_out_dead_ends(corners);
   for (std::size_t i = 0; i < corners.size(); ++i)
     for (std::size_t back = corners.size() - 1; back > i + 2; --back)
       if (distance_to_leg(corners[i], corners[back - 1], corners[back]) < 2 * probe_radius()) {
@@ -222,7 +227,7 @@ Places keep_off(const TouchedFeature& last, const Vec3& from, Places way, const 
       for (const Vec3& place : way_to_other_side(last, at, corner)) clear.push_back(place);
     clear.push_back(at = corner);
   }
-  leave_out_detours(clear);  // down to where the machine has ended, and up again
+  leave_out_dead_ends(clear);  // as where the machine has ended, when the hand went up there
   clear.pop_back();
   clear.erase(clear.begin());
   return clear;
